@@ -1,8 +1,8 @@
 /**
- * The import rules of the house. A folder of the engine imports only from folders above it in `engineRooms`;
- * the app sees the engine through its one door; the news pages and the chart page share nothing.
+ * Rules for imports, which `npm run check` applies. The engine and the page consist of layers. Each layer is a folder,
+ * and may only import from the layers before it in these lists.
  */
-const engineRooms = [
+const engineLayers = [
   'vocabulary',
   'state',
   'time',
@@ -21,8 +21,8 @@ const engineRooms = [
   'tools',
   'input',
 ]
-/** The app's, in the same order. Types may come from anywhere, and a screen loads others when they open. */
-const appRooms = [
+/** The layers of the page. Types may come from later layers, and an `import()` may load code from them. */
+const pageLayers = [
   'locales',
   'format',
   'tables',
@@ -48,77 +48,87 @@ const appRooms = [
   'toolbar',
 ]
 const engine = '^h5_chart/webchart/'
-const app = '^h5_chart/app/'
+const page = '^h5_chart/app/'
 const tests = '\\.test\\.ts$|/testing/'
 
 module.exports = {
   forbidden: [
     {
-      name: 'no-circles',
+      name: 'imports-must-not-be-circular',
       severity: 'error',
       from: {},
       to: { circular: true },
     },
-    ...engineRooms.slice(0, -1).map((room, i) => ({
-      name: `${room}-imports-only-from-above`,
+    ...engineLayers.slice(0, -1).map((layer, i) => ({
+      name: `engine-layer-${layer}-must-not-import-a-later-layer`,
       severity: 'error',
-      from: { path: `${engine}${room}/`, pathNot: tests },
-      to: { path: `${engine}(${engineRooms.slice(i + 1).join('|')})/` },
+      from: { path: `${engine}${layer}/`, pathNot: tests },
+      to: { path: `${engine}(${engineLayers.slice(i + 1).join('|')})/` },
     })),
-    ...appRooms.slice(0, -1).map((room, i) => ({
-      name: `app-${room}-imports-only-from-above`,
+    ...pageLayers.slice(0, -1).map((layer, i) => ({
+      name: `page-layer-${layer}-must-not-import-a-later-layer`,
       severity: 'error',
-      from: { path: `${app}${room}/`, pathNot: tests },
+      from: { path: `${page}${layer}/`, pathNot: tests },
       to: {
-        path: `${app}(${appRooms.slice(i + 1).join('|')})/`,
+        path: `${page}(${pageLayers.slice(i + 1).join('|')})/`,
         dynamic: false,
         dependencyTypesNot: ['type-only'],
       },
     })),
     {
-      name: 'rooms-do-not-see-the-doors',
+      name: 'engine-layers-must-not-import-files-beside-the-layers',
       severity: 'error',
-      from: { path: `${engine}(${engineRooms.join('|')})/`, pathNot: tests },
+      from: { path: `${engine}(${engineLayers.join('|')})/`, pathNot: tests },
       to: { path: `${engine}\\w+\\.ts$` },
     },
     {
-      name: 'the-start-has-no-kinds',
+      name: 'indicators-and-drawing-tools-must-load-lazily',
       severity: 'error',
       from: { path: `${engine}(engine|pageNames)\\.ts$` },
       to: { path: `${engine}(index/|tools/\\w+\\.ts$)` },
     },
     {
-      name: 'the-engine-does-not-know-the-app',
+      name: 'engine-must-not-import-the-page',
       severity: 'error',
       from: { path: engine, pathNot: tests },
       to: { path: '^h5_chart/(app/|main|env)' },
     },
     {
-      name: 'the-app-uses-the-one-door',
+      name: 'page-must-import-the-engine-through-engine.ts',
       severity: 'error',
       from: { path: '^h5_chart/(app/|main)', pathNot: tests },
       to: { path: engine, pathNot: `${engine}(engine|showOnPage)\\.ts$|\\.css$` },
     },
-    { name: 'news-stands-alone', severity: 'error', from: { path: '^news/' }, to: { path: '^(h5_chart|standin)/' } },
     {
-      name: 'the-chart-does-not-know-the-news',
+      name: 'news-pages-must-not-import-the-chart-page-or-the-stand-in',
+      severity: 'error',
+      from: { path: '^news/' },
+      to: { path: '^(h5_chart|standin)/' },
+    },
+    {
+      name: 'chart-page-must-not-import-the-news-pages',
       severity: 'error',
       from: { path: '^h5_chart/' },
       to: { path: '^news/' },
     },
     {
-      name: 'the-chart-does-not-know-the-stand-in',
+      name: 'only-tests-of-the-chart-page-may-import-the-stand-in',
       severity: 'error',
       from: { path: '^h5_chart/', pathNot: tests },
       to: { path: '^standin/' },
     },
     {
-      name: 'the-stand-in-knows-only-settings-messages-and-articles',
+      name: 'stand-in-may-only-import-settings-host-messages-and-article-types',
       severity: 'error',
       from: { path: '^standin/' },
       to: { path: '^(h5_chart|news)/', pathNot: '^(h5_chart/(settings|app/host/messages)|news/page/record)\\.ts$' },
     },
-    { name: 'nothing-unresolved', severity: 'error', from: {}, to: { couldNotResolve: true, pathNot: '\\?' } },
+    {
+      name: 'imported-file-or-package-must-exist',
+      severity: 'error',
+      from: {},
+      to: { couldNotResolve: true, pathNot: '\\?' },
+    },
   ],
   options: {
     doNotFollow: { path: 'node_modules' },

@@ -1,26 +1,31 @@
 /**
- * Four kinds of tests: `*.test.ts` beside the code runs in Chromium for the pages and in Node.js for the stand-in and the
- * texts; `e2e/` drives the built pages; `bench/` measures.
+ * Configures the tests, in these projects:
+ * - `node`: tests of the stand-in, and all other tests that need no browser (`*.node.test.ts`)
+ * - `browser`: all other tests beside the code, in Chromium
+ * - `e2e`: tests that use the built pages
+ * - `bench` and `start`: measurements
+ * - `gallery` and `screens`: pictures of everything that the chart page can show
  */
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 
-const phone = playwright({
+const phoneBrowser = playwright({
   launchOptions: {
     executablePath: process.env.CHROMIUM_PATH,
     args: [
       '--disable-background-networking',
       '--disable-component-update',
-      // Tests reach nobody but Vitest itself: an open `npm start` has its services at the very addresses of the pages.
+      // Tests may only connect to Vitest. If `npm start` is running, its services have the default addresses of the
+      // pages, and the tests would use them.
       '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost',
     ],
   },
   contextOptions: { hasTouch: true, deviceScaleFactor: 3, timezoneId: 'UTC', locale: 'en-US' },
 })
 
-const inChromium = (name: string, include: string[]) => ({
+const chromiumProject = (name: string, include: string[]) => ({
   plugins: [vue()],
   envDir: fileURLToPath(new URL('h5_chart', import.meta.url)),
   css: { postcss: {} },
@@ -28,14 +33,14 @@ const inChromium = (name: string, include: string[]) => ({
   test: {
     name,
     include,
-    // Real frames and timers: a busy machine may miss one.
+    // The tests use real frames and timers, so they may fail on a busy machine.
     retry: 1,
-    // It may be slow as well; tests of speed have limits of their own.
+    // Long enough for a busy machine. Tests that measure a duration have their own limits.
     testTimeout: 60_000,
     expect: { poll: { timeout: 15_000 } },
     browser: {
       enabled: true,
-      provider: phone,
+      provider: phoneBrowser,
       headless: true,
       screenshotFailures: false,
       instances: [{ browser: 'chromium' as const }],
@@ -46,7 +51,7 @@ const inChromium = (name: string, include: string[]) => ({
 
 export default defineConfig({
   test: {
-    // How long a busy machine may take to start Chromium. Vitest reads this here alone, not in a project.
+    // A busy machine may take this long to start Chromium. Vitest reads this setting only here, not in a project.
     browser: { connectTimeout: 300_000 },
     projects: [
       {
@@ -57,9 +62,9 @@ export default defineConfig({
           exclude: ['node_modules/**'],
         },
       },
-      inChromium('browser', ['h5_chart/**/!(*.node).test.ts', 'news/**/!(*.node).test.ts']),
-      inChromium('bench', ['bench/**/*.bench.ts']),
-      inChromium('gallery', ['gallery/**/!(*.node).gallery.ts']),
+      chromiumProject('browser', ['h5_chart/**/!(*.node).test.ts', 'news/**/!(*.node).test.ts']),
+      chromiumProject('bench', ['bench/**/*.bench.ts']),
+      chromiumProject('gallery', ['gallery/**/!(*.node).gallery.ts']),
       {
         test: {
           name: 'screens',
@@ -81,15 +86,15 @@ export default defineConfig({
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
-          // Tests wait for what has to happen, and a slow machine takes its time: these only end what hangs.
+          // The tests wait for events, which take longer on a slow machine. These timeouts only end tests that hang.
           testTimeout: 240_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 30_000 } },
-          // Whole pages in real time: a busy machine may miss a moment.
+          // The tests run whole pages in real time, so they may fail on a busy machine.
           retry: 1,
           fileParallelism: true,
           maxWorkers: 4,
-          // Vitest runs projects with different numbers of workers only one after the other.
+          // Vitest only runs projects with different numbers of workers one after the other, in separate groups.
           sequence: { groupOrder: 1 },
         },
       },

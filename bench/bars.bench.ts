@@ -1,4 +1,4 @@
-/** What must not grow with the length of a series: 50,000 bars against 1,000. */
+/** Measures functions whose cost must grow little or not at all with the length of a series. */
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { webChart_getXInPanelByTimeStamp } from '../h5_chart/webchart/axes/viewport'
 import { getElementArrayByIndex } from '../h5_chart/webchart/bars/barStore'
@@ -10,66 +10,74 @@ import { addPanel, clearCharts, makeBars } from '../h5_chart/webchart/testing/fi
 import { costRatio } from './measure'
 
 const hour = 3_600_000
-let long: _PanelParam
-let short: _PanelParam
+let longChart: _PanelParam
+let shortChart: _PanelParam
 
 beforeEach(() => {
-  long = addPanel('long', makeBars(50_000))
-  short = addPanel('short', makeBars(1000))
+  longChart = addPanel('long', makeBars(50_000))
+  shortChart = addPanel('short', makeBars(1000))
 })
 afterEach(clearCharts)
 
-/** Calls `run` for one panel after the other and holds the ratio of the costs against a bound. */
-function compare(what: string, bound: number, run: (panel: _PanelParam) => void): void {
+/**
+ * Measures `run` for the chart with 50,000 bars and for the one with 1,000. Expects the ratio of the costs
+ * to be at most `maxRatio`.
+ */
+function compareCharts(label: string, maxRatio: number, run: (panel: _PanelParam) => void): void {
   const ratio = costRatio(
-    () => run(long),
-    () => run(short),
+    () => run(longChart),
+    () => run(shortChart),
   )
-  console.info(`${what}: ${ratio.toFixed(2)} times the cost with 50,000 bars (at most ${bound})`)
-  expect(ratio).toBeLessThanOrEqual(bound)
+  console.info(`${label}: ${ratio.toFixed(2)} times as long with 50,000 bars as with 1,000 (limit: ${maxRatio})`)
+  expect(ratio).toBeLessThanOrEqual(maxRatio)
 }
 
-test('finding a bar by its time', () => {
-  // As many as 50 drawings ask for in every frame.
-  const anchorsOf = (panel: _PanelParam) => {
+test('finding a bar by its time takes only a little longer in a long series than in a short one', () => {
+  // Returns the times of 100 bars, because a frame with 50 drawings looks up that many.
+  const barTimesOf = (panel: _PanelParam) => {
     const bars = panelPointsMap[panel.name]
     return Array.from({ length: 100 }, (_, i) => bars[Math.floor((i * bars.length) / 100)].t)
   }
-  const anchors = new Map([long, short].map((panel) => [panel, anchorsOf(panel)]))
-  compare('Finding a bar by its time', 5, (panel) => {
-    for (const time of anchors.get(panel) ?? []) webChart_getXInPanelByTimeStamp(time, panel, true)
+  const barTimes = new Map([longChart, shortChart].map((panel) => [panel, barTimesOf(panel)]))
+  compareCharts('Finding a bar by its time', 5, (panel) => {
+    for (const time of barTimes.get(panel) ?? []) webChart_getXInPanelByTimeStamp(time, panel, true)
   })
 })
 
-test('taking the visible range', () => {
-  compare('Taking the visible range', 1.5, (panel) => getElementArrayByIndex(panel, 300, 350))
+test('reading the visible range takes as long in a long series as in a short one', () => {
+  compareCharts('Reading the visible range', 1.5, (panel) => getElementArrayByIndex(panel, 300, 350))
 })
 
-test('folding a tick into the newest bar', () => {
+test('adding a tick to the newest bar takes as long in a long series as in a short one', () => {
   const [{ t, c }] = makeBars(1)
-  const data: TickArray = [
+  const tickArray: TickArray = [
     ...(['EURUSD', c, c, c, c, c, c, c, 0, null, 0, 0] as const),
     ...(['UTC', 2, 1000, 1000, 1, undefined, 1, 1, t + 1] as const),
   ]
-  const tick = transFormTickDataToObj(data)
-  compare('Folding a tick into the newest bar', 1.5, (panel) => webChart_addNewPoint(panel, tick, data))
+  const tick = transFormTickDataToObj(tickArray)
+  compareCharts('Adding a tick to the newest bar', 1.5, (panel) => webChart_addNewPoint(panel, tick, tickArray))
 })
 
 test.each([
-  { taken: '100,000 bars at once', bars: 0, page: 100_000, type: 1, bound: 0.4 },
-  { taken: '500 older bars behind 100,000', bars: 100_000, page: 500, type: 0, bound: 0.02 },
-  { taken: '500 newer bars before 100,000', bars: 100_000, page: 500, type: 1, bound: 0.06 },
-])('taking $taken', ({ taken, bars, page, type, bound }) => {
-  const [{ t }] = makeBars(1)
-  const panel = addPanel('taking', makeBars(bars))
-  const added = makeBars(page, type === 0 ? t - bars * hour : t + page * hour)
-  const share = costRatio(
-    () => {
-      webChart_addPoints(panel, added, type)
-      panelPointsMap.taking.splice(type === 0 ? bars : 0, page)
-    },
-    () => makeBars(100_000),
-  )
-  console.info(`Taking ${taken}: ${share.toFixed(3)} times the cost of making 100,000 (at most ${bound})`)
-  expect(share).toBeLessThanOrEqual(bound)
-})
+  { change: '100,000 bars to an empty series', barCount: 0, batchSize: 100_000, type: 1, maxRatio: 0.4 },
+  { change: '500 older bars to 100,000 bars', barCount: 100_000, batchSize: 500, type: 0, maxRatio: 0.02 },
+  { change: '500 newer bars to 100,000 bars', barCount: 100_000, batchSize: 500, type: 1, maxRatio: 0.06 },
+])(
+  'adding $change takes little time compared with creating 100,000 bars',
+  ({ change, barCount, batchSize, type, maxRatio }) => {
+    const [{ t }] = makeBars(1)
+    const panel = addPanel('chart', makeBars(barCount))
+    const batch = makeBars(batchSize, type === 0 ? t - barCount * hour : t + batchSize * hour)
+    const ratio = costRatio(
+      () => {
+        webChart_addPoints(panel, batch, type)
+        panelPointsMap.chart.splice(type === 0 ? barCount : 0, batchSize)
+      },
+      () => makeBars(100_000),
+    )
+    console.info(
+      `Adding ${change}: ${ratio.toFixed(3)} times the duration of creating 100,000 bars (limit: ${maxRatio})`,
+    )
+    expect(ratio).toBeLessThanOrEqual(maxRatio)
+  },
+)

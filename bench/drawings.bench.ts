@@ -1,4 +1,7 @@
-/** A trader's full chart: a hundred drawings in view must leave a frame's time for the rest, also while one is dragged. */
+/**
+ * Measures how long a chart with 100 visible drawings takes to paint, also while one of them is dragged. Each frame
+ * must leave enough time for the rest of the page.
+ */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { getYaxisValue } from '../h5_chart/webchart/axes/priceScale'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
@@ -12,9 +15,9 @@ import { touchAt } from '../h5_chart/webchart/testing/touches'
 import { fullScreenMode } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { addDrawings } from './heavyCharts'
-import { costs, expectCost, painting } from './measure'
+import { expectCost, measureCosts, paintingWork } from './measure'
 
-const count = 100
+const drawingCount = 100
 
 let panel: _PanelParam
 beforeAll(async () => {
@@ -28,24 +31,28 @@ function openFullChart(): void {
   panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   const bars = makeBars(20_000)
   panelPointsMap.main = bars
-  const series = createNewDrawingObj(T.KLINE, panel)
-  _drawObjArray.push(Object.assign(series, { belong: 'main', draw_where: 'main', y_control: 'main' }))
-  addDrawings(panel, count, (i) => i % 17)
+  const barsObject = createNewDrawingObj(T.KLINE, panel)
+  _drawObjArray.push(Object.assign(barsObject, { belong: 'main', draw_where: 'main', y_control: 'main' }))
+  addDrawings(panel, drawingCount, (i) => i % 17)
   webChart_refresh_now(panel)
 }
 
-test(`${count} drawings are painted, and one of them dragged, in a small part of a frame`, async () => {
+test(`${drawingCount} drawings are painted, and one of them is dragged, within the time limit`, async () => {
   openFullChart()
-  const [redraw] = await costs(painting, [() => webChart_refresh_now(panel)])
-  expectCost(`Redraw with ${count} drawings`, redraw, painting, 0.7)
+  const [redrawCost] = await measureCosts(paintingWork, [() => webChart_refresh_now(panel)])
+  expectCost(`Redraw with ${drawingCount} drawings`, redrawCost, paintingWork, 0.7)
 
   const { points } = _drawObjArray[_drawObjArray.length - 3]
   const [x, y] = [points[0].x, getYaxisValue(Number(points[0].yPrice), panel)]
-  const finger = touchAt(x, y)
+  const touch = touchAt(x, y)
   expect(engine._curEditDrawObj).not.toBeNull()
-  let step = 0
-  const [drag] = await costs(painting, [() => finger.moveTo(x - (++step % 60), y + (step % 40))], { calls: 10 })
+  let moveCount = 0
+  const [dragCost] = await measureCosts(
+    paintingWork,
+    [() => touch.moveTo(x - (++moveCount % 60), y + (moveCount % 40))],
+    { callsPerRound: 10 },
+  )
   expect(engine.webchart_current_editObj_isDrag).toBe(true)
-  finger.lift()
-  expectCost('A step of dragging one of them', drag, painting, 0.7)
+  touch.lift()
+  expectCost('One step of dragging a drawing', dragCost, paintingWork, 0.7)
 })

@@ -1,4 +1,7 @@
-/** The fullest chart that a trader can build, a thousand drawings and twenty indicators: what each thing a finger does costs. */
+/**
+ * Measures a chart with 1,000 drawings and 20 indicators: how long it takes to scroll, to process a tick
+ * or a tap, and to be saved.
+ */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, test, vi } from 'vitest'
 import { useChartStore } from '../h5_chart/app/stores/chart'
@@ -9,13 +12,13 @@ import { webChart_refresh_now } from '../h5_chart/webchart/render/frameLoop'
 import { _drawObjArray, panelPointsMap } from '../h5_chart/webchart/state/engine'
 import type { _PanelParam } from '../h5_chart/webchart/state/records'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
-import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { clearCharts, volatileBars } from '../h5_chart/webchart/testing/fixtures'
 import { tapAt } from '../h5_chart/webchart/testing/touches'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { addDrawings, addIndicators } from './heavyCharts'
-import { costs, expectCost, painting } from './measure'
+import { expectCost, measureCosts, paintingWork } from './measure'
 
-const count = 1000
+const drawingCount = 1000
 const barCount = 20_000
 
 let panel: _PanelParam
@@ -24,57 +27,67 @@ beforeAll(async () => {
   startChartPage()
   await document.fonts.ready
   panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  panelPointsMap.main = unquietBars(barCount)
-  const series = createNewDrawingObj(T.KLINE, panel)
-  _drawObjArray.push(Object.assign(series, { belong: 'main', draw_where: 'main', y_control: 'main' }))
+  panelPointsMap.main = volatileBars(barCount)
+  const barsObject = createNewDrawingObj(T.KLINE, panel)
+  _drawObjArray.push(Object.assign(barsObject, { belong: 'main', draw_where: 'main', y_control: 'main' }))
   webChart_refresh_now(panel)
   addIndicators(panel)
-  addDrawings(panel, count, (i) => Math.floor((i * (barCount - 50)) / count))
+  addDrawings(panel, drawingCount, (i) => Math.floor((i * (barCount - 50)) / drawingCount))
   webChart_refresh_now(panel)
 })
 afterAll(clearCharts)
 
-function panTo(bar: number): void {
-  for (const each of [panel, ...panel.child]) each.xOffset = bar * panel.wItem
+function scrollTo(barIndex: number): void {
+  for (const chartPanel of [panel, ...panel.child]) chartPanel.xOffset = barIndex * panel.wItem
   webChart_refresh_now(panel)
 }
 
-test(`a frame of a pan with ${count} drawings and 20 indicators leaves time for the rest, wherever the chart stands`, async () => {
-  const places = Array.from({ length: 20 }, (_, i) => () => panTo(i * 950))
-  const slowest = Math.max(...(await costs(painting, places)))
-  expectCost(`Pan with ${count} drawings at its slowest place`, slowest, painting, 1.6)
+test(`a chart with ${drawingCount} drawings and 20 indicators scrolls to any bar within the time limit`, async () => {
+  const scrollFunctions = Array.from({ length: 20 }, (_, i) => () => scrollTo(i * 950))
+  const maxCost = Math.max(...(await measureCosts(paintingWork, scrollFunctions)))
+  expectCost(`Scroll with ${drawingCount} drawings to the slowest bar`, maxCost, paintingWork, 1.6)
 })
 
-test('a tick and a tap there', async () => {
-  panTo(0)
-  const [newest] = panelPointsMap.main
-  let ticks = 0
+test('a tick and a tap are processed within their time limits on a chart with 1,000 drawings', async () => {
+  scrollTo(0)
+  const [newestBar] = panelPointsMap.main
+  let eventCount = 0
   const showTick = () => {
-    const c = newest.c + (++ticks % 7) / 100
-    const time = newest.t + ticks
-    const data = ['S', c, c, c, c, c, c, c, 0, time, 0, 0, 0, 2, 500, 0, 1, '1', 1, 0, time] as const
-    set_webchart_panel_newPriceData(data, 'main', true)
+    const c = newestBar.c + (++eventCount % 7) / 100
+    const time = newestBar.t + eventCount
+    const tickArray = ['S', c, c, c, c, c, c, c, 0, time, 0, 0, 0, 2, 500, 0, 1, '1', 1, 0, time] as const
+    set_webchart_panel_newPriceData(tickArray, 'main', true)
     webChart_refresh_now(panel)
   }
-  const [tick, tap] = await costs(painting, [showTick, () => tapAt(60 + ((++ticks * 37) % 250), 100)])
-  expectCost('A tick there', tick, painting, 1.6)
-  expectCost('A tap there', tap, painting, 4.6)
+  const [tickCost, tapCost] = await measureCosts(paintingWork, [
+    showTick,
+    () => tapAt(60 + ((++eventCount * 37) % 250), 100),
+  ])
+  expectCost('Tick with 1,000 drawings', tickCost, paintingWork, 1.6)
+  expectCost('Tap with 1,000 drawings', tapCost, paintingWork, 4.6)
 })
 
-test('a save there, which waits until the chart stands still', async () => {
+test('a chart with 1,000 drawings is saved within the time limit', async () => {
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
-  chart.noteOpened()
+  chart.setShownVersion()
   const [drawing] = _drawObjArray.filter(({ type }) => type === T.SLASH)
-  const prepare = () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 })
-  prepare()
+  const changeDrawing = () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 })
+  changeDrawing()
   chart.saveNow()
-  const writing = { name: 'cost of writing the chart out', run: () => void JSON.stringify({ ...chart.panelList[0] }) }
-  const [whole] = await costs(writing, [() => chart.saveNow()], { prepare })
-  // How long the browser takes to store a long text differs widely between machines.
+  const jsonConversion = {
+    name: 'conversion of the chart to JSON',
+    run: () => void JSON.stringify({ ...chart.panelList[0] }),
+  }
+  const [cost] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: changeDrawing })
+  // Replaces the local storage, because the time that the browser takes to store a long text differs
+  // widely between machines.
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
-  const [own] = await costs(writing, [() => chart.saveNow()], { prepare })
+  const [costWithoutStorage] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: changeDrawing })
   vi.unstubAllGlobals()
-  expectCost('A save there', own, writing, 4)
-  console.info(`With the browser's storage, it is ${whole.toFixed(1)} times that cost`)
+  // The limit may be longer than a frame, because a save waits until the chart stops moving.
+  expectCost('Save with 1,000 drawings, without the local storage', costWithoutStorage, jsonConversion, 4)
+  console.info(
+    `Save with 1,000 drawings, with the local storage: ${cost.toFixed(1)} times the duration of the conversion to JSON`,
+  )
 })

@@ -1,4 +1,4 @@
-/** What a trader can load a chart with: the drawings and indicators of the benches. */
+/** Adds many drawings and indicators to a chart, for the benches. */
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { createIndicator, webChart_NewIndexType } from '../h5_chart/webchart/panels/addIndicator'
 import { _drawObjArray, panelPointsMap } from '../h5_chart/webchart/state/engine'
@@ -9,15 +9,15 @@ import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/kline/candlesticks'
 import '../h5_chart/webchart/tools/all'
 
-/** By how often traders use them. */
-const tools = [
+/** The types of the added drawings. A type that users draw often is in the list several times. */
+const drawingTypes = [
   ...[T.SLASH, T.SLASH, T.SLASH, T.HORIZONTAL_LINE, T.HORIZONTAL_LINE, T.H_RAY, T.RAY, T.EXTENDED_LINE, T.INFO_LINE],
   ...[T.RECTANGLE, T.RECTANGLE, T.CIRCLE, T.PATH, T.EQUIDISTANT_CHANNEL, T.LINEAR_REGRESSION_CHANNEL],
   ...[T.FIBONACCI_RETRACEMENT_LEVELS, T.FIBONACCI_RETRACEMENT_LEVELS, T.ANDREW_S_BIFURCATION_LINE, T.VERTICAL_LINE],
   T.CYCLIC_PERIODIC_LINE,
 ]
 
-const indicators = [
+const indicatorTypes = [
   T.INDEX_TREND_MA,
   T.INDEX_TREND_EMA,
   T.INDEX_TREND_BOLLINGER,
@@ -40,19 +40,22 @@ const indicators = [
   T.INDEX_TURNOVER_MFI,
 ]
 
-/** `firstBar` tells where the next drawing begins. */
-export function addDrawings(panel: _PanelParam, count: number, firstBar: (i: number) => number): void {
+/**
+ * Adds `count` drawings of various types. The newest point of each drawing is at the bar with the index
+ * `startIndexOf(i)`, the others are at older bars.
+ */
+export function addDrawings(panel: _PanelParam, count: number, startIndexOf: (i: number) => number): void {
   const bars = panelPointsMap[panel.name]
   for (let i = 0; i < count; i++) {
-    const type = tools[i % tools.length]
-    const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, k) => {
-      const { t, c } = bars[firstBar(i) + 5 * k]
-      return { x: 0, y: 0, t, yPrice: c + (k % 2) }
+    const type = drawingTypes[i % drawingTypes.length]
+    const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, pointIndex) => {
+      const { t, c } = bars[startIndexOf(i) + 5 * pointIndex]
+      return { x: 0, y: 0, t, yPrice: c + (pointIndex % 2) }
     })
     _drawObjArray.push(Object.assign(createNewDrawingObj(type, panel), { points: points.reverse(), status: 0 }))
   }
 }
 
 export function addIndicators(panel: _PanelParam): void {
-  for (const kind of indicators) webChart_NewIndexType(createIndicator(kind), panel, true, false)
+  for (const type of indicatorTypes) webChart_NewIndexType(createIndicator(type), panel, true, false)
 }

@@ -1,4 +1,7 @@
-/** What twenty indicators on one chart cost: at every tick, at a new bar, in a frame, and when older bars come. */
+/**
+ * Measures 20 indicators on one chart: their updates after a tick and after a new bar, their painting, and their
+ * computation after a batch of older bars.
+ */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { webChart_CalcAllIndexData } from '../h5_chart/webchart/objects/indicatorResults'
 import { calcIndexNewData } from '../h5_chart/webchart/objects/indicatorUpdates'
@@ -7,11 +10,11 @@ import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
 import type { _PanelParam } from '../h5_chart/webchart/state/records'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
-import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { clearCharts, volatileBars } from '../h5_chart/webchart/testing/fixtures'
 import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLevels'
 import { addIndicators } from './heavyCharts'
-import { computing, costs, expectCost, painting } from './measure'
+import { computingWork, expectCost, measureCosts, paintingWork } from './measure'
 
 const { UPDATE, ADD } = indexNewDataType
 
@@ -23,51 +26,54 @@ afterEach(clearCharts)
 
 function openChart(name: string, barCount: number): _PanelParam {
   const panel = webChart_CreatePanelParam(name, { stock: { symbolId: 'S' }, period: 'H1' })
-  panelPointsMap[name] = unquietBars(barCount)
+  panelPointsMap[name] = volatileBars(barCount)
   webChart_RedrawPanel(panel)
   addIndicators(panel)
   return panel
 }
 
-/** The newest bar, a little higher each time, or a new one after it. */
-function tick(panel: _PanelParam, isNew: boolean): void {
+/** Changes the newest bar as a tick does, or adds a new bar. Then updates the indicators. */
+function addTick(panel: _PanelParam, isNewBar: boolean): void {
   const bars = panelPointsMap[panel.name]
-  const [newest] = bars
-  const c = newest.c * 1.00001
-  const bar = { ...newest, c, h: Math.max(newest.h, c) }
-  if (isNew) bars.unshift({ ...bar, t: newest.te, te: newest.te + 3_600_000, o: newest.c })
+  const [newestBar] = bars
+  const c = newestBar.c * 1.00001
+  const bar = { ...newestBar, c, h: Math.max(newestBar.h, c) }
+  if (isNewBar) bars.unshift({ ...bar, t: newestBar.te, te: newestBar.te + 3_600_000, o: newestBar.c })
   else bars[0] = bar
-  calcIndexNewData(panel, isNew ? ADD : UPDATE, { point: bars[0] })
+  calcIndexNewData(panel, isNewBar ? ADD : UPDATE, { point: bars[0] })
 }
 
-test('a tick costs 20 indicators the same with 20,000 bars as with 1,000, and a new bar little', async () => {
-  const [long, short] = [openChart('long', 20_000), openChart('short', 1000)]
-  const updates = [short, long].map((panel) => () => tick(panel, false))
-  const [newBar] = await costs(computing, [() => tick(long, true)], { calls: 50 })
-  let [update, ratio] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
-  // A busy machine takes its time to compile what they need.
-  for (let time = 0; time < 4; time++) {
-    const [ofShort, ofLong] = await costs(computing, updates, { calls: 100 })
-    update = Math.min(update, ofLong)
-    ratio = Math.min(ratio, ofLong / ofShort)
+test('20 indicators are updated within the time limit, and as fast with 20,000 bars as with 1,000', async () => {
+  const [longChart, shortChart] = [openChart('long', 20_000), openChart('short', 1000)]
+  const addTicks = [shortChart, longChart].map((panel) => () => addTick(panel, false))
+  const [newBarCost] = await measureCosts(computingWork, [() => addTick(longChart, true)], { callsPerRound: 50 })
+  let [tickCost, ratio] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+  // Measures four times, because a busy machine may need some time to compile the indicators.
+  for (let attempt = 0; attempt < 4; attempt++) {
+    const [shortChartCost, longChartCost] = await measureCosts(computingWork, addTicks, { callsPerRound: 100 })
+    tickCost = Math.min(tickCost, longChartCost)
+    ratio = Math.min(ratio, longChartCost / shortChartCost)
   }
-  expectCost('A tick for 20 indicators', update, computing, 0.3)
-  expectCost('A new bar for 20 indicators', newBar, computing, 0.3)
-  console.info(`20 indicators: a tick costs ${ratio.toFixed(2)} times as much with 20,000 bars (at most 1.5)`)
+  expectCost('Update of 20 indicators by a tick', tickCost, computingWork, 0.3)
+  expectCost('Update of 20 indicators by a new bar', newBarCost, computingWork, 0.3)
+  console.info(
+    `Update of 20 indicators by a tick: ${ratio.toFixed(2)} times as long with 20,000 bars as with 1,000 (limit: 1.5)`,
+  )
   expect(ratio).toBeLessThanOrEqual(1.5)
 })
 
-test('a frame with 20 indicators leaves time for the rest at every zoom level', async () => {
+test('a chart with 20 indicators is painted within the time limit at every zoom level', async () => {
   const panel = openChart('main', 20_000)
-  const frames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
-    for (const each of [panel, ...panel.child]) webChart_RedrawPanel(Object.assign(each, { wItem, wItemRect }))
+  const paintFrames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
+    for (const chartPanel of [panel, ...panel.child])
+      webChart_RedrawPanel(Object.assign(chartPanel, { wItem, wItemRect }))
   })
-  const slowest = Math.max(...(await costs(painting, frames)))
-  expectCost('Redraw with 20 indicators at the slowest zoom level', slowest, painting, 0.6)
+  const maxCost = Math.max(...(await measureCosts(paintingWork, paintFrames)))
+  expectCost('Redraw with 20 indicators at the slowest zoom level', maxCost, paintingWork, 0.6)
 })
 
-test('20 indicators are computed anew in little time after a page of older bars', async () => {
+test('20 indicators are computed again within the time limit after a batch of older bars', async () => {
   const panel = openChart('main', 20_000)
-  const [anew] = await costs(computing, [() => webChart_CalcAllIndexData(panel.name, true)])
-  expectCost('20 indicators over 10,000 bars', anew, computing, 8)
+  const [cost] = await measureCosts(computingWork, [() => webChart_CalcAllIndexData(panel.name, true)])
+  expectCost('Computation of 20 indicators over 10,000 bars', cost, computingWork, 8)
 })

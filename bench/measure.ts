@@ -1,21 +1,25 @@
 /**
- * What calls cost on machines that are quick or slow, and do other things as well: told in multiples of a fixed piece of
- * work, since milliseconds say something about one machine only. Only noise makes a call slower, so the fastest round counts.
+ * Measures how long functions take, for the benches. A cost is a multiple of a fixed piece of work, so that the limits
+ * hold on quick and on slow machines. Each function runs in many rounds. Only the fastest round counts, because other
+ * programs can only make a round slower.
  */
 import { expect } from 'vitest'
 
-export interface Work {
+export interface ReferenceWork {
   readonly name: string
   readonly run: () => void
-  /** What it took when it was last measured. It is for the reader: no limit knows it. */
-  ms?: number
+  /** Duration when the work was last measured, ms. Used only in the printed results, not for the limits. */
+  measuredMs?: number
 }
 
 const canvas = Object.assign(document.createElement('canvas'), { width: 1170, height: 2100 })
 const ctx = canvas.getContext('2d')!
 
-/** Three full charts of candles and figures. In one, the browser would stop to carry out what it has noted down. */
-export const painting: Work = {
+/**
+ * Paints three full charts of candles and numbers, one after the other. In a single larger chart, the browser would
+ * pause to execute the recorded canvas calls.
+ */
+export const paintingWork: ReferenceWork = {
   name: 'painting work',
   run() {
     for (let chart = 0; chart < 3; chart++) {
@@ -35,10 +39,10 @@ export const painting: Work = {
 }
 
 const prices = Array.from({ length: 10_000 }, (_, i) => ({ high: 101.5 + Math.sin(i), low: 99.5 + Math.sin(i) }))
-const means = new Float64Array(prices.length)
+const averages = new Float64Array(prices.length)
 
-/** Moving averages of a long series. */
-export const computing: Work = {
+/** Computes the moving averages of a long series for 400 periods. */
+export const computingWork: ReferenceWork = {
   name: 'computing work',
   run() {
     for (let period = 10; period < 410; period++) {
@@ -46,75 +50,87 @@ export const computing: Work = {
       for (let i = 0; i < prices.length; i++) {
         sum += prices[i].high + prices[i].low
         if (i >= period) sum -= prices[i - period].high + prices[i - period].low
-        means[i] = sum / period / 2
+        averages[i] = sum / period / 2
       }
     }
   },
 }
 
-function timeOfRound(run: () => void, calls: number): number {
+function measureRound(run: () => void, callCount: number): number {
   const start = performance.now()
-  for (let i = 0; i < calls; i++) run()
+  for (let i = 0; i < callCount; i++) run()
   return performance.now() - start
 }
 
-interface Way {
-  /** Goes before each round of a call, and isn't counted. */
+interface CostOptions {
+  /** Called before each round of each function. Its duration doesn't count. */
   readonly prepare?: () => void
-  /** How many make a round, where one is too short for the page's coarse clock. */
-  readonly calls?: number
+  /** Number of calls in a round, 1 by default. Use more for short functions, because the browser's clock is coarse. */
+  readonly callsPerRound?: number
 }
 
-/** How many times the cost of `work` a call of each of `runs` costs. All take turns, so that they see the same machine. */
-export async function costs(
-  work: Work,
-  runs: readonly (() => void)[],
-  { prepare, calls = 1 }: Way = {},
+/**
+ * Returns the cost of one call of each function, as a multiple of the cost of `work`. The functions take turns, so that
+ * a slow phase of the machine affects all of them.
+ */
+export async function measureCosts(
+  work: ReferenceWork,
+  functions: readonly (() => void)[],
+  { prepare, callsPerRound = 1 }: CostOptions = {},
 ): Promise<number[]> {
-  let ms = Number.POSITIVE_INFINITY
-  const fastest = runs.map(() => Number.POSITIVE_INFINITY)
+  let workMs = Number.POSITIVE_INFINITY
+  const fastestMs = functions.map(() => Number.POSITIVE_INFINITY)
   for (let round = 0; round < 20; round++) {
-    // The browser carries out what was noted down on a canvas between two frames, not in them.
+    // Waits for the next frame. The browser executes recorded canvas calls between the frames, so
+    // this time isn't measured.
     await new Promise(requestAnimationFrame)
-    ms = Math.min(ms, timeOfRound(work.run, 1))
-    runs.forEach((run, i) => {
+    workMs = Math.min(workMs, measureRound(work.run, 1))
+    functions.forEach((run, i) => {
       prepare?.()
-      fastest[i] = Math.min(fastest[i], timeOfRound(run, calls) / calls)
+      fastestMs[i] = Math.min(fastestMs[i], measureRound(run, callsPerRound) / callsPerRound)
     })
   }
-  work.ms = ms
-  return fastest.map((time) => time / ms)
+  work.measuredMs = workMs
+  return fastestMs.map((ms) => ms / workMs)
 }
 
-/** Tells what something costs in multiples of `work`, and holds it to its limit. */
-export function expectCost(what: string, cost: number, work: Work, most: number): void {
-  const times = Number(cost.toPrecision(2))
-  console.info(`${what}: ${times} times the ${work.name} (at most ${most}), ${(cost * (work.ms ?? 0)).toFixed(2)} ms`)
-  expect(cost).toBeLessThanOrEqual(most)
+/** Prints a cost as a multiple of `work`, and expects it to be within its limit. */
+export function expectCost(label: string, cost: number, work: ReferenceWork, limit: number): void {
+  const ratio = Number(cost.toPrecision(2))
+  console.info(
+    `${label}: ${ratio} times the duration of the ${work.name} (limit: ${limit}), ${(cost * (work.measuredMs ?? 0)).toFixed(2)} ms`,
+  )
+  expect(cost).toBeLessThanOrEqual(limit)
 }
 
-/** In ms; long enough for the page's coarse clock. */
-const roundLength = 4
-const warmUp = 50
+/** Minimum duration of a round. A shorter one can't be measured with the browser's coarse clock. */
+const minRoundMs = 4
+const warmUpMs = 50
 
-/** Counted once the call has been compiled: the first thousands are slow and would give rounds too short to time. */
-function callsPerRound(run: () => void): number {
+/**
+ * Returns how many calls make a round of at least `minRoundMs`. Measures them after the browser has compiled the
+ * function. Before that, the function is slow, and the number would be too small.
+ */
+function findCallCount(run: () => void): number {
   const start = performance.now()
-  while (performance.now() - start < warmUp) run()
-  let calls = 1
-  // A long round may be another program's doing.
-  const fastest = () => Math.min(...Array.from({ length: 5 }, () => timeOfRound(run, calls)))
-  while (fastest() < roundLength) calls *= 2
-  return calls
+  while (performance.now() - start < warmUpMs) run()
+  let callCount = 1
+  // Uses the fastest of five rounds, because another program may slow down some of them.
+  const fastestRound = () => Math.min(...Array.from({ length: 5 }, () => measureRound(run, callCount)))
+  while (fastestRound() < minRoundMs) callCount *= 2
+  return callCount
 }
 
-/** How many times the cost of `small` a call of `large` costs, for short ones that need no frame. */
-export function costRatio(large: () => void, small: () => void): number {
-  const [ofLarge, ofSmall] = [callsPerRound(large), callsPerRound(small)]
-  const fastest = { large: Number.POSITIVE_INFINITY, small: Number.POSITIVE_INFINITY }
+/**
+ * Returns the cost of one call of `run` as a multiple of the cost of one call of `reference`. Use it for short
+ * functions. Unlike `measureCosts`, this function doesn't wait for a frame between the rounds.
+ */
+export function costRatio(run: () => void, reference: () => void): number {
+  const [runCalls, referenceCalls] = [findCallCount(run), findCallCount(reference)]
+  const fastestMs = { run: Number.POSITIVE_INFINITY, reference: Number.POSITIVE_INFINITY }
   for (let round = 0; round < 40; round++) {
-    fastest.large = Math.min(fastest.large, timeOfRound(large, ofLarge) / ofLarge)
-    fastest.small = Math.min(fastest.small, timeOfRound(small, ofSmall) / ofSmall)
+    fastestMs.run = Math.min(fastestMs.run, measureRound(run, runCalls) / runCalls)
+    fastestMs.reference = Math.min(fastestMs.reference, measureRound(reference, referenceCalls) / referenceCalls)
   }
-  return fastest.large / fastest.small
+  return fastestMs.run / fastestMs.reference
 }

@@ -1,4 +1,7 @@
-/** What all chart patterns at once cost: in a frame, at every tick, and when they are sought anew. */
+/**
+ * Measures how long it takes to paint all chart patterns together, to update them after a tick, and to find
+ * them in the whole series.
+ */
 import { afterEach, beforeAll, test } from 'vitest'
 import { webChart_CalcIndexData } from '../h5_chart/webchart/objects/indicatorResults'
 import { calcIndexNewData } from '../h5_chart/webchart/objects/indicatorUpdates'
@@ -7,12 +10,12 @@ import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
-import { clearCharts, makeBars, moveTo, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { clearCharts, makeBars, setNewestPrice, volatileBars } from '../h5_chart/webchart/testing/fixtures'
 import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/kline/candlesticks'
-import { computing, costs, expectCost, painting } from './measure'
+import { computingWork, expectCost, measureCosts, paintingWork } from './measure'
 
 const { UPDATE, ADD } = indexNewDataType
 
@@ -22,34 +25,39 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
-const oneWayBars = (step: number) =>
+const steadyBars = (priceStep: number) =>
   makeBars(20_000).map((bar, k) => {
-    const c = 1000 - k * step
+    const c = 1000 - k * priceStep
     return { ...bar, o: c, c, h: c + 0.1, l: c - 0.1 }
   })
 
 test.each([
-  // Every tick is a new high or low, so that the newest swing moves.
-  { market: 'an unquiet market', bars: unquietBars(20_000), move: (k: number) => (k % 16 < 8 ? 0.3 : -0.3) },
-  // The last swing lies thousands of bars back, if there is any.
-  { market: 'a flat market', bars: oneWayBars(0), move: () => 0 },
-  { market: 'a one-way market', bars: oneWayBars(0.01), move: () => 0.01 },
-])('all chart patterns over 20,000 bars of $market', async ({ market, bars, move }) => {
-  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  panelPointsMap.main = bars
-  const frame = () => costs(painting, [() => webChart_RedrawPanel(panel)])
-  const [plainFrame] = await frame()
-  const patterns = createIndicator(T.INDEX_CHART_ALL_STYLE)
-  webChart_NewIndexType(patterns, panel, true, false)
-  const [fullFrame] = await frame()
-  expectCost(`All chart patterns of ${market}, frame`, fullFrame - plainFrame, painting, 0.3)
-  let ticks = 0
-  const tick = () => {
-    const kind = ++ticks % 8 === 0 ? ADD : UPDATE
-    calcIndexNewData(panel, kind, { point: moveTo(panelPointsMap.main[0].c + move(ticks), kind) })
-  }
-  const [update] = await costs(computing, [tick], { calls: 40 })
-  expectCost(`All chart patterns of ${market}, tick`, update, computing, 0.3)
-  const [search] = await costs(computing, [() => webChart_CalcIndexData(patterns, panel, true)])
-  expectCost(`All chart patterns of ${market}, search`, search, computing, 20)
-})
+  // Each tick is a new high or low, so the newest swing changes.
+  { market: 'a volatile market', bars: volatileBars(20_000), priceChange: (k: number) => (k % 16 < 8 ? 0.3 : -0.3) },
+  // The newest swing is thousands of bars old, or there is none.
+  { market: 'a flat market', bars: steadyBars(0), priceChange: () => 0 },
+  { market: 'a steadily rising market', bars: steadyBars(0.01), priceChange: () => 0.01 },
+])(
+  'all chart patterns are found, updated and painted within the time limits in 20,000 bars of $market',
+  async ({ market, bars, priceChange }) => {
+    const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+    panelPointsMap.main = bars
+    const measureRedraw = () => measureCosts(paintingWork, [() => webChart_RedrawPanel(panel)])
+    const [costWithoutPatterns] = await measureRedraw()
+    const patterns = createIndicator(T.INDEX_CHART_ALL_STYLE)
+    webChart_NewIndexType(patterns, panel, true, false)
+    const [costWithPatterns] = await measureRedraw()
+    expectCost(`All chart patterns in ${market}, redraw`, costWithPatterns - costWithoutPatterns, paintingWork, 0.3)
+    let tickCount = 0
+    const addTick = () => {
+      const updateType = ++tickCount % 8 === 0 ? ADD : UPDATE
+      calcIndexNewData(panel, updateType, {
+        point: setNewestPrice(panelPointsMap.main[0].c + priceChange(tickCount), updateType),
+      })
+    }
+    const [updateCost] = await measureCosts(computingWork, [addTick], { callsPerRound: 40 })
+    expectCost(`All chart patterns in ${market}, update by a tick`, updateCost, computingWork, 0.3)
+    const [searchCost] = await measureCosts(computingWork, [() => webChart_CalcIndexData(patterns, panel, true)])
+    expectCost(`All chart patterns in ${market}, search in all bars`, searchCost, computingWork, 20)
+  },
+)

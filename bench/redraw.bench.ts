@@ -1,4 +1,7 @@
-/** What a redraw of a phone's screen costs: the same for any length of series, and little enough for every frame of a drag. */
+/**
+ * Measures how long a chart as large as a phone's screen takes to paint. The duration must not depend on the length of
+ * the series, and must be short enough for every frame of a drag.
+ */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { drawToolModules } from '../h5_chart/webchart/objects/kinds'
@@ -13,39 +16,39 @@ import { webchart_rateLevel_range } from '../h5_chart/webchart/vocabulary/zoomLe
 import '../h5_chart/webchart/kline/area'
 import '../h5_chart/webchart/kline/bars'
 import '../h5_chart/webchart/kline/candlesticks'
-import { costRatio, costs, expectCost, painting } from './measure'
+import { costRatio, expectCost, measureCosts, paintingWork } from './measure'
 
 beforeAll(async () => {
   await document.fonts.ready
 })
 afterEach(clearCharts)
 
-const screen = { width: 390, height: 700 }
+const screenSize = { width: 390, height: 700 }
 
-test('a redraw costs the same with 20,000 bars as with 1,000', () => {
-  const long = addPaintedPanel('long', makeBars(20_000), screen)
-  const short = addPaintedPanel('short', makeBars(1000), screen)
+test('painting a chart takes as long with 20,000 bars as with 1,000', () => {
+  const longChart = addPaintedPanel('long', makeBars(20_000), screenSize)
+  const shortChart = addPaintedPanel('short', makeBars(1000), screenSize)
   const ratio = costRatio(
-    () => webChart_RedrawPanel(long),
-    () => webChart_RedrawPanel(short),
+    () => webChart_RedrawPanel(longChart),
+    () => webChart_RedrawPanel(shortChart),
   )
-  console.info(`Redraw: ${ratio.toFixed(2)} times the cost with 20,000 bars (at most 1.2)`)
+  console.info(`Redraw: ${ratio.toFixed(2)} times as long with 20,000 bars as with 1,000 (limit: 1.2)`)
   expect(ratio).toBeLessThanOrEqual(1.2)
 })
 
-test.each(Object.entries(webChart_KLineType).filter(([, kind]) => kind <= 4))(
-  'a redraw of %s leaves time for the rest at every zoom level',
+test.each(Object.entries(webChart_KLineType).filter(([, displayType]) => displayType <= 4))(
+  'the bar display %s is painted within the time limit at every zoom level',
   async (name, k_line_type) => {
-    const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, k_line_type })
-    const frames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
+    const panel = addPaintedPanel('main', makeBars(20_000), { ...screenSize, k_line_type })
+    const paintFrames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
       webChart_RedrawPanel(Object.assign(panel, { wItem, wItemRect }))
     })
-    const slowest = Math.max(...(await costs(painting, frames)))
-    expectCost(`Redraw of ${name} at the slowest zoom level`, slowest, painting, 0.6)
+    const maxCost = Math.max(...(await measureCosts(paintingWork, paintFrames)))
+    expectCost(`Redraw of ${name} at the slowest zoom level`, maxCost, paintingWork, 0.6)
   },
 )
 
-test('50 trend lines add at most twice what it costs to stroke them with bare canvas calls', async () => {
+test('painting 50 trend lines takes at most twice as long as their canvas calls alone', async () => {
   const strokeLine = (ctx: CanvasRenderingContext2D, [from, to]: readonly Point[]) => {
     ctx.strokeStyle = '#0066ca'
     ctx.lineWidth = 2
@@ -55,59 +58,70 @@ test('50 trend lines add at most twice what it costs to stroke them with bare ca
     ctx.stroke()
   }
   drawToolModules.register([webChart_ToolType.SLASH], { draw: (ctx, { points }) => strokeLine(ctx, points) })
-  const panel = addPaintedPanel('main', makeBars(20_000), screen)
+  const panel = addPaintedPanel('main', makeBars(20_000), screenSize)
   const ctx = panel.offscreenCanvas.getContext('2d')!
   const bars = panelPointsMap.main
-  const series = [..._drawObjArray]
+  const otherObjects = [..._drawObjArray]
   const lines = Array.from({ length: 50 }, (_, i) => {
     const points = [bars[i], bars[i + 20]].map(({ t, c }) => ({ x: 0, y: 0, t, yPrice: c }))
     return Object.assign(createNewDrawingObj(webChart_ToolType.SLASH, panel), { points, status: 0 })
   })
-  // Canvas calls are only noted down; reading a pixel makes the browser carry them out.
-  const finishPainting = () => ctx.getImageData(0, 0, 1, 1)
+  // Reads a pixel, because the browser only records canvas calls until their result is needed.
+  const executeCanvasCalls = () => ctx.getImageData(0, 0, 1, 1)
   const redrawWith = (objects: DrawObj[]) => () => {
     _drawObjArray.length = 0
     _drawObjArray.push(...objects)
     webChart_RedrawPanel(panel)
-    finishPainting()
+    executeCanvasCalls()
   }
-  const runs = [
-    redrawWith([...series, ...lines]),
+  const paintFunctions = [
+    redrawWith([...otherObjects, ...lines]),
     () => {
-      redrawWith(series)()
+      redrawWith(otherObjects)()
       for (const { points } of lines) strokeLine(ctx, points)
-      finishPainting()
+      executeCanvasCalls()
     },
-    redrawWith(series),
+    redrawWith(otherObjects),
   ]
-  const [all, bare, none] = await costs(painting, runs, { calls: 5 })
-  const ratio = (all - none) / (bare - none)
-  console.info(`50 trend lines: ${ratio.toFixed(2)} times the cost of their bare strokes (at most 2)`)
+  const [withLines, withBareStrokes, withoutLines] = await measureCosts(paintingWork, paintFunctions, {
+    callsPerRound: 5,
+  })
+  const ratio = (withLines - withoutLines) / (withBareStrokes - withoutLines)
+  console.info(`50 trend lines: ${ratio.toFixed(2)} times the duration of their canvas calls alone (limit: 2)`)
   expect(ratio).toBeLessThanOrEqual(2)
 })
 
-test('a thousand drawings out of sight take a small part of a redraw', async () => {
+test('1,000 drawings outside the visible range add little time to a redraw', async () => {
   await import('../h5_chart/webchart/tools/all')
-  const panel = addPaintedPanel('main', makeBars(20_000), { ...screen, stock: { symbolId: 'S' } })
+  const panel = addPaintedPanel('main', makeBars(20_000), { ...screenSize, stock: { symbolId: 'S' } })
   const bars = panelPointsMap.main
-  const series = [..._drawObjArray]
+  const barsObjects = [..._drawObjArray]
   const { SLASH, HORIZONTAL_LINE, TEXT, RECTANGLE, GANN_ANGLE_LINE, GANN_SQUARE_FIXED, LONG_POSITION } =
     webChart_ToolType
   const { FIBONACCI_RETRACEMENT_LEVELS, FIBONACCI_TIME_CYCLE, FIBONACCI_CIRCLES } = webChart_ToolType
-  const kinds = [
+  const drawingTypes = [
     ...[SLASH, HORIZONTAL_LINE, TEXT, RECTANGLE, GANN_ANGLE_LINE, GANN_SQUARE_FIXED, LONG_POSITION],
     ...[FIBONACCI_RETRACEMENT_LEVELS, FIBONACCI_TIME_CYCLE, FIBONACCI_CIRCLES],
   ]
   const drawings = Array.from({ length: 1000 }, (_, i) => {
-    const kind = kinds[i % kinds.length]
-    const places = [bars[5000 + i], bars[5020 + i], ...(kind === LONG_POSITION ? [bars[5000 + i], bars[5000 + i]] : [])]
-    const points = places.map(({ t, c }, k) => ({ x: 0, y: 0, t, yPrice: c + 1000 + [0, 0, 10, -10][k] }))
-    return Object.assign(createNewDrawingObj(kind, panel), { points, status: 0, value: 'Support' })
+    const type = drawingTypes[i % drawingTypes.length]
+    const pointBars = [
+      bars[5000 + i],
+      bars[5020 + i],
+      ...(type === LONG_POSITION ? [bars[5000 + i], bars[5000 + i]] : []),
+    ]
+    const points = pointBars.map(({ t, c }, pointIndex) => ({
+      x: 0,
+      y: 0,
+      t,
+      yPrice: c + 1000 + [0, 0, 10, -10][pointIndex],
+    }))
+    return Object.assign(createNewDrawingObj(type, panel), { points, status: 0, value: 'Support' })
   })
   const redrawWith = (objects: DrawObj[]) => () => {
-    _drawObjArray.splice(0, _drawObjArray.length, ...series, ...objects)
+    _drawObjArray.splice(0, _drawObjArray.length, ...barsObjects, ...objects)
     webChart_RedrawPanel(panel)
   }
-  const [all, none] = await costs(painting, [redrawWith(drawings), redrawWith([])])
-  expectCost('1,000 drawings out of sight', all - none, painting, 0.5)
+  const [withDrawings, withoutDrawings] = await measureCosts(paintingWork, [redrawWith(drawings), redrawWith([])])
+  expectCost('1,000 drawings outside the visible range', withDrawings - withoutDrawings, paintingWork, 0.5)
 })

@@ -1,4 +1,7 @@
-/** What it takes to keep a changed chart on the device: the charts beside it, full of drawings as they are, must not count. */
+/**
+ * Measures how long a changed chart takes to be stored on the device. The user's other saved charts must add hardly any
+ * time, even if they have many drawings.
+ */
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../h5_chart/app/records'
 import { storeCharts } from '../h5_chart/app/stores/savedCharts/storage'
@@ -12,25 +15,26 @@ afterEach(() => {
   clearCharts()
 })
 
-/** What the database gets follows within the same task. */
-async function timeOf(run: () => void): Promise<number> {
+/** Returns how long `run` takes in ms, with the work that it leaves to microtasks. */
+async function measureMs(run: () => void): Promise<number> {
   const start = performance.now()
   run()
   for (let turn = 0; turn < 20; turn++) await undefined
   return performance.now() - start
 }
 
-test('a changed chart beside 50 others takes a small part of writing them all out', async () => {
-  await restoreChanges()((ended) => ended)
-  // The browser's own part goes with the length of the text. This one has only the time of the last change.
-  let time: string | null = null
+test('storing one changed chart of 51 takes a small part of the time to convert all of them to JSON', async () => {
+  await restoreChanges()((backup) => backup)
+  // Replaces the local storage, because the browser's time to write a text depends on its length. The replacement only
+  // stores the time of the last change.
+  let lastChange: string | null = null
   vi.stubGlobal('localStorage', {
-    getItem: (key: string) => (key === 'lastChange' ? time : null),
+    getItem: (key: string) => (key === 'lastChange' ? lastChange : null),
     setItem(key: string, text: string) {
-      if (key === 'lastChange') time = text
+      if (key === 'lastChange') lastChange = text
     },
   })
-  const chart = (name: string): SyncRecord => ({
+  const createChart = (name: string): SyncRecord => ({
     name,
     panelInfo: {},
     drawList: Array.from({ length: 100 }, () => createNewDrawingObj(webChart_ToolType.SLASH)),
@@ -39,16 +43,18 @@ test('a changed chart beside 50 others takes a small part of writing them all ou
     updateTime: 0,
     source: 'APP',
   })
-  const others = Array.from({ length: 50 }, (_, i) => chart(`chart ${i}`))
-  const changed = chart('changed')
-  await storeCharts([changed, ...others])
-  const [saving, writing]: number[][] = [[], []]
-  for (let save = 0; save < 10; save++) {
-    const charts = [{ ...changed }, ...others]
-    saving.push(await timeOf(() => storeCharts(charts)))
-    writing.push(await timeOf(() => JSON.stringify(charts)))
+  const otherCharts = Array.from({ length: 50 }, (_, i) => createChart(`chart ${i}`))
+  const changedChart = createChart('changed')
+  await storeCharts([changedChart, ...otherCharts])
+  const [storeDurations, jsonDurations]: number[][] = [[], []]
+  for (let round = 0; round < 10; round++) {
+    const charts = [{ ...changedChart }, ...otherCharts]
+    storeDurations.push(await measureMs(() => storeCharts(charts)))
+    jsonDurations.push(await measureMs(() => JSON.stringify(charts)))
   }
-  const ratio = Math.min(...saving) / Math.min(...writing)
-  console.info(`Saving beside 50 charts: ${ratio.toFixed(2)} times the cost of writing them all out (at most 0.2)`)
+  const ratio = Math.min(...storeDurations) / Math.min(...jsonDurations)
+  console.info(
+    `Storing one changed chart of 51: ${ratio.toFixed(2)} times the duration of converting all to JSON (limit: 0.2)`,
+  )
   expect(ratio).toBeLessThanOrEqual(0.2)
 })

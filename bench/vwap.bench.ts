@@ -1,6 +1,8 @@
-/** What volume-weighted averages cost: when they are worked out anew, and at each tick. */
+/**
+ * Measures how long a volume-weighted average price (VWAP) takes to compute for all bars, and to update after a tick.
+ */
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { countMergedPage } from '../h5_chart/webchart/bars/barStore'
+import { increaseSeriesVersion } from '../h5_chart/webchart/bars/barStore'
 import { drawTools } from '../h5_chart/webchart/objects/dispatch'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { webChart_CalcIndexData } from '../h5_chart/webchart/objects/indicatorResults'
@@ -10,57 +12,57 @@ import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_RedrawPanel } from '../h5_chart/webchart/render/panelRedraw'
 import { panelPointsMap } from '../h5_chart/webchart/state/engine'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
-import { clearCharts, unquietBars } from '../h5_chart/webchart/testing/fixtures'
+import { clearCharts, volatileBars } from '../h5_chart/webchart/testing/fixtures'
 import { indexNewDataType } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import '../h5_chart/webchart/index/profiles_vwap'
 import '../h5_chart/webchart/tools/anchored_vwap'
-import { computing, costs, expectCost } from './measure'
+import { computingWork, expectCost, measureCosts } from './measure'
 
 beforeAll(() => {
   startChartPage(390)
 })
 afterEach(clearCharts)
 
-test('an anchored VWAP with bands over 10,000 bars', async () => {
+test('an anchored VWAP with bands over 10,000 bars is computed and updated within its time limits', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  const bars = unquietBars(10_000)
+  const bars = volatileBars(10_000)
   panelPointsMap.main = bars
   webChart_RedrawPanel(panel)
   const drawing = createNewDrawingObj(T.ANCHORED_VWAP, panel)
   Object.assign(drawing, { points: [{ x: 0, y: 0, t: bars[9999].t }], status: 0 })
   const ctx = document.createElement('canvas').getContext('2d')!
-  const draw = (change: () => void) => () => {
+  const changeAndDraw = (change: () => void) => () => {
     change()
     drawTools(ctx, drawing, panel)
   }
-  const anewAndTick = [
-    draw(() => countMergedPage(bars)),
-    draw(() => {
+  const drawFunctions = [
+    changeAndDraw(() => increaseSeriesVersion(bars)),
+    changeAndDraw(() => {
       bars[0] = { ...bars[0], v: bars[0].v + 1 }
     }),
   ]
-  const [anew, tick] = await costs(computing, anewAndTick, { calls: 50 })
+  const [fullCost, tickCost] = await measureCosts(computingWork, drawFunctions, { callsPerRound: 50 })
   expect(drawing.dataRemember.data.res).toHaveLength(1)
-  expectCost('Anchored VWAP over 10,000 bars', anew, computing, 1.6)
-  expectCost('Anchored VWAP over 10,000 bars, tick', tick, computing, 0.016)
+  expectCost('Anchored VWAP over 10,000 bars', fullCost, computingWork, 1.6)
+  expectCost('Anchored VWAP over 10,000 bars, update by a tick', tickCost, computingWork, 0.016)
 })
 
-test('the VWAP indicator with bands over 10,000 bars', async () => {
+test('the VWAP indicator with bands over 10,000 bars is computed and updated within its time limits', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  const bars = unquietBars(10_000)
+  const bars = volatileBars(10_000)
   panelPointsMap.main = bars
   webChart_RedrawPanel(panel)
   const indicator = createIndicator(T.INDEX_PROFILES_VWAP)
-  // A long period has the most bars in common.
+  // A long period, so that the average covers many bars.
   indicator.strandOption.periodMode = 6
   webChart_NewIndexType(indicator, panel, true, false)
   const calculate = () => webChart_CalcIndexData(indicator, panel, true)
-  const tick = () => {
+  const addTick = () => {
     bars[0] = { ...bars[0], v: bars[0].v + 1 }
     calcIndexNewData(panel, indexNewDataType.UPDATE, { point: bars[0] })
   }
-  const [anew, update] = await costs(computing, [calculate, tick], { calls: 50 })
-  expectCost('VWAP over 10,000 bars', anew, computing, 1.6)
-  expectCost('VWAP over 10,000 bars, tick', update, computing, 0.016)
+  const [fullCost, tickCost] = await measureCosts(computingWork, [calculate, addTick], { callsPerRound: 50 })
+  expectCost('VWAP over 10,000 bars', fullCost, computingWork, 1.6)
+  expectCost('VWAP over 10,000 bars, update by a tick', tickCost, computingWork, 0.016)
 })

@@ -1,4 +1,4 @@
-/** The phone that the whole-page tests hold: Chromium at phone size, with touch and a dense screen. */
+/** Starts Chromium for the end-to-end tests, and gives its pages the screen and touch input of a phone. */
 import { type BrowserContextOptions, chromium } from 'playwright'
 
 export const launchBrowser = (...args: string[]) =>
@@ -7,13 +7,14 @@ export const launchBrowser = (...args: string[]) =>
     args: [
       '--disable-background-networking',
       '--disable-component-update',
-      // A page that is given no addresses would find the services of an open `npm start`.
+      // Blocks the port of `npm start`. Otherwise, a page whose URL has no service addresses would use the services
+      // of a running `npm start`.
       '--host-resolver-rules=MAP *:8790 ~NOTFOUND',
       ...args,
     ],
   })
 
-export const phone: BrowserContextOptions = {
+export const phoneOptions: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 3,
   hasTouch: true,

@@ -4,16 +4,16 @@ import type { Unit } from '../standin/market/slots'
 import { symbolById } from '../standin/market/symbols'
 import { quoteOf } from '../standin/services/quotes'
 import { users } from '../standin/users'
-import { ChartPage, gold, takeTool } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { activateTool, ChartPage, gold } from './chartPage'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 const silver = '562512062912135168'
 
 let chart: ChartPage
-setStage()
+setUpFixtures()
 
-const usualPeriods: [string, Unit, number][] = [
+const defaultPeriods: [string, Unit, number][] = [
   ['Tick', -2, 1],
   ['S5', -1, 5],
   ['M1', 0, 1],
@@ -23,7 +23,7 @@ const usualPeriods: [string, Unit, number][] = [
   ['W1', 3, 1],
   ['MN', 4, 1],
 ]
-const ownPeriods: [string, Unit, number][] = [
+const customPeriods: [string, Unit, number][] = [
   ['S7', -1, 7],
   ['M7', 0, 7],
   ['H5', 1, 5],
@@ -32,167 +32,171 @@ const ownPeriods: [string, Unit, number][] = [
   ['MN5', 4, 5],
 ]
 
-test('every period shows the market’s bars, and older ones follow when the view gets there', async () => {
+test('each period shows the market’s bars, and scrolling back loads older bars', async () => {
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.expectMarketBars(1, 1)
-  for (const [name, unit, count] of [...usualPeriods, ...ownPeriods]) {
+  for (const [name, unit, count] of [...defaultPeriods, ...customPeriods]) {
     await chart.choosePeriod(name)
     await expect
-      .poll(() => chart.store<object>('chart'), { message: name })
+      .poll(() => chart.storeState<object>('chart'), { message: name })
       .toMatchObject({ currentPeriod: { peiod: unit, periodNum: count }, panelData: { loading: false } })
-    await chart.hasBars(90)
+    await chart.waitForBars(90)
     await chart.expectMarketBars(unit, count)
   }
   await chart.choosePeriod('M15')
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.scrollBack(480)
-  await chart.hasBars(900)
+  await chart.waitForBars(900)
   await chart.expectMarketBars(0, 15)
 })
 
-test('a jump shows a time of long ago, newer bars follow, and the way back ends at the market', async () => {
+test('moving the chart to a past date shows the bars of that date, and moving it back shows the newest bars', async () => {
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  const then = Date.UTC(2024, 4, 15, 9)
-  await chart.emit('kLineJump', then)
+  await chart.waitForBars(500)
+  const date = Date.UTC(2024, 4, 15, 9)
+  await chart.emit('kLineJump', date)
   await expect.poll(async () => (await chart.bars())[0]?.[0]).toBeLessThan(Date.UTC(2024, 6, 30))
-  await chart.isLoaded()
+  await chart.waitUntilLoaded()
   const middle = await chart.middleTime()
-  expect(Math.abs(middle - then)).toBeLessThan(3 * 3_600_000)
+  expect(Math.abs(middle - date)).toBeLessThan(3 * 3_600_000)
   await chart.call('webChart_ScrollToNewKLine', await chart.panelName())
   await expect.poll(async () => (await chart.bars())[0]?.[0]).toBe(Date.UTC(2026, 2, 18, 14))
-  await chart.isLoaded()
+  await chart.waitUntilLoaded()
   await chart.expectMarketBars(1, 1)
 })
 
-test('an hour of market passes: every bar is there once, and the page doesn’t grow', async () => {
+test('a chart shows each bar exactly once after running for an hour, and its memory use hardly grows', async () => {
   standin.clock.set(undefined, 120)
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.choosePeriod('M1')
-  await chart.isLoaded()
-  const [newest] = await chart.bars()
-  const pass = (ms: number) =>
-    expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newest[0] + ms)
-  // The code that follows the first candles takes its place once.
-  await pass(1_200_000)
-  const before = await chart.memory()
-  await pass(4_800_000)
+  await chart.waitUntilLoaded()
+  const [newestBar] = await chart.bars()
+  const waitForMarketTime = (elapsedMs: number) =>
+    expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newestBar[0] + elapsedMs)
+  // Waits for 20 minutes of market time, so that the code that loads after the first candles is in memory.
+  await waitForMarketTime(1_200_000)
+  const initialUsage = await chart.memoryUsage()
+  await waitForMarketTime(4_800_000)
   await chart.expectMarketBars(0, 1)
-  expect((await chart.memory()).nodes).toBe(before.nodes)
-  // What is under way takes room for a moment.
-  await expect.poll(async () => (await chart.memory()).heap - before.heap).toBeLessThan(2e6)
+  expect((await chart.memoryUsage()).nodes).toBe(initialUsage.nodes)
+  // The heap may be larger for a moment while the page is working.
+  await expect.poll(async () => (await chart.memoryUsage()).heap - initialUsage.heap).toBeLessThan(2e6)
 })
 
 test.each([
-  ['the tick connection is cut', () => standin.control.cut({ socket: 'tick' })],
-  ['the phone is in a tunnel', () => standin.control.offline({ ms: 4000 })],
-])('%s: no bar is missing afterwards, and none is there twice', async (_, happen) => {
+  ['a cut tick connection', () => standin.control.cut({ socket: 'tick' })],
+  ['a few seconds offline', () => standin.control.offline({ ms: 4000 })],
+])('the chart shows each bar exactly once after %s', async (_, interrupt) => {
   standin.clock.set(undefined, 60)
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.choosePeriod('M1')
-  await chart.isLoaded()
-  const [newest] = await chart.bars()
-  happen()
-  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newest[0] + 900_000)
+  await chart.waitUntilLoaded()
+  const [newestBar] = await chart.bars()
+  interrupt()
+  await expect.poll(async () => (await chart.bars())[0][0], { timeout: 90_000 }).toBeGreaterThan(newestBar[0] + 900_000)
   await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
 })
 
-test('on a weekend nothing is missing after a cut, and the service is asked once', async () => {
+test('after a reconnection while the market is closed, the page requests missing bars only once', async () => {
   standin.clock.set(Date.UTC(2026, 2, 21, 12))
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  await chart.isLoaded()
-  let requests = 0
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
+  let requestCount = 0
   chart.page.on('request', (request) => {
-    if (request.url().includes('postOrvKline')) requests += 1
+    if (request.url().includes('postOrvKline')) requestCount += 1
   })
   standin.control.cut({ socket: 'tick' })
-  await expect.poll(() => requests).toBe(1)
-  // Whoever took the closed market for a gap would ask again every few seconds.
+  await expect.poll(() => requestCount).toBe(1)
+  // If the page took the closed market for a gap in its bars, it would repeat the request every few seconds.
   await chart.page.waitForTimeout(3000)
-  expect(requests).toBe(1)
+  expect(requestCount).toBe(1)
 })
 
-test('a price whose line is dead turns grey, and the last one before the weekend stands once the line is back', async () => {
+test('the price is grey while the page is offline; if the page is online again at the weekend, it shows Friday’s last price', async () => {
   standin.clock.set(Date.UTC(2026, 2, 20, 20, 59))
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  await chart.isLoaded()
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
   const price = chart.page.locator('.variety-price')
-  const isWeak = () => price.evaluate((element) => element.classList.contains('weak'))
+  const isGrey = () => price.evaluate((element) => element.classList.contains('weak'))
   standin.control.offline({ ms: 60_000 })
   standin.clock.set(Date.UTC(2026, 2, 21, 12))
-  expect(await isWeak()).toBe(false)
-  await expect.poll(isWeak).toBe(true)
+  expect(await isGrey()).toBe(false)
+  await expect.poll(isGrey).toBe(true)
   standin.control.calm()
-  await expect.poll(isWeak).toBe(false)
+  await expect.poll(isGrey).toBe(false)
   const { askPrice, bidPrice, close } = quoteOf(symbolById(gold)!, lastTick(symbolById(gold)!, standin.clock.now())!)
   await expect.poll(() => price.locator('strong').textContent()).toBe(Number(close).toFixed(2))
-  expect(await chart.store<object>('variety')).toMatchObject({ stock: { askPrice, bidPrice } })
-  const line = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0]._newPrice_obj)
-  await expect.poll(line).toMatchObject({ c: Number(close), sell: Number(askPrice), buy: Number(bidPrice) })
+  expect(await chart.storeState<object>('variety')).toMatchObject({ stock: { askPrice, bidPrice } })
+  const priceOnChart = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0]._newPrice_obj)
+  await expect.poll(priceOnChart).toMatchObject({ c: Number(close), sell: Number(askPrice), buy: Number(bidPrice) })
 })
 
-test('ten symbols in quick succession, with slow answers: the last one stands', async () => {
+test('after ten quick symbol changes with slow responses, the chart shows the last symbol', async () => {
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  const awaited = chart.awaitedAnswers(/postOrvKline/)
+  await chart.waitForBars(500)
+  const pendingRequests = chart.pendingRequests(/postOrvKline/)
   standin.control.delay({ ms: 300, path: 'postOrvKline', times: 3 })
   standin.control.delay({ ms: 150 })
   for (let i = 0; i < 10; i++) {
     await chart.emit('changeStock', standin.control.stock({ symbolId: i % 2 ? gold : silver }))
-    // Each comes at another moment of the loading before.
+    // Waits a little longer each time, so that each change interrupts the loading of the previous
+    // symbol at another moment.
     await chart.page.waitForTimeout(i * 20)
   }
   await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
   await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String)).toBe(true)
-  await expect.poll(() => awaited.size).toBe(0)
+  await expect.poll(() => pendingRequests.size).toBe(0)
   await chart.expectMarketBars(1, 1, silver)
   expect(await chart.page.textContent('#app')).toContain('Silver')
 })
 
-test('a change of symbol is undone and done again, and no symbol keeps a word of the other', async () => {
+test('undo and redo of a symbol change don’t mix the data of the two symbols', async () => {
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  const stock = async () => (await chart.store<{ stock: object }>('variety')).stock
-  const before = await stock()
+  await chart.waitForBars(500)
+  const stock = async () => (await chart.storeState<{ stock: object }>('variety')).stock
+  const originalStock = await stock()
   await chart.emit('changeAdjustment', 1)
-  expect(await chart.store('chart')).toMatchObject({ panelData: { adjustment: 1 } })
+  expect(await chart.storeState('chart')).toMatchObject({ panelData: { adjustment: 1 } })
   await chart.emit('changeStock', { symbolId: silver, symbolCode: 'XAGUSD' })
   expect(await stock()).not.toHaveProperty('stockName')
   await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String)).toBe(true)
-  expect(await chart.store('chart')).toMatchObject({ panelData: { adjustment: 0 } })
+  expect(await chart.storeState('chart')).toMatchObject({ panelData: { adjustment: 0 } })
 
-  const go = async (way: 'cancel' | 'redo') => {
+  const callUndoLog = async (action: 'cancel' | 'redo') => {
     const name = await chart.panelName()
-    await chart.page.evaluate(([step, panel]) => Object(window).webchart_history_center[step](panel), [way, name])
+    await chart.page.evaluate(
+      ([functionName, panelName]) => Object(window).webchart_history_center[functionName](panelName),
+      [action, name],
+    )
   }
-  await go('cancel')
-  const { stockName, active, stockStatus, symbolType } = before as Record<string, unknown>
+  await callUndoLog('cancel')
+  const { stockName, active, stockStatus, symbolType } = originalStock as Record<string, unknown>
   expect(await stock()).toMatchObject({ symbolId: gold, stockName, active, stockStatus, symbolType })
   await expect.poll(() => chart.expectMarketBars(1, 1).then(() => true, String)).toBe(true)
-  await go('redo')
+  await callUndoLog('redo')
   await expect.poll(() => chart.expectMarketBars(1, 1, silver).then(() => true, String)).toBe(true)
 })
 
-test('a chart that could not be loaded says so, and loads when asked again', async () => {
+test('the retry button loads a chart that failed to load', async () => {
   chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  await chart.isLoaded()
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
   standin.control.fail({ status: 500, path: 'postOrvKline', times: 1 })
   await chart.emit('changeStock', standin.control.stock({ symbolId: silver }))
-  const retry = chart.page.locator('.web-chart-box button', { hasText: /reload|retry|try/i })
-  await retry.waitFor()
+  const retryButton = chart.page.locator('.web-chart-box button', { hasText: /reload|retry|try/i })
+  await retryButton.waitFor()
   expect(await chart.bars()).toEqual([])
-  await retry.tap()
-  await chart.hasBars(500)
+  await retryButton.tap()
+  await chart.waitForBars(500)
   await chart.expectMarketBars(1, 1, silver)
 })
 
-const odd = [
+const invalidParameters = [
   'lang=xx',
   'dark=maybe',
   'riseColor=rgb(300,0,0)',
@@ -203,49 +207,53 @@ const odd = [
   '',
 ]
 
-test('an address with odd values opens the chart all the same', async () => {
+test('the chart opens even if the page’s URL contains invalid values', async () => {
   const services = { mode: 'test', tlApi: standin.address, proxyApi: standin.address, tickWs: standin.address }
-  const address = `${standin.address}/chart/?${new URLSearchParams(services)}&${odd.join('&')}`
-  chart = await ChartPage.open(browser, standin, { address })
-  await chart.hasBars(500)
-  const rise = () => getComputedStyle(document.documentElement).getPropertyValue('--rise-color-rgb')
-  expect(await chart.page.evaluate(rise)).toBe('0,164,128')
+  const url = `${standin.address}/chart/?${new URLSearchParams(services)}&${invalidParameters.join('&')}`
+  chart = await ChartPage.open(browser, standin, { address: url })
+  await chart.waitForBars(500)
+  const riseColour = () => getComputedStyle(document.documentElement).getPropertyValue('--rise-color-rgb')
+  expect(await chart.page.evaluate(riseColour)).toBe('0,164,128')
   await expect.poll(() => chart.page.textContent('.page-footer')).toMatch(/\p{Script=Han}/u)
 })
 
-test('a saved chart comes back in full screen, and follows what another device does to it', async () => {
+test('the page in full screen restores the saved chart, and applies changes from another device', async () => {
   const [user] = users
-  const visit = { user, account: user.accounts[0], more: { fullType: '1' } }
-  chart = await ChartPage.open(browser, standin, visit)
-  await chart.hasBars(500)
-  // A chart is kept from its first drawing on.
-  await takeTool(chart.page, 6)
-  await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
-  const isStored = chart.page.waitForResponse((answer) => {
-    const sent = answer.url().includes('postUserSyncLine') && answer.request().postData()
-    return typeof sent === 'string' && sent.includes('M15')
+  const urlOptions = { user, account: user.accounts[0], query: { fullType: '1' } }
+  chart = await ChartPage.open(browser, standin, urlOptions)
+  await chart.waitForBars(500)
+  // Draws a line, so that the page saves the chart.
+  await activateTool(chart.page, 6)
+  await (await TouchInput.create(chart.page)).tap({ x: 200, y: 300 })
+  const upload = chart.page.waitForResponse((response) => {
+    const body = response.url().includes('postUserSyncLine') && response.request().postData()
+    return typeof body === 'string' && body.includes('M15')
   })
   await chart.choosePeriod('M15')
-  await chart.isLoaded()
-  const charts = () => chart.savedCharts()
-  await expect.poll(charts).toMatchObject([{ period: 'M15', symbolId: gold }])
-  await isStored
+  await chart.waitUntilLoaded()
+  const savedCharts = () => chart.savedCharts()
+  await expect.poll(savedCharts).toMatchObject([{ period: 'M15', symbolId: gold }])
+  await upload
   await chart.close()
 
-  chart = await ChartPage.open(browser, standin, visit)
-  await chart.hasBars(500)
-  expect(await chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
+  chart = await ChartPage.open(browser, standin, urlOptions)
+  await chart.waitForBars(500)
+  expect(await chart.storeState('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
   await chart.expectMarketBars(0, 15)
   await chart.page.getByLabel('More').tap()
   await chart.page.locator('.sheet .row', { hasText: 'Settings' }).tap()
-  const grid = () => chart.page.getByRole('switch', { name: 'Show Grid Lines' }).getAttribute('aria-checked')
-  expect(await grid()).toBe('true')
-  const [{ record }] = await charts()
-  const changed = { ...record, updateTime: Date.now() + 1e9 }
+  const gridSwitchState = () => chart.page.getByRole('switch', { name: 'Show Grid Lines' }).getAttribute('aria-checked')
+  expect(await gridSwitchState()).toBe('true')
+  const [{ record }] = await savedCharts()
+  const changedChart = { ...record, updateTime: Date.now() + 1e9 }
   await standin.control.chart({
     uid: user.uid,
-    chart: { ...changed, panelInfo: { ...changed.panelInfo, period: 'H4', coodGrid_visibility: false }, sync: 1 },
+    chart: {
+      ...changedChart,
+      panelInfo: { ...changedChart.panelInfo, period: 'H4', coodGrid_visibility: false },
+      sync: 1,
+    },
   })
-  await expect.poll(charts).toMatchObject([{ period: 'H4' }])
-  await expect.poll(grid).toBe('false')
+  await expect.poll(savedCharts).toMatchObject([{ period: 'H4' }])
+  await expect.poll(gridSwitchState).toBe('false')
 })

@@ -1,46 +1,50 @@
-/** The chart page as a host shows it, in the stand-in market's time, and what a test asks of its chart. */
+/**
+ * Opens the chart page as a host does, at the time of the stand-in's market, and reads and controls its chart. Used by
+ * the end-to-end tests and the gallery.
+ */
 import type { Browser, BrowserContext, Locator, Page, Request } from 'playwright'
 import { expect } from 'vitest'
-import { chartAddress, type Visit } from '../standin/host/address'
+import { type ChartUrlOptions, chartAddress } from '../standin/host/address'
 import type { Unit } from '../standin/market/slots'
-import { standardPage } from '../standin/services/bars'
+import { standardBars } from '../standin/services/bars'
 import type { Standin } from '../standin/standin'
-import { phone } from './browser'
+import { phoneOptions } from './browser'
 
+/** Symbol id of gold. */
 export const gold = '5625'
 
-/** Start (ms), open, high, low, close. */
+/** A bar: start time in ms, then open, high, low and close price. */
 type Bar = readonly [number, number, number, number, number]
 
 export class ChartPage {
   private constructor(
     readonly page: Page,
     private readonly standin: Standin,
-    /** What went wrong in the page's own scripts. */
+    /** Messages of uncaught errors in the page's scripts. */
     readonly errors: readonly string[],
   ) {}
 
-  /** Opens the page, and in it a symbol. An address may be given in place of the usual one, and a clock that is behind, ms. */
+  /** Opens the page, and a symbol in it. `address` replaces the usual URL. `clockLagMs` sets the page's clock back. */
   static async open(
     browser: Browser | BrowserContext,
     standin: Standin,
     {
       symbolId = gold,
       address,
-      behind = 0,
-      ...visit
-    }: Visit & { symbolId?: string; address?: string; behind?: number } = {},
+      clockLagMs = 0,
+      ...urlOptions
+    }: ChartUrlOptions & { symbolId?: string; address?: string; clockLagMs?: number } = {},
   ): Promise<ChartPage> {
-    const page = await ('newContext' in browser ? browser.newPage(phone) : browser.newPage())
+    const page = await ('newContext' in browser ? browser.newPage(phoneOptions) : browser.newPage())
     const errors: string[] = []
     page.on('pageerror', (error) => errors.push(error.message))
-    hearLate(page)
-    await page.addInitScript(followClock, {
-      now: standin.clock.now() - behind,
+    preventUnhandledRejections(page)
+    await page.addInitScript(installMarketClock, {
+      now: standin.clock.now() - clockLagMs,
       readAt: Date.now(),
       speed: standin.clock.speed,
     })
-    await page.goto(address ?? chartAddress(standin.address, visit))
+    await page.goto(address ?? chartAddress(standin.address, urlOptions))
     await page.waitForFunction(() => 'getHasDialog' in window)
     const chart = new ChartPage(page, standin, errors)
     await chart.openSymbol(symbolId)
@@ -51,70 +55,71 @@ export class ChartPage {
     await this.call('openChart', JSON.stringify(this.standin.control.stock({ symbolId, kline: 1 })))
   }
 
-  /** Taps what costs money, as one who has had the time to see it: sooner, a tap doesn't count. */
-  async tapSeen(control: Locator): Promise<void> {
+  /** Taps `control` once it accepts taps: order buttons ignore taps until the user has had time to read them. */
+  async tapWhenReady(control: Locator): Promise<void> {
     await control.waitFor()
-    await this.isRead()
+    await this.waitForOrderButtons()
     await control.tap()
   }
 
-  /** What costs money has been seen, and takes a tap. */
-  async isRead(): Promise<void> {
+  /** Waits until all order buttons accept taps. */
+  async waitForOrderButtons(): Promise<void> {
     await this.page.waitForTimeout(700)
-    // On a busy machine the page is late to show it.
+    // On a busy machine, the page may need more time to enable the buttons.
     await this.page.locator('button[aria-disabled]').first().waitFor({ state: 'detached' })
   }
 
-  /** Calls what the page has put on `window`. */
-  call(name: string, ...values: unknown[]): Promise<unknown> {
+  /** Calls a function that the page has put on `window`, such as those for hosts. */
+  call(functionName: string, ...args: unknown[]): Promise<unknown> {
     return this.page.evaluate(
-      ([hook, given]) => void Object(window)[hook as string](...(given as unknown[])),
-      [name, values],
+      ([key, values]) => void Object(window)[key as string](...(values as unknown[])),
+      [functionName, args],
     )
   }
 
-  emit(event: string, ...values: unknown[]): Promise<void> {
-    return this.page.evaluate(([name, given]) => void Object(window).eventBus.emit(name, ...(given as unknown[])), [
-      event,
-      values,
-    ] as const)
+  /** Sends an event on the page's event bus. */
+  emit(event: string, ...args: unknown[]): Promise<void> {
+    return this.page.evaluate(
+      ([name, eventArgs]) => void Object(window).eventBus.emit(name, ...(eventArgs as unknown[])),
+      [event, args] as const,
+    )
   }
 
-  /** A store's state. */
-  store<State>(name: string): Promise<State> {
+  /** Returns the state of a Pinia store. */
+  storeState<State>(name: string): Promise<State> {
     return this.page.evaluate((id) => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
       return JSON.parse(JSON.stringify($pinia.state.value[id]))
     }, name)
   }
 
-  /** Chooses a period as the period bar does. */
-  choosePeriod = (name: string) => this.askScreen('selectPeriod', { name })
+  /** Selects a period, as a tap in the period bar does. */
+  choosePeriod = (name: string) => this.callScreen('selectPeriod', { name })
 
-  /** Calls what the chart's screen offers to the bars around it. */
-  askScreen(operation: string, ...values: unknown[]): Promise<void> {
+  /** Calls a function that a component exposes to its parent, such as `selectPeriod` of the chart's screen. */
+  callScreen(functionName: string, ...args: unknown[]): Promise<void> {
     return this.page.evaluate(
-      ([name, given]) => {
-        interface Node {
-          children?: Node[] | null
-          component?: { subTree: Node; exposed?: Record<string, (...given: unknown[]) => void> }
+      ([name, values]) => {
+        interface VirtualNode {
+          children?: VirtualNode[] | null
+          component?: { subTree: VirtualNode; exposed?: Record<string, (...args: unknown[]) => void> }
         }
-        const nodesIn = ({ children, component }: Node): Node[] =>
+        const descendantsOf = ({ children, component }: VirtualNode): VirtualNode[] =>
           [...(Array.isArray(children) ? children : []), ...(component ? [component.subTree] : [])].flatMap((node) => [
             node,
-            ...nodesIn(node),
+            ...descendantsOf(node),
           ])
-        const screen = nodesIn(Object(document.querySelector('#app'))._vnode).find(
+        const screenNode = descendantsOf(Object(document.querySelector('#app'))._vnode).find(
           ({ component }) => component?.exposed?.[name],
         )
-        screen?.component?.exposed?.[name](...given)
+        screenNode?.component?.exposed?.[name](...values)
       },
-      [operation, values] as const,
+      [functionName, args] as const,
     )
   }
 
-  /** Shows the chart without its grid, or with it again, as a host does that then tells of it. */
-  switchGrid(): Promise<void> {
+  /** Shows or hides the grid, and lets the engine record the change, as hosts do. */
+  toggleGrid(): Promise<void> {
     return this.page.evaluate(() => {
       const { webChartPanelArray, webChartRecordNewOperation } = Object(window)
       const [panel] = webChartPanelArray
@@ -123,7 +128,7 @@ export class ChartPage {
     })
   }
 
-  /** The bars of the open chart, newest first. */
+  /** Returns the bars of the current chart, newest first. */
   bars(): Promise<Bar[]> {
     return this.page.evaluate(() => {
       const { panelPointsMap } = Object(window)
@@ -133,49 +138,50 @@ export class ChartPage {
     })
   }
 
-  async hasBars(count = 100): Promise<void> {
+  /** Waits until the chart has at least `count` bars. */
+  async waitForBars(count = 100): Promise<void> {
     await expect.poll(async () => (await this.bars()).length).toBeGreaterThanOrEqual(count)
   }
 
-  /** Its first page is there, and no other is on its way. */
-  async isLoaded(): Promise<void> {
+  /** Waits until the chart has its first batch of bars, and no request for bars is pending. */
+  async waitUntilLoaded(): Promise<void> {
     await expect
-      .poll(() => this.store<object>('chart'))
+      .poll(() => this.storeState<object>('chart'))
       .toMatchObject({ panelData: { loading: false, initLoaded: true } })
   }
 
-  /** As the indicator picker does. Their code comes after the first candles. */
-  async addIndicators(...kinds: number[]): Promise<void> {
+  /** Adds indicators, as the indicator picker does. Waits for their code, which loads after the first candles. */
+  async addIndicators(...types: number[]): Promise<void> {
     await this.page.waitForFunction(() => 'index_trend_ma' in window)
-    await this.page.evaluate((codes) => {
+    await this.page.evaluate((typeCodes) => {
       const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-      for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0])
-    }, kinds)
+      for (const type of typeCodes) webChart_NewIndexType(createIndicator(type), webChartPanelArray[0])
+    }, types)
   }
 
-  /** The same number of bars, as the market has them now. */
-  marketBars(unit: Unit, count: number, size: number, symbolId = gold): Bar[] {
+  /** Returns the newest `size` bars of the market, newest first. Each bar covers `unitCount` units. */
+  marketBars(unit: Unit, unitCount: number, size: number, symbolId = gold): Bar[] {
     const now = this.standin.clock.now()
-    const request = { peiod: unit, period: unit, periodNum: count, size, symbolId, type: 0 } as const
-    const { t, o, h, l, c } = standardPage(request, now, now)
+    const request = { peiod: unit, period: unit, periodNum: unitCount, size, symbolId, type: 0 } as const
+    const { t, o, h, l, c } = standardBars(request, now, now)
     const factor = unit === -2 ? 1 : 1000
     return t.map((start, i) => [start * factor, ...[o, h, l, c].map((column) => Number(column[i]))] as unknown as Bar)
   }
 
-  /** The closed bars must be the market's, each once and none missing. */
-  async expectMarketBars(unit: Unit, count: number, symbolId = gold): Promise<void> {
-    const [, ...closed] = await this.bars()
-    const market = this.marketBars(unit, count, Math.min(closed.length + 3, 1000), symbolId)
-    const start = market.findIndex(([t]) => t === closed[0][0])
-    expect(start).toBeGreaterThanOrEqual(0)
-    expect(start).toBeLessThanOrEqual(2)
-    const compared = market.slice(start)
-    expect(closed.slice(0, compared.length)).toEqual(compared.slice(0, closed.length))
+  /** Expects that the chart has each closed bar of the market exactly once. */
+  async expectMarketBars(unit: Unit, unitCount: number, symbolId = gold): Promise<void> {
+    const [, ...closedBars] = await this.bars()
+    const marketBars = this.marketBars(unit, unitCount, Math.min(closedBars.length + 3, 1000), symbolId)
+    const offset = marketBars.findIndex(([t]) => t === closedBars[0][0])
+    expect(offset).toBeGreaterThanOrEqual(0)
+    expect(offset).toBeLessThanOrEqual(2)
+    const expectedBars = marketBars.slice(offset)
+    expect(closedBars.slice(0, expectedBars.length)).toEqual(expectedBars.slice(0, closedBars.length))
   }
 
-  /** Opens the list of events as a tap on their marker does. */
-  showEvents(type: number): Promise<void> {
-    const mark = {
+  /** Opens the list of events, as a tap on an event marker does. */
+  openEventList(type: number): Promise<void> {
+    const marker = {
       type,
       subType: [1, 2, 3],
       sTime: this.standin.clock.now() - 3_600_000,
@@ -184,12 +190,12 @@ export class ChartPage {
     return this.page.evaluate((data) => {
       const { webChart_sendMsg, webChart_msgType } = Object(window)
       webChart_sendMsg(webChart_msgType.SHOW_EVENT_DIALOG, { event: { data } })
-    }, mark)
+    }, marker)
   }
 
-  panelName = async () => (await this.store<{ panelData: { panelName: string } }>('chart')).panelData.panelName
+  panelName = async () => (await this.storeState<{ panelData: { panelName: string } }>('chart')).panelData.panelName
 
-  /** Moves the view by so many bars towards the past, as a long swipe does. */
+  /** Scrolls `bars` bars towards the past, as a long swipe does. */
   scrollBack(bars: number): Promise<void> {
     return this.page.evaluate((count) => {
       const engine = Object(window)
@@ -200,17 +206,20 @@ export class ChartPage {
     }, bars)
   }
 
-  /** The requests from now on that are on their way. */
-  awaitedAnswers(address: RegExp): ReadonlySet<Request> {
-    const awaited = new Set<Request>()
-    this.page.on('request', (request) => address.test(request.url()) && awaited.add(request))
-    for (const end of ['requestfinished', 'requestfailed'] as const) {
-      this.page.on(end as 'requestfinished', (request) => awaited.delete(request))
+  /**
+   * Returns a set of the pending requests whose URLs match `url`. The set changes when requests start and end. Requests
+   * that started before this call aren't included.
+   */
+  pendingRequests(url: RegExp): ReadonlySet<Request> {
+    const pending = new Set<Request>()
+    this.page.on('request', (request) => url.test(request.url()) && pending.add(request))
+    for (const event of ['requestfinished', 'requestfailed'] as const) {
+      this.page.on(event as 'requestfinished', (request) => pending.delete(request))
     }
-    return awaited
+    return pending
   }
 
-  /** The time in the middle of the view. */
+  /** Returns the time in the middle of the visible range. */
   middleTime(): Promise<number> {
     return this.page.evaluate(() => {
       const engine = Object(window)
@@ -219,13 +228,13 @@ export class ChartPage {
     })
   }
 
-  /** The user's saved charts, as the page has them. */
+  /** Returns the user's saved charts from the page's store. */
   async savedCharts() {
-    interface Saved {
+    interface SavedChart {
       shareId?: string
       panelInfo: { period: string; stock: { symbolId: string } }
     }
-    const { panelList } = await this.store<{ panelList: Saved[] }>('chart')
+    const { panelList } = await this.storeState<{ panelList: SavedChart[] }>('chart')
     return panelList.map((record) => ({
       record,
       period: record.panelInfo.period,
@@ -233,38 +242,44 @@ export class ChartPage {
     }))
   }
 
-  /** Elements on the page, and bytes that its scripts keep. */
-  async memory() {
-    const browser = await this.page.context().newCDPSession(this.page)
-    await browser.send('HeapProfiler.collectGarbage')
-    const { usedSize: heap } = await browser.send('Runtime.getHeapUsage')
+  /** Returns the size of the page's JavaScript heap in bytes, and the number of its elements. */
+  async memoryUsage() {
+    const session = await this.page.context().newCDPSession(this.page)
+    await session.send('HeapProfiler.collectGarbage')
+    const { usedSize: heap } = await session.send('Runtime.getHeapUsage')
     return { heap, nodes: await this.page.evaluate(() => document.querySelectorAll('*').length) }
   }
 
   close = () => this.page.close()
 }
 
-/** Takes a drawing tool in hand. Settles once its code has come, and the next tap draws. */
-export async function takeTool(page: Page, tool: number): Promise<void> {
+/** Activates a drawing tool. Resolves once the tool's code has loaded, so that the next tap draws. */
+export async function activateTool(page: Page, tool: number): Promise<void> {
   await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
   await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
 }
 
-/** A test that fails before it comes to await an answer leaves the page's end unheard, and that would fail its retry, too. */
-function hearLate(page: Page): void {
+/**
+ * Handles rejections of `waitForRequest` and `waitForResponse`. Otherwise, a test that fails before it awaits one of
+ * them leaves an unhandled rejection when its page closes, and its retry fails, too.
+ */
+function preventUnhandledRejections(page: Page): void {
   for (const name of ['waitForRequest', 'waitForResponse'] as const) {
-    const wait = page[name].bind(page) as (...given: unknown[]) => Promise<unknown>
-    const waitSafely = (...given: unknown[]) => {
-      const awaited = wait(...given)
-      awaited.catch(() => {})
-      return awaited
+    const wait = page[name].bind(page) as (...args: unknown[]) => Promise<unknown>
+    const waitSafely = (...args: unknown[]) => {
+      const result = wait(...args)
+      result.catch(() => {})
+      return result
     }
     Object.assign(page, { [name]: waitSafely })
   }
 }
 
-/** Runs in the page before anything else: its clock is the market's. */
-export function followClock({ now, readAt, speed }: { now: number; readAt: number; speed: number }): void {
+/**
+ * Sets the page's clock to the time of the market. `readAt` is the real time at which `now` was read. Must run in the
+ * page before all other scripts.
+ */
+export function installMarketClock({ now, readAt, speed }: { now: number; readAt: number; speed: number }): void {
   const RealDate = Date
   const marketTime = () => Math.floor(now + (RealDate.now() - readAt) * speed)
   window.Date = new Proxy(RealDate, {

@@ -1,30 +1,30 @@
-/** Troubles that meet: what a trader does while the network, or the chart, is in an unusual state. */
+/** Tests what users do while the network or the chart is in an unusual state. */
 import type { Request, Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import type { Stock } from '../h5_chart/app/records'
 import { orderStatus } from '../standin/services/orders'
 import { users } from '../standin/users'
-import { phone } from './browser'
-import { ChartPage, gold, takeTool } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { phoneOptions } from './browser'
+import { activateTool, ChartPage, gold } from './chartPage'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 const yen = '5602'
 const bitcoin = '5701'
 
 let chart: ChartPage
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
-  await chart.hasBars()
+  chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
+  await chart.waitForBars()
 })
 
-const shownSymbol = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
+const currentSymbolId = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
 
-test('a symbol that came back in a tunnel is live once the network is back', async () => {
+test('a symbol that undo restores while the page is offline gets live prices once the page is online again', async () => {
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
-  await expect.poll(shownSymbol).toBe(yen)
-  await chart.hasBars()
+  await expect.poll(currentSymbolId).toBe(yen)
+  await chart.waitForBars()
   standin.control.offline({ ms: 60_000 })
   await chart.page.evaluate(() => {
     const { webchart_history_center, webChartPanelArray } = Object(window)
@@ -32,36 +32,38 @@ test('a symbol that came back in a tunnel is live once the network is back', asy
   })
   await chart.page.getByText('Please try again').waitFor()
   standin.control.calm()
-  await chart.hasBars()
-  expect(await shownSymbol()).toBe(gold)
+  await chart.waitForBars()
+  expect(await currentSymbolId()).toBe(gold)
   const [, , , , price] = (await chart.bars())[0]
   await expect.poll(async () => (await chart.bars())[0][4]).not.toBe(price)
 })
 
-test("a chart that can't be loaded anew keeps its bars, says so, and tries again", async () => {
-  // Before its first page a chart has nothing to load anew.
-  await chart.hasBars(500)
-  const [[newest]] = await chart.bars()
+test('if the bars can’t be reloaded, the chart keeps its bars, shows a message, and repeats the request', async () => {
+  // Waits for the first batch of bars, because a chart has nothing to reload before that.
+  await chart.waitForBars(500)
+  const [[newestTime]] = await chart.bars()
   standin.control.fail({ status: 500, path: 'postOrvKline' })
-  // A host may ask twice.
+  // Calls the function twice, as hosts may do.
   await chart.call('reloadChart')
   await chart.call('reloadChart')
   await chart.page.locator('.van-toast').getByText('Unable to load').waitFor()
-  const kept = (await chart.bars()).map(([time]) => time)
-  expect(kept.length).toBeGreaterThanOrEqual(500)
-  expect(kept).toContain(newest)
-  const answered = chart.page.waitForResponse((answer) => answer.url().includes('postOrvKline') && answer.ok())
+  const keptTimes = (await chart.bars()).map(([time]) => time)
+  expect(keptTimes.length).toBeGreaterThanOrEqual(500)
+  expect(keptTimes).toContain(newestTime)
+  const successfulResponse = chart.page.waitForResponse(
+    (response) => response.url().includes('postOrvKline') && response.ok(),
+  )
   standin.control.calm()
-  await answered
-  await chart.hasBars(500)
+  await successfulResponse
+  await chart.waitForBars(500)
   await chart.expectMarketBars(1, 1)
 })
 
-test('after a jump to the first bars, a price scale set by hand shows them', async () => {
+test('the market’s first bars are visible after a jump to them, even if the price scale was set manually', async () => {
   await chart.openSymbol(bitcoin)
-  await chart.hasBars()
-  const hand = await Hand.on(chart.page)
-  await hand.swipe(
+  await chart.waitForBars()
+  const touch = await TouchInput.create(chart.page)
+  await touch.swipe(
     [
       { x: 370, y: 250 },
       { x: 370, y: 350 },
@@ -70,290 +72,303 @@ test('after a jump to the first bars, a price scale set by hand shows them', asy
     100,
   )
   await chart.emit('kLineJump', Date.UTC(1990, 0, 1))
-  const isFirstBarInView = () =>
+  const isFirstBarVisible = () =>
     chart.page.evaluate(() => {
       const { getYaxisValue, panelPointsMap, webChartPanelArray } = Object(window)
       const [panel] = webChartPanelArray
-      const first = panelPointsMap[panel.name]?.at(-1)
-      const row = first?.t < Date.UTC(2016, 0) ? getYaxisValue(first.c, panel) : -1
-      return row > 0 && row < panel.height
+      const firstBar = panelPointsMap[panel.name]?.at(-1)
+      const y = firstBar?.t < Date.UTC(2016, 0) ? getYaxisValue(firstBar.c, panel) : -1
+      return y > 0 && y < panel.height
     })
-  await expect.poll(isFirstBarInView).toBe(true)
+  await expect.poll(isFirstBarVisible).toBe(true)
 })
 
-/** The terms of another symbol have failed, and now take their time. */
-async function tryAgain(symbolId: string): Promise<void> {
+/**
+ * Changes the symbol while requests for contract terms fail, then taps the retry button. The stand-in delays its
+ * response to the repeated request until the next `calm()`.
+ */
+async function changeSymbolWithRetry(symbolId: string): Promise<void> {
   standin.control.calm()
   standin.control.fail({ path: '/trade/symbol' })
   await chart.emit('changeStock', standin.control.stock({ symbolId }))
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor()
+  const retryButton = chart.page.getByText('Please try again')
+  await retryButton.waitFor()
   standin.control.calm()
   standin.control.delay({ path: '/trade/symbol' })
-  await retry.tap()
+  await retryButton.tap()
 }
 
-test('a period, an adjustment and a time chosen before the symbol has answered are shown once it has', async () => {
-  const time = standin.clock.now() - 86_400_000
-  const ways = {
+test('a period, a price adjustment and a date that the user chooses while a symbol opens are applied to its bars', async () => {
+  const date = standin.clock.now() - 86_400_000
+  const symbolChanges = {
     opened: () => chart.openSymbol(yen),
     changed: () => chart.emit('changeStock', standin.control.stock({ symbolId: bitcoin })),
-    'tried again': () => tryAgain(gold),
-    'changed to one more, and back': async () => {
+    'opened with a retry': () => changeSymbolWithRetry(gold),
+    'changed twice': async () => {
       await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
       await chart.choosePeriod('H1')
       await chart.emit('changeStock', standin.control.stock({ symbolId: bitcoin }))
     },
   }
-  for (const [way, change] of Object.entries(ways)) {
-    await chart.isLoaded()
+  for (const [name, changeSymbol] of Object.entries(symbolChanges)) {
+    await chart.waitUntilLoaded()
     standin.control.delay({ path: '/trade/symbol' })
-    const asked = chart.awaitedAnswers(/postOrvKline/)
-    await change()
+    const barRequests = chart.pendingRequests(/postOrvKline/)
+    await changeSymbol()
     await chart.choosePeriod('M5')
     await chart.emit('changeAdjustment', 1)
-    await chart.emit('kLineJump', time)
+    await chart.emit('kLineJump', date)
     await chart.page.waitForTimeout(300)
-    expect(asked.size, way).toBe(0)
+    expect(barRequests.size, name).toBe(0)
     standin.control.calm()
-    await chart.isLoaded()
-    const market = chart.marketBars(0, 5, 1000, await shownSymbol())
-    expect(market, way).toContainEqual((await chart.bars())[200])
-    expect(Math.abs((await chart.middleTime()) - time), way).toBeLessThan(3_600_000)
-    expect(await chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment), way).toBe(1)
+    await chart.waitUntilLoaded()
+    const marketBars = chart.marketBars(0, 5, 1000, await currentSymbolId())
+    expect(marketBars, name).toContainEqual((await chart.bars())[200])
+    expect(Math.abs((await chart.middleTime()) - date), name).toBeLessThan(3_600_000)
+    expect(await chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment), name).toBe(1)
   }
-  expect(await shownSymbol()).toBe(bitcoin)
+  expect(await currentSymbolId()).toBe(bitcoin)
 })
 
-test('a time chosen before the first answer about a symbol is shown, though that fails and only a later one comes', async () => {
-  const time = standin.clock.now() - 30 * 86_400_000
-  const retry = chart.page.getByText('Please try again')
+test('a date that the user chooses while a symbol opens is shown even if the first request for contract terms fails', async () => {
+  const date = standin.clock.now() - 30 * 86_400_000
+  const retryButton = chart.page.getByText('Please try again')
   const failures: readonly [string, (route: Route) => Promise<void>, () => unknown][] = [
-    [yen, (route) => route.abort(), () => 'is asked for again by the page'],
+    [yen, (route) => route.abort(), () => 'the page repeats the request'],
     [
       gold,
       (route) => route.fulfill({ json: { code: '0', data: { tradeSessions: '{' } } }),
-      () => 'is damaged, and asked for again',
+      () => 'the page repeats the request after a damaged response',
     ],
-    [bitcoin, (route) => route.fulfill({ json: { code: '1' } }), () => retry.tap()],
+    [bitcoin, (route) => route.fulfill({ json: { code: '1' } }), () => retryButton.tap()],
   ]
-  for (const [symbolId, fail, tryOnceMore] of failures) {
-    await chart.isLoaded()
-    let answer = () => {}
-    const isChosen = new Promise<void>((resolve) => {
-      answer = resolve
+  for (const [symbolId, fail, triggerRetry] of failures) {
+    await chart.waitUntilLoaded()
+    let respond = () => {}
+    const dateChosen = new Promise<void>((resolve) => {
+      respond = resolve
     })
-    await chart.page.route(/trade\/symbol/, (route) => isChosen.then(() => fail(route)), { times: 1 })
+    await chart.page.route(/trade\/symbol/, (route) => dateChosen.then(() => fail(route)), { times: 1 })
     await chart.emit('changeStock', standin.control.stock({ symbolId }))
-    await chart.emit('kLineJump', time)
-    answer()
-    await retry.waitFor()
-    await tryOnceMore()
-    await chart.isLoaded()
-    expect(await shownSymbol()).toBe(symbolId)
-    expect(Math.abs((await chart.middleTime()) - time), symbolId).toBeLessThan(3 * 86_400_000)
+    await chart.emit('kLineJump', date)
+    respond()
+    await retryButton.waitFor()
+    await triggerRetry()
+    await chart.waitUntilLoaded()
+    expect(await currentSymbolId()).toBe(symbolId)
+    expect(Math.abs((await chart.middleTime()) - date), symbolId).toBeLessThan(3 * 86_400_000)
   }
 })
 
-test('a date is kept until its bars are there, whatever comes in between, and by a guest who signs in', async () => {
+test('the chart shows the date that the user has chosen, even if its bars fail to load at first or a guest signs in', async () => {
   const { page } = chart
   const [{ uid, token, accounts }] = users
-  const [first, second] = accounts.map(({ id, bindId, token: orvToken }) =>
+  const [firstAccount, secondAccount] = accounts.map(({ id, bindId, token: orvToken }) =>
     JSON.stringify({ uid, token, acctId: id, bindId, orvToken }),
   )
-  const retry = page.getByText('Please try again')
+  const retryButton = page.getByText('Please try again')
   const tapRetry = async () => {
-    await retry.waitFor()
+    await retryButton.waitFor()
     standin.control.calm()
-    // The page may help itself first.
-    await retry.tap({ timeout: 5000 }).catch(() => retry.waitFor({ state: 'hidden' }))
+    // The page may have repeated the request by itself. The retry button is then hidden, and needs no tap.
+    await retryButton.tap({ timeout: 5000 }).catch(() => retryButton.waitFor({ state: 'hidden' }))
   }
   const refuseTerms = async (account: string) => {
     await page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '1' } }), { times: 1 })
     await chart.call('changeAccount', account)
-    await retry.waitFor()
+    await retryButton.waitFor()
   }
-  const see = (isHidden: boolean) =>
+  const setHidden = (isHidden: boolean) =>
     page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, isHidden)
-  const choose = (days: number) => chart.emit('kLineJump', standin.clock.now() - days * 86_400_000)
-  const ways: Record<string, (days: number) => Promise<unknown>> = {
-    'the line is away': async (days) => {
+  const jumpBack = (days: number) => chart.emit('kLineJump', standin.clock.now() - days * 86_400_000)
+  const interruptions: Record<string, (days: number) => Promise<unknown>> = {
+    'the page is offline': async (days) => {
       standin.control.offline({ ms: 60_000 })
-      await choose(days)
+      await jumpBack(days)
       await tapRetry()
     },
-    'the bars fail, and the trader comes back to the page': async (days) => {
+    'the bars fail, and the page is hidden and shown again': async (days) => {
       standin.control.fail({ path: 'postOrvKline' })
-      await choose(days)
-      await retry.waitFor()
-      await see(true)
+      await jumpBack(days)
+      await retryButton.waitFor()
+      await setHidden(true)
       standin.control.calm()
-      await see(false)
+      await setHidden(false)
     },
-    'a guest signs in, whose own chart comes': async (days) => {
-      await choose(days)
-      await chart.isLoaded()
+    'a guest signs in and gets a saved chart': async (days) => {
+      await jumpBack(days)
+      await chart.waitUntilLoaded()
       const stock = standin.control.stock({ symbolId: gold })
-      const own = { name: 'own', panelInfo: { stock, period: 'M30' }, drawList: [], sync: true, updateTime: 1 }
-      await standin.control.chart({ uid, chart: own })
-      await chart.call('login', first)
+      const savedChart = { name: 'own', panelInfo: { stock, period: 'M30' }, drawList: [], sync: true, updateTime: 1 }
+      await standin.control.chart({ uid, chart: savedChart })
+      await chart.call('login', firstAccount)
       await expect.poll(chart.panelName).toBe('own')
     },
-    'another account’s terms are refused': async (days) => {
+    'the terms for another account are refused': async (days) => {
       standin.control.delay({ path: 'postOrvKline' })
-      await choose(days)
-      await refuseTerms(second)
+      await jumpBack(days)
+      await refuseTerms(secondAccount)
       await tapRetry()
     },
   }
-  // All of them are Wednesdays: the market is open.
-  for (const [i, [way, lookAt]] of Object.entries(ways).entries()) {
+  // Jumps back by whole weeks, so that each date is a Wednesday, when the market is open.
+  for (const [i, [name, jumpBackDuring]] of Object.entries(interruptions).entries()) {
     const days = 28 + 7 * i
-    await lookAt(days)
-    await chart.hasBars(500)
-    await chart.isLoaded()
-    // Where only later bars came at first, that of the date begins in the middle: this reads the one before.
-    const late = standin.clock.now() - days * 86_400_000 - (await chart.middleTime())
-    expect(late, way).toBeGreaterThanOrEqual(0)
-    expect(late, way).toBeLessThan(2 * 3_600_000)
+    await jumpBackDuring(days)
+    await chart.waitForBars(500)
+    await chart.waitUntilLoaded()
+    // `middleTime` may return the bar before the chosen date, depending on which bars have loaded first. So a
+    // difference of less than two hours is allowed.
+    const difference = standin.clock.now() - days * 86_400_000 - (await chart.middleTime())
+    expect(difference, name).toBeGreaterThanOrEqual(0)
+    expect(difference, name).toBeLessThan(2 * 3_600_000)
   }
 
-  // A period has its bars, from the view's left edge on, however often they fail.
+  // Selects the setting with which a change of the period keeps the left edge of the view. This must work even if the
+  // bars fail to load at first.
   await page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     $pinia.state.value.chart.setting.periodChange = 3
   })
-  const leftEdge = () =>
+  const leftEdgeTime = () =>
     page.evaluate(() => {
       const { webChart_GetDataAtBothEnds, webChartPanelArray } = Object(window)
       return webChart_GetDataAtBothEnds(webChartPanelArray[0].name)?.left.t
     })
-  const left = await leftEdge()
+  const initialTime = await leftEdgeTime()
   standin.control.fail({ path: 'postOrvKline' })
   await chart.choosePeriod('M15')
-  await retry.waitFor()
+  await retryButton.waitFor()
   await chart.choosePeriod('M5')
   await tapRetry()
-  await chart.hasBars(500)
-  await chart.isLoaded()
-  expect(await leftEdge()).toBe(left)
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
+  expect(await leftEdgeTime()).toBe(initialTime)
   expect(chart.marketBars(0, 5, 1000)).not.toContainEqual((await chart.bars())[0])
 
-  // Whoever wants the newest ones is held nowhere, not even without bars.
-  await refuseTerms(first)
+  // Scrolling to the newest bar works even if the chart has no bars at the moment.
+  await refuseTerms(firstAccount)
   await page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
   await expect.poll(() => chart.expectMarketBars(0, 5).then(() => true, String)).toBe(true)
 })
 
-test('what can be bought has its name on the screen, also without bars, and while the trader draws', async () => {
+test('the symbol’s name is visible and BUY is enabled before the bars load, and while the user draws', async () => {
   const [user] = users
   await chart.close()
-  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
   const { page } = chart
-  await chart.isLoaded()
-  const name = page.locator('.legend .symbol', { hasText: 'USD-JPY' })
-  const isNamed = async () => [await name.isVisible(), await page.getByLabel('BUY').isEnabled()]
+  await chart.waitUntilLoaded()
+  const symbolName = page.locator('.legend .symbol', { hasText: 'USD-JPY' })
+  const nameAndBuyState = async () => [await symbolName.isVisible(), await page.getByLabel('BUY').isEnabled()]
   standin.control.delay({ path: 'postOrvKline' })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
-  // For a second, the rest of the legend waits for bars.
+  // Waits until the rest of the legend is hidden, which happens after a second without bars.
   await page.waitForTimeout(1500)
-  expect(await isNamed()).toEqual([true, true])
+  expect(await nameAndBuyState()).toEqual([true, true])
   standin.control.calm()
-  await chart.isLoaded()
+  await chart.waitUntilLoaded()
   await page.getByLabel('More').tap()
   await page.locator('.sheet .key', { hasText: 'Measure' }).tap()
   await page.locator('.legend .head').getByLabel('Close').waitFor({ state: 'hidden' })
-  await expect.poll(isNamed).toEqual([true, true])
+  await expect.poll(nameAndBuyState).toEqual([true, true])
 })
 
-const waysToBars = () => ({
+const actionsThatLoadBars = () => ({
   period: () => chart.choosePeriod('M5'),
   adjustment: () => chart.emit('changeAdjustment', 1),
   jump: () => chart.emit('kLineJump', standin.clock.now() - 86_400_000),
 })
 
-test('whatever asks for bars, those of another symbol come with its terms alone, and are live then', async () => {
-  await chart.hasBars(500)
-  const ways = { ...waysToBars(), reconnection: () => standin.control.cut({ socket: 'tick' }) }
+test('the bars of a new symbol load only after its contract terms, whatever action requests the bars', async () => {
+  await chart.waitForBars(500)
+  const actions = { ...actionsThatLoadBars(), reconnection: () => standin.control.cut({ socket: 'tick' }) }
   standin.control.fail({ path: '/trade/symbol' })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor()
-  for (const [way, ask] of Object.entries(ways)) {
-    const answered = chart.page.waitForResponse(/trade\/symbol/)
-    await ask()
-    await answered
+  const retryButton = chart.page.getByText('Please try again')
+  await retryButton.waitFor()
+  for (const [actionName, act] of Object.entries(actions)) {
+    const termsResponse = chart.page.waitForResponse(/trade\/symbol/)
+    await act()
+    await termsResponse
     await chart.page.waitForTimeout(300)
-    expect([await retry.isVisible(), await chart.bars(), await shownSymbol()], way).toEqual([true, [], gold])
+    expect([await retryButton.isVisible(), await chart.bars(), await currentSymbolId()], actionName).toEqual([
+      true,
+      [],
+      gold,
+    ])
   }
   standin.control.calm()
   await chart.choosePeriod('S5')
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await expectLive()
-  expect(await shownSymbol()).toBe(yen)
+  expect(await currentSymbolId()).toBe(yen)
   await chart.expectMarketBars(-1, 5, yen)
 })
 
-/** The newest bar of an S5 chart gives way to later ones. */
+/** Expects that a chart with the period S5 gets new bars. */
 async function expectLive(): Promise<void> {
-  const [[newest]] = await chart.bars()
-  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest + 5000)
+  const [[newestTime]] = await chart.bars()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newestTime + 5000)
 }
 
-test('a chart that has its symbol gets bars also while the terms fail, keeps them, and can trade once those come', async () => {
+test('a chart loads bars although requests for contract terms fail, and the user can trade once the terms have loaded', async () => {
   const { page } = chart
-  const canTrade = async () => (await chart.store<{ stock: Stock }>('variety')).stock.tradeRight !== undefined
+  const canTrade = async () => (await chart.storeState<{ stock: Stock }>('variety')).stock.tradeRight !== undefined
   const failures = {
-    'no answer': { status: 500 },
+    'a server error': { status: 500 },
     'a refusal': { subCode: '1' },
     'an unknown symbol': { subCode: 'B221021' },
   }
-  for (const [failure, trouble] of Object.entries(failures)) {
-    for (const [way, ask] of Object.entries(waysToBars())) {
-      standin.control.fail({ path: '/trade/symbol', ...trouble })
+  for (const [failureName, response] of Object.entries(failures)) {
+    for (const [actionName, act] of Object.entries(actionsThatLoadBars())) {
+      standin.control.fail({ path: '/trade/symbol', ...response })
       await chart.openSymbol(gold)
       await page.locator('.no-data').waitFor()
-      await ask()
-      await chart.hasBars(500)
+      await act()
+      await chart.waitForBars(500)
       await page.waitForTimeout(300)
-      expect([(await chart.bars()).length >= 500, await canTrade()], `${failure}, ${way}`).toEqual([true, false])
+      expect([(await chart.bars()).length >= 500, await canTrade()], `${failureName}, ${actionName}`).toEqual([
+        true,
+        false,
+      ])
     }
 
-    // Chosen while the answer is awaited.
-    let answer = () => {}
-    const isChosen = new Promise<void>((resolve) => {
-      answer = resolve
+    // Chooses the adjustment and the period while the request for the terms is pending.
+    let respond = () => {}
+    const choicesMade = new Promise<void>((resolve) => {
+      respond = resolve
     })
-    await page.route(/trade\/symbol/, (route) => isChosen.then(() => route.fallback()), { times: 1 })
+    await page.route(/trade\/symbol/, (route) => choicesMade.then(() => route.fallback()), { times: 1 })
     await chart.openSymbol(gold)
     await chart.emit('changeAdjustment', 1)
     await chart.choosePeriod('M5')
-    const asked = page.waitForRequest(/postOrvKline/)
-    answer()
-    expect((await asked).postDataJSON()).toMatchObject({ exType: 1, periodNum: 5 })
-    await chart.hasBars(500)
+    const barsRequest = page.waitForRequest(/postOrvKline/)
+    respond()
+    expect((await barsRequest).postDataJSON()).toMatchObject({ exType: 1, periodNum: 5 })
+    await chart.waitForBars(500)
 
     await chart.choosePeriod('S5')
-    await chart.isLoaded()
-    const pages: unknown[] = []
-    const note = (request: Request) => request.url().includes('postOrvKline') && pages.push(request.postDataJSON().type)
-    page.on('request', note)
+    await chart.waitUntilLoaded()
+    const requestTypes: unknown[] = []
+    const recordType = (request: Request) =>
+      request.url().includes('postOrvKline') && requestTypes.push(request.postDataJSON().type)
+    page.on('request', recordType)
     standin.control.calm()
     await expect.poll(canTrade).toBe(true)
     await expectLive()
-    page.off('request', note)
-    const older = pages.filter((type) => type === 0)
-    expect(older, `${failure}: loads nothing over the bars that are there`).toEqual([])
+    page.off('request', recordType)
+    const reloads = requestTypes.filter((type) => type === 0)
+    expect(reloads, `${failureName}: doesn’t load the existing bars again`).toEqual([])
     await chart.expectMarketBars(-1, 5)
   }
 })
 
-test('bars without terms come, and stay, whatever another account is told of the symbol', async () => {
+test('if the contract terms can’t be loaded, a chart still loads its bars, and keeps them when the user changes the account', async () => {
   const [{ uid, token, accounts }] = users
-  const [first, second] = accounts.map(({ id, bindId, token: orvToken }) =>
+  const [firstAccount, secondAccount] = accounts.map(({ id, bindId, token: orvToken }) =>
     JSON.stringify({ uid, token, acctId: id, bindId, orvToken }),
   )
   const { page } = chart
@@ -361,17 +376,17 @@ test('bars without terms come, and stay, whatever another account is told of the
     lost: (route) => route.abort(),
     refused: (route) => route.fulfill({ json: { code: '1' } }),
   }
-  for (const [failure, fail] of Object.entries(failures)) {
-    // The first question is never answered: the next one ends it.
+  for (const [failureName, fail] of Object.entries(failures)) {
+    // The first request for contract terms never gets a response. The next request replaces it.
     await page.route(/trade\/symbol/, () => {}, { times: 1 })
     await chart.openSymbol(gold)
     await chart.choosePeriod('M5')
     await page.route(/trade\/symbol/, fail)
-    await chart.call('login', first)
-    await chart.hasBars(500)
-    await chart.call('changeAccount', second)
+    await chart.call('login', firstAccount)
+    await chart.waitForBars(500)
+    await chart.call('changeAccount', secondAccount)
     await page.waitForTimeout(1000)
-    expect((await chart.bars()).length, failure).toBeGreaterThanOrEqual(500)
+    expect((await chart.bars()).length, failureName).toBeGreaterThanOrEqual(500)
     expect(await page.locator('.no-data').count()).toBe(0)
     await chart.expectMarketBars(0, 5)
     await page.unroute(/trade\/symbol/)
@@ -379,12 +394,12 @@ test('bars without terms come, and stay, whatever another account is told of the
   }
 })
 
-test('a period that is chosen on a saved chart while its terms fail has its bars at once, and only once', async () => {
+test('choosing another period on a saved chart loads the bars with a single request, even without contract terms', async () => {
   const [user] = users
   await chart.close()
-  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
   const { page } = chart
-  await chart.isLoaded()
+  await chart.waitUntilLoaded()
   const panelInfo = { stock: standin.control.stock({ symbolId: yen }), period: 'M30' }
   await standin.control.chart({
     uid: user.uid,
@@ -394,32 +409,32 @@ test('a period that is chosen on a saved chart while its terms fail has its bars
   await page.locator('.legend .symbol').tap()
   await page.locator('.sheet').getByText('USD-JPY, M30').tap()
   await page.locator('.no-data').waitFor()
-  const asked: Request[] = []
-  page.on('request', (request) => request.url().includes('postOrvKline') && asked.push(request))
+  const barRequests: Request[] = []
+  page.on('request', (request) => request.url().includes('postOrvKline') && barRequests.push(request))
   await chart.choosePeriod('M5')
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await page.waitForTimeout(300)
-  expect(asked).toHaveLength(1)
+  expect(barRequests).toHaveLength(1)
 })
 
-test('who tries again and signs in meanwhile has the symbol with the terms of the account', async () => {
+test('a user who signs in while a symbol loads gets the contract terms for their account', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts
-  await tryAgain(yen)
-  const askedAnew = chart.page.waitForRequest(/trade\/symbol.*accountId/)
+  await changeSymbolWithRetry(yen)
+  const accountRequest = chart.page.waitForRequest(/trade\/symbol.*accountId/)
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
-  await askedAnew
+  await accountRequest
   standin.control.calm()
-  await chart.isLoaded()
-  expect(await shownSymbol()).toBe(yen)
+  await chart.waitUntilLoaded()
+  expect(await currentSymbolId()).toBe(yen)
 })
 
-test('a period that another device has chosen comes with its bars, also when it arrives before the terms of the symbol', async () => {
+test('a period chosen on another device loads its bars, even if the period arrives before the symbol’s contract terms', async () => {
   const [user] = users
   await chart.close()
-  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
-  await chart.isLoaded()
-  await takeTool(chart.page, 6)
+  chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
+  await chart.waitUntilLoaded()
+  await activateTool(chart.page, 6)
   await chart.page.touchscreen.tap(150, 300)
   await expect.poll(() => chart.savedCharts()).toHaveLength(1)
   const [{ record }] = await chart.savedCharts()
@@ -428,103 +443,103 @@ test('a period that another device has chosen comes with its bars, also when it 
   standin.control.delay({ path: '/trade/symbol' })
   await chart.emit('changeStock', stock)
   const updateTime = standin.clock.now() + 60_000
-  const arrived = { ...record, updateTime, sync: 1, panelInfo: { ...panelInfo, stock, period: 'M5' } }
-  await standin.control.chart({ uid: user.uid, chart: arrived })
-  await expect.poll(() => chart.store('chart')).toMatchObject({ currentPeriod: { name: 'M5' } })
+  const incomingChart = { ...record, updateTime, sync: 1, panelInfo: { ...panelInfo, stock, period: 'M5' } }
+  await standin.control.chart({ uid: user.uid, chart: incomingChart })
+  await expect.poll(() => chart.storeState('chart')).toMatchObject({ currentPeriod: { name: 'M5' } })
   standin.control.calm()
-  await chart.isLoaded()
+  await chart.waitUntilLoaded()
   await chart.expectMarketBars(0, 5, yen)
 })
 
-test('a symbol without terms has its bars all the same, and the next one begins when the last is over', async () => {
+test('a symbol without contract terms gets new bars as time passes', async () => {
   await chart.page.route(/trade\/symbol/, (route) => route.fulfill({ json: { code: '0', data: null } }))
   await chart.openSymbol(bitcoin)
   await chart.choosePeriod('S5')
-  await chart.isLoaded()
-  const [[newest]] = await chart.bars()
-  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest + 10_000)
+  await chart.waitUntilLoaded()
+  const [[newestTime]] = await chart.bars()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newestTime + 10_000)
   await chart.expectMarketBars(-1, 5, bitcoin)
 })
 
-test('ticks that come while a page of bars is on its way are not lost', async () => {
-  await chart.isLoaded()
+test('ticks that arrive while a request for bars is pending are not lost', async () => {
+  await chart.waitUntilLoaded()
   let arrivedAt = Number.POSITIVE_INFINITY
-  const deliverLate = async (route: Route) => {
+  const delayResponse = async (route: Route) => {
     const response = await route.fetch()
-    // Until the bar that was the newest has ended, and the next one has had some ticks.
-    const end = Math.ceil(standin.clock.now() / 5000) * 5000
-    await expect.poll(() => standin.clock.now() - end).toBeGreaterThan(2000)
+    // Wait until the newest bar has closed and the next one has had some ticks.
+    const barEnd = Math.ceil(standin.clock.now() / 5000) * 5000
+    await expect.poll(() => standin.clock.now() - barEnd).toBeGreaterThan(2000)
     arrivedAt = standin.clock.now()
     await route.fulfill({ response })
   }
-  await chart.page.route(/postOrvKline/, deliverLate, { times: 1 })
+  await chart.page.route(/postOrvKline/, delayResponse, { times: 1 })
   await chart.choosePeriod('S5')
-  // Every bar that was open meanwhile is closed by then.
+  // Waits until all bars that were open during the request have closed.
   await expect.poll(async () => (await chart.bars())[0][0] - arrivedAt).toBeGreaterThan(0)
   await chart.expectMarketBars(-1, 5)
 })
 
-test('a symbol whose terms are lost after a change of period opens once they come, and is live then', async () => {
-  await chart.hasBars(500)
-  let lose = () => {}
-  const lost = new Promise<void>((resolve) => {
-    lose = resolve
+test('a symbol opens in the chosen period even if the first request for its contract terms has failed', async () => {
+  await chart.waitForBars(500)
+  let failTerms = () => {}
+  const termsFailed = new Promise<void>((resolve) => {
+    failTerms = resolve
   })
-  const terms = /trade\/symbol/
-  await chart.page.route(terms, (route) => lost.then(() => route.abort()))
+  const termsUrl = /trade\/symbol/
+  await chart.page.route(termsUrl, (route) => termsFailed.then(() => route.abort()))
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   await chart.choosePeriod('M5')
-  lose()
+  failTerms()
   await chart.page.getByText('Please try again').waitFor()
-  await chart.page.unroute(terms)
-  await expect.poll(shownSymbol).toBe(yen)
-  await chart.isLoaded()
+  await chart.page.unroute(termsUrl)
+  await expect.poll(currentSymbolId).toBe(yen)
+  await chart.waitUntilLoaded()
   await chart.expectMarketBars(0, 5, yen)
 })
 
-test('services may write ids as numbers, and null for a setting that a user never had', async () => {
+test('the chart works with services that send symbol ids as numbers, and null for a missing setting', async () => {
   await chart.close()
-  const context = await browser.newContext(phone)
-  const numbered = (text: string) => text.replace(/("symbolId":|"stockIds":\[)"(\d+)"/g, '$1$2')
+  const context = await browser.newContext(phoneOptions)
+  const withNumericIds = (text: string) => text.replace(/("symbolId":|"stockIds":\[)"(\d+)"/g, '$1$2')
   await context.route(/\/(quotes|trade)\//, async (route) => {
     const response = await route.fetch()
-    const body = numbered(await response.text())
+    const body = withNumericIds(await response.text())
     const isConfig = route.request().url().includes('getUseChartConfig')
     await route.fulfill({ response, body: isConfig ? body.replace('"data":{', '$&"quickTradePos":null,') : body })
   })
   await context.routeWebSocket(/./, (socket) => {
     socket.connectToServer().onMessage((frame) => {
-      socket.send(typeof frame === 'string' ? numbered(frame) : Buffer.from(numbered(String(frame))))
+      socket.send(typeof frame === 'string' ? withNumericIds(frame) : Buffer.from(withNumericIds(String(frame))))
     })
   })
   const [user] = users
-  chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await page.locator('.legend .symbol').tap()
   await page.locator('.sheet').getByText('Forex', { exact: true }).tap()
   await page.locator('.sheet').getByText('USD-JPY').tap()
-  await expect.poll(shownSymbol).toBe(yen)
-  await chart.isLoaded()
+  await expect.poll(currentSymbolId).toBe(yen)
+  await chart.waitUntilLoaded()
   await chart.expectMarketBars(1, 1, yen)
   const price = () => page.locator('.quick-trade .buy .num').textContent()
-  const first = await price()
-  await expect.poll(price).not.toBe(first)
+  const firstPrice = await price()
+  await expect.poll(price).not.toBe(firstPrice)
 })
 
-test('another symbol shows loading until its bars are there', async () => {
-  // The first symbol's own answer has come by then.
-  await chart.hasBars(500)
+test('the chart shows that it is loading until the bars of a new symbol have arrived', async () => {
+  // Waits until the first symbol has loaded, so that only the response for the second symbol is delayed.
+  await chart.waitForBars(500)
   standin.control.delay({ path: '/trade/symbol' })
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
   const loading = chart.page.locator('.first-load')
   await loading.waitFor()
   standin.control.calm()
-  await expect.poll(shownSymbol).toBe(yen)
+  await expect.poll(currentSymbolId).toBe(yen)
   await loading.waitFor({ state: 'hidden' })
 })
 
-test('an order that was closed while the connection was cut is closed on the chart', async () => {
+test('an order that was closed while the connection was cut appears as closed on the chart', async () => {
   const [user] = users
   const [account] = user.accounts
   await chart.close()
@@ -533,7 +548,9 @@ test('an order that was closed while the connection was cut is closed on the cha
   const { orderId } = await standin.control.order(order)
   const status = () =>
     chart.page.evaluate(
-      (id) => Object(window).chart_order_list.find((known: { orderId: number }) => known.orderId === id)?.orderStatus,
+      (id) =>
+        Object(window).chart_order_list.find((orderOnChart: { orderId: number }) => orderOnChart.orderId === id)
+          ?.orderStatus,
       orderId,
     )
   await expect.poll(status).toBe(orderStatus.filled)
@@ -542,71 +559,71 @@ test('an order that was closed while the connection was cut is closed on the cha
   await expect.poll(status).toBe(orderStatus.closed)
 })
 
-test('an answer that never comes is told, and a retry brings the bars', async () => {
-  // Its first page is there, and the older bars behind it.
-  await chart.hasBars(500)
-  await chart.isLoaded()
+test('if a request for bars gets no response, a retry button appears, and a tap on it loads the bars', async () => {
+  // Wait until the older bars have loaded, too.
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
   await chart.page.route(/postOrvKline/, () => {}, { times: 1 })
   await chart.choosePeriod('M5')
-  const retry = chart.page.getByText('Please try again')
-  await retry.waitFor()
-  await retry.click()
-  await chart.hasBars(500)
+  const retryButton = chart.page.getByText('Please try again')
+  await retryButton.waitFor()
+  await retryButton.click()
+  await chart.waitForBars(500)
   await chart.expectMarketBars(0, 5)
 })
 
-test('a chart that could not be loaded loads by itself once the network is back', async () => {
-  await chart.hasBars(500)
+test('a chart that failed to load while the page was offline loads automatically once the page is online again', async () => {
+  await chart.waitForBars(500)
   standin.control.offline({ ms: 60_000 })
   await chart.choosePeriod('M5')
   await chart.page.getByText('Please try again').waitFor()
   standin.control.calm()
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.expectMarketBars(0, 5)
   expect(await chart.page.locator('.no-data').count()).toBe(0)
 })
 
-test('when the phone has no room for a chart, the user is told', async () => {
+test('if the device has no space to save a chart, the page shows a message', async () => {
   await chart.page.evaluate(() => {
     for (let size = 4_000_000; size > 10; size /= 2) {
       try {
         localStorage.setItem(`other ${size}`, 'x'.repeat(size))
       } catch {
-        // The next one is smaller.
+        // The text was too long for the remaining space. The loop goes on with a shorter one.
       }
     }
     IDBObjectStore.prototype.put = () => {
       throw new DOMException('The disk is full', 'QuotaExceededError')
     }
   })
-  await takeTool(chart.page, 6)
-  await (await Hand.on(chart.page)).tap({ x: 200, y: 300 })
+  await activateTool(chart.page, 6)
+  await (await TouchInput.create(chart.page)).tap({ x: 200, y: 300 })
   await chart.page.getByText('has no room for the chart').waitFor()
   const colours = await chart.page.locator('.van-toast').evaluate((toast) => {
     const { color, backgroundColor } = getComputedStyle(toast)
     return [color, backgroundColor]
   })
-  expect(new Set(colours).size, 'readable').toBe(2)
+  expect(new Set(colours).size, 'the text is readable').toBe(2)
   expect(await chart.savedCharts()).toHaveLength(1)
 })
 
-test('who has a hundred charts is told that changes to one more, in the small view, aren’t kept', async () => {
+test('if the user already has 100 charts, a message says that changes in the small view aren’t saved', async () => {
   await chart.close()
   chart = await ChartPage.open(browser, standin)
   const charts = Array.from({ length: 100 }, (_, i) => ({ name: `${i}`, panelInfo: {}, drawList: [], updateTime: i }))
   await chart.page.evaluate((list) => localStorage.setItem('localChartList', list), JSON.stringify(charts))
   await chart.page.reload()
   await chart.openSymbol(gold)
-  await chart.hasBars()
-  await chart.switchGrid()
+  await chart.waitForBars()
+  await chart.toggleGrid()
   await chart.page.getByText('has no room for the chart').waitFor()
-  expect((await chart.store<{ panelList: object[] }>('chart')).panelList).toHaveLength(100)
+  expect((await chart.storeState<{ panelList: object[] }>('chart')).panelList).toHaveLength(100)
 })
 
-test('a phone whose clock is behind has the newest bars, and counts the right time down', async () => {
+test('a device whose clock is behind shows the newest bars and the right countdown', async () => {
   await chart.close()
-  chart = await ChartPage.open(browser, standin, { behind: 600_000 })
-  await chart.hasBars(500)
+  chart = await ChartPage.open(browser, standin, { clockLagMs: 600_000 })
+  await chart.waitForBars(500)
   await chart.choosePeriod('M1')
   await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
   const countdown = () =>
@@ -617,92 +634,96 @@ test('a phone whose clock is behind has the newest bars, and counts the right ti
   await expect.poll(countdown).toMatch(/^00:/)
 })
 
-test('a live chart stays when nothing is heard of another account’s terms, and they come later', async () => {
+test('a live chart keeps its bars if the first request for a new account’s contract terms fails', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.page.route(/trade\/symbol/, (route) => route.abort(), { times: 1 })
-  const answered = chart.page.waitForResponse(/trade\/symbol/)
-  const isLost = chart.page.waitForEvent('requestfailed')
+  const nextResponse = chart.page.waitForResponse(/trade\/symbol/)
+  const failedRequest = chart.page.waitForEvent('requestfailed')
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
-  await isLost
-  // Long enough for a chart to be taken away.
+  await failedRequest
+  // The page must not remove the chart. Waits long enough to notice if it does.
   await chart.page.waitForTimeout(300)
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
   expect(await chart.page.locator('.no-data').count()).toBe(0)
-  expect((await answered).ok()).toBe(true)
+  expect((await nextResponse).ok()).toBe(true)
 })
 
-test('a symbol that another account can’t trade is back with the account that can', async () => {
+test('a symbol that the second account can’t trade loads again when the user changes back to the first account', async () => {
   const [user] = users
-  const [own, other] = user.accounts
+  const [firstAccount, secondAccount] = user.accounts
   await chart.close()
-  chart = await ChartPage.open(browser, standin, { user, account: own, more: { fullType: '1' } })
-  await chart.hasBars(500)
+  chart = await ChartPage.open(browser, standin, { user, account: firstAccount, query: { fullType: '1' } })
+  await chart.waitForBars(500)
   const refusal = { code: '1', subCode: 'B221021' }
   await chart.page.route(/trade\/symbol/, (route) => route.fulfill({ json: refusal }), { times: 1 })
-  const change = ({ id, bindId, token }: typeof own) =>
+  const changeAccount = ({ id, bindId, token }: typeof firstAccount) =>
     chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
-  await change(other)
+  await changeAccount(secondAccount)
   await chart.page.getByText('Unsupported symbol').waitFor()
-  await change(own)
-  await chart.hasBars(500)
+  await changeAccount(firstAccount)
+  await chart.waitForBars(500)
   await chart.expectMarketBars(1, 1)
 })
 
-test('a quiet market trades again as soon as its line is back, at the price on the chart', async () => {
+test('right after a reconnection in a quiet market, the user can trade at the price on the chart', async () => {
   const [user] = users
   await chart.close()
-  const context = await browser.newContext(phone)
-  /** What comes through; in place of ticks, only that the line lives. */
-  let heard: 'ticks' | 'life' | 'nothing' = 'ticks'
+  const context = await browser.newContext(phoneOptions)
+  /** What the tick connection transmits: all frames, a heartbeat in place of each frame, or nothing. */
+  let transmitted: 'ticks' | 'heartbeats' | 'nothing' = 'ticks'
   await context.routeWebSocket(/tick/, (socket) => {
     socket.connectToServer().onMessage((frame) => {
-      if (heard !== 'nothing') socket.send(heard === 'ticks' ? frame : Buffer.from('{"category":0}'))
+      if (transmitted !== 'nothing') socket.send(transmitted === 'ticks' ? frame : Buffer.from('{"category":0}'))
     })
   })
-  chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
-  const buy = chart.page.getByRole('button', { name: 'BUY' })
-  await chart.isLoaded()
-  await expect.poll(() => buy.isEnabled()).toBe(true)
+  chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
+  const buyButton = chart.page.getByRole('button', { name: 'BUY' })
+  await chart.waitUntilLoaded()
+  await expect.poll(() => buyButton.isEnabled()).toBe(true)
   standin.control.fail({ path: 'getSnapshot', status: 503 })
-  heard = 'nothing'
-  await expect.poll(() => buy.isEnabled(), { timeout: 15_000 }).toBe(false)
-  // The page's next question is three seconds away.
+  transmitted = 'nothing'
+  await expect.poll(() => buyButton.isEnabled(), { timeout: 15_000 }).toBe(false)
+  // After a failed response, the page requests the next snapshot only after three seconds. The connection
+  // recovers within this time.
   await chart.page.waitForResponse(/getSnapshot/)
   standin.control.calm()
-  heard = 'life'
-  await expect.poll(() => buy.isEnabled()).toBe(true)
-  const { stock } = await chart.store<{ stock: { close: number } }>('variety')
+  transmitted = 'heartbeats'
+  await expect.poll(() => buyButton.isEnabled()).toBe(true)
+  const { stock } = await chart.storeState<{ stock: { close: number } }>('variety')
   expect((await chart.bars())[0][4]).toBe(Number(stock.close))
 })
 
-test('“Move to” opens on the day that was picked, on whatever period and symbol', async () => {
-  const context = await browser.newContext({ ...phone, timezoneId: 'Asia/Shanghai' })
-  chart = await ChartPage.open(context, standin, { symbolId: bitcoin, more: { fullType: '1' } })
+test('“Move to” opens with the day that was chosen last, in every period and for another symbol', async () => {
+  const context = await browser.newContext({ ...phoneOptions, timezoneId: 'Asia/Shanghai' })
+  chart = await ChartPage.open(context, standin, { symbolId: bitcoin, query: { fullType: '1' } })
   const { page } = chart
-  const date = async () => {
+  const openMoveTo = async () => {
     await page.getByLabel('More').tap()
     await page.getByText('Move to', { exact: true }).tap()
     await page.getByRole('button', { name: 'Done' }).waitFor()
     return (await page.locator('.van-picker-column__item--selected').allTextContents()).slice(0, 3).join('-')
   }
-  const done = async () => {
+  const confirmDate = async () => {
     await page.getByRole('button', { name: 'Done' }).tap()
     await page.locator('.sheet').first().waitFor({ state: 'detached' })
-    await chart.isLoaded()
+    await chart.waitUntilLoaded()
   }
-  await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), Date.parse('2026-01-13T02:30+08:00'))
+  await page.evaluate(
+    (time) => localStorage.setItem('kLineJumpTime', String(time)),
+    Date.parse('2026-01-13T02:30+08:00'),
+  )
   await chart.choosePeriod('D1')
-  expect(await date()).toBe('2026-01-13')
+  expect(await openMoveTo()).toBe('2026-01-13')
   await page.locator('.van-picker-column').nth(2).getByText('14').tap()
-  await done()
+  await confirmDate()
   expect(await chart.middleTime()).toBe(Date.UTC(2026, 0, 14))
   for (const period of ['H1', 'D1', 'H1']) {
     await chart.choosePeriod(period)
-    expect(await date(), period).toBe('2026-01-14')
-    await done()
+    expect(await openMoveTo(), period).toBe('2026-01-14')
+    await confirmDate()
   }
   await chart.openSymbol(gold)
-  expect(await date()).toBe('2026-01-14')
+  expect(await openMoveTo()).toBe('2026-01-14')
 })

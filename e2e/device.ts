@@ -1,70 +1,76 @@
-/** One of a user's phones, with the chart page in full screen. */
+/**
+ * Simulates a user's device with the chart page in full screen. For tests in which several
+ * devices have the same charts.
+ */
 import type { BrowserContext } from 'playwright'
 import { expect } from 'vitest'
-import { call, trader } from '../standin/testing'
+import { call, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
-import { phone } from './browser'
-import { ChartPage, takeTool } from './chartPage'
+import { phoneOptions } from './browser'
+import { activateTool, ChartPage } from './chartPage'
 import { browser, standin } from './fixtures'
-import { Hand } from './gestures'
+import { TouchInput } from './gestures'
 
-const line = 6
+const horizontalLine = 6
 
-/** The charts that the server has. */
-export const served = async (): Promise<
+/** Loads the user's saved charts from the server. */
+export const serverCharts = async (): Promise<
   {
     name: string
     panelInfo: { period: string; stock: { symbolId: string } }
     drawList: { name: string; type: number; symbolId: string }[]
   }[]
-> => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
+> => (await call(standin, signedInUser, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
 
 export class Device {
   private constructor(
     readonly chart: ChartPage,
-    private readonly hand: Hand,
+    private readonly touch: TouchInput,
   ) {}
 
-  /** In full screen, which goes on with the saved chart. A phone that is used again knows the charts that it had. */
+  /**
+   * Opens the chart page in full screen, which restores the saved chart. Pass the `context` of an earlier device to
+   * keep the data that it has stored. `clockLagMs` sets the device's clock back.
+   */
   static async start({
     context,
-    behind = 0,
-    visitor = trader,
+    clockLagMs = 0,
+    client = signedInUser,
   }: {
     context?: BrowserContext
-    behind?: number
-    visitor?: typeof trader
+    clockLagMs?: number
+    client?: typeof signedInUser
   } = {}): Promise<Device> {
-    const app = context ?? (await browser.newContext(phone))
-    const chart = await ChartPage.open(app, standin, { ...visitor, more: { fullType: '1' }, behind })
-    await chart.hasBars()
-    return new Device(chart, await Hand.on(chart.page))
+    const deviceContext = context ?? (await browser.newContext(phoneOptions))
+    const chart = await ChartPage.open(deviceContext, standin, { ...client, query: { fullType: '1' }, clockLagMs })
+    await chart.waitForBars()
+    return new Device(chart, await TouchInput.create(chart.page))
   }
 
-  async restart(behind: number): Promise<Device> {
+  async restart(clockLagMs: number): Promise<Device> {
     const context = this.chart.page.context()
     await this.chart.close()
-    return Device.start({ context, behind })
+    return Device.start({ context, clockLagMs })
   }
 
-  /** A guest or another user becomes this one. */
+  /** Signs a user in. Replaces a guest or another user. */
   async signIn({ uid, token, accounts } = users[0]): Promise<void> {
     const [{ id: acctId, bindId, token: orvToken }] = accounts
     await this.chart.call('login', JSON.stringify({ uid, token, acctId, bindId, orvToken }))
   }
 
-  tap = (y: number) => this.hand.tap({ x: 150, y })
+  tap = (y: number) => this.touch.tap({ x: 150, y })
 
-  /** A horizontal line, or another drawing for which one tap is enough. */
-  async draw(y: number, tool = line): Promise<void> {
-    await takeTool(this.chart.page, tool)
-    // The ground behind a sheet goes later than the sheet, and would take the tap.
+  /** Draws a horizontal line, or another drawing that takes only one tap. */
+  async draw(y: number, tool = horizontalLine): Promise<void> {
+    await activateTool(this.chart.page, tool)
+    // The dimmed background of a sheet disappears later than the sheet, and would receive the tap.
     await this.chart.page.locator('.van-overlay:visible').waitFor({ state: 'detached' })
     await this.tap(y)
   }
 
-  /** The names of the lines on the chart. */
-  lines = (): Promise<string[]> =>
+  /** Returns the names of the horizontal lines on the chart. */
+  lineNames = (): Promise<string[]> =>
     this.chart.page.evaluate(() =>
       Object(window)
         ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
@@ -72,8 +78,8 @@ export class Device {
         .sort(),
     )
 
-  /** The prices at which they lie. */
-  prices = (): Promise<number[]> =>
+  /** Returns the prices of the horizontal lines on the chart. */
+  linePrices = (): Promise<number[]> =>
     this.chart.page.evaluate(() =>
       Object(window)
         ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
@@ -81,27 +87,28 @@ export class Device {
         .sort(),
     )
 
-  move = (from: number, to: number) =>
-    this.hand.swipe(
+  /** Drags the drawing at the height `fromY` to the height `toY`. */
+  drag = (fromY: number, toY: number) =>
+    this.touch.swipe(
       [
-        { x: 150, y: from },
-        { x: 150, y: to },
+        { x: 150, y: fromY },
+        { x: 150, y: toY },
       ],
       200,
     )
 
-  async delete(y: number): Promise<void> {
+  async deleteDrawingAt(y: number): Promise<void> {
     await this.tap(y)
     await this.chart.page.getByLabel('Delete').tap()
   }
 
-  deleteChart = (name: string) =>
-    this.chart.page.evaluate((chart) => {
+  deleteChart = (chartName: string) =>
+    this.chart.page.evaluate((name) => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-      return $pinia._s.get('chart').deleteChart(chart)
-    }, name)
+      return $pinia._s.get('chart').deleteChart(name)
+    }, chartName)
 
-  switchSync = () =>
+  toggleSync = () =>
     this.chart.page.evaluate(() => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
       return $pinia._s.get('chart').switchSync()
@@ -113,42 +120,51 @@ export class Device {
       webchart_history_center.cancel(webChartPanelArray[0].name)
     })
 
-  async sleep(): Promise<void> {
+  /** Takes the device offline, and ends the push connections of all devices. Devices that are online connect again. */
+  async goOffline(): Promise<void> {
     await this.chart.page.context().setOffline(true)
     standin.control.cut({ socket: 'quote' })
   }
-  wake = () => this.chart.page.context().setOffline(false)
+  goOnline = () => this.chart.page.context().setOffline(false)
 }
 
-/** From the call that it gives, the push connections that stand by then are dead without a word, and new ones aren't. */
-export async function routePushes(...devices: readonly BrowserContext[]): Promise<() => void> {
-  let areDead = false
+/**
+ * Returns a function that silences the push connections that are open when it is called: they stay open, but transmit
+ * nothing. Connections that open later work.
+ */
+export async function routePushConnections(...devices: readonly BrowserContext[]): Promise<() => void> {
+  let isSilenced = false
   for (const context of devices) {
     await context.routeWebSocket(/quov_push/, (socket) => {
       const server = socket.connectToServer()
-      const isNew = areDead
-      socket.onMessage((frame) => (areDead && !isNew ? undefined : server.send(frame)))
-      server.onMessage((frame) => (areDead && !isNew ? undefined : socket.send(frame)))
+      const isNewConnection = isSilenced
+      socket.onMessage((frame) => (isSilenced && !isNewConnection ? undefined : server.send(frame)))
+      server.onMessage((frame) => (isSilenced && !isNewConnection ? undefined : socket.send(frame)))
     })
   }
   return () => {
-    areDead = true
+    isSilenced = true
   }
 }
 
-/** Two phones of one user, with a line on the chart of both. */
-export async function startTwo(): Promise<[Device, Device]> {
-  const first = await Device.start()
-  await first.draw(200)
-  await expect.poll(() => served().then((charts) => charts.length)).toBe(1)
-  const second = await Device.start()
-  await expect.poll(second.lines).toEqual(await first.lines())
-  return [first, second]
+/** Starts two devices of one user, with the same line on the charts of both. */
+export async function startTwoDevices(): Promise<[Device, Device]> {
+  const deviceA = await Device.start()
+  await deviceA.draw(200)
+  await expect.poll(() => serverCharts().then((charts) => charts.length)).toBe(1)
+  const deviceB = await Device.start()
+  await expect.poll(deviceB.lineNames).toEqual(await deviceA.lineNames())
+  return [deviceA, deviceB]
 }
 
-/** All have the same lines, and so has the server. */
-export async function allHave(count: number, [first, ...others]: readonly Device[]): Promise<void> {
-  await expect.poll(async () => (await first.lines()).length).toBe(count)
-  for (const { lines } of others) await expect.poll(lines).toEqual(await first.lines())
-  await expect.poll(async () => (await served())[0].drawList.filter(({ type }) => type === line).length).toBe(count)
+/** Expects `count` lines on the server and on the first device, and the same lines on all others. */
+export async function expectSyncedLines(
+  count: number,
+  [firstDevice, ...otherDevices]: readonly Device[],
+): Promise<void> {
+  await expect.poll(async () => (await firstDevice.lineNames()).length).toBe(count)
+  for (const { lineNames } of otherDevices) await expect.poll(lineNames).toEqual(await firstDevice.lineNames())
+  await expect
+    .poll(async () => (await serverCharts())[0].drawList.filter(({ type }) => type === horizontalLine).length)
+    .toBe(count)
 }

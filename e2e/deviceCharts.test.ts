@@ -1,24 +1,27 @@
-/** One user with two phones: which charts there are, of which symbols, and whether they are kept on both. */
+/**
+ * Tests which charts a user with two devices has: their number, their symbols, and whether they are
+ * the same on both devices.
+ */
 import { beforeEach, expect, test } from 'vitest'
 import { guest } from '../standin/testing'
 import { users } from '../standin/users'
 import { gold } from './chartPage'
-import { allHave, Device, served, startTwo } from './device'
-import { setStage, standin } from './fixtures'
+import { Device, expectSyncedLines, serverCharts, startTwoDevices } from './device'
+import { setUpFixtures, standin } from './fixtures'
 
-let first: Device
-let second: Device
-const bothHave = (count: number) => allHave(count, [first, second])
+let deviceA: Device
+let deviceB: Device
+const expectLines = (count: number) => expectSyncedLines(count, [deviceA, deviceB])
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  ;[first, second] = await startTwo()
+  ;[deviceA, deviceB] = await startTwoDevices()
 })
 
 const euro = '5601'
 
-/** What the chart on show says. */
-const panelOf = ({ chart }: Device) =>
+/** Returns the bar display, symbol, price adjustment and period of a device's chart. */
+const chartSettingsOf = ({ chart }: Device) =>
   chart.page.evaluate(() => {
     const [{ k_line_type, stock, adjustment, period }] = Object(window).webChartPanelArray
     return {
@@ -29,222 +32,231 @@ const panelOf = ({ chart }: Device) =>
     }
   })
 
-/** At the second phone. */
-const switchSync = async (isOn: boolean) => {
-  await second.chart.page.getByLabel('More').tap()
-  const sync = second.chart.page.getByRole('switch', { name: 'Sync' })
-  await sync.tap()
-  await expect.poll(() => sync.getAttribute('aria-checked')).toBe(String(isOn))
-  await second.chart.call('getHasDialog')
-  // The sheet takes the taps until it has gone.
-  await sync.waitFor({ state: 'hidden' })
+/** Switches Sync on or off on device B. */
+const setSyncOnDeviceB = async (isOn: boolean) => {
+  await deviceB.chart.page.getByLabel('More').tap()
+  const syncSwitch = deviceB.chart.page.getByRole('switch', { name: 'Sync' })
+  await syncSwitch.tap()
+  await expect.poll(() => syncSwitch.getAttribute('aria-checked')).toBe(String(isOn))
+  await deviceB.chart.call('getHasDialog')
+  // The sheet takes all taps until it has disappeared.
+  await syncSwitch.waitFor({ state: 'hidden' })
 }
 
-test('a chart that is begun before the list has come gives way to the one that its user has, with what was drawn on it', async () => {
+test('a chart that is created before the saved charts have loaded is merged into the saved chart for the same symbol', async () => {
   standin.control.delay({ path: 'getUserSyncInfo' })
-  const third = await Device.start()
-  expect(await third.lines()).toEqual([])
-  await third.chart.choosePeriod('M5')
-  await third.chart.isLoaded()
-  await third.draw(300)
-  await expect.poll(async () => (await third.chart.savedCharts()).length).toBe(1)
+  const deviceC = await Device.start()
+  expect(await deviceC.lineNames()).toEqual([])
+  await deviceC.chart.choosePeriod('M5')
+  await deviceC.chart.waitUntilLoaded()
+  await deviceC.draw(300)
+  await expect.poll(async () => (await deviceC.chart.savedCharts()).length).toBe(1)
   standin.control.calm()
-  await bothHave(2)
-  await expect.poll(third.lines).toEqual(await first.lines())
-  expect((await served()).length).toBe(1)
-  await third.chart.page.context().close()
+  await expectLines(2)
+  await expect.poll(deviceC.lineNames).toEqual(await deviceA.lineNames())
+  expect((await serverCharts()).length).toBe(1)
+  await deviceC.chart.page.context().close()
 })
 
-test('what a guest draws joins the chart that the user has: lines from before a restart and from right before the sign-in', async () => {
-  await second.chart.call('logout')
-  await expect.poll(second.lines).toEqual([])
-  await second.draw(400)
-  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(1)
-  await second.chart.close()
-  second = await Device.start({ context: second.chart.page.context(), visitor: guest })
-  await second.draw(500)
-  await second.signIn()
-  await bothHave(3)
-  expect((await served()).length).toBe(1)
+test('lines that a guest has drawn before and after a restart are added to the user’s chart at the sign-in', async () => {
+  await deviceB.chart.call('logout')
+  await expect.poll(deviceB.lineNames).toEqual([])
+  await deviceB.draw(400)
+  await expect.poll(async () => (await deviceB.chart.savedCharts()).length).toBe(1)
+  await deviceB.chart.close()
+  deviceB = await Device.start({ context: deviceB.chart.page.context(), client: guest })
+  await deviceB.draw(500)
+  await deviceB.signIn()
+  await expectLines(3)
+  expect((await serverCharts()).length).toBe(1)
 })
 
-test('a chart that was opened on both phones before anything was drawn for its symbol is one chart on both', async () => {
-  for (const device of [first, second]) {
+test('two devices create a single chart for a symbol that was open on both before the first drawing', async () => {
+  for (const device of [deviceA, deviceB]) {
     await device.chart.openSymbol(euro)
-    await device.chart.hasBars()
+    await device.chart.waitForBars()
   }
-  const euros = async () =>
-    (await served()).filter(({ drawList }) => drawList.some(({ symbolId }) => symbolId === euro))
-  await first.draw(300)
-  await expect.poll(second.lines).toEqual(await first.lines())
-  await second.draw(400)
-  await expect.poll(async () => (await euros()).map(({ drawList }) => drawList.length)).toEqual([2])
-  await expect.poll(first.lines).toEqual(await second.lines())
+  const euroCharts = async () =>
+    (await serverCharts()).filter(({ drawList }) => drawList.some(({ symbolId }) => symbolId === euro))
+  await deviceA.draw(300)
+  await expect.poll(deviceB.lineNames).toEqual(await deviceA.lineNames())
+  await deviceB.draw(400)
+  await expect.poll(async () => (await euroCharts()).map(({ drawList }) => drawList.length)).toEqual([2])
+  await expect.poll(deviceA.lineNames).toEqual(await deviceB.lineNames())
 })
 
-test('a tablet that has taken the chart to another symbol stays there when the phone draws on the one before', async () => {
-  const symbol = async (device: Device) => (await panelOf(device)).symbolId
-  await first.sleep()
-  await second.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
-  await second.chart.isLoaded()
-  await second.draw(300)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
-  await first.wake()
-  await first.draw(400)
-  await bothHave(3)
-  expect([await symbol(first), await symbol(second)]).toEqual([gold, euro])
-  // Nobody looks in vain for what lies on gold.
-  const third = await Device.start()
-  expect((await third.lines()).length).toBe(3)
-  expect(await symbol(third)).toBe(gold)
-  await third.draw(500)
-  await bothHave(4)
-  expect(await symbol(second)).toBe(euro)
-  await third.chart.page.context().close()
+test('a device that has changed to another symbol stays there when another device draws on the previous symbol', async () => {
+  const symbolIdOf = async (device: Device) => (await chartSettingsOf(device)).symbolId
+  await deviceA.goOffline()
+  await deviceB.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await deviceB.chart.waitUntilLoaded()
+  await deviceB.draw(300)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(2)
+  await deviceA.goOnline()
+  await deviceA.draw(400)
+  await expectLines(3)
+  expect([await symbolIdOf(deviceA), await symbolIdOf(deviceB)]).toEqual([gold, euro])
+  // A third device opens with gold, and has all lines.
+  const deviceC = await Device.start()
+  expect((await deviceC.lineNames()).length).toBe(3)
+  expect(await symbolIdOf(deviceC)).toBe(gold)
+  await deviceC.draw(500)
+  await expectLines(4)
+  expect(await symbolIdOf(deviceB)).toBe(euro)
+  await deviceC.chart.page.context().close()
 })
 
-test('a tablet that has shown the phone’s footprint follows to another symbol, and lets go of a deleted chart, not of its period', async () => {
+test('a bar display, symbol or period chosen on one device is applied on the other device, and stays when the chart is deleted', async () => {
   for (const display of [5, 2]) {
-    await first.chart.emit('changeKLineStyle', display)
-    await expect.poll(() => panelOf(second)).toMatchObject({ display })
+    await deviceA.chart.emit('changeKLineStyle', display)
+    await expect.poll(() => chartSettingsOf(deviceB)).toMatchObject({ display })
   }
-  await first.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
-  await first.chart.isLoaded()
-  await first.chart.choosePeriod('M15')
-  await expect.poll(() => panelOf(second)).toMatchObject({ symbolId: euro, period: 'M15' })
-  await first.deleteChart((await served())[0].name)
-  for (const { chart } of [first, second]) await expect.poll(() => chart.savedCharts()).toEqual([])
-  await second.chart.page.waitForTimeout(1500)
-  expect(await served()).toEqual([])
-  expect([await second.lines(), await panelOf(second)]).toMatchObject([[], { symbolId: euro, period: 'M15' }])
+  await deviceA.chart.emit('changeStock', standin.control.stock({ symbolId: euro }))
+  await deviceA.chart.waitUntilLoaded()
+  await deviceA.chart.choosePeriod('M15')
+  await expect.poll(() => chartSettingsOf(deviceB)).toMatchObject({ symbolId: euro, period: 'M15' })
+  await deviceA.deleteChart((await serverCharts())[0].name)
+  for (const { chart } of [deviceA, deviceB]) await expect.poll(() => chart.savedCharts()).toEqual([])
+  await deviceB.chart.page.waitForTimeout(1500)
+  expect(await serverCharts()).toEqual([])
+  expect([await deviceB.lineNames(), await chartSettingsOf(deviceB)]).toMatchObject([
+    [],
+    { symbolId: euro, period: 'M15' },
+  ])
 
-  // The one that is begun anew has its own.
-  await first.chart.choosePeriod('M5')
-  await first.chart.isLoaded()
-  await first.draw(300)
-  await expect.poll(second.lines).toEqual(await first.lines())
-  for (const device of [first, second]) expect(await panelOf(device)).toMatchObject({ period: 'M5' })
+  // The next chart is created with another period, which is also applied on both devices.
+  await deviceA.chart.choosePeriod('M5')
+  await deviceA.chart.waitUntilLoaded()
+  await deviceA.draw(300)
+  await expect.poll(deviceB.lineNames).toEqual(await deviceA.lineNames())
+  for (const device of [deviceA, deviceB]) expect(await chartSettingsOf(device)).toMatchObject({ period: 'M5' })
 })
 
-test('the next user of a phone finds his chart in its own timeframe, whatever the one before has left', async () => {
-  const [, neighbour] = users
-  const third = await Device.start({ visitor: { user: neighbour, account: neighbour.accounts[0] } })
-  const chooseAnother = () => {
+test('a saved chart opens in its saved period, even if the device’s previous user has chosen another period', async () => {
+  const [, otherUser] = users
+  const deviceC = await Device.start({ client: { user: otherUser, account: otherUser.accounts[0] } })
+  const choosePeriodWithoutBars = () => {
     standin.control.delay({ path: 'postOrvKline' })
-    return third.chart.choosePeriod('M5')
+    return deviceC.chart.choosePeriod('M5')
   }
-  for (const leave of [() => third.chart.call('logout'), async () => {}, chooseAnother, () => third.draw(400)]) {
-    await third.chart.choosePeriod('M15')
-    await third.chart.isLoaded()
-    await leave()
-    await third.signIn()
-    await expect.poll(third.lines).toEqual(await first.lines())
-    expect(await panelOf(third)).toMatchObject({ period: 'H1' })
+  for (const lastAction of [
+    () => deviceC.chart.call('logout'),
+    async () => {},
+    choosePeriodWithoutBars,
+    () => deviceC.draw(400),
+  ]) {
+    await deviceC.chart.choosePeriod('M15')
+    await deviceC.chart.waitUntilLoaded()
+    await lastAction()
+    await deviceC.signIn()
+    await expect.poll(deviceC.lineNames).toEqual(await deviceA.lineNames())
+    expect(await chartSettingsOf(deviceC)).toMatchObject({ period: 'H1' })
     standin.control.calm()
-    await third.signIn(neighbour)
-    await expect.poll(third.lines).not.toEqual(await first.lines())
+    await deviceC.signIn(otherUser)
+    await expect.poll(deviceC.lineNames).not.toEqual(await deviceA.lineNames())
   }
-  expect((await served()).map(({ panelInfo }) => panelInfo.period)).toEqual(['H1'])
+  expect((await serverCharts()).map(({ panelInfo }) => panelInfo.period)).toEqual(['H1'])
 })
 
-test('a chart that was deleted while the tablet was closed stays deleted when somebody draws there', async () => {
-  const context = second.chart.page.context()
-  const [{ name }] = await served()
-  // The list of a service that has lost its data would be empty.
-  await second.chart.openSymbol(euro)
-  await second.chart.hasBars()
-  await second.draw(300)
-  await expect.poll(async () => (await served()).length).toBe(2)
-  await second.chart.close()
-  await first.deleteChart(name)
+test('a chart that was deleted on one device stays deleted when the user draws on a device that was closed meanwhile', async () => {
+  const context = deviceB.chart.page.context()
+  const [{ name }] = await serverCharts()
+  // With a second chart, the server's list isn't empty after the deletion. An empty list could mean that the
+  // server has lost its data.
+  await deviceB.chart.openSymbol(euro)
+  await deviceB.chart.waitForBars()
+  await deviceB.draw(300)
+  await expect.poll(async () => (await serverCharts()).length).toBe(2)
+  await deviceB.chart.close()
+  await deviceA.deleteChart(name)
   standin.control.delay({ path: 'getUserSyncInfo' })
-  second = await Device.start({ context })
-  expect((await second.lines()).length).toBe(1)
+  deviceB = await Device.start({ context })
+  expect((await deviceB.lineNames()).length).toBe(1)
   standin.control.calm()
-  await expect.poll(second.lines).toEqual([])
-  await second.chart.hasBars()
-  await second.draw(300)
-  await expect.poll(async () => (await served()).map(({ drawList }) => drawList.length)).toEqual([1, 1])
-  expect((await served()).map((chart) => chart.name)).not.toContain(name)
+  await expect.poll(deviceB.lineNames).toEqual([])
+  await deviceB.chart.waitForBars()
+  await deviceB.draw(300)
+  await expect.poll(async () => (await serverCharts()).map(({ drawList }) => drawList.length)).toEqual([1, 1])
+  expect((await serverCharts()).map((chart) => chart.name)).not.toContain(name)
 })
 
-test('Sync switched off and on again at one phone deletes no chart, and brings those of both together', async () => {
-  const names = async ({ chart }: Device) => (await chart.savedCharts()).map(({ symbolId }) => symbolId).sort()
-  await switchSync(false)
-  await second.chart.openSymbol(euro)
-  await second.chart.hasBars()
-  await second.draw(300)
-  await expect.poll(() => names(second)).toEqual([euro, gold])
-  expect([await names(first), (await served()).length]).toEqual([[gold], 1])
-  await switchSync(true)
-  for (const device of [first, second]) await expect.poll(() => names(device)).toEqual([euro, gold])
-  expect((await served()).length).toBe(2)
+test('switching Sync off and on again keeps the charts of both devices', async () => {
+  const symbolIdsOf = async ({ chart }: Device) => (await chart.savedCharts()).map(({ symbolId }) => symbolId).sort()
+  await setSyncOnDeviceB(false)
+  await deviceB.chart.openSymbol(euro)
+  await deviceB.chart.waitForBars()
+  await deviceB.draw(300)
+  await expect.poll(() => symbolIdsOf(deviceB)).toEqual([euro, gold])
+  expect([await symbolIdsOf(deviceA), (await serverCharts()).length]).toEqual([[gold], 1])
+  await setSyncOnDeviceB(true)
+  for (const device of [deviceA, deviceB]) await expect.poll(() => symbolIdsOf(device)).toEqual([euro, gold])
+  expect((await serverCharts()).length).toBe(2)
 })
 
-test('charts that both phones begin for one symbol while Sync is off become one when it is on again', async () => {
-  await switchSync(false)
-  await expect.poll(() => first.chart.store('chart')).toMatchObject({ chartSync: false })
-  for (const device of [first, second]) {
+test('charts that two devices create for the same symbol while Sync is off are merged when Sync is on again', async () => {
+  await setSyncOnDeviceB(false)
+  await expect.poll(() => deviceA.chart.storeState('chart')).toMatchObject({ chartSync: false })
+  for (const device of [deviceA, deviceB]) {
     await device.chart.openSymbol(euro)
-    await device.chart.hasBars()
+    await device.chart.waitForBars()
     await device.draw(300)
     await expect.poll(async () => (await device.chart.savedCharts()).length).toBe(2)
   }
-  await first.sleep()
-  await switchSync(true)
-  await expect.poll(async () => (await served()).length).toBe(2)
-  await first.wake()
-  await bothHave(2)
-  await expect.poll(async () => (await served()).length).toBe(2)
+  await deviceA.goOffline()
+  await setSyncOnDeviceB(true)
+  await expect.poll(async () => (await serverCharts()).length).toBe(2)
+  await deviceA.goOnline()
+  await expectLines(2)
+  await expect.poll(async () => (await serverCharts()).length).toBe(2)
 })
 
-test('a list that was on its way when Sync was switched on doesn’t switch it off again', async () => {
-  await switchSync(false)
-  const context = first.chart.page.context()
-  let letGo: (() => void) | undefined
+test('a stale response doesn’t switch Sync off after the user has switched it on', async () => {
+  await setSyncOnDeviceB(false)
+  const context = deviceA.chart.page.context()
+  let deliverResponse: (() => void) | undefined
   await context.route(
     /getUserSyncInfo/,
     async (route) => {
       const response = await route.fetch()
       await new Promise<void>((resolve) => {
-        letGo = resolve
+        deliverResponse = resolve
       })
       await route.fulfill({ response })
     },
     { times: 1 },
   )
-  first = await first.restart(0)
-  await expect.poll(() => letGo).toBeDefined()
-  await switchSync(true)
-  letGo?.()
-  await first.draw(300)
-  await bothHave(2)
+  deviceA = await deviceA.restart(0)
+  await expect.poll(() => deliverResponse).toBeDefined()
+  await setSyncOnDeviceB(true)
+  deliverResponse?.()
+  await deviceA.draw(300)
+  await expectLines(2)
 })
 
-test('a tablet without a line has Sync on again once the line stands, and what a gateway refuses goes up all the same', async () => {
-  await switchSync(false)
-  await expect.poll(() => first.chart.store('chart')).toMatchObject({ chartSync: false })
-  await first.sleep()
-  await switchSync(true)
-  await second.draw(300)
-  await first.wake()
-  await bothHave(2)
+test('a device that was offline when Sync was switched on gets the new lines once it is online, and repeats a failed upload', async () => {
+  await setSyncOnDeviceB(false)
+  await expect.poll(() => deviceA.chart.storeState('chart')).toMatchObject({ chartSync: false })
+  await deviceA.goOffline()
+  await setSyncOnDeviceB(true)
+  await deviceB.draw(300)
+  await deviceA.goOnline()
+  await expectLines(2)
   standin.control.fail({ path: 'postUserSyncLine', status: 503, times: 1 })
-  await first.draw(400)
-  await bothHave(3)
+  await deviceA.draw(400)
+  await expectLines(3)
 })
 
-test('lines drawn on a shared chart while Sync is off are there when it is on again', async () => {
-  await switchSync(false)
+test('lines that two devices draw on a chart with a share link while Sync is off appear on both when Sync is on again', async () => {
+  await setSyncOnDeviceB(false)
   for (const [device, y] of [
-    [first, 300],
-    [second, 400],
+    [deviceA, 300],
+    [deviceB, 400],
   ] as const) {
     await device.chart.page.evaluate(() => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
       $pinia._s.get('chart').shareChart(true)
     })
-    const isUp = device.chart.page.waitForResponse(
+    const upload = device.chart.page.waitForResponse(
       async (response) =>
         response.url().includes('postUserSyncLine') &&
         Boolean(
@@ -255,55 +267,55 @@ test('lines drawn on a shared chart while Sync is off are there when it is on ag
         ),
     )
     await device.draw(y)
-    await isUp
+    await upload
   }
-  await switchSync(true)
-  await bothHave(3)
+  await setSyncOnDeviceB(true)
+  await expectLines(3)
 })
 
-test('adjusted prices are kept for a stock with nothing else on its chart', async () => {
-  const stock = '5801'
-  const open = async ({ chart }: Device) => {
-    await chart.openSymbol(stock)
-    await chart.hasBars()
+test('the price adjustment of a stock is saved even if nothing has been drawn on its chart', async () => {
+  const stockId = '5801'
+  const openStock = async ({ chart }: Device) => {
+    await chart.openSymbol(stockId)
+    await chart.waitForBars()
   }
-  await open(first)
-  await first.chart.emit('changeAdjustment', 1)
-  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(2)
-  first = await first.restart(0)
-  for (const device of [first, second]) {
-    await open(device)
-    expect(await panelOf(device)).toMatchObject({ adjustment: 1 })
+  await openStock(deviceA)
+  await deviceA.chart.emit('changeAdjustment', 1)
+  await expect.poll(async () => (await deviceB.chart.savedCharts()).length).toBe(2)
+  deviceA = await deviceA.restart(0)
+  for (const device of [deviceA, deviceB]) {
+    await openStock(device)
+    expect(await chartSettingsOf(device)).toMatchObject({ adjustment: 1 })
   }
 })
 
-test('a chart that is deleted, and drawn on again on both phones, is one chart on both', async () => {
-  const [{ name }] = await served()
-  await second.deleteChart(name)
-  await expect.poll(first.lines).toEqual([])
-  await first.chart.hasBars()
-  await first.draw(300)
-  await expect.poll(async () => (await second.chart.savedCharts()).length).toBe(1)
-  await second.draw(400)
-  await bothHave(3)
-  await expect.poll(async () => (await served()).length).toBe(1)
+test('after a chart was deleted, lines that the user draws on both devices are saved on one new chart', async () => {
+  const [{ name }] = await serverCharts()
+  await deviceB.deleteChart(name)
+  await expect.poll(deviceA.lineNames).toEqual([])
+  await deviceA.chart.waitForBars()
+  await deviceA.draw(300)
+  await expect.poll(async () => (await deviceB.chart.savedCharts()).length).toBe(1)
+  await deviceB.draw(400)
+  await expectLines(3)
+  await expect.poll(async () => (await serverCharts()).length).toBe(1)
 })
 
-test('a chart that is deleted while it goes up stays deleted, until somebody draws on it again', async () => {
-  const [{ name }] = await served()
+test('a chart that is deleted during its upload stays deleted until the user draws again', async () => {
+  const [{ name }] = await serverCharts()
   standin.control.delay({ path: 'postUserSyncLine' })
-  const isOnItsWay = first.chart.page.waitForRequest(/postUserSyncLine/)
-  await first.draw(300)
-  await isOnItsWay
-  await first.chart.page.evaluate((chart) => {
+  const uploadStarted = deviceA.chart.page.waitForRequest(/postUserSyncLine/)
+  await deviceA.draw(300)
+  await uploadStarted
+  await deviceA.chart.page.evaluate((chartName) => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-    void $pinia._s.get('chart').deleteChart(chart)
+    void $pinia._s.get('chart').deleteChart(chartName)
   }, name)
-  const areAnswered = [/postUserSyncLine/, /putEnableSyncName/].map((call) => first.chart.page.waitForResponse(call))
+  const responses = [/postUserSyncLine/, /putEnableSyncName/].map((path) => deviceA.chart.page.waitForResponse(path))
   standin.control.calm()
-  await Promise.all(areAnswered)
-  const saved = () => Promise.all([first, second].map(async ({ chart }) => (await chart.savedCharts()).length))
-  await expect.poll(async () => [await served(), await saved()]).toEqual([[], [0, 0]])
-  await second.draw(400)
-  await expect.poll(saved).toEqual([1, 1])
+  await Promise.all(responses)
+  const savedCounts = () => Promise.all([deviceA, deviceB].map(async ({ chart }) => (await chart.savedCharts()).length))
+  await expect.poll(async () => [await serverCharts(), await savedCounts()]).toEqual([[], [0, 0]])
+  await deviceB.draw(400)
+  await expect.poll(savedCounts).toEqual([1, 1])
 })

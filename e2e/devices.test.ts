@@ -1,223 +1,227 @@
-/** One user with two phones: what is drawn on either stays, whatever line, clock and moment it meets. */
+/** Tests that drawings from two devices of a user are kept, whatever the state of their connections and clocks. */
 import { beforeEach, expect, test } from 'vitest'
-import { takeTool } from './chartPage'
-import { allHave, Device, routePushes, served, startTwo } from './device'
-import { setStage, standin } from './fixtures'
+import { activateTool } from './chartPage'
+import { Device, expectSyncedLines, routePushConnections, serverCharts, startTwoDevices } from './device'
+import { setUpFixtures, standin } from './fixtures'
 
-let first: Device
-let second: Device
-const bothHave = (count: number) => allHave(count, [first, second])
+let deviceA: Device
+let deviceB: Device
+const expectLines = (count: number) => expectSyncedLines(count, [deviceA, deviceB])
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  ;[first, second] = await startTwo()
+  ;[deviceA, deviceB] = await startTwoDevices()
 })
 
-test('lines drawn on one phone outlive the first line of another that has slept, and so does a deletion', async () => {
-  await first.sleep()
-  for (const y of [300, 400, 500]) await second.draw(y)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(4)
-  await first.draw(600)
-  await first.wake()
-  await bothHave(5)
+test('a line drawn offline is merged with the lines that another device has drawn meanwhile', async () => {
+  await deviceA.goOffline()
+  for (const y of [300, 400, 500]) await deviceB.draw(y)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(4)
+  await deviceA.draw(600)
+  await deviceA.goOnline()
+  await expectLines(5)
 })
 
-test('lines drawn on both while the push connection is gone stay, when they go up at the same moment and when nobody hears of one', async () => {
+test('lines that two devices draw without push connections are all kept', async () => {
   standin.control.cut({ socket: 'quote' })
-  await Promise.all([first.draw(300), second.draw(400)])
-  await bothHave(3)
+  await Promise.all([deviceA.draw(300), deviceB.draw(400)])
+  await expectLines(3)
 
-  let isAway = true
-  const context = first.chart.page.context()
-  await context.routeWebSocket(/quov_push/, (socket) => (isAway ? socket.close() : void socket.connectToServer()))
-  first = await first.restart(0)
-  await first.draw(500)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(4)
-  await second.draw(600)
-  await expect.poll(async () => (await second.chart.savedCharts())[0].record).toMatchObject({ drawList: { length: 4 } })
-  isAway = false
-  await bothHave(5)
+  let isCut = true
+  const context = deviceA.chart.page.context()
+  await context.routeWebSocket(/quov_push/, (socket) => (isCut ? socket.close() : void socket.connectToServer()))
+  deviceA = await deviceA.restart(0)
+  await deviceA.draw(500)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(4)
+  await deviceB.draw(600)
+  await expect
+    .poll(async () => (await deviceB.chart.savedCharts())[0].record)
+    .toMatchObject({ drawList: { length: 4 } })
+  isCut = false
+  await expectLines(5)
 })
 
-test('the phone wakes after the tablet has deleted a line and moved another, and draws one a second', async () => {
-  await first.draw(300)
-  await first.draw(400)
-  await bothHave(3)
-  await first.sleep()
-  await second.delete(300)
-  await second.move(400, 500)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
-  const moved = await second.prices()
-  await first.wake()
+test('a device that is online again applies deletions and moves from another device, even while the user is drawing', async () => {
+  await deviceA.draw(300)
+  await deviceA.draw(400)
+  await expectLines(3)
+  await deviceA.goOffline()
+  await deviceB.deleteDrawingAt(300)
+  await deviceB.drag(400, 500)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(2)
+  const movedPrices = await deviceB.linePrices()
+  await deviceA.goOnline()
   for (const y of [250, 350, 600]) {
-    await first.draw(y)
-    await first.chart.page.waitForTimeout(1000)
+    await deviceA.draw(y)
+    await deviceA.chart.page.waitForTimeout(1000)
   }
-  await bothHave(5)
-  await expect.poll(first.prices).toEqual(expect.arrayContaining(moved))
-  await expect.poll(second.prices).toEqual(await first.prices())
+  await expectLines(5)
+  await expect.poll(deviceA.linePrices).toEqual(expect.arrayContaining(movedPrices))
+  await expect.poll(deviceB.linePrices).toEqual(await deviceA.linePrices())
 })
 
-test('what was drawn before the app was closed is there with the next start, and takes back nothing that was done since', async () => {
-  await second.draw(400)
-  await bothHave(2)
-  await first.sleep()
-  await first.move(400, 500)
-  await first.draw(300)
-  const context = first.chart.page.context()
-  await first.chart.close()
-  await second.delete(400)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(1)
+test('a restarted page uploads a line that was drawn offline, and doesn’t restore a line that another device has deleted', async () => {
+  await deviceB.draw(400)
+  await expectLines(2)
+  await deviceA.goOffline()
+  await deviceA.drag(400, 500)
+  await deviceA.draw(300)
+  const context = deviceA.chart.page.context()
+  await deviceA.chart.close()
+  await deviceB.deleteDrawingAt(400)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(1)
   await context.setOffline(false)
-  first = await Device.start({ context })
-  await bothHave(2)
+  deviceA = await Device.start({ context })
+  await expectLines(2)
 })
 
-test('a push connection that is dead without a word loses no line', async () => {
-  const endPushes = await routePushes(first.chart.page.context(), second.chart.page.context())
-  first = await first.restart(0)
-  second = await second.restart(0)
-  await second.draw(250)
-  await bothHave(2)
-  endPushes()
+test('no line is lost when the push connections become silent', async () => {
+  const silencePushes = await routePushConnections(deviceA.chart.page.context(), deviceB.chart.page.context())
+  deviceA = await deviceA.restart(0)
+  deviceB = await deviceB.restart(0)
+  await deviceB.draw(250)
+  await expectLines(2)
+  silencePushes()
   for (const [device, y] of [
-    [first, 300],
-    [second, 400],
-    [first, 500],
+    [deviceA, 300],
+    [deviceB, 400],
+    [deviceA, 500],
   ] as const) {
-    const isUp = device.chart.page.waitForResponse(/postUserSyncLine/)
+    const upload = device.chart.page.waitForResponse(/postUserSyncLine/)
     await device.draw(y)
-    await isUp
+    await upload
   }
   standin.control.cut({ socket: 'quote' })
-  await bothHave(5)
+  await expectLines(5)
 })
 
-test('a phone that wakes after an hour shows what the tablet has drawn, though nobody touches it', async () => {
-  const see = (isHidden: boolean) =>
-    first.chart.page.evaluate((hidden) => {
+test('a page that becomes visible after an hour shows what another device has drawn', async () => {
+  const setHidden = (isHidden: boolean) =>
+    deviceA.chart.page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, isHidden)
-  await see(true)
-  await first.sleep()
-  await second.draw(300)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(2)
-  await first.wake()
-  await first.chart.page.evaluate(() => {
+  await setHidden(true)
+  await deviceA.goOffline()
+  await deviceB.draw(300)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(2)
+  await deviceA.goOnline()
+  await deviceA.chart.page.evaluate(() => {
     window.Date = new Proxy(Date, {
       get: (clock, name) => (name === 'now' ? () => clock.now() + 3_600_000 : Reflect.get(clock, name)),
     })
   })
-  await see(false)
-  await bothHave(2)
+  await setHidden(false)
+  await expectLines(2)
 })
 
-test('a start before the server’s list has come sends no old chart up, whatever the phone’s clock says', async () => {
-  await first.sleep()
-  for (const y of [300, 400]) await second.draw(y)
-  await expect.poll(async () => (await served())[0].drawList.length).toBe(3)
-  await first.wake()
+test('a device that starts before the server responds keeps newer lines of another device, even if its own clock is behind', async () => {
+  await deviceA.goOffline()
+  for (const y of [300, 400]) await deviceB.draw(y)
+  await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(3)
+  await deviceA.goOnline()
   standin.control.delay({ path: 'getUserSyncInfo' })
-  first = await first.restart(7_200_000)
-  await first.chart.choosePeriod('M5')
-  // The new bars take a tool out of the hand.
-  await first.chart.isLoaded()
-  await first.draw(600)
+  deviceA = await deviceA.restart(7_200_000)
+  await deviceA.chart.choosePeriod('M5')
+  // New bars deactivate the drawing tool, so wait for them.
+  await deviceA.chart.waitUntilLoaded()
+  await deviceA.draw(600)
   await expect
-    .poll(async () => (await first.chart.savedCharts())[0])
+    .poll(async () => (await deviceA.chart.savedCharts())[0])
     .toMatchObject({ record: { drawList: { length: 2 } } })
   standin.control.calm()
-  await bothHave(4)
-  await expect.poll(async () => (await second.chart.savedCharts())[0].period).toBe('M5')
+  await expectLines(4)
+  await expect.poll(async () => (await deviceB.chart.savedCharts())[0].period).toBe('M5')
 })
 
-test('what comes from another phone waits for a text that is being written', async () => {
-  await first.draw(350, 82)
-  const field = first.chart.page.locator('.edit-div-layer')
-  await field.waitFor()
-  await first.chart.page.keyboard.insertText('Held')
-  await second.draw(500)
-  await expect.poll(async () => (await first.chart.savedCharts())[0].record).toMatchObject({ drawList: { length: 3 } })
-  await first.chart.page.keyboard.insertText(' twice')
-  expect([await field.inputValue(), (await first.lines()).length]).toEqual(['Held twice', 1])
-  await first.tap(600)
-  await bothHave(2)
+test('changes from another device don’t interrupt the text that the user is writing', async () => {
+  await deviceA.draw(350, 82)
+  const textField = deviceA.chart.page.locator('.edit-div-layer')
+  await textField.waitFor()
+  await deviceA.chart.page.keyboard.insertText('Held')
+  await deviceB.draw(500)
+  await expect
+    .poll(async () => (await deviceA.chart.savedCharts())[0].record)
+    .toMatchObject({ drawList: { length: 3 } })
+  await deviceA.chart.page.keyboard.insertText(' twice')
+  expect([await textField.inputValue(), (await deviceA.lineNames()).length]).toEqual(['Held twice', 1])
+  await deviceA.tap(600)
+  await expectLines(2)
   const text = () =>
-    second.chart.page.evaluate(
+    deviceB.chart.page.evaluate(
       () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 82)?.value,
     )
   await expect.poll(text).toBe('Held twice')
 })
 
-test('an undone template takes away nothing that another phone has drawn since', async () => {
-  await first.chart.page.getByLabel('More').tap()
-  await first.chart.page.locator('.sheet .key', { hasText: 'Templates' }).tap()
-  await first.chart.page.locator('.sheet .entry button', { hasText: 'Trend' }).tap()
-  await expect.poll(async () => (await second.lines()).length).toBe(0)
-  await second.draw(300)
-  await bothHave(1)
-  await first.undo()
-  await bothHave(2)
+test('undoing a template keeps the lines that another device has drawn since', async () => {
+  await deviceA.chart.page.getByLabel('More').tap()
+  await deviceA.chart.page.locator('.sheet .key', { hasText: 'Templates' }).tap()
+  await deviceA.chart.page.locator('.sheet .entry button', { hasText: 'Trend' }).tap()
+  await expect.poll(async () => (await deviceB.lineNames()).length).toBe(0)
+  await deviceB.draw(300)
+  await expectLines(1)
+  await deviceA.undo()
+  await expectLines(2)
 })
 
-test('hundreds of lines that go at once stay away, and so do those that go in turn while the tablet sleeps', async () => {
-  const many = 600
-  /** All lines go in one step, or the first ones each in its own. */
-  const remove = (count?: number) =>
-    first.chart.page.evaluate((end) => {
+test('hundreds of deleted lines stay deleted, even if another device was offline meanwhile', async () => {
+  const lineCount = 600
+  /** Deletes all lines in one step, or the first `count` lines one by one. */
+  const deleteLines = (count?: number) =>
+    deviceA.chart.page.evaluate((end) => {
       const { _drawObjArray, webChartPanelArray, webChart_DeleteDrawIndex, webChart_DeleteGraph } = Object(window)
       const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 6)
       if (end) for (const drawing of lines.slice(0, end)) webChart_DeleteGraph(drawing)
       else webChart_DeleteDrawIndex(webChartPanelArray[0].name, 1)
     }, count)
-  await first.chart.page.evaluate((count) => {
+  await deviceA.chart.page.evaluate((count) => {
     const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
     for (let i = 0; i < count; i++) webChart_CopyDrawObj(_drawObjArray.at(-1))
-  }, many)
-  await bothHave(many + 1)
-  await remove()
-  await bothHave(0)
-  await first.undo()
-  await bothHave(many + 1)
+  }, lineCount)
+  await expectLines(lineCount + 1)
+  await deleteLines()
+  await expectLines(0)
+  await deviceA.undo()
+  await expectLines(lineCount + 1)
 
-  await takeTool(second.chart.page, 6)
-  await second.sleep()
-  await second.tap(300)
-  for (const left of [401, 201, 1]) {
-    await remove(200)
-    await expect.poll(async () => (await served())[0].drawList.length).toBe(left)
+  await activateTool(deviceB.chart.page, 6)
+  await deviceB.goOffline()
+  await deviceB.tap(300)
+  for (const remainingCount of [401, 201, 1]) {
+    await deleteLines(200)
+    await expect.poll(async () => (await serverCharts())[0].drawList.length).toBe(remainingCount)
   }
-  await second.wake()
-  await bothHave(2)
+  await deviceB.goOnline()
+  await expectLines(2)
 })
 
-test('two pages of the app on one phone follow each other, and neither says twice what the other has said', async () => {
-  const context = first.chart.page.context()
-  const page = await Device.start({ context })
-  let saves = 0
+test('two pages of the app on one device show each other’s lines, and upload each change only once', async () => {
+  const context = deviceA.chart.page.context()
+  const otherPage = await Device.start({ context })
+  let uploadCount = 0
   context.on('request', (request) => {
-    if (request.url().includes('postUserSyncLine')) saves++
+    if (request.url().includes('postUserSyncLine')) uploadCount++
   })
-  await page.draw(300)
-  await bothHave(2)
-  await first.draw(400)
-  await bothHave(3)
-  await expect.poll(page.lines).toEqual(await first.lines())
-  await page.chart.page.waitForTimeout(1500)
-  expect(saves).toBe(2)
+  await otherPage.draw(300)
+  await expectLines(2)
+  await deviceA.draw(400)
+  await expectLines(3)
+  await expect.poll(otherPage.lineNames).toEqual(await deviceA.lineNames())
+  await otherPage.chart.page.waitForTimeout(1500)
+  expect(uploadCount).toBe(2)
 
-  await first.sleep()
-  await second.draw(500)
+  await deviceA.goOffline()
+  await deviceB.draw(500)
   for (const [device, y] of [
-    [first, 350],
-    [page, 450],
+    [deviceA, 350],
+    [otherPage, 450],
   ] as const) {
     await device.draw(y)
     await device.chart.page.waitForTimeout(1100)
   }
-  await first.wake()
-  await bothHave(6)
-  await expect.poll(page.lines).toEqual(await first.lines())
-  expect(page.chart.errors).toEqual([])
+  await deviceA.goOnline()
+  await expectLines(6)
+  await expect.poll(otherPage.lineNames).toEqual(await deviceA.lineNames())
+  expect(otherPage.chart.errors).toEqual([])
 })

@@ -1,23 +1,23 @@
-/** A drawing in a trader's hand: drawn, changed from its bar and its settings, copied, and taken away. */
+/** Tests how users edit drawings: with the edit toolbar of the selected drawing, and in its settings. */
 import { expect, test } from 'vitest'
-import { call, trader } from '../standin/testing'
+import { call, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
-import { ChartPage, takeTool } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { activateTool, ChartPage } from './chartPage'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
-setStage()
+setUpFixtures()
 
-test('a retracement is recoloured, undone, styled, kept as a template, copied and deleted', async () => {
+test('the user can recolour a retracement, apply a template to it, copy and delete it, and undo changes', async () => {
   const chart = await ChartPage.open(browser, standin, {
-    more: { fullType: '1' },
+    query: { fullType: '1' },
     user: users[0],
     account: users[0].accounts[0],
   })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
-  const drawings = () =>
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
+  const lineColours = () =>
     page.evaluate(() =>
       Object(window)
         ._drawObjArray.filter(({ type }: { type: number }) => type === 23)
@@ -27,32 +27,32 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
     ) as Promise<string[][]>
   const undo = () =>
     page.evaluate(() => Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]))
-  const firstColour = () =>
+  const firstLineColour = () =>
     page.evaluate(
       () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).lineList[0].lineColor,
     )
-  await takeTool(page, 23)
-  await hand.tap({ x: 80, y: 500 })
-  await hand.tap({ x: 220, y: 320 })
-  const bar = page.locator('.edit-tools')
-  await bar.waitFor()
-  const [before] = await drawings()
+  await activateTool(page, 23)
+  await touch.tap({ x: 80, y: 500 })
+  await touch.tap({ x: 220, y: 320 })
+  const toolbar = page.locator('.edit-tools')
+  await toolbar.waitFor()
+  const [originalColours] = await lineColours()
 
-  await bar.getByRole('button', { name: 'Customize' }).first().tap()
-  const opacity = page.getByRole('textbox', { name: 'Transparency' })
-  await opacity.fill('50')
-  await opacity.blur()
-  await expect.poll(firstColour).toMatch(/80$/)
-  expect(await drawings()).toEqual([before])
+  await toolbar.getByRole('button', { name: 'Customize' }).first().tap()
+  const opacityField = page.getByRole('textbox', { name: 'Transparency' })
+  await opacityField.fill('50')
+  await opacityField.blur()
+  await expect.poll(firstLineColour).toMatch(/80$/)
+  expect(await lineColours()).toEqual([originalColours])
   await page.getByRole('button', { name: '#4caf50' }).tap()
-  await expect.poll(async () => new Set((await drawings())[0])).toEqual(new Set(['#4caf50']))
+  await expect.poll(async () => new Set((await lineColours())[0])).toEqual(new Set(['#4caf50']))
   await undo()
-  await expect.poll(async () => (await drawings())[0]).toEqual(before)
+  await expect.poll(async () => (await lineColours())[0]).toEqual(originalColours)
 
-  // Undo has let go of the drawing; the palette of colours is on its way down.
+  // Undo has deselected the drawing. Wait until the colour palette has closed, then select the drawing again.
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await hand.tap({ x: 150, y: 410 })
-  await bar.getByRole('button', { name: 'Settings' }).tap()
+  await touch.tap({ x: 150, y: 410 })
+  await toolbar.getByRole('button', { name: 'Settings' }).tap()
   await page.getByRole('button', { name: 'Save as Template' }).tap()
   await page.getByRole('button', { name: 'Done' }).tap()
   await page.getByText('Saved').waitFor()
@@ -62,7 +62,7 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   const showsTrend = () =>
     page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).showTendency)
   expect(await showsTrend()).toBe(false)
-  await bar.getByRole('button').first().tap()
+  await toolbar.getByRole('button').first().tap()
   const template = page.getByText('Fibonacci Retracement Templates1')
   await template.tap()
   await expect.poll(showsTrend).toBe(true)
@@ -71,11 +71,11 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   expect(await showsTrend(), 'as it was before the template').toBe(false)
   await undo()
   expect(await showsTrend(), 'as it was before its settings were saved').toBe(true)
-  // Under the toast.
-  await hand.tap({ x: 150, y: 410 })
+  // Selects the drawing with a tap through the toast, which covers the drawing here.
+  await touch.tap({ x: 150, y: 410 })
 
-  // A question that the host has closed is answered: the next template can be saved.
-  await bar.getByRole('button').first().tap()
+  // If the host closes the dialog that asks whether to replace a template, the user can still save another template.
+  await toolbar.getByRole('button').first().tap()
   await page.getByText('Save as Template...').tap()
   await page.locator('.sheet textarea:focus').waitFor()
   await page.keyboard.type('Fibonacci Retracement Templates1')
@@ -83,19 +83,19 @@ test('a retracement is recoloured, undone, styled, kept as a template, copied an
   await page.getByText(/already have a template/).waitFor()
   await chart.call('getHasDialog')
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await bar.getByRole('button').first().tap()
+  await toolbar.getByRole('button').first().tap()
   await page.getByText('Save as Template...').tap()
   await page.getByRole('button', { name: 'Done' }).tap()
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
-  await bar.getByRole('button', { name: 'Clone' }).tap()
-  await expect.poll(async () => (await drawings()).length).toBe(2)
-  await bar.getByRole('button', { name: 'Delete' }).tap()
-  await expect.poll(async () => (await drawings()).length).toBe(1)
+  await toolbar.getByRole('button', { name: 'Clone' }).tap()
+  await expect.poll(async () => (await lineColours()).length).toBe(2)
+  await toolbar.getByRole('button', { name: 'Delete' }).tap()
+  await expect.poll(async () => (await lineColours()).length).toBe(1)
 })
 
-/** Tools of one to three points. */
-const tenTools = [
+/** Drawing tools, and the number of points that each needs. */
+const toolsAndPointCounts = [
   [6, 1],
   [9, 2],
   [15, 3],
@@ -108,70 +108,71 @@ const tenTools = [
   [64, 2],
 ] as const
 
-test('ten drawings in a row, each where the bar of the last one stands', async () => {
-  const chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
+test('the user can draw where the edit toolbar of the previous drawing was', async () => {
+  const chart = await ChartPage.open(browser, standin, { ...signedInUser, query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
-  const drawn = () =>
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
+  const drawnTypes = () =>
     page.evaluate(() =>
       Object(window)
         ._drawObjArray.map(({ type }: { type: number }) => type)
         .filter((type: number) => type < 200),
     )
-  const bar = page.locator('.edit-tools')
-  let place = { x: 10, y: 150, width: 320, height: 46 }
-  for (const [i, [tool, taps]] of tenTools.entries()) {
-    await takeTool(page, tool)
-    await bar.waitFor({ state: 'detached' })
-    // On its last key that doesn't lie over the prices, on its grip, and between.
-    const { x, y, width } = place
-    const places = [
+  const toolbar = page.locator('.edit-tools')
+  let toolbarBox = { x: 10, y: 150, width: 320, height: 46 }
+  for (const [i, [tool, pointCount]] of toolsAndPointCounts.entries()) {
+    await activateTool(page, tool)
+    await toolbar.waitFor({ state: 'detached' })
+    // Taps where the toolbar was: near its end but not on the price axis, on its grip, and between them.
+    const { x, y, width } = toolbarBox
+    const points = [
       { x: Math.min(x + width - 20, 310), y: y + 20 },
       { x: x + 14, y: y + 23 },
       { x: x + 140, y: y + 30 },
     ]
-    for (const tap of places.slice(0, taps)) await hand.tap(tap)
-    await expect.poll(drawn).toEqual(tenTools.slice(0, i + 1).map(([type]) => type))
-    await bar.waitFor()
-    // Half way, it is dragged down, and comes back there.
-    place = (await bar.boundingBox())!
-    const grip = { x: place.x + 14, y: place.y + 23 }
+    for (const point of points.slice(0, pointCount)) await touch.tap(point)
+    await expect.poll(drawnTypes).toEqual(toolsAndPointCounts.slice(0, i + 1).map(([type]) => type))
+    await toolbar.waitFor()
+    // After half of the tools, drags the toolbar down. The toolbars of the following drawings must open at that height.
+    toolbarBox = (await toolbar.boundingBox())!
+    const grip = { x: toolbarBox.x + 14, y: toolbarBox.y + 23 }
     if (i === 4) {
-      await hand.swipe([grip, { x: grip.x, y: grip.y + 220 }], 100, 50)
-      place = (await bar.boundingBox())!
+      await touch.swipe([grip, { x: grip.x, y: grip.y + 220 }], 100, 50)
+      toolbarBox = (await toolbar.boundingBox())!
     }
   }
-  expect(place.y).toBeGreaterThan(300)
+  expect(toolbarBox.y).toBeGreaterThan(300)
 
-  // Another device has deleted them all, the drawing of this bar, too.
-  const served = async () => (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
-  await expect.poll(async () => (await served())[0]?.drawList.length).toBe(tenTools.length)
-  const [record] = await served()
+  // Another device deletes all drawings, including the one with the open toolbar.
+  const serverCharts = async () =>
+    (await call(standin, signedInUser, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
+  await expect.poll(async () => (await serverCharts())[0]?.drawList.length).toBe(toolsAndPointCounts.length)
+  const [record] = await serverCharts()
   await chart.emit('updateChart', { ...record, drawList: [], updateTime: record.updateTime + 1, sync: true })
-  await bar.waitFor({ state: 'detached' })
+  await toolbar.waitFor({ state: 'detached' })
 })
 
-test('the bar of a drawing lies over none of its handles, nor over its words', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+test('the edit toolbar covers neither the handles nor the text of the selected drawing', async () => {
+  const chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
-  const bar = page.locator('.edit-tools')
-  /** Handles and lines of text, as they are painted, that a finger would miss for the bar. */
-  const covered = () =>
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
+  const toolbar = page.locator('.edit-tools')
+  /** Returns the number of handles and lines of text that are painted, and how many of them the toolbar covers. */
+  const countPaintedPoints = () =>
     page.evaluate(async () => {
-      // The bar finds its place right before it is painted.
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-      const seen: [x: number, y: number][] = []
+      // Waits for the next frame, because the toolbar gets its position only right before a frame is painted.
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+      const points: [x: number, y: number][] = []
       const { prototype } = CanvasRenderingContext2D
       const { arc, fillText } = prototype
       prototype.arc = function (x, y, radius, ...angles) {
-        if (radius === 12.5) seen.push([x, y])
+        if (radius === 12.5) points.push([x, y])
         arc.call(this, x, y, radius, ...angles)
       }
       prototype.fillText = function (text, x, y) {
-        if (text.includes('support')) seen.push([x + 5, y])
+        if (text.includes('support')) points.push([x + 5, y])
         fillText.call(this, text, x, y)
       }
       Object(window).webChart_refresh_now()
@@ -179,7 +180,7 @@ test('the bar of a drawing lies over none of its handles, nor over its words', a
       const { left, top } = document.querySelector('#web-chart-container')!.getBoundingClientRect()
       const isCovered = ([x, y]: [number, number]) =>
         document.elementFromPoint(left + x, top + y)?.closest('.edit-tools')
-      return { seen: seen.length, covered: seen.filter(isCovered).length }
+      return { painted: points.length, covered: points.filter(isCovered).length }
     })
   // A text, a note, a rectangle and an emoji.
   for (const [tool, ...taps] of [
@@ -194,159 +195,161 @@ test('the bar of a drawing lies over none of its handles, nor over its words', a
         const groups: { list: { key: string }[] }[] = Object.values(icons._options.emotes.types)
         icons.selectIcon(1, groups.flatMap(({ list }) => list)[0].key)
       })
-    } else await takeTool(page, tool)
-    for (const tap of taps) await hand.tap(tap)
+    } else await activateTool(page, tool)
+    for (const point of taps) await touch.tap(point)
     if (tool === 82) {
-      const putKeyboardAway = () => page.evaluate(() => (document.activeElement as HTMLElement).blur())
-      const field = page.locator('.edit-div-layer')
-      await field.waitFor()
-      await putKeyboardAway()
-      await bar.waitFor()
-      await hand.tap({ x: 102, y: 158 })
-      await field.waitFor()
+      const closeKeyboard = () => page.evaluate(() => (document.activeElement as HTMLElement).blur())
+      const textField = page.locator('.edit-div-layer')
+      await textField.waitFor()
+      await closeKeyboard()
+      await toolbar.waitFor()
+      await touch.tap({ x: 102, y: 158 })
+      await textField.waitFor()
       await page.keyboard.type('support at the low of March')
-      await putKeyboardAway()
+      await closeKeyboard()
     }
-    await bar.waitFor()
-    const { seen, ...others } = await covered()
-    expect(seen).toBeGreaterThan(0)
-    expect(others).toEqual({ covered: 0 })
+    await toolbar.waitFor()
+    const { painted, ...otherCounts } = await countPaintedPoints()
+    expect(painted).toBeGreaterThan(0)
+    expect(otherCounts).toEqual({ covered: 0 })
     await page.evaluate(() =>
       Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
     )
-    await bar.waitFor({ state: 'detached' })
+    await toolbar.waitFor({ state: 'detached' })
   }
 })
 
-test('the bar of a drawing has the room that the phone has, and leaves the price and the upright favourites theirs', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+test('the edit toolbar fits the screen, and covers neither the last price nor the vertical bar of favourite tools', async () => {
+  const chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
-  const bar = page.locator('.edit-tools')
-  const cut = () => bar.locator('.tools').evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
-  /** How much of the key that it fades the row still shows. */
-  const fadedShare = () =>
-    bar.evaluate((element) => {
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
+  const toolbar = page.locator('.edit-tools')
+  const hiddenWidth = () =>
+    toolbar.locator('.tools').evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+  /** Returns the visible fraction of the button that fades out at the end of the row. */
+  const visibleFraction = () =>
+    toolbar.evaluate((element) => {
       const { left, top } = element.querySelector('.remove')!.getBoundingClientRect()
       const end = left - Number.parseFloat(getComputedStyle(element.querySelector('.fade')!, '::before').width)
-      const key = document.elementFromPoint(end - 1, top + 20)!.closest('button')!
-      return (end - key.getBoundingClientRect().left) / key.offsetWidth
+      const button = document.elementFromPoint(end - 1, top + 20)!.closest('button')!
+      return (end - button.getBoundingClientRect().left) / button.offsetWidth
     })
-  const lastPrice = () =>
+  const lastPriceY = () =>
     page.evaluate(() => {
       const { webChartPanelArray, getYaxisValue } = Object(window)
       const [panel] = webChartPanelArray
       return getYaxisValue(panel._newPrice_obj.c, panel) + panel.y
     })
-  await takeTool(page, 6)
-  await hand.tap({ x: 150, y: 500 })
-  await bar.waitFor()
-  expect(await cut()).toBe(0)
-  // Where it was left, the next one would hide the price.
-  const left = (await bar.boundingBox())!
-  const grip = { x: left.x + 14, y: left.y + 23 }
-  await hand.swipe([grip, { x: grip.x, y: await lastPrice() }], 100, 50)
-  await takeTool(page, 9)
-  await hand.tap({ x: 80, y: 500 })
-  await hand.tap({ x: 220, y: 450 })
-  await bar.waitFor()
-  const { y, height } = (await bar.boundingBox())!
-  const price = await lastPrice()
-  expect(price < y || price > y + height, `the price at ${price}, the bar from ${y}`).toBe(true)
+  await activateTool(page, 6)
+  await touch.tap({ x: 150, y: 500 })
+  await toolbar.waitFor()
+  expect(await hiddenWidth()).toBe(0)
+  // The user drags the toolbar over the last price. The next toolbar must not open there.
+  const toolbarBox = (await toolbar.boundingBox())!
+  const grip = { x: toolbarBox.x + 14, y: toolbarBox.y + 23 }
+  await touch.swipe([grip, { x: grip.x, y: await lastPriceY() }], 100, 50)
+  await activateTool(page, 9)
+  await touch.tap({ x: 80, y: 500 })
+  await touch.tap({ x: 220, y: 450 })
+  await toolbar.waitFor()
+  const { y, height } = (await toolbar.boundingBox())!
+  const priceY = await lastPriceY()
+  expect(priceY < y || priceY > y + height, `the price is at ${priceY}, the toolbar begins at ${y}`).toBe(true)
 
-  // A trend line has more to set. On each phone its row fades in the middle of a key, which shows that it goes on.
+  // The toolbar of a trend line is wider than the screen. On each phone, its row of buttons fades out in the middle of
+  // a button, to show that the row continues.
   for (const width of [320, 360, 375, 390, 402, 412, 430]) {
     await page.setViewportSize({ width, height: 844 })
-    await expect.poll(fadedShare).toBeCloseTo(0.45, 1)
+    await expect.poll(visibleFraction).toBeCloseTo(0.45, 1)
   }
 
-  // A turned phone has the room for it.
+  // In landscape, the whole toolbar fits.
   await page.setViewportSize({ width: 844, height: 390 })
-  await expect.poll(cut).toBe(0)
+  await expect.poll(hiddenWidth).toBe(0)
   await page.evaluate(() => {
     const { chart } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties.$pinia.state.value
     chart.collectDrawList = [6, 9, 71, 80, 84]
     chart.setting.showDrawTool = 2
   })
-  const favourites = page.locator('.holder.upright')
-  // They come beside the bar once they have been measured.
-  await favourites.locator('.grip').tap({ trial: true })
-  const { x, ...place } = (await favourites.locator('.grip').boundingBox())!
-  await hand.swipe(
+  const favouritesBar = page.locator('.holder.upright')
+  // The bar of favourite tools appears beside the edit toolbar once its size has been measured.
+  await favouritesBar.locator('.grip').tap({ trial: true })
+  const { x, ...gripBox } = (await favouritesBar.locator('.grip').boundingBox())!
+  await touch.swipe(
     [
-      { x: x + 10, y: place.y + 10 },
+      { x: x + 10, y: gripBox.y + 10 },
       { x: 422, y: 40 },
     ],
     200,
     50,
   )
-  const isApart = async () => {
-    const [a, b] = [(await bar.boundingBox())!, (await favourites.boundingBox())!]
+  const areApart = async () => {
+    const [a, b] = [(await toolbar.boundingBox())!, (await favouritesBar.boundingBox())!]
     return a.x + a.width <= b.x || b.x + b.width <= a.x || a.y + a.height <= b.y || b.y + b.height <= a.y
   }
-  await expect.poll(isApart).toBe(true)
+  await expect.poll(areApart).toBe(true)
 })
 
-test('a swipe back over the bar of a drawing, its menu or its settings stays on the page', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+test('a swipe over the edit toolbar, its menu or its settings doesn’t make the browser leave the page', async () => {
+  const chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
-  const bar = page.locator('.edit-tools')
-  const swipeBack = async (over: string) => {
-    // Sheets need a moment to stand.
-    await page.locator(over).tap({ trial: true })
-    const { x, y, height } = (await page.locator(over).boundingBox())!
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
+  const toolbar = page.locator('.edit-tools')
+  const swipeBack = async (selector: string) => {
+    // Wait until the sheet has stopped moving.
+    await page.locator(selector).tap({ trial: true })
+    const { x, y, height } = (await page.locator(selector).boundingBox())!
     const start = { x: x + 20, y: y + height / 2 }
-    await hand.swipe([start, { x: start.x + 330, y: start.y }], 200)
+    await touch.swipe([start, { x: start.x + 330, y: start.y }], 200)
   }
-  await takeTool(page, 9)
-  await hand.tap({ x: 80, y: 500 })
-  await hand.tap({ x: 220, y: 450 })
-  await bar.waitFor()
+  await activateTool(page, 9)
+  await touch.tap({ x: 80, y: 500 })
+  await touch.tap({ x: 220, y: 450 })
+  await toolbar.waitFor()
   await swipeBack('.edit-tools .tools')
-  await bar.getByRole('button').first().tap()
+  await toolbar.getByRole('button').first().tap()
   await swipeBack('.menu')
   await chart.call('getHasDialog')
-  await bar.getByRole('button', { name: 'Settings' }).tap()
+  await toolbar.getByRole('button', { name: 'Settings' }).tap()
   await swipeBack('.sheet-body')
   await page.locator('.sheet-head').getByRole('button').first().tap()
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await chart.hasBars()
+  await chart.waitForBars()
 })
 
-test('the host opens another symbol over open settings: they close, and leave nothing that was not saved', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+test('the settings of a drawing close without saving when the host opens a symbol', async () => {
+  const chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
   const colour = () =>
     page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 71)?.lineColor)
-  await takeTool(page, 71)
-  await hand.tap({ x: 80, y: 500 })
-  await hand.tap({ x: 220, y: 320 })
+  await activateTool(page, 71)
+  await touch.tap({ x: 80, y: 500 })
+  await touch.tap({ x: 220, y: 320 })
   await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
-  const before = await colour()
+  const originalColour = await colour()
   await page.locator('.sheet').getByRole('button', { name: 'Customize' }).first().tap()
   await page.getByRole('button', { name: '#f44336' }).tap()
   await expect.poll(colour).toBe('#f44336ff')
   await chart.openSymbol('5625')
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await expect.poll(colour).toBe(before)
+  await expect.poll(colour).toBe(originalColour)
 })
 
-test('copied bars take the shape of a template’s mode, and undo gives back the one that they had', async () => {
-  const [copiedBars, closes] = [55, 3]
-  const template = { name: 'Closes', type: copiedBars, content: JSON.stringify({ mode: closes }) }
-  await call(standin, trader, 'POST /quotes/syncLine/postUserDrawTemplate', template)
-  const chart = await ChartPage.open(browser, standin, { ...trader, more: { fullType: '1' } })
+test('a template changes the display of a drawing that copies bars of the chart, and undo restores the previous display', async () => {
+  const [copiedBars, closePrices] = [55, 3]
+  const template = { name: 'Closes', type: copiedBars, content: JSON.stringify({ mode: closePrices }) }
+  await call(standin, signedInUser, 'POST /quotes/syncLine/postUserDrawTemplate', template)
+  const chart = await ChartPage.open(browser, standin, { ...signedInUser, query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
-  const hand = await Hand.on(page)
-  await takeTool(page, copiedBars)
-  await hand.tap({ x: 60, y: 500 })
-  await hand.tap({ x: 200, y: 500 })
+  await chart.waitForBars()
+  const touch = await TouchInput.create(page)
+  await activateTool(page, copiedBars)
+  await touch.tap({ x: 60, y: 500 })
+  await touch.tap({ x: 200, y: 500 })
   const shape = () =>
     page.evaluate(() => {
       const { points, barsInfo } = Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 55)
@@ -355,14 +358,14 @@ test('copied bars take the shape of a template’s mode, and undo gives back the
         areLines: barsInfo.every(({ yTopR, yBottomR }: Record<string, number>) => yTopR === yBottomR),
       }
     })
-  const before = await shape()
+  const originalShape = await shape()
   await page.locator('.edit-tools').getByRole('button').first().tap()
   await page.getByText('Closes').tap()
   await expect.poll(shape).toMatchObject({ areLines: true })
-  expect((await shape()).prices).not.toEqual(before.prices)
+  expect((await shape()).prices).not.toEqual(originalShape.prices)
   await page.evaluate(() => {
     const { webchart_history_center, webChartPanelArray } = Object(window)
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
-  await expect.poll(shape).toEqual(before)
+  await expect.poll(shape).toEqual(originalShape)
 })

@@ -1,6 +1,6 @@
 /**
- * What a whole-page test plays on: a browser for the whole file, and a stand-in for each test. Whatever a test opens in the
- * browser ends with it, also when it fails.
+ * Starts a browser for each test file, and a stand-in for each test. Whatever a test opens in the browser is closed
+ * after the test, even if it fails.
  */
 import type { Browser } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
@@ -10,20 +10,23 @@ import { launchBrowser } from './browser'
 export let browser: Browser
 export let standin: Standin
 
-/** On a Wednesday afternoon all markets are open. A test holds only if no script failed and the services refused nothing. */
-export function setStage(options?: StandinOptions): void {
+/**
+ * Call this once in each file of end-to-end tests. A test also fails if a page's script throws an error, or if the
+ * stand-in refuses a request. The default time is a Wednesday afternoon, when all markets are open.
+ */
+export function setUpFixtures(options?: StandinOptions): void {
   let errors: string[]
   beforeAll(async () => {
     browser = await launchBrowser()
-    browser.on('context', (context) => context.on('weberror', (failure) => errors.push(failure.error().message)))
+    browser.on('context', (context) => context.on('weberror', (webError) => errors.push(webError.error().message)))
   })
   beforeEach(async ({ onTestFinished }) => {
     errors = []
     standin = await startStandin({ now: Date.UTC(2026, 2, 18, 14, 20), ...options })
     onTestFinished(async () => {
-      // A route may still wait for an answer.
-      const routed = browser.contexts().flatMap((context) => [context, ...context.pages()])
-      await Promise.all(routed.map((each) => each.unrouteAll({ behavior: 'ignoreErrors' })))
+      // Remove the routes first, because a handler may still wait for a response.
+      const contextsAndPages = browser.contexts().flatMap((context) => [context, ...context.pages()])
+      await Promise.all(contextsAndPages.map((target) => target.unrouteAll({ behavior: 'ignoreErrors' })))
       await Promise.all(browser.contexts().map((context) => context.close()))
       await standin.close()
       expect({ errors, refusals: standin.refusals }).toEqual({ errors: [], refusals: [] })

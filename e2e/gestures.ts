@@ -1,69 +1,75 @@
-/** A hand on the phone's screen: gestures that go through the browser's own touch input, as a finger's do. */
+/** Simulates touch gestures with the browser's touch input, so that the page handles them like those of a finger. */
 import type { CDPSession, Page } from 'playwright'
 
-interface Place {
+interface Point {
   readonly x: number
   readonly y: number
 }
 
-/** ms between two steps: fingers report about as often as the screen shows a frame. */
-const stepTime = 16
+/** Time between two touch events of a movement. Fingers cause about one event per frame of the screen. */
+const stepMs = 16
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
-const between = (from: Place, to: Place, share: number): Place => ({
-  x: from.x + (to.x - from.x) * share,
-  y: from.y + (to.y - from.y) * share,
+const interpolate = (from: Point, to: Point, progress: number): Point => ({
+  x: from.x + (to.x - from.x) * progress,
+  y: from.y + (to.y - from.y) * progress,
 })
 
-export class Hand {
-  /** What the browser hasn't confirmed yet. A finger doesn't wait for the page either. */
-  private sent: Promise<unknown>[] = []
+export class TouchInput {
+  /**
+   * Events that the browser hasn't confirmed yet. Gestures go on without waiting, because a finger doesn't
+   * wait for the page either.
+   */
+  private pendingEvents: Promise<unknown>[] = []
 
   constructor(private readonly input: Pick<CDPSession, 'send'>) {}
 
-  static async on(page: Page): Promise<Hand> {
-    return new Hand(await page.context().newCDPSession(page))
+  static async create(page: Page): Promise<TouchInput> {
+    return new TouchInput(await page.context().newCDPSession(page))
   }
 
-  private send(type: 'touchStart' | 'touchMove' | 'touchEnd', fingers: readonly Place[]): void {
-    const touchPoints = fingers.map((place, id) => ({ ...place, id }))
-    this.sent.push(this.input.send('Input.dispatchTouchEvent', { type, touchPoints }))
+  private send(type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[]): void {
+    const touchPoints = points.map((point, id) => ({ ...point, id }))
+    this.pendingEvents.push(this.input.send('Input.dispatchTouchEvent', { type, touchPoints }))
   }
 
-  /** The fingers come down. */
-  put(...fingers: readonly Place[]): void {
-    this.send('touchStart', fingers)
+  /** Puts one finger down at each of the points. */
+  press(...points: readonly Point[]): void {
+    this.send('touchStart', points)
   }
 
-  /** Settles once the page has had the whole touch. */
-  async lift(): Promise<void> {
+  /** Lifts all fingers. Resolves once the page has received the whole gesture. */
+  async release(): Promise<void> {
     this.send('touchEnd', [])
-    await Promise.all(this.sent)
-    this.sent = []
+    await Promise.all(this.pendingEvents)
+    this.pendingEvents = []
   }
 
-  /** Moves each finger on a straight way, in the given time. */
-  async move(from: readonly Place[], to: readonly Place[], ms: number): Promise<void> {
+  /** Moves each finger in a straight line from its point in `from` to its point in `to`. */
+  async move(from: readonly Point[], to: readonly Point[], durationMs: number): Promise<void> {
     const start = performance.now()
-    for (let share = 0; share < 1; ) {
-      await pause(stepTime)
-      share = Math.min((performance.now() - start) / ms, 1)
-      const places = from.map((place, i) => between(place, to[i], share))
-      this.send('touchMove', places)
+    for (let progress = 0; progress < 1; ) {
+      await pause(stepMs)
+      progress = Math.min((performance.now() - start) / durationMs, 1)
+      const points = from.map((point, i) => interpolate(point, to[i], progress))
+      this.send('touchMove', points)
     }
   }
 
-  /** One finger along these places, in the same time from each to the next. Without a rest it lifts while it moves. */
-  async swipe(places: readonly Place[], ms: number, rest = 0): Promise<void> {
-    this.put(places[0])
-    for (let i = 1; i < places.length; i++) await this.move([places[i - 1]], [places[i]], ms)
-    if (rest > 0) await pause(rest)
-    await this.lift()
+  /**
+   * Moves one finger along `points`, in `segmentMs` from each point to the next. The finger then rests for `restMs`
+   * before it lifts. With 0, it lifts while it moves.
+   */
+  async swipe(points: readonly Point[], segmentMs: number, restMs = 0): Promise<void> {
+    this.press(points[0])
+    for (let i = 1; i < points.length; i++) await this.move([points[i - 1]], [points[i]], segmentMs)
+    if (restMs > 0) await pause(restMs)
+    await this.release()
   }
 
-  async tap(place: Place): Promise<void> {
-    this.put(place)
+  async tap(point: Point): Promise<void> {
+    this.press(point)
     await pause(40)
-    await this.lift()
+    await this.release()
   }
 }

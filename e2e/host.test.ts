@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { readSettings } from '../standin/settings'
 import { users } from '../standin/users'
-import { launchBrowser, phone } from './browser'
+import { launchBrowser, phoneOptions } from './browser'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
+import { browser, setUpFixtures, standin } from './fixtures'
 
-setStage()
+setUpFixtures()
 
 interface Session {
   uid: string | number
@@ -16,87 +16,95 @@ interface Session {
   accountInfo: { id?: number }
 }
 
-test('a user signs in, changes accounts and leaves, and only whole and matching words count', async () => {
+test('a host can sign a user in and change accounts, and the page ignores calls with incomplete or unrelated data', async () => {
   const chart = await ChartPage.open(browser, standin)
-  await chart.hasBars(500)
-  const ticksFor: string[] = []
-  chart.page.on('console', (line) => {
-    const [, account] = /tick \{accountId: '?(\d*)/.exec(line.text()) ?? []
-    if (account !== undefined) ticksFor.push(account)
+  await chart.waitForBars(500)
+  const tickAccounts: string[] = []
+  chart.page.on('console', (message) => {
+    const [, account] = /tick \{accountId: '?(\d*)/.exec(message.text()) ?? []
+    if (account !== undefined) tickAccounts.push(account)
   })
-  const session = () => chart.store<Session>('main')
-  const tell = (hook: string, argument?: object) => chart.call(hook, ...(argument ? [JSON.stringify(argument)] : []))
+  const session = () => chart.storeState<Session>('main')
+  const callPage = (functionName: string, argument?: object) =>
+    chart.call(functionName, ...(argument ? [JSON.stringify(argument)] : []))
   const [{ uid, token, accounts }] = users
   const [live, demo] = accounts.map(({ id, bindId, token: orvToken }) => ({ acctId: String(id), bindId, orvToken }))
-  /** The accounts whose orders are on the chart. */
-  const traded = () =>
+  /** Returns the accounts whose orders are on the chart. */
+  const accountsWithOrders = () =>
     chart.page.evaluate(() => [
       ...new Set(Object(window).chart_order_list.map(({ accountId }: { accountId: number }) => String(accountId))),
     ])
 
-  await tell('login', { uid, token, ...live })
+  await callPage('login', { uid, token, ...live })
   await expect.poll(session).toMatchObject({ uid, acctId: live.acctId })
-  await expect.poll(traded).toEqual([live.acctId])
-  await tell('changeAccount', { acctId: demo.acctId, bindId: demo.bindId })
-  await tell('unbindAccount', { acctId: Number(demo.acctId) })
+  await expect.poll(accountsWithOrders).toEqual([live.acctId])
+  await callPage('changeAccount', { acctId: demo.acctId, bindId: demo.bindId })
+  await callPage('unbindAccount', { acctId: Number(demo.acctId) })
   expect(await session()).toMatchObject({ acctId: live.acctId })
-  await tell('changeAccount', demo)
+  await callPage('changeAccount', demo)
   await expect.poll(session).toMatchObject({ acctId: demo.acctId })
-  await expect.poll(traded).toEqual([demo.acctId])
-  await tell('unbindAccount', { acctId: Number(demo.acctId) })
+  await expect.poll(accountsWithOrders).toEqual([demo.acctId])
+  await callPage('unbindAccount', { acctId: Number(demo.acctId) })
   expect(await session()).toMatchObject({ uid, acctId: '' })
-  expect(await traded()).toEqual([])
-  await tell('logout')
+  expect(await accountsWithOrders()).toEqual([])
+  await callPage('logout')
   expect(await session()).toMatchObject({ uid: '' })
-  expect(ticksFor, 'prices are the account’s').toEqual([live.acctId, demo.acctId, '', ''])
-  expect((await chart.bars()).length, 'the chart stays').toBeGreaterThanOrEqual(500)
+  expect(tickAccounts, 'ticks are requested for the current account').toEqual([live.acctId, demo.acctId, '', ''])
+  expect((await chart.bars()).length, 'the chart keeps its bars').toBeGreaterThanOrEqual(500)
 })
 
-test('who signs in after another user without an account has none, and sees no order of the other', async () => {
+test('a user who signs in without an account sees neither the account nor the orders of the previous user', async () => {
   const [user, { uid, token }] = users
   const [account] = user.accounts
   const chart = await ChartPage.open(browser, standin, { user, account })
   await standin.control.order({ accountId: account.id, symbolId: gold, orderType: 0, ticket: 0.1 })
-  const orders = () => chart.page.evaluate(() => Object(window).chart_order_list.length as number)
-  await expect.poll(orders).toBeGreaterThan(0)
+  const orderCount = () => chart.page.evaluate(() => Object(window).chart_order_list.length as number)
+  await expect.poll(orderCount).toBeGreaterThan(0)
 
   await chart.call('login', JSON.stringify({ uid, token }))
-  expect(await chart.store('main')).toMatchObject({ uid, token, acctId: '', bindId: '', orvToken: '', accountInfo: {} })
-  expect(await orders()).toBe(0)
+  expect(await chart.storeState('main')).toMatchObject({
+    uid,
+    token,
+    acctId: '',
+    bindId: '',
+    orvToken: '',
+    accountInfo: {},
+  })
+  expect(await orderCount()).toBe(0)
 })
 
-test('a symbol opens though the account changes meanwhile, and stays away once the host has left it', async () => {
+test('a symbol that is loading opens even if the account changes, but not if the host closes the chart', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts
   standin.control.delay({ path: 'trade/symbol' })
   const chart = await ChartPage.open(browser, standin)
   await chart.call('login', JSON.stringify({ uid, token, acctId: String(id), bindId, orvToken }))
   standin.control.calm()
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
 
   standin.control.delay({ path: 'trade/symbol' })
-  const asked = chart.page.waitForRequest(/trade\/symbol/)
+  const termsRequest = chart.page.waitForRequest(/trade\/symbol/)
   await chart.openSymbol('562512062912135168')
-  const request = await asked
+  const request = await termsRequest
   await chart.call('exitChart')
   standin.control.calm()
   await request.response()
-  // Long enough for a symbol to open.
+  // The symbol must not open. Waits long enough to notice if it does.
   await chart.page.waitForTimeout(200)
-  expect(await chart.store('variety')).toMatchObject({ stock: {} })
-  expect(Object.keys((await chart.store<{ stock: object }>('variety')).stock)).toEqual([])
+  expect(await chart.storeState('variety')).toMatchObject({ stock: {} })
+  expect(Object.keys((await chart.storeState<{ stock: object }>('variety')).stock)).toEqual([])
   expect(await chart.bars()).toEqual([])
 })
 
-test('what a host gets wrong is refused with a word in the log, and the chart stays', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '7' } })
-  await chart.hasBars(500)
-  const refused: string[] = []
-  chart.page.on('console', (line) => {
-    const [, hook] = /^(\w+) was refused/.exec(line.text()) ?? []
-    if (hook) refused.push(hook)
+test('invalid calls from a host are refused with a log message, and don’t affect the chart', async () => {
+  const chart = await ChartPage.open(browser, standin, { query: { fullType: '7' } })
+  await chart.waitForBars(500)
+  const refusedFunctions: string[] = []
+  chart.page.on('console', (message) => {
+    const [, functionName] = /^(\w+) was refused/.exec(message.text()) ?? []
+    if (functionName) refusedFunctions.push(functionName)
   })
-  const mistakes = [
+  const invalidCalls = [
     ['openChart', 'null'],
     ['openChart', '{"symbolId":{}}'],
     ['login', 'null'],
@@ -106,65 +114,68 @@ test('what a host gets wrong is refused with a word in the log, and the chart st
     ['updateData', '{'],
     ['modifyOptional', 'null'],
   ]
-  for (const [hook, words] of mistakes) await chart.call(hook, words)
-  expect(refused).toEqual(mistakes.map(([hook]) => hook))
+  for (const [functionName, argument] of invalidCalls) await chart.call(functionName, argument)
+  expect(refusedFunctions).toEqual(invalidCalls.map(([functionName]) => functionName))
   await chart.call('chartFullScreen', '{}')
-  const height = () => chart.page.evaluate(() => document.querySelector('#web-chart-container')?.clientHeight)
-  expect(await height()).toBeGreaterThan(200)
+  const chartHeight = () => chart.page.evaluate(() => document.querySelector('#web-chart-container')?.clientHeight)
+  expect(await chartHeight()).toBeGreaterThan(200)
   expect((await chart.bars()).length).toBeGreaterThanOrEqual(500)
 
-  const numbers = { symbolId: Number(gold), symbolCode: 600519 }
-  await chart.call('openChart', JSON.stringify({ ...standin.control.stock({ symbolId: gold }), ...numbers }))
-  await chart.hasBars(500)
+  const numericFields = { symbolId: Number(gold), symbolCode: 600519 }
+  await chart.call('openChart', JSON.stringify({ ...standin.control.stock({ symbolId: gold }), ...numericFields }))
+  await chart.waitForBars(500)
   await chart.call('modifyOptional', JSON.stringify({ symbolId: Number(gold), selected: 1 }))
-  expect(await chart.store('variety')).toMatchObject({ stock: { selected: 1 } })
+  expect(await chart.storeState('variety')).toMatchObject({ stock: { selected: 1 } })
   const [, , , , price] = (await chart.bars())[0]
   await expect.poll(async () => (await chart.bars())[0][4]).not.toBe(price)
 })
 
-test('the look follows the host, whichever part of it changes', async () => {
+test('a host can change the theme, the language and each price colour separately', async () => {
   const chart = await ChartPage.open(browser, standin, { dark: true })
-  const look = () =>
+  const appearance = () =>
     chart.page.evaluate(() => {
       const { classList, dir, lang, style } = document.documentElement
       const colours = ['--rise-color', '--fall-color'].map((name) => style.getPropertyValue(name))
       return [classList.contains('dark'), lang, dir, ...colours]
     })
-  expect(await look()).toEqual([true, 'en', 'ltr', '#00a480', '#e63c51'])
+  expect(await appearance()).toEqual([true, 'en', 'ltr', '#00a480', '#e63c51'])
   await chart.call('updateData', JSON.stringify({ dark: 0, riseColor: '#e63c51' }))
-  expect(await look()).toEqual([false, 'en', 'ltr', '#e63c51', '#e63c51'])
+  expect(await appearance()).toEqual([false, 'en', 'ltr', '#e63c51', '#e63c51'])
   await chart.call('updateData', JSON.stringify({ lang: 'ar', fallColor: '#00a480' }))
-  expect(await look()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
+  expect(await appearance()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
   await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
   await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .*مارس/)
 })
 
-test('a phone that paints light pages dark leaves the chart as it is', async ({ onTestFinished }) => {
-  const darkening = await launchBrowser('--enable-features=WebContentsForceDark', '--force-dark-mode')
-  onTestFinished(() => darkening.close())
-  const { page } = await ChartPage.open(await darkening.newContext({ ...phone, colorScheme: null }), standin)
-  const shot = (await page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } })).toString('base64')
+test('a browser that darkens light pages doesn’t darken the chart', async ({ onTestFinished }) => {
+  const darkeningBrowser = await launchBrowser('--enable-features=WebContentsForceDark', '--force-dark-mode')
+  onTestFinished(() => darkeningBrowser.close())
+  const { page } = await ChartPage.open(
+    await darkeningBrowser.newContext({ ...phoneOptions, colorScheme: null }),
+    standin,
+  )
+  const screenshot = (await page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } })).toString('base64')
   const colour = await page.evaluate(async (data) => {
-    const picture = new Image()
-    picture.src = `data:image/png;base64,${data}`
-    await picture.decode()
+    const image = new Image()
+    image.src = `data:image/png;base64,${data}`
+    await image.decode()
     const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
-    ctx.drawImage(picture, 0, 0)
+    ctx.drawImage(image, 0, 0)
     return [...ctx.getImageData(0, 0, 1, 1).data]
-  }, shot)
+  }, screenshot)
   expect(colour).toEqual([255, 255, 255, 255])
 })
 
-test('a trader’s colours outlive what a host tells, opens and starts anew, until it switches between light and dark', async () => {
-  const look = { more: { fullType: '1' } }
-  const chart = await ChartPage.open(browser, standin, look)
-  await chart.hasBars(500)
+test('the user’s chart theme stays when a host updates settings, opens a symbol or reloads the page, until the dark mode changes', async () => {
+  const urlOptions = { query: { fullType: '1' } }
+  const chart = await ChartPage.open(browser, standin, urlOptions)
+  await chart.waitForBars(500)
   const colours = () =>
     chart.page.evaluate(() => {
       const [{ _themeOption: theme, _buyPrice_line: ask }] = Object(window).webChartPanelArray
       return [theme.type, ask.lineColor]
     })
-  const tell = (update: object) => chart.call('updateData', JSON.stringify(update))
+  const updateData = (update: object) => chart.call('updateData', JSON.stringify(update))
   await chart.page.evaluate(() => {
     const engine = Object(window)
     const [panel] = engine.webChartPanelArray
@@ -172,59 +183,62 @@ test('a trader’s colours outlive what a host tells, opens and starts anew, unt
     panel._buyPrice_line.lineColor = '#123456'
     engine.webChartRecordNewOperation()
   })
-  const own = [2, '#123456']
-  await tell({ lang: 'en', dark: 0, riseColor: '#00a480' })
-  expect(await colours()).toEqual(own)
+  const userColours = [2, '#123456']
+  await updateData({ lang: 'en', dark: 0, riseColor: '#00a480' })
+  expect(await colours()).toEqual(userColours)
   await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
   await chart.openSymbol(gold)
-  expect(await colours()).toEqual(own)
-  await chart.page.goto(chartAddress(standin.address, { ...look, dark: true }))
+  expect(await colours()).toEqual(userColours)
+  await chart.page.goto(chartAddress(standin.address, { ...urlOptions, dark: true }))
   await chart.openSymbol(gold)
-  expect(await colours()).toEqual(own)
+  expect(await colours()).toEqual(userColours)
 
-  await tell({ dark: 0 })
+  await updateData({ dark: 0 })
   expect(await colours()).toEqual([1, '#123456'])
 })
 
-test('the chart is left and opened again, and three changes in a row are saved once', async () => {
+test('a host can open a closed chart again, and three quick changes of a chart are saved with one request', async () => {
   const [user] = users
-  const visit = { user, account: user.accounts[0], more: { fullType: '1' } }
-  const chart = await ChartPage.open(browser, standin, visit)
-  await chart.hasBars(500)
+  const urlOptions = { user, account: user.accounts[0], query: { fullType: '1' } }
+  const chart = await ChartPage.open(browser, standin, urlOptions)
+  await chart.waitForBars(500)
   await chart.call('exitChart')
   expect(await chart.bars()).toEqual([])
   await chart.openSymbol('562512062912135168')
   await chart.openSymbol(gold)
-  await chart.hasBars(500)
+  await chart.waitForBars(500)
   await chart.expectMarketBars(1, 1)
 
-  const saves: string[] = []
-  chart.page.on('request', (request) => request.url().includes('postUserSyncLine') && saves.push(request.method()))
-  // Each within the second that a save waits for further changes.
+  const saveMethods: string[] = []
+  chart.page.on(
+    'request',
+    (request) => request.url().includes('postUserSyncLine') && saveMethods.push(request.method()),
+  )
+  // Makes each change within a second of the previous one, because a save waits that long for further changes.
   for (let i = 0; i < 3; i++) {
-    await chart.switchGrid()
+    await chart.toggleGrid()
     await chart.page.waitForTimeout(400)
   }
-  await expect.poll(() => saves).toEqual(['POST'])
-  // A second save would come within that time.
+  await expect.poll(() => saveMethods).toEqual(['POST'])
+  // The page must not save the chart again. Waits long enough to notice if it does.
   await chart.page.waitForTimeout(1200)
-  expect(saves).toEqual(['POST'])
+  expect(saveMethods).toEqual(['POST'])
 })
 
-test('a change right before the sign-out is saved as the user’s, and a slow answer brings no older chart back', async () => {
+test('a change right before the sign-out is saved for the user, and a stale response doesn’t restore an older version of the chart', async () => {
   const [user] = users
-  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
-  await chart.hasBars(500)
+  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
+  await chart.waitForBars(500)
   standin.control.delay({ path: 'postUserSyncLine' })
-  const older = chart.page.waitForRequest(/postUserSyncLine/)
-  await chart.switchGrid()
-  await older
-  const newer = chart.page.waitForRequest(/postUserSyncLine/)
+  const olderSave = chart.page.waitForRequest(/postUserSyncLine/)
+  await chart.toggleGrid()
+  await olderSave
+  const newerSave = chart.page.waitForRequest(/postUserSyncLine/)
   await chart.choosePeriod('H4')
   await expect.poll(async () => (await chart.savedCharts())[0]).toMatchObject({ period: 'H4' })
   standin.control.calm()
-  for (const request of [await newer, await older]) await request.response()
-  // Long enough for an answer to change the charts.
+  for (const request of [await newerSave, await olderSave]) await request.response()
+  // The stale response must not change the charts. Waits long enough to notice if it does.
   await chart.page.waitForTimeout(200)
   expect((await chart.savedCharts())[0]).toMatchObject({ period: 'H4' })
 
@@ -237,37 +251,37 @@ test('a change right before the sign-out is saved as the user’s, and a slow an
 test.each([
   ['a change', gold],
   ['a new chart', '5602'],
-])('%s that never arrived at the server outlives a reload', async (what, symbolId) => {
+])('a reload after a failed upload doesn’t lose %s', async (changeType, symbolId) => {
   const [user] = users
-  const look = { user, account: user.accounts[0], more: { fullType: '1' } }
-  const chart = await ChartPage.open(browser, standin, { ...look, symbolId })
-  await chart.hasBars(500)
-  const saved = () => chart.page.waitForResponse(/postUserSyncLine/)
-  const arrived = what === 'a change' && saved()
-  await chart.switchGrid()
-  await arrived
+  const urlOptions = { user, account: user.accounts[0], query: { fullType: '1' } }
+  const chart = await ChartPage.open(browser, standin, { ...urlOptions, symbolId })
+  await chart.waitForBars(500)
+  const waitForSave = () => chart.page.waitForResponse(/postUserSyncLine/)
+  const firstSave = changeType === 'a change' && waitForSave()
+  await chart.toggleGrid()
+  await firstSave
   standin.control.fail({ status: 500, path: 'postUserSyncLine', times: 1 })
-  const lost = saved()
+  const failedSave = waitForSave()
   await chart.choosePeriod('M5')
-  expect((await lost).status()).toBe(500)
-  const [newest] = await chart.savedCharts()
+  expect((await failedSave).status()).toBe(500)
+  const [newestChart] = await chart.savedCharts()
 
-  const answered = chart.page.waitForResponse(/getUserSyncInfo/)
+  const chartsResponse = chart.page.waitForResponse(/getUserSyncInfo/)
   await chart.page.reload()
-  await answered
+  await chartsResponse
   await chart.openSymbol(symbolId)
-  await chart.hasBars(500)
-  const name = Object(newest.record).name
+  await chart.waitForBars(500)
+  const name = Object(newestChart.record).name
   expect((await chart.savedCharts()).filter(({ record }) => Object(record).name === name)).toMatchObject([
     { period: 'M5' },
   ])
 })
 
-test('testers see the console on the phone when they ask for it, and reach the field that hides it', async () => {
+test('testers can show and hide a console in the page by entering codes, also on a small screen', async () => {
   const { page } = await ChartPage.open(browser, standin)
-  const shown = page.locator('#debug-console')
-  expect(await shown.isVisible()).toBe(false)
-  const type = async (code: string) => {
+  const debugConsole = page.locator('#debug-console')
+  expect(await debugConsole.isVisible()).toBe(false)
+  const enterCode = async (code: string) => {
     await page.locator('.quick-bar .more').tap()
     await page.locator('.sheet-foot button').tap()
     const field = page.locator('.sheet .field input')
@@ -283,20 +297,20 @@ test('testers see the console on the phone when they ask for it, and reach the f
     { width: 390, height: 844 },
   ]) {
     await page.setViewportSize(size)
-    await type(consoleShowCode)
+    await enterCode(consoleShowCode)
     await page.evaluate(() => console.warn('<b>late</b>', { line: 2 }))
-    const text = await shown.innerText()
+    const text = await debugConsole.innerText()
     expect(text).toMatch(/^version:/)
     expect(text).toContain('<b>late</b> {"line":2}')
-    await type(consoleHideCode)
-    expect(await shown.isVisible()).toBe(false)
+    await enterCode(consoleHideCode)
+    expect(await debugConsole.isVisible()).toBe(false)
   }
 })
 
-test('what a host says as soon as the page has loaded is done in its order, also when the database is silent', async () => {
+test('calls from a host right after the page has loaded are handled in order, even if the database doesn’t respond', async () => {
   const [{ uid, token }] = users
   const stock = JSON.stringify(standin.control.stock({ symbolId: gold, kline: 1 }))
-  const calls: [hook: string, argument?: string][] = [
+  const calls: [functionName: string, argument?: string][] = [
     ['openChart', JSON.stringify(standin.control.stock({ symbolId: '5601' }))],
     ['exitChart'],
     ['login', JSON.stringify({ uid, token })],
@@ -304,16 +318,16 @@ test('what a host says as soon as the page has loaded is done in its order, also
     ['openChart', stock],
     ['updateData', JSON.stringify({ dark: 1 })],
   ]
-  const page = await browser.newPage(phone)
-  await page.addInitScript((said) => {
+  const page = await browser.newPage(phoneOptions)
+  await page.addInitScript((hostCalls) => {
     IDBFactory.prototype.open = () => Object({})
     localStorage.setItem('lastChange', '1')
     window.addEventListener('load', () => {
-      for (const [hook, argument] of said) Object(window)[hook](argument)
+      for (const [functionName, argument] of hostCalls) Object(window)[functionName](argument)
     })
   }, calls)
   await page.goto(chartAddress(standin.address))
-  const shown = () =>
+  const chartState = () =>
     page.evaluate(() => {
       const { webChartPanelArray, panelPointsMap } = Object(window)
       const charts = webChartPanelArray.map(({ name }: { name: string }) => [
@@ -322,5 +336,5 @@ test('what a host says as soon as the page has loaded is done in its order, also
       ])
       return [document.documentElement.className, charts]
     })
-  await expect.poll(shown).toEqual([expect.stringContaining('dark'), [['XAUUSD', true]]])
+  await expect.poll(chartState).toEqual([expect.stringContaining('dark'), [['XAUUSD', true]]])
 })

@@ -1,29 +1,29 @@
-/** Every indicator on the page that traders get: added, touched, taken back, and back again with the saved chart. */
+/** Tests each indicator on the whole page: it can be added, removed, selected, and restored with the saved chart. */
 import { beforeEach, expect, test } from 'vitest'
 import { webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 let chart: ChartPage
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
-  await isReady()
+  chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
+  await waitForIndicators()
 })
 
-/** The indicators come after the first candles. */
-async function isReady(): Promise<void> {
-  await chart.hasBars(400)
+/** Waits for the bars, and for the code of the indicators, which loads after the first candles. */
+async function waitForIndicators(): Promise<void> {
+  await chart.waitForBars(400)
   await chart.page.waitForFunction(() => 'index_trend_ma' in window)
 }
 
-const add = (...kinds: number[]) => chart.addIndicators(...kinds)
+const addIndicators = (...types: number[]) => chart.addIndicators(...types)
 
-/** The kinds on the chart, each with the title of its legend. */
-const shown = () =>
+/** Returns the type and the legend title of each indicator on the chart. */
+const indicatorTitles = () =>
   chart.page.evaluate(() => {
     const { _drawObjArray, indexDataMap, isIndexType } = Object(window)
     return _drawObjArray
@@ -34,51 +34,51 @@ const shown = () =>
       )
   })
 
-// The volume at the foot of the chart has no legend.
-const kinds = Object.values(T).filter(
-  (kind) => kind >= T.INDEX_TREND_ADX && kind <= T.INDEX_EXTEND_ZIGZAG && kind !== T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
+// The volumes at the bottom of the chart have no legend.
+const indicatorTypes = Object.values(T).filter(
+  (type) => type >= T.INDEX_TREND_ADX && type <= T.INDEX_EXTEND_ZIGZAG && type !== T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
 )
 
-test('each kind can be added and taken back', async () => {
-  for (const kind of kinds) {
-    await add(kind)
-    expect(await shown()).toEqual([expect.stringMatching(new RegExp(`^${kind} (?!undefined)`))])
+test('each indicator can be added, and removed by undo', async () => {
+  for (const type of indicatorTypes) {
+    await addIndicators(type)
+    expect(await indicatorTitles()).toEqual([expect.stringMatching(new RegExp(`^${type} (?!undefined)`))])
     await chart.page.evaluate(() => {
       const { webchart_history_center, webChartPanelArray } = Object(window)
       webchart_history_center.cancel(webChartPanelArray[0].name)
     })
-    expect(await shown()).toEqual([])
+    expect(await indicatorTitles()).toEqual([])
   }
 })
 
-test('indicators are selected by a touch and come back with the chart', async () => {
-  await add(T.INDEX_TREND_BOLLINGER, T.INDEX_TREND_IKH, T.INDEX_EXTEND_ZIGZAG, T.INDEX_SHOCK_MACD)
-  const place = await chart.page.evaluate((type) => {
+test('an indicator can be selected by a tap, and a reload restores all indicators with the saved chart', async () => {
+  await addIndicators(T.INDEX_TREND_BOLLINGER, T.INDEX_TREND_IKH, T.INDEX_EXTEND_ZIGZAG, T.INDEX_SHOCK_MACD)
+  const point = await chart.page.evaluate((type) => {
     const { _drawObjArray, indexDataMap, webChartPanelArray, getXValueByIdx, getYaxisValue } = Object(window)
     const bands = _drawObjArray.find((obj: { type: number }) => obj.type === type)
     const [panel] = webChartPanelArray
     return { x: getXValueByIdx(12, panel), y: getYaxisValue(indexDataMap[bands.name].tl[12], panel) + panel.y }
   }, T.INDEX_TREND_BOLLINGER)
-  await (await Hand.on(chart.page)).tap(place)
-  const selected = () =>
+  await (await TouchInput.create(chart.page)).tap(point)
+  const selectedTypes = () =>
     chart.page.evaluate(
-      (selected) =>
+      (selectedStatus) =>
         Object(window)
-          ._drawObjArray.filter(({ status }: { status: number }) => status === selected)
+          ._drawObjArray.filter(({ status }: { status: number }) => status === selectedStatus)
           .map(({ type }: { type: number }) => type),
       webChart_DrawObjStatus.be_selected,
     )
-  await expect.poll(selected).toEqual([T.INDEX_TREND_BOLLINGER])
+  await expect.poll(selectedTypes).toEqual([T.INDEX_TREND_BOLLINGER])
 
-  const before = await shown()
-  // They are saved a moment after the last change.
+  const savedTitles = await indicatorTitles()
+  // The chart is saved a moment after the last change.
   const savedCount = () =>
     chart.page.evaluate(
       () => JSON.parse(localStorage.localChartList)[0].drawList.filter(Object(window).isIndexType).length,
     )
-  await expect.poll(savedCount).toBe(before.length)
+  await expect.poll(savedCount).toBe(savedTitles.length)
   await chart.page.reload()
   await chart.openSymbol(gold)
-  await isReady()
-  await expect.poll(shown).toEqual(before)
+  await waitForIndicators()
+  await expect.poll(indicatorTitles).toEqual(savedTitles)
 })

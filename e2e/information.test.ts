@@ -1,19 +1,21 @@
-/** What the page tells of a symbol: its contract, its performance, and the events on its chart. */
+/**
+ * Tests what the page shows about a symbol: its specification, the state of its market, and the events on its chart.
+ */
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
+import { browser, setUpFixtures, standin } from './fixtures'
 
 let chart: ChartPage
-setStage()
+setUpFixtures()
 
-test('the contract stands beside the chart, which keeps its view, though a bar opens and the phone turns meanwhile', async () => {
+test('the chart keeps its view while the user reads the specification, even if a new bar begins and the phone is rotated', async () => {
   chart = await ChartPage.open(browser, standin)
   const { page } = chart
-  await chart.hasBars()
+  await chart.waitForBars()
   await page.getByText('Last 5 Days').waitFor()
   await chart.scrollBack(40)
-  const middle = await chart.middleTime()
+  const initialTime = await chart.middleTime()
   await page.getByRole('button', { name: 'Specification' }).tap()
   await page.getByText('Click to view').tap()
   await page.getByText('Sell Limit').waitFor()
@@ -29,82 +31,83 @@ test('the contract stands beside the chart, which keeps its view, though a bar o
     await page.waitForTimeout(100)
   }
   await page.getByRole('button', { name: 'Quotes' }).tap()
-  await expect.poll(() => chart.middleTime()).toBe(middle)
+  await expect.poll(() => chart.middleTime()).toBe(initialTime)
 })
 
-test('a symbol begins at its name and price, however it comes, and only another one takes its contract from a reader', async () => {
+test('opening a symbol scrolls the page to its top, while a reload of the bars and a sign-in keep the scroll position', async () => {
   chart = await ChartPage.open(browser, standin)
   const { page } = chart
   const silver = '562512062912135168'
-  const place = () => page.evaluate(() => [scrollY, document.querySelector('.page-tabs .active')?.textContent?.trim()])
-  const readContract = async () => {
-    await chart.hasBars(400)
+  const pagePosition = () =>
+    page.evaluate(() => [scrollY, document.querySelector('.page-tabs .active')?.textContent?.trim()])
+  const readSpecification = async () => {
+    await chart.waitForBars(400)
     await page.getByRole('button', { name: 'Specification' }).tap()
     await page.getByText('Click to view').waitFor()
     await page.evaluate(() => scrollTo(0, 300))
-    expect(await place()).toEqual([300, 'Specification'])
+    expect(await pagePosition()).toEqual([300, 'Specification'])
   }
-  const ways = {
-    'the next one': async () => {
+  const waysToOpen = {
+    'another symbol': async () => {
       await chart.call('exitChart')
       await chart.openSymbol(silver)
     },
-    'the same one again': () => chart.openSymbol(silver),
-    'one that was found in the page': () => chart.emit('changeStock', standin.control.stock({ symbolId: gold })),
+    'the same symbol again': () => chart.openSymbol(silver),
+    'a symbol chosen on the page': () => chart.emit('changeStock', standin.control.stock({ symbolId: gold })),
   }
-  for (const [way, open] of Object.entries(ways)) {
-    await readContract()
+  for (const [name, open] of Object.entries(waysToOpen)) {
+    await readSpecification()
     await open()
-    await expect.poll(place, { message: way }).toEqual([0, 'Quotes'])
+    await expect.poll(pagePosition, { message: name }).toEqual([0, 'Quotes'])
   }
 
-  await readContract()
-  const reloaded = page.waitForResponse(/postOrvKline/)
+  await readSpecification()
+  const barsResponse = page.waitForResponse(/postOrvKline/)
   await chart.call('reloadChart')
-  await reloaded
+  await barsResponse
   const [{ uid, token }] = users
-  const hasCharts = page.waitForResponse(/getUserSyncInfo/)
+  const chartsResponse = page.waitForResponse(/getUserSyncInfo/)
   await chart.call('login', JSON.stringify({ uid, token }))
-  await hasCharts
-  expect(await place()).toEqual([300, 'Specification'])
+  await chartsResponse
+  expect(await pagePosition()).toEqual([300, 'Specification'])
 })
 
-test('on a slow line, a symbol without a price shows at once that it loads, and what comes late moves nothing', async () => {
+test('a symbol without a price shows that it is loading, and data that arrives later doesn’t shift the contents of the page', async () => {
   chart = await ChartPage.open(browser, standin)
   const { page } = chart
-  await chart.hasBars()
+  await chart.waitForBars()
   standin.control.delay({})
   await chart.call('openChart', JSON.stringify({ symbolId: gold, symbolCode: 'XAUUSD' }))
   await page.locator('.first-load').waitFor()
-  const top = async () => (await page.locator('.page-tabs').boundingBox())?.y
-  const before = await top()
+  const tabsTop = async () => (await page.locator('.page-tabs').boundingBox())?.y
+  const initialTop = await tabsTop()
   standin.control.calm()
   await page.getByText('(UTC-4)').waitFor()
-  expect(await top()).toBe(before)
+  expect(await tabsTop()).toBe(initialTop)
 })
 
-test('a market says in which state it is, but for one that the page doesn’t know', async () => {
+test('the page shows the state of the market, and “---” for an unknown state', async () => {
   chart = await ChartPage.open(browser, standin)
-  const state = chart.page.locator('.variety-state')
-  for (const [id, told] of [
+  const stateText = chart.page.locator('.variety-state')
+  for (const [id, text] of [
     ['MARKET_1', 'Market Hours'],
     ['MARKET_99', '---'],
     ['MARKET_0', 'Closed'],
   ]) {
     await chart.emit('trade_initialize_socket', { id, data: { stockIds: [gold] } })
-    await state.getByText(told).waitFor()
+    await stateText.getByText(text).waitFor()
   }
 })
 
-test('events come page by page, and a failed page comes at the next tap', async () => {
-  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+test('the list of events loads in batches, and a tap on its error message repeats the failed request', async () => {
+  chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
+  await chart.waitForBars()
   standin.control.fail({ path: 'getEventItemByTime', times: 1 })
-  await chart.showEvents(4)
-  const retry = page.getByText('Please try again.')
-  await retry.waitFor()
-  await retry.tap()
+  await chart.openEventList(4)
+  const retryButton = page.getByText('Please try again.')
+  await retryButton.waitFor()
+  await retryButton.tap()
   await page.getByText('What moved the market, part 1', { exact: true }).waitFor()
   await page.getByText('part 10').scrollIntoViewIfNeeded()
   await page.getByText('part 20').waitFor()

@@ -1,13 +1,13 @@
-/** The phone ends the whole app, and with it what the browser hadn't brought to the disk. */
+/** Tests that changes aren't lost when the phone kills the app before the browser has written them to the disk. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { call, guest, trader } from '../standin/testing'
-import { phone } from './browser'
+import { call, guest, signedInUser } from '../standin/testing'
+import { phoneOptions } from './browser'
 import { ChartPage } from './chartPage'
-import { setStage, standin } from './fixtures'
+import { setUpFixtures, standin } from './fixtures'
 
 const macd = 307
 const rsi = 310
@@ -17,46 +17,49 @@ const phoneEmoji = 'emotes_goods_shouji'
 
 let folder: string
 
-setStage()
+setUpFixtures()
 beforeEach(async ({ onTestFinished }) => {
   folder = await mkdtemp(join(tmpdir(), 'app-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
 })
 
-/** An app that keeps what it stores in a folder. The page's database may answer later, ms. */
+/** Starts an app that stores its data in `folder`. Delays the page's database by `databaseDelay` ms. */
 async function startApp(user = guest, databaseDelay = 0) {
-  const app = await chromium.launchPersistentContext(folder, { ...phone, executablePath: process.env.CHROMIUM_PATH })
+  const app = await chromium.launchPersistentContext(folder, {
+    ...phoneOptions,
+    executablePath: process.env.CHROMIUM_PATH,
+  })
   onTestFinished(() => app.close())
   if (databaseDelay) await app.addInitScript(delayDatabase, databaseDelay)
-  const chart = await ChartPage.open(app, standin, { ...user, more: { fullType: '1' } })
-  await chart.hasBars()
+  const chart = await ChartPage.open(app, standin, { ...user, query: { fullType: '1' } })
+  await chart.waitForBars()
   return { app, chart }
 }
 
-/** Runs in the page before anything else. */
+/** Delays the responses of the page's database. Must run in the page before all other scripts. */
 function delayDatabase(ms: number): void {
   const { open } = IDBFactory.prototype
   IDBFactory.prototype.open = function (name, version) {
     const request = open.call(this, name, version)
-    const answer = (event: Event) => {
+    const respondLater = (event: Event) => {
       event.stopImmediatePropagation()
       setTimeout(() => request.onsuccess?.(event), ms)
     }
-    if (name === 'lastChanges') request.addEventListener('success', answer)
+    if (name === 'lastChanges') request.addEventListener('success', respondLater)
     return request
   }
 }
 
-/** The phone ends the app. */
-async function end(app: BrowserContext): Promise<void> {
-  const isOver = app.waitForEvent('close')
+/** Kills the app, as a phone does. */
+async function killApp(app: BrowserContext): Promise<void> {
+  const closed = app.waitForEvent('close')
   const session = await app.browser()!.newBrowserCDPSession()
   session.send('Browser.crash').catch(() => {})
-  await isOver
+  await closed
 }
 
-/** A setting and a favourite tool. */
-const choose = ({ page }: ChartPage, setting: object, tool: number) =>
+/** Changes a setting, and adds a favourite tool. */
+const changeSettings = ({ page }: ChartPage, setting: object, tool: number) =>
   page.evaluate(
     ([values, add]) => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
@@ -67,12 +70,12 @@ const choose = ({ page }: ChartPage, setting: object, tool: number) =>
     [setting, tool] as const,
   )
 
-/** What is drawn on the chart. */
-const kindsOn = ({ page }: ChartPage): Promise<number[]> =>
+/** Returns the types of the objects on the chart. */
+const objectTypesOn = ({ page }: ChartPage): Promise<number[]> =>
   page.evaluate(() => Object(window)._drawObjArray.map(({ type }: { type: number }) => type))
 
-/** Its answer comes after all that the page has given it before. */
-const askDatabase = (page: Page) =>
+/** Waits until the database has finished everything that the page has requested before. */
+const waitForDatabase = (page: Page) =>
   page.evaluate(
     () =>
       new Promise<void>((resolve) => {
@@ -83,94 +86,99 @@ const askDatabase = (page: Page) =>
       }),
   )
 
-test('what was just saved in two pages of the app is there after the phone has ended it', async () => {
-  // The first change ever counts once the local storage has it on the disk: after seconds, or when the app closes.
+test('changes that were made on two pages of the app are restored after the phone has killed the app', async () => {
+  // Starts and closes the app once, because a new app writes its local storage to the disk only after some seconds. A
+  // change that is made before that could be lost.
   await (await startApp()).app.close()
   const { app, chart } = await startApp()
-  const other = await ChartPage.open(app, standin)
+  const otherPage = await ChartPage.open(app, standin)
   await chart.addIndicators(macd)
   await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
-  // What one page has changed is still there when the other changes something beside it.
-  for (const [opened, setting, tool] of [
-    [other, { chartHeightLevel: 2 }, ray],
+  // Each page must keep what the other one has changed.
+  for (const [changedPage, setting, tool] of [
+    [otherPage, { chartHeightLevel: 2 }, ray],
     [chart, { ohlcDisplay: 2 }, arrow],
   ] as const) {
-    await choose(opened, setting, tool)
-    await askDatabase(opened.page)
-    await expect.poll(() => chart.store('chart')).toMatchObject({ setting })
+    await changeSettings(changedPage, setting, tool)
+    await waitForDatabase(changedPage.page)
+    await expect.poll(() => chart.storeState('chart')).toMatchObject({ setting })
   }
   await chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
   await chart.page.evaluate((key) => Object(window).webchart_drawlTools_icon_model.selectIcon(1, key), phoneEmoji)
-  await askDatabase(chart.page)
-  await end(app)
+  await waitForDatabase(chart.page)
+  await killApp(app)
 
-  const next = await startApp()
-  expect(await kindsOn(next.chart)).toContain(macd)
-  expect(await next.chart.store('chart')).toMatchObject({
+  const restarted = await startApp()
+  expect(await objectTypesOn(restarted.chart)).toContain(macd)
+  expect(await restarted.chart.storeState('chart')).toMatchObject({
     setting: { chartHeightLevel: 2, ohlcDisplay: 2 },
     collectDrawList: expect.arrayContaining([ray, arrow]),
   })
-  await next.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
-  const recent = () => next.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
-  expect(await recent()).toMatchObject([{ draw_icon_key: phoneEmoji }])
+  await restarted.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  const recentEmojis = () =>
+    restarted.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
+  expect(await recentEmojis()).toMatchObject([{ draw_icon_key: phoneEmoji }])
 })
 
-test('a local storage that is emptied under the page stays empty of charts, though the page stores something after that', async () => {
-  const drawn = await startApp()
-  await drawn.chart.addIndicators(macd)
-  await expect.poll(async () => (await drawn.chart.savedCharts()).length).toBe(1)
-  await drawn.app.close()
+test('charts that are deleted by clearing the local storage while the page is open stay deleted after a restart', async () => {
+  const firstApp = await startApp()
+  await firstApp.chart.addIndicators(macd)
+  await expect.poll(async () => (await firstApp.chart.savedCharts()).length).toBe(1)
+  await firstApp.app.close()
   const { app, chart } = await startApp()
-  expect(await kindsOn(chart)).toContain(macd)
+  expect(await objectTypesOn(chart)).toContain(macd)
   await chart.page.evaluate(() => localStorage.clear())
-  await choose(chart, { chartHeightLevel: 2 }, ray)
+  await changeSettings(chart, { chartHeightLevel: 2 }, ray)
   await app.close()
-  const next = await startApp()
-  expect(await next.chart.savedCharts()).toEqual([])
-  expect(await kindsOn(next.chart)).not.toContain(macd)
+  const restarted = await startApp()
+  expect(await restarted.chart.savedCharts()).toEqual([])
+  expect(await objectTypesOn(restarted.chart)).not.toContain(macd)
 })
 
-test('what a slow database brings back of the last minute joins what the server has brought by then', async () => {
-  const served = async (): Promise<{ drawList: { type: number }[] }[]> =>
-    (await call(standin, trader, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
-  const buy = ({ page }: ChartPage) => page.getByRole('button', { name: 'BUY' })
-  const first = await startApp(trader)
-  await first.chart.addIndicators(macd)
-  await expect.poll(async () => (await served()).length).toBe(1)
-  await first.app.close()
+test('changes that the page reads late from a slow database are merged with newer data from the server', async () => {
+  const serverCharts = async (): Promise<{ drawList: { type: number }[] }[]> =>
+    (await call(standin, signedInUser, 'GET /quotes/syncLine/getUserSyncInfo')).data.userSyncLineList
+  const buyButton = ({ page }: ChartPage) => page.getByRole('button', { name: 'BUY' })
+  const firstApp = await startApp(signedInUser)
+  await firstApp.chart.addIndicators(macd)
+  await expect.poll(async () => (await serverCharts()).length).toBe(1)
+  await firstApp.app.close()
 
-  const { app, chart } = await startApp(trader)
+  const { app, chart } = await startApp(signedInUser)
   standin.control.fail({ path: 'syncLine', status: 503 })
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
   standin.control.cut({ socket: 'quote' })
   await chart.addIndicators(rsi)
-  await choose(chart, { ohlcDisplay: 2 }, ray)
-  await chart.tapSeen(buy(chart))
+  await changeSettings(chart, { ohlcDisplay: 2 }, ray)
+  await chart.tapWhenReady(buyButton(chart))
   await expect.poll(() => chart.page.evaluate(() => localStorage.localChartList)).toContain(`"type":${rsi}`)
-  await askDatabase(chart.page)
-  await end(app)
+  await waitForDatabase(chart.page)
+  await killApp(app)
 
-  // The user has gone on with another device.
+  // The user continues on another device.
   standin.control.calm()
   standin.control.fail({ path: '/trade/order/list', status: 503 })
-  const [saved] = await served()
-  const userSyncLineList = [{ ...saved, name: 'another', updateTime: standin.clock.now() }]
-  await call(standin, trader, 'POST /quotes/syncLine/v2/postUserSyncLine', { overwrite: 0, userSyncLineList })
-  await call(standin, trader, 'POST /quotes/syncLine/postUseChartConfig', { showDrawTool: 2, drawTool: [arrow] })
+  const [savedChart] = await serverCharts()
+  const userSyncLineList = [{ ...savedChart, name: 'another', updateTime: standin.clock.now() }]
+  await call(standin, signedInUser, 'POST /quotes/syncLine/v2/postUserSyncLine', { overwrite: 0, userSyncLineList })
+  await call(standin, signedInUser, 'POST /quotes/syncLine/postUseChartConfig', { showDrawTool: 2, drawTool: [arrow] })
 
-  const { chart: next } = await startApp(trader, 3000)
-  await expect.poll(async () => (await next.savedCharts()).length).toBe(2)
-  // After a second, the side of the order that is on its way says so in place of its price.
-  await expect.poll(() => next.page.locator('.quick-trade .sell .num').textContent()).not.toBe('---')
-  expect(await buy(next).isEnabled(), 'nobody knows yet whether an order is on its way').toBe(false)
-  await expect.poll(() => kindsOn(next)).toEqual(expect.arrayContaining([macd, rsi]))
+  const { chart: restartedPage } = await startApp(signedInUser, 3000)
+  await expect.poll(async () => (await restartedPage.savedCharts()).length).toBe(2)
+  // Reads the price on SELL, because after a second, BUY shows the state of the unconfirmed order instead of a price.
+  await expect.poll(() => restartedPage.page.locator('.quick-trade .sell .num').textContent()).not.toBe('---')
+  expect(await buyButton(restartedPage).isEnabled(), 'the page doesn’t know yet whether an order is unconfirmed').toBe(
+    false,
+  )
+  await expect.poll(() => objectTypesOn(restartedPage)).toEqual(expect.arrayContaining([macd, rsi]))
   await expect
-    .poll(() => next.store('chart'))
+    .poll(() => restartedPage.storeState('chart'))
     .toMatchObject({ setting: { ohlcDisplay: 2, showDrawTool: 2 }, collectDrawList: [arrow, ray] })
-  const onServer = async () => (await served()).flatMap(({ drawList }) => drawList.map(({ type }) => type)).sort()
-  await expect.poll(onServer).toEqual([macd, macd, rsi])
-  expect(await buy(next).isEnabled()).toBe(false)
+  const serverTypes = async () =>
+    (await serverCharts()).flatMap(({ drawList }) => drawList.map(({ type }) => type)).sort()
+  await expect.poll(serverTypes).toEqual([macd, macd, rsi])
+  expect(await buyButton(restartedPage).isEnabled()).toBe(false)
   standin.control.calm()
-  await expect.poll(() => buy(next).isEnabled()).toBe(true)
+  await expect.poll(() => buyButton(restartedPage).isEnabled()).toBe(true)
 })

@@ -1,11 +1,11 @@
 import type { Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { phone } from './browser'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { phoneOptions } from './browser'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
-setStage()
+setUpFixtures()
 
 const crosshair = 3
 const horizontalLine = 6
@@ -24,20 +24,20 @@ const chartState = (page: Page) =>
     }
   })
 
-test('what is on the chart before the rest of the page has loaded is kept, and shows once it has', async () => {
-  const page = await browser.newPage(phone)
-  const held: Route[] = []
-  let isCut = true
+test('drawings and indicators that are added before their code has loaded are kept, and appear once it has loaded', async () => {
+  const page = await browser.newPage(phoneOptions)
+  const delayedRoutes: Route[] = []
+  let isOffline = true
   await page.route(/\/lazyModules-/, (route) => {
-    if (isCut) held.push(route)
+    if (isOffline) delayedRoutes.push(route)
     else route.continue()
   })
-  await page.route(/\/(en|fullToolbar)-/, (route) => (isCut ? route.abort() : route.continue()))
+  await page.route(/\/(en|fullToolbar)-/, (route) => (isOffline ? route.abort() : route.continue()))
   let log = ''
-  page.on('console', (line) => {
-    log += line.text()
+  page.on('console', (message) => {
+    log += message.text()
   })
-  await page.goto(chartAddress(standin.address, { more: { fullType: '1', token: 'secret' } }))
+  await page.goto(chartAddress(standin.address, { query: { fullType: '1', token: 'secret' } }))
   await page.waitForFunction(() => 'getHasDialog' in window)
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate(
@@ -54,24 +54,24 @@ test('what is on the chart before the rest of the page has loaded is kept, and s
     },
     [stock, horizontalLine, movingAverage] as const,
   )
-  await expect.poll(() => held.length).toBe(1)
-  const height = () => page.locator('#web-chart-container').evaluate((chart) => chart.clientHeight)
-  const firstHeight = await height()
+  await expect.poll(() => delayedRoutes.length).toBe(1)
+  const chartHeight = () => page.locator('#web-chart-container').evaluate((chart) => chart.clientHeight)
+  const initialHeight = await chartHeight()
   const objects = [horizontalLine, movingAverage]
   expect(await chartState(page)).toMatchObject({ objects, saved: objects, computed: 0, tool: crosshair })
 
-  // Phones keep the log.
+  // Phones keep the log, so it must not contain the token.
   await expect.poll(() => log).toContain('could not be loaded')
   expect(log).not.toContain('secret')
 
-  // The connection comes back: what failed is asked for again.
-  isCut = false
-  for (const route of held) await route.abort()
+  // Once the connection is back, the page repeats the failed requests.
+  isOffline = false
+  for (const route of delayedRoutes) await route.abort()
   await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
   await page.getByRole('button', { name: 'Indicators' }).waitFor()
-  expect(await height()).toBe(firstHeight)
+  expect(await chartHeight()).toBe(initialHeight)
   await expect.poll(() => page.evaluate(() => Object(window).t('chart.maIntro'))).toContain('average')
-  const hand = await Hand.on(page)
-  await hand.tap({ x: 200, y: 250 })
+  const touch = await TouchInput.create(page)
+  await touch.tap({ x: 200, y: 250 })
   expect(await chartState(page)).toMatchObject({ objects: [...objects, horizontalLine] })
 })

@@ -1,609 +1,635 @@
 /**
- * Answers that are late or lost. One tap is one position, and nobody hears of a failure that isn't one. Nobody trades on what
- * the page doesn't know, nor is shut out for good by what it wasn't told.
+ * Tests orders and trading data whose responses are late or lost. Each tap on an order button must place one
+ * order, and its result must be reported to the host once. The order buttons must be disabled while necessary data
+ * is unknown, and only then.
  */
 import type { BrowserContext, Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
-import { call, trader } from '../standin/testing'
+import { call, signedInUser } from '../standin/testing'
 import type { Account } from '../standin/users'
-import { phone } from './browser'
+import { phoneOptions } from './browser'
 import { ChartPage, gold } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
+import { browser, setUpFixtures, standin } from './fixtures'
 
 let chart: ChartPage
-/** What the host was told of orders: 0 for one that was placed, 1 for one that failed. */
-let told: number[]
-/** The numbers of those that were placed. */
-let placed: unknown[]
+/** The state of each order that was reported to the host: 0 for a placed order, 1 for a failed one. */
+let reportedStates: number[]
+/** The numbers of the orders that the page has reported to the host as placed. */
+let placedOrderIds: unknown[]
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
   await openChart()
 })
 async function openChart(): Promise<void> {
-  const context = await browser.newContext(phone)
-  await letTimePass(context)
-  chart = await ChartPage.open(context, standin, { ...trader, more: { fullType: '1' } })
-  told = []
-  placed = []
-  await chart.page.exposeFunction('tellTest', (payload: string) => {
+  const context = await browser.newContext(phoneOptions)
+  await installTestClock(context)
+  chart = await ChartPage.open(context, standin, { ...signedInUser, query: { fullType: '1' } })
+  reportedStates = []
+  placedOrderIds = []
+  await chart.page.exposeFunction('reportToTest', (payload: string) => {
     const { state, data } = JSON.parse(payload)
-    told.push(state)
-    if (state === 0) placed.push(data.orderId)
+    reportedStates.push(state)
+    if (state === 0) placedOrderIds.push(data.orderId)
   })
-  await listen()
-  await chart.hasBars()
+  await connectHost()
+  await chart.waitForBars()
 }
-const listen = () =>
+const connectHost = () =>
   chart.page.evaluate(() => {
     const page = Object(window)
-    page.native = { addOrderItem: page.tellTest }
+    page.native = { addOrderItem: page.reportToTest }
   })
 
-const buy = () => chart.page.getByRole('button', { name: 'BUY' })
-const positions = async () => {
-  const query = { accountId: trader.account?.id, orderStatus: 2 }
-  const { data } = await call(standin, trader, 'GET /trade/order/list', query)
+const buyButton = () => chart.page.getByRole('button', { name: 'BUY' })
+const positionCount = async () => {
+  const query = { accountId: signedInUser.account?.id, orderStatus: 2 }
+  const { data } = await call(standin, signedInUser, 'GET /trade/order/list', query)
   return data.filter(({ symbolId }: { symbolId: string }) => symbolId === gold).length
 }
 /**
- * The page's seconds also pass when the test says so; when fingers came down stays real. This must stand before the page
- * opens: a clock that is put into a running page shows 1970 for a moment, and what is sent then is refused.
+ * Lets tests advance the page's clock with `advance`. `performance.now` still returns the real time, like the
+ * timestamps of touches. The clock must be installed before the page opens: a running page would see the year 1970 for
+ * a moment, and the services would refuse its requests.
  */
-async function letTimePass(context: BrowserContext): Promise<void> {
+async function installTestClock(context: BrowserContext): Promise<void> {
   await context.addInitScript(() => Object.assign(window, { realNow: performance.now.bind(performance) }))
   await context.clock.install()
   await context.addInitScript(() => Object.assign(performance, { now: Object(window).realNow }))
 }
-const pass = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
-const change = ({ id, bindId, token }: Account) =>
+const advance = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
+const changeAccount = ({ id, bindId, token }: Account) =>
   chart.call('changeAccount', JSON.stringify({ acctId: id, bindId, orvToken: token }))
-async function isKnownToHaveFailed(before: readonly number[] = []) {
+/**
+ * Expects that the page reports one more order to the host, and that this order has failed. Advances the clock until
+ * then. `previousStates` are the states of the orders that were reported before.
+ */
+async function expectFailureReport(previousStates: readonly number[] = []) {
   await expect
     .poll(async () => {
-      await pass(1)
-      return told
+      await advance(1)
+      return reportedStates
     })
-    .toEqual([...before, 1])
-  await pass(1)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect(await positions()).toBe(before.length)
+    .toEqual([...previousStates, 1])
+  await advance(1)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  expect(await positionCount()).toBe(previousStates.length)
 }
 
-/** The order is carried out, and the page gets neither its answer nor a push. Gives the account so many positions. */
-async function buyUnheard(count: number): Promise<void> {
+/** Places an order whose response and push message don't reach the page. The account then has `count` positions. */
+async function buyWithoutResponse(count: number): Promise<void> {
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
   standin.control.cut({ socket: 'quote' })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(count)
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(positionCount).toBe(count)
 }
 
-test('an order that was carried out is a success, whatever became of its answer', async () => {
-  // The browser itself asks again when a kept connection breaks: once more, not more often.
-  for (const times of [1, 2]) {
-    standin.control.lose({ path: 'POST /trade/order', times })
-    await chart.tapSeen(buy())
-    await expect.poll(() => told).toEqual(Array(times).fill(0))
-    expect(await positions()).toBe(times)
-    await expect.poll(() => buy().isEnabled()).toBe(true)
+test('an order that was placed is reported as a success even if its response is lost', async () => {
+  // Loses one response, then two: when an open connection breaks, the browser itself repeats
+  // the request, but only once.
+  for (const count of [1, 2]) {
+    standin.control.lose({ path: 'POST /trade/order', times: count })
+    await chart.tapWhenReady(buyButton())
+    await expect.poll(() => reportedStates).toEqual(Array(count).fill(0))
+    expect(await positionCount()).toBe(count)
+    await expect.poll(() => buyButton().isEnabled()).toBe(true)
   }
 
-  await buyUnheard(3)
-  await pass(14)
-  expect([await buy().isEnabled(), told.length]).toEqual([false, 2])
-  // It holds up this account alone.
-  const [own, next] = trader.user!.accounts
-  await change(next)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  await change(own)
-  await expect.poll(() => buy().isEnabled()).toBe(false)
-  await pass(2)
-  await expect.poll(() => told).toEqual([0, 0, 0])
-  await pass(1)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await buyWithoutResponse(3)
+  await advance(14)
+  expect([await buyButton().isEnabled(), reportedStates.length]).toEqual([false, 2])
+  // The second account can trade while the first one waits for its order.
+  const [firstAccount, secondAccount] = signedInUser.user!.accounts
+  await changeAccount(secondAccount)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  await changeAccount(firstAccount)
+  await expect.poll(() => buyButton().isEnabled()).toBe(false)
+  await advance(2)
+  await expect.poll(() => reportedStates).toEqual([0, 0, 0])
+  await advance(1)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
 })
 
-test('an order without answer and push is found, also when another account has had one of the same number', async () => {
-  const [own, next] = trader.user!.accounts
-  const isOpen = () => expect.poll(() => buy().getAttribute('aria-disabled')).toBe(null)
-  await change(next)
-  // Here all accounts of a user count their orders together.
-  const countAhead = async (route: Route) => {
+test('an order without a response is found even if another account has had an order with the same number', async () => {
+  const [firstAccount, secondAccount] = signedInUser.user!.accounts
+  const waitUntilTappable = () => expect.poll(() => buyButton().getAttribute('aria-disabled')).toBe(null)
+  await changeAccount(secondAccount)
+  // Adds 1 to the order number in the response. The next order, which is placed with the first account, then has the
+  // same number, because the stand-in counts the orders of all accounts of a user together.
+  const useNextNumber = async (route: Route) => {
     const response = await route.fetch()
-    const answer = await response.json()
-    answer.data.orderId += 1
-    await route.fulfill({ response, json: answer })
+    const body = await response.json()
+    body.data.orderId += 1
+    await route.fulfill({ response, json: body })
   }
-  await chart.page.route('**/trade/order', countAhead, { times: 1 })
-  await chart.tapSeen(buy())
-  await expect.poll(() => told).toEqual([0])
-  await change(own)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  await isOpen()
-  await buyUnheard(1)
-  await pass(16)
-  await expect.poll(() => told).toEqual([0, 0])
+  await chart.page.route('**/trade/order', useNextNumber, { times: 1 })
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(() => reportedStates).toEqual([0])
+  await changeAccount(firstAccount)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  await waitUntilTappable()
+  await buyWithoutResponse(1)
+  await advance(16)
+  await expect.poll(() => reportedStates).toEqual([0, 0])
 })
 
-test('an order that never arrived fails once the phone can’t send it any more, and no sooner than the orders can be seen', async () => {
+test('a lost order is reported as failed only when it can’t be executed any more and the list of orders has loaded', async () => {
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
-  await chart.tapSeen(buy())
-  await pass(95)
+  await chart.tapWhenReady(buyButton())
+  await advance(95)
   standin.control.fail({ path: '/trade/order/list', status: 503 })
-  await pass(50)
-  expect([await buy().isEnabled(), told]).toEqual([false, []])
+  await advance(50)
+  expect([await buyButton().isEnabled(), reportedStates]).toEqual([false, []])
   standin.control.calm()
-  await isKnownToHaveFailed()
+  await expectFailureReport()
 })
 
-/** The next answers tell this. What the page asks for may be carried out all the same. */
-const answerWith = (data: unknown, path: string, times: number, isCarriedOut = false) =>
+/** Responds to the next requests with `data`. If `isExecuted`, the stand-in still carries them out. */
+const respondWith = (data: unknown, path: string, times: number, isExecuted = false) =>
   chart.page.route(
     path,
     async (route) => {
-      if (isCarriedOut) await route.fetch()
+      if (isExecuted) await route.fetch()
       await route.fulfill({ json: { code: '0', data } })
     },
     { times },
   )
 
-test('an answer without an order’s number tells of none: the order is looked for until its account’s list is there', async () => {
+test('if the response to an order has no order number, the page searches for the order, and reports a failure only after the list of orders has loaded', async () => {
   const { page } = chart
   await page.locator('.trading-btn').waitFor()
   await chart.emit('createdOrder')
-  await answerWith([], '**/trade/order', 1, true)
-  await chart.tapSeen(page.locator('.sheet .submit'))
-  const result = page.locator('.sheet', { hasText: 'Execution succeeded' })
-  await expect.poll(() => result.innerText()).toMatch(/#\d+[\s\S]*Buy/)
+  await respondWith([], '**/trade/order', 1, true)
+  await chart.tapWhenReady(page.locator('.sheet .submit'))
+  const resultSheet = page.locator('.sheet', { hasText: 'Execution succeeded' })
+  await expect.poll(() => resultSheet.innerText()).toMatch(/#\d+[\s\S]*Buy/)
   await chart.emit('closePopup')
-  await result.waitFor({ state: 'detached' })
+  await resultSheet.waitFor({ state: 'detached' })
 
-  await answerWith({}, '**/trade/order', 1)
-  await chart.tapSeen(buy())
-  await pass(50)
-  await answerWith({}, '**/trade/order/*', 1000)
-  await pass(50)
-  expect([await buy().isEnabled(), told]).toEqual([false, []])
+  await respondWith({}, '**/trade/order', 1)
+  await chart.tapWhenReady(buyButton())
+  await advance(50)
+  await respondWith({}, '**/trade/order/*', 1000)
+  await advance(50)
+  expect([await buyButton().isEnabled(), reportedStates]).toEqual([false, []])
   await page.unroute('**/trade/order/*')
   await expect
     .poll(async () => {
-      await pass(1)
-      return told
+      await advance(1)
+      return reportedStates
     })
     .toEqual([1])
-  expect(await positions()).toBe(1)
+  expect(await positionCount()).toBe(1)
 })
 
-test('an order on a dead line goes out within a minute or never, and its account stays shut until that is known', async () => {
-  const [own, next] = trader.user!.accounts
-  let revive = () => {}
-  const line = new Promise<void>((done) => {
-    revive = done
+test('an order that can’t be sent for a minute is never placed, and its account can’t trade until the page has reported the failure', async () => {
+  const [firstAccount, secondAccount] = signedInUser.user!.accounts
+  let restoreConnection = () => {}
+  const connectionRestored = new Promise<void>((done) => {
+    restoreConnection = done
   })
   await chart.page.route('**/trade/order', async (route) => {
-    await line
+    await connectionRestored
     await route.continue()
   })
-  await chart.tapSeen(buy())
-  await pass(5)
-  await change(next)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  await pass(56)
-  revive()
-  await pass(100)
-  expect([await positions(), told]).toEqual([0, []])
+  await chart.tapWhenReady(buyButton())
+  await advance(5)
+  await changeAccount(secondAccount)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  await advance(56)
+  restoreConnection()
+  await advance(100)
+  expect([await positionCount(), reportedStates]).toEqual([0, []])
 
-  await change(own)
-  await expect.poll(() => buy().isEnabled()).toBe(false)
-  await isKnownToHaveFailed()
+  await changeAccount(firstAccount)
+  await expect.poll(() => buyButton().isEnabled()).toBe(false)
+  await expectFailureReport()
 })
 
-/** The phone ends the page, and it starts again. */
-async function restart(fullType = 1): Promise<void> {
+/** Opens the page again, as if the phone had closed it in the meantime. */
+async function restartPage(fullType = 1): Promise<void> {
   const { page } = chart
   await page.goto(page.url().replace('fullType=1', `fullType=${fullType}`))
   await page.waitForFunction(() => 'openChart' in window)
-  await listen()
+  await connectHost()
   await chart.openSymbol(gold)
-  await chart.hasBars()
+  await chart.waitForBars()
   await page.locator('.trading-btn').waitFor()
 }
 
 test.each([
-  { open: 'bar', fullType: 1 },
-  { open: 'form', fullType: 0 },
-  { open: 'neither', fullType: 0 },
-] as const)('an order in doubt outlives its page, and the host hears of it: $open', async ({ open, fullType }) => {
-  const { page } = chart
-  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  standin.control.cut({ socket: 'quote' })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(1)
-  standin.control.fail({ path: '/trade/order/list', status: 503 })
-  await restart(fullType)
-  if (open === 'form') await chart.emit('createdOrder')
-  const controls = { bar: [buy()], form: [page.locator('.sheet .submit')], neither: [] }[open]
-  const areOpen = () => Promise.all(controls.map((control) => control.isEnabled()))
-  await expect.poll(() => chart.store('variety')).toMatchObject({ stock: { bidPrice: expect.anything() } })
-  await page.waitForTimeout(600)
-  expect([await areOpen(), told]).toEqual([controls.map(() => false), []])
-  standin.control.calm()
-  await expect.poll(() => told).toEqual([0])
-  await expect.poll(areOpen).toEqual(controls.map(() => true))
-  expect(await positions()).toBe(1)
-})
+  { screen: 'bar', fullType: 1 },
+  { screen: 'form', fullType: 0 },
+  { screen: 'none', fullType: 0 },
+] as const)(
+  'an unconfirmed order is reported after a restart with this order screen open: $screen',
+  async ({ screen, fullType }) => {
+    const { page } = chart
+    standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+    standin.control.cut({ socket: 'quote' })
+    await chart.tapWhenReady(buyButton())
+    await expect.poll(positionCount).toBe(1)
+    standin.control.fail({ path: '/trade/order/list', status: 503 })
+    await restartPage(fullType)
+    if (screen === 'form') await chart.emit('createdOrder')
+    const controls = { bar: [buyButton()], form: [page.locator('.sheet .submit')], none: [] }[screen]
+    const areEnabled = () => Promise.all(controls.map((control) => control.isEnabled()))
+    await expect.poll(() => chart.storeState('variety')).toMatchObject({ stock: { bidPrice: expect.anything() } })
+    await page.waitForTimeout(600)
+    expect([await areEnabled(), reportedStates]).toEqual([controls.map(() => false), []])
+    standin.control.calm()
+    await expect.poll(() => reportedStates).toEqual([0])
+    await expect.poll(areEnabled).toEqual(controls.map(() => true))
+    expect(await positionCount()).toBe(1)
+  },
+)
 
-test('an order that never arrived isn’t taken for the one before, which the last page has sent', async () => {
-  await chart.tapSeen(buy())
-  await expect.poll(() => told).toEqual([0])
-  // A page that ends right after the word leaves the order in doubt to the next one.
+test('after a restart, an order that never reached the service isn’t confused with an earlier order', async () => {
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(() => reportedStates).toEqual([0])
+  // Wait until the page has removed the order from the unconfirmed ones. Otherwise, the next page would search for it.
   await chart.page.waitForFunction(() => 'ordersInDoubt dropped' in localStorage)
   standin.control.fail({ path: '/trade/order/list', status: 503 })
-  await restart()
+  await restartPage()
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
-  await chart.tapSeen(buy())
-  await pass(5)
+  await chart.tapWhenReady(buyButton())
+  await advance(5)
   standin.control.calm()
-  await isKnownToHaveFailed([0])
+  await expectFailureReport([0])
 })
 
-test('after a restart with a silent database, an order isn’t taken for the one before it', async () => {
-  // The chart shows neither.
+test('after a restart without a response from the database, an unconfirmed order isn’t confused with the order before it', async () => {
+  // Without push messages, the chart shows neither of the two orders.
   standin.control.cut({ socket: 'quote', code: 4444 })
-  await chart.tapSeen(buy())
-  await expect.poll(() => told).toEqual([0])
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(() => reportedStates).toEqual([0])
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(2)
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(positionCount).toBe(2)
   await chart.page.addInitScript(() => {
     const open = indexedDB.open.bind(indexedDB)
     indexedDB.open = (name, ...version) => (name === 'toldOrders' ? Object({}) : open(name, ...version))
   })
-  await restart()
+  await restartPage()
   await expect
     .poll(async () => {
-      await pass(1)
-      return told
+      await advance(1)
+      return reportedStates
     })
     .toEqual([0, 0])
-  expect(new Set(placed).size).toBe(2)
+  expect(new Set(placedOrderIds).size).toBe(2)
 })
 
-test('a late answer with another number than the order that was found tells of a second position', async () => {
-  let revive = () => {}
-  const line = new Promise<void>((done) => {
-    revive = done
+test('if a late response has another order number than the order that the page has found, a second position is reported', async () => {
+  let restoreConnection = () => {}
+  const connectionRestored = new Promise<void>((done) => {
+    restoreConnection = done
   })
-  const hold = async (route: Route) => {
-    await line
+  const delayRequest = async (route: Route) => {
+    await connectionRestored
     await route.continue()
   }
-  await chart.page.route('**/trade/order', hold, { times: 1 })
-  await chart.tapSeen(buy())
-  // On the host's own screen.
-  await buyElsewhere()
-  await pass(16)
-  await expect.poll(() => told).toEqual([0])
-  revive()
-  await expect.poll(() => told).toEqual([0, 0])
-  expect(await positions()).toBe(2)
+  await chart.page.route('**/trade/order', delayRequest, { times: 1 })
+  await chart.tapWhenReady(buyButton())
+  // Meanwhile, the user buys on a screen of the host.
+  await buyOutsidePage()
+  await advance(16)
+  await expect.poll(() => reportedStates).toEqual([0])
+  restoreConnection()
+  await expect.poll(() => reportedStates).toEqual([0, 0])
+  expect(await positionCount()).toBe(2)
 })
 
-const buyElsewhere = () =>
-  standin.control.order({ accountId: Number(trader.account?.id), symbolId: gold, orderType: 0, ticket: 0.01 })
+const buyOutsidePage = () =>
+  standin.control.order({ accountId: Number(signedInUser.account?.id), symbolId: gold, orderType: 0, ticket: 0.01 })
 
-/** An app that may have several pages open. Its host hears of orders from all of them. */
+/**
+ * Starts an app that may have several pages open. Its host gets the reports of all of them. Returns a
+ * function that opens a page.
+ */
 async function startApp(): Promise<() => Promise<ChartPage>> {
   await chart.close()
-  const context = await browser.newContext(phone)
-  await context.exposeFunction('tellTest', (payload: string) => told.push(JSON.parse(payload).state))
-  await context.addInitScript(() => Object.assign(window, { native: { addOrderItem: Object(window).tellTest } }))
-  told = []
-  return () => ChartPage.open(context, standin, { ...trader, more: { fullType: '1' } })
+  const context = await browser.newContext(phoneOptions)
+  await context.exposeFunction('reportToTest', (payload: string) => reportedStates.push(JSON.parse(payload).state))
+  await context.addInitScript(() => Object.assign(window, { native: { addOrderItem: Object(window).reportToTest } }))
+  reportedStates = []
+  return () => ChartPage.open(context, standin, { ...signedInUser, query: { fullType: '1' } })
 }
 
-test('several pages of the app may know of an order: one of them tells', async () => {
-  const open = await startApp()
-  chart = await open()
-  const second = await open()
-  let answer = () => {}
+test('only one page reports an order if several pages of the app know its result', async () => {
+  const openPage = await startApp()
+  chart = await openPage()
+  const secondPage = await openPage()
+  let respond = () => {}
   await chart.page.route('**/trade/order', async (route) => {
     const response = await route.fetch()
     await new Promise<void>((done) => {
-      answer = done
+      respond = done
     })
     await route.fulfill({ response })
   })
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(1)
-  await expect.poll(() => told).toEqual([0])
-  answer()
-  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(positionCount).toBe(1)
+  await expect.poll(() => reportedStates).toEqual([0])
+  respond()
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
 
-  // The first one's scripts stand still when its answer comes.
-  await chart.tapSeen(buy())
-  await expect.poll(positions).toBe(2)
-  const standstill = chart.page.evaluate(() => {
+  // The scripts of the first page are blocked when the response to its order arrives.
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(positionCount).toBe(2)
+  const blockedScripts = chart.page.evaluate(() => {
     for (const end = performance.now() + 7000; performance.now() < end; );
   })
-  answer()
-  await standstill
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect(told).toEqual([0, 0])
+  respond()
+  await blockedScripts
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  expect(reportedStates).toEqual([0, 0])
 
-  // It ends, and two others hear of its order in the same moment.
+  // The first page closes before it knows the result of its order. The two other pages then find the
+  // order at the same moment.
   await chart.page.unroute('**/trade/order')
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
   standin.control.fail({ path: '/trade/order/list', status: 503 })
-  await chart.tapSeen(buy())
+  await chart.tapWhenReady(buyButton())
   await expect.poll(() => chart.page.locator('.quick-trade .late').count()).toBe(1)
   await chart.close()
-  const third = await open()
-  const areBusy = () => Promise.all([second, third].map(({ page }) => page.locator('.quick-trade.sending').count()))
-  await expect.poll(areBusy).toEqual([1, 1])
-  await buyElsewhere()
-  await expect.poll(areBusy).toEqual([0, 0])
-  await expect.poll(() => told).toEqual([0, 0, 0])
-  await second.page.waitForTimeout(3000)
+  const thirdPage = await openPage()
+  const sendingCounts = () =>
+    Promise.all([secondPage, thirdPage].map(({ page }) => page.locator('.quick-trade.sending').count()))
+  await expect.poll(sendingCounts).toEqual([1, 1])
+  await buyOutsidePage()
+  await expect.poll(sendingCounts).toEqual([0, 0])
+  await expect.poll(() => reportedStates).toEqual([0, 0, 0])
+  await secondPage.page.waitForTimeout(3000)
   standin.control.calm()
-  expect([told, await positions()]).toEqual([[0, 0, 0], 3])
+  expect([reportedStates, await positionCount()]).toEqual([[0, 0, 0], 3])
 })
 
-/** The host shows another page of the app in its place, or this one again. */
+/** Hides a page, as if the host showed another page of the app, or shows it again. */
 const setHidden = ({ page }: ChartPage, isHidden: boolean) =>
   page.evaluate((value) => {
     Object.defineProperty(document, 'hidden', { value, configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
   }, isHidden)
 
-test.each(['open', 'closed'])('back on another page, the trader first hears of his order: %s', async (is) => {
-  const open = await startApp()
-  chart = await open()
-  const second = await open()
-  await setHidden(chart, true)
-  standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  await second.tapSeen(second.page.getByRole('button', { name: 'BUY' }))
-  await expect.poll(positions).toBe(1)
-  if (is === 'closed') await second.close()
-  standin.control.fail({ path: '/trade/order/list', status: 503 })
-  await setHidden(chart, false)
-  const sell = chart.page.getByRole('button', { name: 'SELL' })
-  await expect.poll(() => sell.isEnabled()).toBe(false)
-  expect(told).toEqual([])
-  standin.control.calm()
-  await chart.tapSeen(sell)
-  await expect.poll(positions).toBe(2)
-  await expect.poll(() => told).toEqual([0, 0])
-})
+test.each(['open', 'closed'])(
+  'a page that is shown again reports the unconfirmed order of another page that is %s, and only then accepts new orders',
+  async (otherPageState) => {
+    const openPage = await startApp()
+    chart = await openPage()
+    const secondPage = await openPage()
+    await setHidden(chart, true)
+    standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
+    await secondPage.tapWhenReady(secondPage.page.getByRole('button', { name: 'BUY' }))
+    await expect.poll(positionCount).toBe(1)
+    if (otherPageState === 'closed') await secondPage.close()
+    standin.control.fail({ path: '/trade/order/list', status: 503 })
+    await setHidden(chart, false)
+    const sell = chart.page.getByRole('button', { name: 'SELL' })
+    await expect.poll(() => sell.isEnabled()).toBe(false)
+    expect(reportedStates).toEqual([])
+    standin.control.calm()
+    await chart.tapWhenReady(sell)
+    await expect.poll(positionCount).toBe(2)
+    await expect.poll(() => reportedStates).toEqual([0, 0])
+  },
+)
 
-test('who has left the order form for another page hears there what became of the order', async () => {
-  const open = await startApp()
-  chart = await open()
-  const second = await open()
-  await setHidden(second, true)
+test('after the user has switched to another page, that page reports the result of the order', async () => {
+  const openPage = await startApp()
+  chart = await openPage()
+  const secondPage = await openPage()
+  await setHidden(secondPage, true)
   const { page } = chart
   await page.locator('.trading-btn').waitFor()
   await chart.emit('createdOrder')
-  const path = 'POST /trade/order'
-  standin.control.delay({ path, ms: 1500, times: 1 })
-  standin.control.fail({ path, subCode: '1', times: 1 })
-  // Only the first page learns of it.
+  const orderPath = 'POST /trade/order'
+  standin.control.delay({ path: orderPath, ms: 1500, times: 1 })
+  standin.control.fail({ path: orderPath, subCode: '1', times: 1 })
+  // Makes requests for the list of orders fail, so that only the first page gets the result.
   standin.control.fail({ path: '/trade/order/list', status: 503 })
-  await chart.tapSeen(page.locator('.sheet .submit'))
+  await chart.tapWhenReady(page.locator('.sheet .submit'))
   await setHidden(chart, true)
-  await setHidden(second, false)
-  const other = second.page.getByRole('button', { name: 'BUY' })
-  await expect.poll(() => other.isEnabled()).toBe(false)
-  await expect.poll(() => other.isEnabled()).toBe(true)
+  await setHidden(secondPage, false)
+  const secondBuyButton = secondPage.page.getByRole('button', { name: 'BUY' })
+  await expect.poll(() => secondBuyButton.isEnabled()).toBe(false)
+  await expect.poll(() => secondBuyButton.isEnabled()).toBe(true)
   standin.control.calm()
-  expect([told, await positions()]).toEqual([[1], 0])
+  expect([reportedStates, await positionCount()]).toEqual([[1], 0])
 
-  // The form is still there for another try, and gone once the order stands.
+  // The form stays open for another try, and closes once the order is placed.
   await setHidden(chart, false)
-  standin.control.delay({ path, ms: 1500, times: 1 })
-  await chart.tapSeen(page.locator('.sheet .submit'))
+  standin.control.delay({ path: orderPath, ms: 1500, times: 1 })
+  await chart.tapWhenReady(page.locator('.sheet .submit'))
   await setHidden(chart, true)
-  await expect.poll(() => told).toEqual([1, 0])
+  await expect.poll(() => reportedStates).toEqual([1, 0])
   await setHidden(chart, false)
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  expect(await positions()).toBe(1)
+  expect(await positionCount()).toBe(1)
 })
 
-test('the trader hears of a position before he can tap again, though another page stands still in its turn to tell', async () => {
+test('order buttons stay disabled until a new position is reported, even if another page has locked the database of the reported orders', async () => {
   const { page } = chart
   await page.evaluate(() => {
-    const host = Object(window)
-    const { addOrderItem } = host.native
-    const isShut = () => document.querySelector('.buy button:disabled, .buy button[aria-disabled]') !== null
-    host.native.addOrderItem = (payload: string) => {
-      host.wasShut = isShut()
-      // Nor has he read it by then.
+    const hostWindow = Object(window)
+    const { addOrderItem } = hostWindow.native
+    const isBuyDisabled = () => document.querySelector('.buy button:disabled, .buy button[aria-disabled]') !== null
+    hostWindow.native.addOrderItem = (payload: string) => {
+      hostWindow.wasBuyDisabled = isBuyDisabled()
+      // The user needs some time to read the report, so the button must still be disabled then.
       setTimeout(() => {
-        host.wasShut &&= isShut()
+        hostWindow.wasBuyDisabled &&= isBuyDisabled()
         addOrderItem(payload)
       }, 200)
     }
     const request = indexedDB.open('toldOrders')
-    // The page may not have made it yet.
+    // Creates the table if the page hasn't created it yet.
     request.onupgradeneeded = () => request.result.createObjectStore('told')
     request.onsuccess = () => {
       const table = request.result.transaction('told', 'readwrite').objectStore('told')
-      const goOn = () => {
-        table.get(0).onsuccess = goOn
+      const keepTableLocked = () => {
+        table.get(0).onsuccess = keepTableLocked
       }
-      goOn()
+      keepTableLocked()
     }
   })
-  const hasReadIt = async (count: number) => {
-    await expect.poll(() => told, { timeout: 8000 }).toEqual(Array(count).fill(0))
-    expect(await page.evaluate(() => Object(window).wasShut)).toBe(true)
-    await expect.poll(() => buy().isEnabled()).toBe(true)
-    expect(await positions()).toBe(count)
+  const expectReport = async (count: number) => {
+    await expect.poll(() => reportedStates, { timeout: 8000 }).toEqual(Array(count).fill(0))
+    expect(await page.evaluate(() => Object(window).wasBuyDisabled)).toBe(true)
+    await expect.poll(() => buyButton().isEnabled()).toBe(true)
+    expect(await positionCount()).toBe(count)
   }
-  await chart.tapSeen(buy())
-  await hasReadIt(1)
+  await chart.tapWhenReady(buyButton())
+  await expectReport(1)
 
-  // Meanwhile somebody else has the phone, and looks at the same account.
-  const beUser = (uid?: number | string) =>
+  // Meanwhile, another user signs in and opens the same account.
+  const setUser = (uid?: number | string) =>
     page.evaluate((uid) => {
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
       $pinia._s.get('main').uid = uid
     }, uid)
   standin.control.delay({ path: 'POST /trade/order', ms: 500, times: 1 })
-  await chart.tapSeen(buy())
-  await beUser('8')
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  expect([told, await positions()]).toEqual([[0], 2])
-  await beUser(trader.user?.uid)
-  await hasReadIt(2)
+  await chart.tapWhenReady(buyButton())
+  await setUser('8')
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  expect([reportedStates, await positionCount()]).toEqual([[0], 2])
+  await setUser(signedInUser.user?.uid)
+  await expectReport(2)
 })
 
-test('a second page of the app looks for an order in doubt only until the first one has heard of it', async () => {
-  const open = await startApp()
-  chart = await open()
-  const path = 'POST /trade/order'
-  standin.control.delay({ path, times: 1 })
-  standin.control.fail({ path, times: 1, subCode: '1' })
-  await chart.tapSeen(buy())
-  const asksForOrders = chart.page
+test('a second page searches for an unconfirmed order only until the first page knows its result', async () => {
+  const openPage = await startApp()
+  chart = await openPage()
+  const orderPath = 'POST /trade/order'
+  standin.control.delay({ path: orderPath, times: 1 })
+  standin.control.fail({ path: orderPath, times: 1, subCode: '1' })
+  await chart.tapWhenReady(buyButton())
+  const orderSearch = chart.page
     .context()
     .waitForEvent('request', (request) => request.url().includes('/trade/order/page'))
-  const second = await open()
-  const isBusy = () => second.page.locator('.quick-trade.sending').count()
-  await expect.poll(isBusy).toBe(1)
-  await asksForOrders
+  const secondPage = await openPage()
+  const sendingCount = () => secondPage.page.locator('.quick-trade.sending').count()
+  await expect.poll(sendingCount).toBe(1)
+  await orderSearch
   standin.control.calm()
-  await expect.poll(() => told).toEqual([1])
-  // The same again: it isn't the one for which the second page still looks.
-  await chart.tapSeen(buy())
-  await expect.poll(isBusy).toBe(0)
-  await expect.poll(async () => [told, await positions()]).toEqual([[1, 0], 1])
+  await expect.poll(() => reportedStates).toEqual([1])
+  // The next order is identical to the previous one, for which the second page is still searching. The second page must
+  // not confuse the two orders.
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(sendingCount).toBe(0)
+  await expect.poll(async () => [reportedStates, await positionCount()]).toEqual([[1, 0], 1])
 
-  // It was open before this one, and only one of them tells of it.
-  await answerWith({}, '**/trade/order', 1)
-  await chart.tapSeen(buy())
-  await expect.poll(isBusy).toBe(1)
-  await buyElsewhere()
-  await expect.poll(isBusy).toBe(0)
-  expect([told, await positions()]).toEqual([[1, 0, 0], 2])
+  // The second page was open before this order was sent. Only one of the two pages may report the order.
+  await respondWith({}, '**/trade/order', 1)
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(sendingCount).toBe(1)
+  await buyOutsidePage()
+  await expect.poll(sendingCount).toBe(0)
+  expect([reportedStates, await positionCount()]).toEqual([[1, 0, 0], 2])
 })
 
-test('lost terms of a symbol are asked for until they come, and its chart is live then', async () => {
+test('failed requests for contract terms are repeated, and the chart gets live prices once they succeed', async () => {
   await chart.close()
   standin.clock.set(undefined, 10)
   await openChart()
-  // From a gateway, for a request that the browser has sent twice, and while too many ask.
+  // The statuses of a failed gateway, of a request that the browser has sent twice, and of too many requests.
   const statuses = [503, 401, 429]
-  const lose = (route: Route) => route.fulfill({ status: statuses.shift(), json: { code: '1' } })
-  await chart.page.route(/trade\/symbol/, lose, { times: 3 })
+  const failRequest = (route: Route) => route.fulfill({ status: statuses.shift(), json: { code: '1' } })
+  await chart.page.route(/trade\/symbol/, failRequest, { times: 3 })
   await chart.openSymbol(gold)
   await chart.choosePeriod('S5')
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  await chart.hasBars(500)
-  const [[newest]] = await chart.bars()
-  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newest)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  await chart.waitForBars(500)
+  const [[newestTime]] = await chart.bars()
+  await expect.poll(async () => (await chart.bars())[0][0]).toBeGreaterThan(newestTime)
   await chart.expectMarketBars(-1, 5)
 })
 
-test('a chart opens without the terms of its symbol when they come empty, and trades as soon as they come', async () => {
-  await answerWith({}, '**/trade/symbol*', 2)
+test('a chart opens with empty contract terms, and the user can trade once the terms have loaded', async () => {
+  await respondWith({}, '**/trade/symbol*', 2)
   await chart.openSymbol('5602')
-  await chart.isLoaded()
-  expect(await buy().isEnabled()).toBe(false)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
+  await chart.waitUntilLoaded()
+  expect(await buyButton().isEnabled()).toBe(false)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
   await chart.expectMarketBars(1, 1, '5602')
 
-  // One that can't be traded says so.
-  await answerWith({}, '**/trade/symbol*', 1)
+  // For a symbol that can't be traded, the page shows a message.
+  await respondWith({}, '**/trade/symbol*', 1)
   await chart.openSymbol('5903')
   await chart.page.getByText('Unsupported symbol').waitFor()
-  await expect.poll(() => buy().count()).toBe(0)
+  await expect.poll(() => buyButton().count()).toBe(0)
 })
 
-test('a price from an undo step, a saved chart, another account or from before a replay is none', async () => {
+test('outdated prices are hidden after undo, redo, a replay, and a change of account or chart', async () => {
   const { page } = chart
   const prices = () => page.locator('.quick-trade .side .num').allInnerTexts()
-  const isLive = () => expect.poll(prices).toEqual([expect.stringMatching(/\d/), expect.stringMatching(/\d/)])
-  const go = async (way: 'cancel' | 'redo') => {
+  const waitForPrices = () => expect.poll(prices).toEqual([expect.stringMatching(/\d/), expect.stringMatching(/\d/)])
+  const callUndoLog = async (action: 'cancel' | 'redo') => {
     const name = await chart.panelName()
-    await page.evaluate(([step, panel]) => Object(window).webchart_history_center[step](panel), [way, name])
+    await page.evaluate(
+      ([functionName, panelName]) => Object(window).webchart_history_center[functionName](panelName),
+      [action, name],
+    )
   }
-  const silence = () => {
+  const stopPrices = () => {
     standin.control.hold({ ms: 60_000 })
     standin.control.fail({ path: 'getSnapshot', status: 503 })
   }
-  await isLive()
+  await waitForPrices()
   await chart.emit('changeStock', standin.control.stock({ symbolId: '5602' }))
-  await isLive()
-  for (const way of ['cancel', 'redo'] as const) {
-    silence()
-    await go(way)
+  await waitForPrices()
+  for (const action of ['cancel', 'redo'] as const) {
+    stopPrices()
+    await callUndoLog(action)
     await expect.poll(prices).toEqual(['---', '---'])
-    await chart.isLoaded()
-    expect([await prices(), await buy().isEnabled()]).toEqual([['---', '---'], false])
+    await chart.waitUntilLoaded()
+    expect([await prices(), await buyButton().isEnabled()]).toEqual([['---', '---'], false])
     standin.control.calm()
-    await isLive()
+    await waitForPrices()
   }
 
-  silence()
-  await change(trader.user!.accounts[1])
+  stopPrices()
+  await changeAccount(signedInUser.user!.accounts[1])
   await expect.poll(prices).toEqual(['---', '---'])
   standin.control.calm()
-  await isLive()
+  await waitForPrices()
 
-  await chart.askScreen('toReplay')
-  await expect.poll(() => chart.store<object>('replay')).toMatchObject({ replayState: 1 })
-  silence()
+  await chart.callScreen('toReplay')
+  await expect.poll(() => chart.storeState<object>('replay')).toMatchObject({ replayState: 1 })
+  stopPrices()
   await chart.call('getHasDialog')
   await expect.poll(prices).toEqual(['---', '---'])
   standin.control.calm()
-  await isLive()
+  await waitForPrices()
 
-  await chart.switchGrid()
+  await chart.toggleGrid()
   await expect.poll(async () => (await chart.savedCharts()).length).toBe(1)
   await chart.openSymbol('5701')
-  await isLive()
-  silence()
+  await waitForPrices()
+  stopPrices()
   await page.locator('.full-toolbar .symbol').tap()
   await page.getByRole('button', { name: 'Open', exact: true }).tap()
   await expect.poll(prices).toEqual(['---', '---'])
-  await chart.isLoaded()
+  await chart.waitUntilLoaded()
   expect(await prices()).toEqual(['---', '---'])
   standin.control.calm()
-  await isLive()
+  await waitForPrices()
 })
 
-test('the record of the account before decides nothing: the new one is waited for, and not for long', async () => {
-  const [live, demo, readOnly] = trader.user!.accounts
-  const record = '/account/account'
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  standin.control.fail({ path: record, status: 401, times: 1 })
-  standin.control.fail({ path: record, status: 503 })
-  await change(readOnly)
-  await expect.poll(() => buy().isEnabled()).toBe(false)
-  await pass(9)
-  expect(await buy().isEnabled()).toBe(false)
-  await pass(2)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
+test('order buttons wait up to ten seconds for the data of a new account, and don’t use the data of the previous account', async () => {
+  const [live, demo, readOnly] = signedInUser.user!.accounts
+  const accountPath = '/account/account'
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  standin.control.fail({ path: accountPath, status: 401, times: 1 })
+  standin.control.fail({ path: accountPath, status: 503 })
+  await changeAccount(readOnly)
+  await expect.poll(() => buyButton().isEnabled()).toBe(false)
+  await advance(9)
+  expect(await buyButton().isEnabled()).toBe(false)
+  await advance(2)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
   standin.control.calm()
-  await pass(33)
-  await expect.poll(() => buy().isEnabled()).toBe(false)
+  await advance(33)
+  await expect.poll(() => buyButton().isEnabled()).toBe(false)
 
-  // A refusal is an answer, too.
-  standin.control.fail({ path: record, subCode: '1', times: 1 })
-  await change(demo)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
-  await change(live)
-  await expect.poll(() => buy().isEnabled()).toBe(true)
+  // If the service refuses the request for the account's data, this counts as a response, and the
+  // order buttons are enabled.
+  standin.control.fail({ path: accountPath, subCode: '1', times: 1 })
+  await changeAccount(demo)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
+  await changeAccount(live)
+  await expect.poll(() => buyButton().isEnabled()).toBe(true)
 })
 
-test('a verified trader trades, though the first answer to who he is was lost', async () => {
-  const { uid, token, accounts } = trader.user!
+test('a verified user can trade even if the first response about the verification was lost', async () => {
+  const { uid, token, accounts } = signedInUser.user!
   const [{ id, bindId, token: orvToken }] = accounts
   await chart.call('logout')
   standin.control.fail({ path: 'getAuthList', status: 401, times: 1 })
   await chart.call('login', JSON.stringify({ uid, token, acctId: id, bindId, orvToken }))
-  await expect.poll(async () => await chart.store<object>('main')).toMatchObject({ userInfo: { realNameAuth: true } })
-  await chart.tapSeen(buy())
-  await expect.poll(() => told).toEqual([0])
+  await expect
+    .poll(async () => await chart.storeState<object>('main'))
+    .toMatchObject({ userInfo: { realNameAuth: true } })
+  await chart.tapWhenReady(buyButton())
+  await expect.poll(() => reportedStates).toEqual([0])
 })

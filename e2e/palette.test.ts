@@ -1,17 +1,17 @@
-/** A trader draws on the chart: the palette, the favourites, the drawing manager, undo and redo. */
+/** Tests of drawing on the chart: the palette with its drawing tools, favourite tools, and undo and redo. */
 import { beforeEach, expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 let chart: ChartPage
-let hand: Hand
+let touch: TouchInput
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
-  await chart.hasBars()
-  hand = await Hand.on(chart.page)
+  chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
+  await chart.waitForBars()
+  touch = await TouchInput.create(chart.page)
 })
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
@@ -19,10 +19,10 @@ const status = () => chart.page.getByRole('status')
 const editBar = () => chart.page.locator('.edit-tools')
 const isAnySelected = () =>
   chart.page.evaluate(() => Object(window)._drawObjArray.some(({ status }: { status: number }) => status === 4))
-const toolInHand = async () => (await chart.store<{ currentTool?: number }>('chart')).currentTool
+const activeTool = async () => (await chart.storeState<{ currentTool?: number }>('chart')).currentTool
 
-/** The codes of the drawings on the chart, in the order of their making. */
-const drawings = (): Promise<number[]> =>
+/** Returns the type codes of the drawings on the chart, oldest first. */
+const drawingTypes = (): Promise<number[]> =>
   chart.page.evaluate(() => {
     const { _drawObjArray } = Object(window)
     return _drawObjArray.map(({ type }: { type: number }) => type).filter((type: number) => type < 200)
@@ -32,116 +32,117 @@ async function chooseTool(group: string, tool: string): Promise<void> {
   await button('Drawing').tap()
   await button(group).tap()
   await button(tool).tap()
-  await expect.poll(toolInHand).toBeDefined()
+  await expect.poll(activeTool).toBeDefined()
   await status().getByText(tool).waitFor()
-  await sheetIsDown()
+  await waitUntilSheetCloses()
 }
-const sheetIsDown = () => chart.page.locator('.sheet').first().waitFor({ state: 'detached' })
+const waitUntilSheetCloses = () => chart.page.locator('.sheet').first().waitFor({ state: 'detached' })
 const trendline = 9
 
-test('a line is drawn with two taps, undone and redone; with "Stay in Drawing Mode" the next one follows at once', async () => {
+test('two taps draw a line that can be undone and redone, and "Stay in Drawing Mode" keeps the tool active', async () => {
   await chooseTool('Lines', 'Trendline')
-  await hand.tap({ x: 80, y: 300 })
+  await touch.tap({ x: 80, y: 300 })
   await status().getByText('1 /2').waitFor()
-  await hand.tap({ x: 220, y: 360 })
-  await expect.poll(drawings).toEqual([trendline])
-  expect(await toolInHand()).toBeUndefined()
+  await touch.tap({ x: 220, y: 360 })
+  await expect.poll(drawingTypes).toEqual([trendline])
+  expect(await activeTool()).toBeUndefined()
   await status().waitFor({ state: 'detached' })
 
-  await hand.tap({ x: 300, y: 500 })
+  await touch.tap({ x: 300, y: 500 })
   await button('Undo').tap()
-  await expect.poll(drawings).toEqual([])
+  await expect.poll(drawingTypes).toEqual([])
   expect(await button('Undo').isDisabled()).toBe(true)
   await button('Redo').tap()
-  await expect.poll(drawings).toEqual([trendline])
+  await expect.poll(drawingTypes).toEqual([trendline])
 
   await button('Drawing').tap()
   await button('Stay in Drawing Mode').tap()
   await button('Trendline').tap()
   await status().getByText('0 /2').waitFor()
-  await sheetIsDown()
+  await waitUntilSheetCloses()
   for (const y of [420, 470]) {
-    await hand.tap({ x: 80, y })
-    await hand.tap({ x: 220, y: y + 20 })
+    await touch.tap({ x: 80, y })
+    await touch.tap({ x: 220, y: y + 20 })
   }
-  await expect.poll(drawings).toEqual([trendline, trendline, trendline])
+  await expect.poll(drawingTypes).toEqual([trendline, trendline, trendline])
   await status().getByText('0 /2').waitFor()
   await status().getByRole('button', { name: 'Cancel' }).tap()
   await status().waitFor({ state: 'detached' })
-  expect(await toolInHand()).toBeUndefined()
+  expect(await activeTool()).toBeUndefined()
 })
 
-test('a drawing of any number of points ends with the tick; a single point leaves nothing', async () => {
-  const tick = () => status().getByRole('button', { name: 'Done' }).tap()
+test('the "Done" button completes a polyline, or discards it if it has only one point', async () => {
+  const tapDone = () => status().getByRole('button', { name: 'Done' }).tap()
   const corners = [
     { x: 80, y: 300 },
     { x: 200, y: 340 },
     { x: 120, y: 420 },
   ]
   await chooseTool('Shapes', 'Polyline')
-  await hand.tap(corners[0])
-  await tick()
+  await touch.tap(corners[0])
+  await tapDone()
   await status().waitFor({ state: 'detached' })
-  expect(await drawings()).toEqual([])
+  expect(await drawingTypes()).toEqual([])
 
   await chooseTool('Shapes', 'Polyline')
-  for (const corner of corners) await hand.tap(corner)
-  await tick()
-  await expect.poll(drawings).toEqual([70])
+  for (const corner of corners) await touch.tap(corner)
+  await tapDone()
+  await expect.poll(drawingTypes).toEqual([70])
   const points = await chart.page.evaluate(
     () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 70).points.length,
   )
   expect(points).toBe(corners.length)
   await editBar().waitFor()
 
-  // A pen stays in the hand: its strokes get no bar, and putting it away leaves nothing selected.
+  // The highlighter stays active after a stroke, so the edit toolbar doesn't appear. A tap on "Cancel" deactivates the
+  // highlighter, and leaves no drawing selected.
   await chooseTool('Brush', 'Highlighter')
-  await hand.swipe(corners, 100)
-  await expect.poll(drawings).toEqual([70, 81])
+  await touch.swipe(corners, 100)
+  await expect.poll(drawingTypes).toEqual([70, 81])
   expect(await editBar().count()).toBe(0)
   await status().getByRole('button', { name: 'Cancel' }).tap()
   await button('Undo').waitFor()
   expect(await isAnySelected()).toBe(false)
 })
 
-test('once the host shows the chart small, a thumb scrolls the page and ends no line that was half drawn, and the palette closes', async () => {
+test('when the host ends full screen, the palette closes and an unfinished line is discarded', async () => {
   const { page } = chart
-  const show = (fullType: number) => chart.call('chartFullScreen', JSON.stringify({ fullType }))
-  const mode = button('Stay in Drawing Mode')
+  const setFullScreen = (fullType: number) => chart.call('chartFullScreen', JSON.stringify({ fullType }))
+  const stayButton = button('Stay in Drawing Mode')
   await button('Drawing').tap()
-  await mode.tap()
+  await stayButton.tap()
   await button('Trendline').tap()
-  await sheetIsDown()
-  await hand.tap({ x: 80, y: 300 })
-  await show(0)
+  await waitUntilSheetCloses()
+  await touch.tap({ x: 80, y: 300 })
+  await setFullScreen(0)
   await status().waitFor({ state: 'detached' })
   await page.evaluate(() => document.body.style.setProperty('padding-bottom', '600px'))
   const { y } = (await page.locator('#web-chart-container').boundingBox())!
-  const thumb = [
+  const swipePoints = [
     { x: 150, y: y + 150 },
     { x: 160, y },
   ]
-  await hand.swipe(thumb, 200)
+  await touch.swipe(swipePoints, 200)
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(50)
-  expect([await drawings(), await toolInHand()]).toEqual([[], undefined])
+  expect([await drawingTypes(), await activeTool()]).toEqual([[], undefined])
 
-  await show(1)
+  await setFullScreen(1)
   await button('Drawing').tap()
-  expect(await mode.getAttribute('aria-pressed')).toBe('true')
+  expect(await stayButton.getAttribute('aria-pressed')).toBe('true')
   await button('Trendline').waitFor()
-  await show(0)
-  await sheetIsDown()
+  await setFullScreen(0)
+  await waitUntilSheetCloses()
 })
 
-/** The bars that the user moves lie inside the chart, and not over each other. */
-const areApart = () =>
+/** Expects the two movable bars (favourite tools and edit toolbar) inside the chart, and without overlap. */
+const expectBarsApart = () =>
   expect
     .poll(() =>
       chart.page.evaluate(() => {
-        const place = (selector: string) =>
+        const boxesOf = (selector: string) =>
           [...document.querySelectorAll(selector)].map((element) => element.getBoundingClientRect())
-        const [{ bottom, right }] = place('#web-chart-container')
-        const [a, b] = place('.holder')
+        const [{ bottom, right }] = boxesOf('#web-chart-container')
+        const [a, b] = boxesOf('.holder')
         const isInside = [a, b].every(
           (bar) => bar.top >= 0 && bar.left >= 0 && bar.bottom <= bottom && bar.right <= right,
         )
@@ -150,7 +151,7 @@ const areApart = () =>
     )
     .toBe(true)
 
-test('a starred tool stands over the chart at once, is drawn with from there, and is still there after a reload', async () => {
+test('a favourite tool gets a button on the chart, also after a reload', async () => {
   await button('Drawing').tap()
   await button('Shapes').tap()
   const circle = chart.page.locator('.side-row').filter({ hasText: 'Circle' })
@@ -160,15 +161,15 @@ test('a starred tool stands over the chart at once, is drawn with from there, an
   await favourite().tap()
   await status().getByText('Circle').waitFor()
   await favourite().tap()
-  expect(await toolInHand()).toBeUndefined()
+  expect(await activeTool()).toBeUndefined()
 
   await chooseTool('Lines', 'Cross Line')
-  await hand.tap({ x: 150, y: 500 })
+  await touch.tap({ x: 150, y: 500 })
   await editBar().waitFor()
-  await areApart()
+  await expectBarsApart()
   const grip = (await editBar().locator('.grip').boundingBox())!
   const { y } = (await favourite().boundingBox())!
-  await hand.swipe(
+  await touch.swipe(
     [
       { x: grip.x + 10, y: grip.y + 20 },
       { x: grip.x + 10, y: y + 20 },
@@ -176,9 +177,9 @@ test('a starred tool stands over the chart at once, is drawn with from there, an
     100,
     50,
   )
-  await areApart()
+  await expectBarsApart()
   await chart.page.setViewportSize({ width: 844, height: 390 })
-  await areApart()
+  await expectBarsApart()
   await chart.page.setViewportSize({ width: 390, height: 844 })
 
   await chart.page.reload()
@@ -186,55 +187,55 @@ test('a starred tool stands over the chart at once, is drawn with from there, an
   await favourite().waitFor()
 })
 
-test('all drawings are locked, hidden, freed by the next one, and removed after a question', async () => {
-  const panel = () =>
+test('the palette can lock, hide and delete all drawings, and a new drawing unlocks and shows them again', async () => {
+  const panelState = () =>
     chart.page.evaluate(() => {
       const { draw_edit_lock, hide_type } = Object(window).webChartPanelArray[0]
       return [draw_edit_lock, hide_type]
     })
   const draw = async (y: number) => {
     await chooseTool('Lines', 'Horizontal Line')
-    await hand.tap({ x: 150, y })
+    await touch.tap({ x: 150, y })
   }
   await draw(300)
-  await expect.poll(drawings).toEqual([6])
+  await expect.poll(drawingTypes).toEqual([6])
   await button('Drawing').tap()
   await button('Lock All').tap()
   await button('Show').first().tap()
-  expect(await panel()).toEqual([true, 4])
+  expect(await panelState()).toEqual([true, 4])
   await button('Close').last().tap()
   await draw(400)
-  await expect.poll(drawings).toEqual([6, 6])
-  expect(await panel()).toEqual([false, 0])
+  await expect.poll(drawingTypes).toEqual([6, 6])
+  expect(await panelState()).toEqual([false, 0])
 
-  // What was drawn on another symbol lies on this chart, too, and neither shows nor counts.
+  // The chart also has a drawing of another symbol, which is neither visible nor counted.
   await chart.page.evaluate(() => {
     const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
     webChart_CopyDrawObj(_drawObjArray.at(-1)).symbolId = '5601'
   })
   await button('Drawing').tap()
-  // A selected drawing has a button of this name in its own bar.
+  // Searches only in the sheet, because the edit toolbar of the selected drawing also has a "Delete" button.
   await chart.page.locator('.sheet').getByRole('button', { name: 'Delete' }).tap()
   await button('Remove 2 drawings').tap()
   await button('Delete').last().tap()
-  await expect.poll(drawings).toEqual([6])
+  await expect.poll(drawingTypes).toEqual([6])
   await button('Close').last().tap()
   await button('Undo').tap()
-  await expect.poll(drawings).toEqual([6, 6, 6])
+  await expect.poll(drawingTypes).toEqual([6, 6, 6])
   await button('Redo').tap()
-  await expect.poll(drawings).toEqual([6])
+  await expect.poll(drawingTypes).toEqual([6])
 })
 
-test('an emoji goes where the next touch is, and a picture from the phone into the middle', async () => {
+test('an emoji is placed with a tap on the chart, while a picture from the phone appears without a tap', async () => {
   await button('Drawing').tap()
   await button('Icons').tap()
   await chart.page.locator('.side-row > button').first().tap()
   await chart.page.locator('.pictures > button').nth(3).tap()
-  await sheetIsDown()
-  await hand.tap({ x: 150, y: 350 })
-  await expect.poll(drawings).toEqual([92])
+  await waitUntilSheetCloses()
+  await touch.tap({ x: 150, y: 350 })
+  await expect.poll(drawingTypes).toEqual([92])
 
-  await hand.tap({ x: 300, y: 600 })
+  await touch.tap({ x: 300, y: 600 })
   await button('Drawing').tap()
   await chart.page.locator('.side-row > button').first().tap()
   await button('Recent').waitFor()
@@ -250,6 +251,6 @@ test('an emoji goes where the next touch is, and a picture from the phone into t
     .locator('input[type=file]')
     .setInputFiles({ name: 'note.png', mimeType: 'image/png', buffer: picture })
   await done.tap()
-  await expect.poll(drawings).toEqual([92, 91])
+  await expect.poll(drawingTypes).toEqual([92, 91])
   await editBar().waitFor()
 })

@@ -1,27 +1,27 @@
 import type { Page } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { phone } from './browser'
-import { takeTool } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { phoneOptions } from './browser'
+import { activateTool } from './chartPage'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 let page: Page
-let hand: Hand
+let touch: TouchInput
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  page = await browser.newPage(phone)
+  page = await browser.newPage(phoneOptions)
   await openChart()
   await page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
-  hand = await Hand.on(page)
-  // The tips of a first visit are gone.
-  await hand.tap({ x: 200, y: 300 })
+  touch = await TouchInput.create(page)
+  // Closes the tips that appear on the first visit.
+  await touch.tap({ x: 200, y: 300 })
 })
 
-/** In full screen, where a symbol's chart comes back as the user left it. */
+/** Opens gold in full screen, where the page restores the saved chart of a symbol. */
 async function openChart(): Promise<void> {
-  await page.goto(chartAddress(standin.address, { more: { fullType: '1' } }))
+  await page.goto(chartAddress(standin.address, { query: { fullType: '1' } }))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate((json) => Object(window).openChart(json), stock)
   await page.waitForFunction(() => {
@@ -47,13 +47,13 @@ const drawings = () =>
       })),
   )
 
-async function draw(tool: number, ...places: { x: number; y: number }[]): Promise<void> {
-  await takeTool(page, tool)
-  for (const place of places) await hand.tap(place)
+async function draw(tool: number, ...points: { x: number; y: number }[]): Promise<void> {
+  await activateTool(page, tool)
+  for (const point of points) await touch.tap(point)
 }
 
-/** What of a saved chart follows the view and the newest prices. */
-const anyView = Object.fromEntries(
+/** Expects any value in the fields of a saved chart that depend on the view and the newest prices. */
+const anyViewFields = Object.fromEntries(
   [
     'stock',
     'vItemFixed',
@@ -66,39 +66,39 @@ const anyView = Object.fromEntries(
   ].map((field) => [field, expect.anything()]),
 )
 
-test('lines are copied and locked, stay where they are locked, and come back with the chart', async () => {
+test('copied and locked lines are restored with the chart, and a locked line can’t be moved', async () => {
   await draw(6, { x: 200, y: 250 })
   await draw(9, { x: 60, y: 500 }, { x: 180, y: 400 })
   await page.evaluate(() => {
     const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
     webChart_CopyDrawObj(_drawObjArray.at(-1)).lock = true
   })
-  const drawn = await drawings()
-  expect(drawn.map(({ type, lock }: { type: number; lock: boolean }) => [type, lock])).toEqual([
+  const initialDrawings = await drawings()
+  expect(initialDrawings.map(({ type, lock }: { type: number; lock: boolean }) => [type, lock])).toEqual([
     [6, false],
     [9, false],
     [9, true],
   ])
-  expect(drawn[2].anchors).not.toEqual(drawn[1].anchors)
+  expect(initialDrawings[2].anchors).not.toEqual(initialDrawings[1].anchors)
 
   const copy = await page.evaluate(() => Object(window)._drawObjArray.at(-1).points[0])
-  await hand.swipe([copy, { x: copy.x, y: copy.y + 80 }], 200)
-  expect(await drawings()).toEqual(drawn)
+  await touch.swipe([copy, { x: copy.x, y: copy.y + 80 }], 200)
+  expect(await drawings()).toEqual(initialDrawings)
   await openChart()
-  expect(await drawings()).toEqual(drawn)
+  expect(await drawings()).toEqual(initialDrawings)
 })
 
-test('a text is written while the keyboard takes its part of the screen, and comes back with the chart', async () => {
+test('the text field stays visible above the keyboard, and its text is restored with the chart', async () => {
   await draw(82, { x: 250, y: 700 })
   await page.setViewportSize({ width: 390, height: 500 })
   await page.keyboard.insertText('It has held twice. قناة صاعدة 📈')
   const field = page.locator('.edit-div-layer')
-  const isInSight = async () => {
+  const isVisible = async () => {
     const { x, y, width, height } = (await field.boundingBox())!
     return x + width < 390 && y + height < 500
   }
-  await expect.poll(isInSight).toBe(true)
-  await hand.tap({ x: 60, y: 60 })
+  await expect.poll(isVisible).toBe(true)
+  await touch.tap({ x: 60, y: 60 })
   expect(await field.count()).toBe(0)
   await page.setViewportSize({ width: 390, height: 844 })
   await openChart()
@@ -108,9 +108,9 @@ test('a text is written while the keyboard takes its part of the screen, and com
   })
 })
 
-test('an emoji is put on the chart, and its picture comes back with the chart', async () => {
+test('an emoji is painted again when its chart is restored', async () => {
   await page.evaluate(() => Object(window).webchart_drawlTools_icon_model.selectIcon(1, 'emotes_flag_qideguo'))
-  await hand.tap({ x: 100, y: 100 })
+  await touch.tap({ x: 100, y: 100 })
   const colour = () =>
     page.evaluate(() => {
       const { _drawObjArray, webChartPanelArray } = Object(window)
@@ -125,21 +125,25 @@ test('an emoji is put on the chart, and its picture comes back with the chart', 
   await expect.poll(colour).toEqual([237, 31, 36, 255])
 })
 
-test('a damaged chart opens with what can be read of it, and is stored whole with the next change alone', async () => {
-  const stored = () => page.evaluate(() => JSON.parse(localStorage.localChartList))
+test('a damaged saved chart opens with its readable parts, and is repaired in the storage only with the next change', async () => {
+  const storedCharts = () => page.evaluate(() => JSON.parse(localStorage.localChartList))
   await draw(6, { x: 200, y: 250 })
-  await expect.poll(async () => (await stored())[0].drawList.length).toBe((await drawings()).length)
-  const drawn = await drawings()
-  const damage = { name: 'x', panel_type: 1, period: null, hItemFixed: 0.001, _themeOption: null }
-  const list = await stored()
-  const damaged = [
-    { ...list[0], panelInfo: { ...list[0].panelInfo, ...damage }, drawList: [null, ...list[0].drawList] },
-    { ...list[0], name: 'other', updateTime: 1, panelInfo: { stock: null }, drawList: 5 },
+  await expect.poll(async () => (await storedCharts())[0].drawList.length).toBe((await drawings()).length)
+  const initialDrawings = await drawings()
+  const damagedFields = { name: 'x', panel_type: 1, period: null, hItemFixed: 0.001, _themeOption: null }
+  const intactCharts = await storedCharts()
+  const damagedCharts = [
+    {
+      ...intactCharts[0],
+      panelInfo: { ...intactCharts[0].panelInfo, ...damagedFields },
+      drawList: [null, ...intactCharts[0].drawList],
+    },
+    { ...intactCharts[0], name: 'other', updateTime: 1, panelInfo: { stock: null }, drawList: 5 },
   ]
-  await page.evaluate((charts) => localStorage.setItem('localChartList', JSON.stringify(charts)), damaged)
+  await page.evaluate((charts) => localStorage.setItem('localChartList', JSON.stringify(charts)), damagedCharts)
   await openChart()
-  expect(await drawings()).toEqual(drawn)
-  await hand.swipe(
+  expect(await drawings()).toEqual(initialDrawings)
+  await touch.swipe(
     [
       { x: 100, y: 600 },
       { x: 300, y: 600 },
@@ -147,17 +151,17 @@ test('a damaged chart opens with what can be read of it, and is stored whole wit
     200,
     200,
   )
-  expect(await stored()).toEqual(damaged)
+  expect(await storedCharts()).toEqual(damagedCharts)
 
   await draw(6, { x: 200, y: 150 })
   await expect
-    .poll(async () => (await stored())[0].panelInfo)
+    .poll(async () => (await storedCharts())[0].panelInfo)
     .toEqual({
-      ...list[0].panelInfo,
-      ...anyView,
+      ...intactCharts[0].panelInfo,
+      ...anyViewFields,
       changeTimes: expect.anything(),
     })
-  expect((await stored())[1]).toEqual(damaged[1])
+  expect((await storedCharts())[1]).toEqual(damagedCharts[1])
 
   await page.locator('.full-toolbar .symbol').tap()
   await page.locator('.sheet .found').getByText('Open', { exact: true }).last().tap()

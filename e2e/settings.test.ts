@@ -1,29 +1,30 @@
-/** The chart's settings under a trader's thumb: each holds at once, and can be undone. */
+/** Tests of the chart's settings, templates and screenshots, and of the sheets that change them. */
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
-import { phone } from './browser'
+import { phoneOptions } from './browser'
 import { ChartPage } from './chartPage'
-import { type Device, startTwo } from './device'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { type Device, startTwoDevices } from './device'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
-setStage()
+setUpFixtures()
 
 const movingAverage = 208
 
-test('a time to move to is marked three times, and bars are loaded for it only when it is out of sight', async () => {
+test('the time that the user chooses in "Move to" flashes three times, and bars are loaded only if that time isn’t visible', async () => {
   // On a Saturday, the newest bar is that of Friday's last hour.
   standin.clock.set(Date.UTC(2026, 2, 21, 12))
   const timeZone = { name: 'curUtc', value: '-2' }
-  const app = await browser.newContext({
-    ...phone,
+  const context = await browser.newContext({
+    ...phoneOptions,
     storageState: { cookies: [], origins: [{ origin: standin.address, localStorage: [timeZone] }] },
   })
-  const chart = await ChartPage.open(app, standin, { more: { fullType: '1' } })
+  const chart = await ChartPage.open(context, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars(500)
-  await chart.isLoaded()
-  const showings = () =>
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
+  /** Counts how often the mark of the chosen time appears on the chart within 3.2 seconds. */
+  const countMarks = () =>
     page.evaluate(async () => {
       const cover = document.querySelector<HTMLCanvasElement>('.web-chart-box-cover')!
       const isMarked = () =>
@@ -32,54 +33,56 @@ test('a time to move to is marked three times, and bars are loaded for it only w
           .getImageData(0, cover.height / 2, cover.width, 1)
           .data.some((value) => value > 0)
       let count = 0
-      for (let [before, start] = [false, performance.now()]; performance.now() - start < 3200; ) {
+      for (let [wasMarked, start] = [false, performance.now()]; performance.now() - start < 3200; ) {
         await new Promise(requestAnimationFrame)
-        if (isMarked() && !before) count++
-        before = isMarked()
+        if (isMarked() && !wasMarked) count++
+        wasMarked = isMarked()
       }
       return count
     })
-  const loads: string[] = []
-  page.on('request', (request) => request.url().includes('postOrvKline') && loads.push(request.url()))
+  const barRequests: string[] = []
+  page.on('request', (request) => request.url().includes('postOrvKline') && barRequests.push(request.url()))
   const [newest] = await chart.bars()
-  const moveTo = async (clock: number | '') => {
-    await page.evaluate((at) => localStorage.setItem('kLineJumpTime', String(at)), clock)
+  const moveTo = async (pickerTime: number | '') => {
+    await page.evaluate((storedTime) => localStorage.setItem('kLineJumpTime', String(storedTime)), pickerTime)
     await page.getByRole('button', { name: 'More' }).tap()
     await page.getByText('Move to', { exact: true }).tap()
     await page.getByRole('button', { name: 'Done' }).tap()
   }
-  for (const [time, isInSight] of [
+  for (const [time, isVisible] of [
     [newest[0] - 10 * 3_600_000, true],
     [standin.clock.now(), true],
     [Date.UTC(2025, 5, 14, 12), false],
   ] as const) {
     await moveTo(time)
-    expect(await showings()).toBe(3)
-    expect(loads.length === 0).toBe(isInSight)
+    expect(await countMarks()).toBe(3)
+    expect(barRequests.length === 0).toBe(isVisible)
   }
-  const [last] = await chart.bars()
-  expect(last[0]).toBeLessThan(newest[0])
+  const [newestLoaded] = await chart.bars()
+  expect(newestLoaded[0]).toBeLessThan(newest[0])
 
-  // The wheel has the clock of the chart's zone, begins with the last quarter of an hour, and then stays where it was left.
-  const chosen = () => page.evaluate(() => Number(localStorage.kLineJumpTime))
+  // The picker uses the time zone of the chart. At first, it shows the last full quarter of an hour, and after that,
+  // the time that was chosen last.
+  const chosenTime = () => page.evaluate(() => Number(localStorage.kLineJumpTime))
   await moveTo('')
-  expect(await chosen()).toBe(Date.UTC(2026, 2, 21, 10))
+  expect(await chosenTime()).toBe(Date.UTC(2026, 2, 21, 10))
 
-  // The bars in sight may be about to go.
+  // Moves to a time that is visible now, while the bars of another period are loading. They will
+  // replace the visible bars.
   const time = (await chart.middleTime()) - 5 * 3_600_000
-  const clock = time - 2 * 3_600_000
+  const pickerTime = time - 2 * 3_600_000
   standin.control.delay({ path: 'postOrvKline' })
   await chart.choosePeriod('M1')
-  await moveTo(clock)
-  expect(await chosen()).toBe(clock)
+  await moveTo(pickerTime)
+  expect(await chosenTime()).toBe(pickerTime)
   standin.control.calm()
   await expect.poll(chart.middleTime.bind(chart)).toBe(time)
 })
 
-test('a habit, a switch and a theme change the chart, and undo takes each back; a user’s own settings come with the sign-in', async () => {
-  const chart = await ChartPage.open(browser, standin, { more: { fullType: '1' } })
+test('undo reverts changes of the settings and of the theme one by one, and signing in loads the user’s own settings', async () => {
+  const chart = await ChartPage.open(browser, standin, { query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars()
+  await chart.waitForBars()
   const panel = () =>
     page.evaluate(() => {
       const [{ coodGrid_visibility: grid, _themeOption: theme }] = Object(window).webChartPanelArray
@@ -87,34 +90,34 @@ test('a habit, a switch and a theme change the chart, and undo takes each back; 
     })
   const undo = () =>
     page.evaluate(() => Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]))
-  const ohlc = async () => (await chart.store<{ setting: { ohlcDisplay: number } }>('chart')).setting.ohlcDisplay
-  const back = () => page.getByRole('button', { name: 'Close' }).last().tap()
-  const before = await panel()
+  const ohlc = async () => (await chart.storeState<{ setting: { ohlcDisplay: number } }>('chart')).setting.ohlcDisplay
+  const closeSheet = () => page.getByRole('button', { name: 'Close' }).last().tap()
+  const initialPanel = await panel()
 
   await page.getByRole('button', { name: 'More' }).tap()
   await page.getByText('Settings', { exact: true }).tap()
   await page.getByText('OHLC', { exact: true }).tap()
   await page.getByRole('button', { name: 'Floating Window' }).tap()
   await expect.poll(ohlc).toBe(3)
-  await back()
+  await closeSheet()
   await page.getByRole('switch', { name: 'Show Grid Lines' }).tap()
-  await expect.poll(panel).toMatchObject({ grid: !before.grid })
+  await expect.poll(panel).toMatchObject({ grid: !initialPanel.grid })
   const isGridSaved = async () => Object((await chart.savedCharts())[0]?.record).panelInfo?.coodGrid_visibility
-  await expect.poll(isGridSaved).toBe(!before.grid)
+  await expect.poll(isGridSaved).toBe(!initialPanel.grid)
 
   await page.getByText('Theme and Colors').tap()
   await page.getByText('Chart Theme').tap()
   await page.getByRole('button', { name: 'Green & Black' }).tap()
   await expect.poll(panel).toMatchObject({ theme: 2, background: '#111214' })
-  await back()
+  await closeSheet()
   await page.locator('.sheet').first().waitFor()
-  await back()
+  await closeSheet()
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
   await undo()
-  await expect.poll(panel).toMatchObject({ theme: before.theme, background: before.background })
+  await expect.poll(panel).toMatchObject({ theme: initialPanel.theme, background: initialPanel.background })
   await undo()
-  await expect.poll(panel).toEqual(before)
+  await expect.poll(panel).toEqual(initialPanel)
   await undo()
   await expect.poll(ohlc).toBe(1)
 
@@ -127,21 +130,21 @@ test('a habit, a switch and a theme change the chart, and undo takes each back; 
   await expect.poll(() => page.evaluate(() => Object(window).webChart_OperateHabit.kLineTime)).toBe(2)
 })
 
-test('a template that was saved by day leaves a dark page dark and the newest candle in its place, and one undo gives back all', async () => {
+test('a template keeps the dark mode and the position of the newest bar, and one undo reverts the whole template', async () => {
   const [user] = users
-  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const chart = await ChartPage.open(browser, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
   const { page } = chart
-  await chart.hasBars(500)
-  await chart.isLoaded()
+  await chart.waitForBars(500)
+  await chart.waitUntilLoaded()
   const macd = 307
   await chart.addIndicators(macd)
-  const shown = () =>
+  const chartState = () =>
     page.evaluate(() => {
       const { _drawObjArray, webChartPanelArray, webChart_GetPanelStyle } = Object(window)
-      const { vItemFixed, ...look } = webChart_GetPanelStyle(webChartPanelArray[0].name)
+      const { vItemFixed, ...style } = webChart_GetPanelStyle(webChartPanelArray[0].name)
       const bars = webChartPanelArray.map(({ xOffset, wItem }: Record<string, number>) => [xOffset, wItem])
       const objects = _drawObjArray.map(({ name }: { name: string }) => name).sort()
-      return { look: JSON.parse(JSON.stringify(look)), bars, objects }
+      return { style: JSON.parse(JSON.stringify(style)), bars, objects }
     })
   const template = page.locator('.sheet .entry', { hasText: 'By day' })
   const openTemplates = async () => {
@@ -157,49 +160,49 @@ test('a template that was saved by day leaves a dark page dark and the newest ca
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
 
   await chart.call('updateData', JSON.stringify({ dark: 1, riseColor: '#3366ff' }))
-  const hand = await Hand.on(page)
-  const [apart, near] = [
+  const touch = await TouchInput.create(page)
+  const [fingersApart, fingersTogether] = [
     [40, 340],
     [170, 210],
-  ].map((places) => places.map((x) => ({ x, y: 300 })))
-  const barWidth = async () => (await shown()).bars[0][1]
+  ].map((xValues) => xValues.map((x) => ({ x, y: 300 })))
+  const barWidth = async () => (await chartState()).bars[0][1]
   await expect
     .poll(async () => {
-      hand.put(...apart)
-      await hand.move(apart, near, 200)
-      await hand.lift()
+      touch.press(...fingersApart)
+      await touch.move(fingersApart, fingersTogether, 200)
+      await touch.release()
       return barWidth()
     })
     .toBeLessThan(3)
-  const before = await shown()
-  const [[place]] = before.bars
+  const initialState = await chartState()
+  const [[xOffset]] = initialState.bars
 
   await openTemplates()
-  await chart.tapSeen(template.getByRole('button').first())
+  await chart.tapWhenReady(template.getByRole('button').first())
   await expect.poll(barWidth).toBeGreaterThan(6)
-  const { look, bars } = await shown()
-  expect(bars).toEqual(Array(2).fill([place, expect.any(Number)]))
+  const { style, bars } = await chartState()
+  expect(bars).toEqual(Array(2).fill([xOffset, expect.any(Number)]))
   const colours = { backgroundColor: '#111214', riseSolidColor: '#3366ff' }
-  expect(look).toMatchObject({ _themeOption: colours, _buyPrice_line: { lineColor: '#3366ff' } })
+  expect(style).toMatchObject({ _themeOption: colours, _buyPrice_line: { lineColor: '#3366ff' } })
   await page.getByRole('button', { name: 'Undo' }).first().tap()
-  await expect.poll(shown).toEqual(before)
+  await expect.poll(chartState).toEqual(initialState)
 })
 
-test('a screenshot is saved without the pictures whose hosts take the connection and don’t answer', async () => {
-  const app = await browser.newContext(phone)
-  const awaited = new Set<string>()
-  await app.route('**', (route) => {
+test('a screenshot is saved without the pictures of servers that don’t respond', async () => {
+  const context = await browser.newContext(phoneOptions)
+  const pendingImages = new Set<string>()
+  await context.route('**', (route) => {
     const request = route.request()
-    if (request.resourceType() === 'image') awaited.add(new URL(request.url()).pathname)
+    if (request.resourceType() === 'image') pendingImages.add(new URL(request.url()).pathname)
     else route.continue()
   })
   const [user] = users
-  const chart = await ChartPage.open(app, standin, { user, account: user.accounts[0], more: { fullType: '1' } })
+  const chart = await ChartPage.open(context, standin, { user, account: user.accounts[0], query: { fullType: '1' } })
   const { page } = chart
   const stock = { ...standin.control.stock({ symbolId: '5625', kline: 1 }), logoUrl: ['https://logos.test/gold.png'] }
   await chart.call('openChart', JSON.stringify(stock))
-  await chart.hasBars()
-  await expect.poll(() => awaited).toContain('/gold.png')
+  await chart.waitForBars()
+  await expect.poll(() => pendingImages).toContain('/gold.png')
   await page.evaluate(() => {
     Object.assign(window, { native: { saveImage: (json: string) => Object.assign(window, { saved: json }) } })
   })
@@ -208,41 +211,41 @@ test('a screenshot is saved without the pictures whose hosts take the connection
   await page.getByText('Generating Image').waitFor()
   await page.waitForFunction(() => 'saved' in window)
   await page.locator('.van-toast').waitFor({ state: 'hidden' })
-  expect([...awaited]).toEqual(expect.arrayContaining(['/img/ownHeader.svg', '/img/avatar.svg']))
+  expect([...pendingImages]).toEqual(expect.arrayContaining(['/img/ownHeader.svg', '/img/avatar.svg']))
 })
 
-test('what a sheet changes is on the user’s other phone, and stays when that draws; what it only tries on is saved with no other change', async () => {
-  const [first, second] = await startTwo()
-  const { page } = first.chart
+test('a changed setting reaches the user’s other phone, but a preview of a drawing’s style isn’t saved with other changes', async () => {
+  const [phoneA, phoneB] = await startTwoDevices()
+  const { page } = phoneA.chart
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().tap()
-  const isClosed = () => page.locator('.sheet').first().waitFor({ state: 'detached' })
-  /** Whether the chart has grid lines, the colour of the first line, and how many objects there are. */
-  const look = ({ chart }: Device) =>
+  const waitUntilSheetCloses = () => page.locator('.sheet').first().waitFor({ state: 'detached' })
+  /** Returns whether the grid is visible, the colour of the first line, and the number of drawings and indicators. */
+  const chartStyle = ({ chart }: Device) =>
     chart.page.evaluate(() => {
       const { webChartPanelArray, _drawObjArray, webChart_GetAllDrawIndexFromPanel } = Object(window)
       const [{ name, coodGrid_visibility }] = webChartPanelArray
       const { lineColor } = _drawObjArray.find(({ type }: { type: number }) => type === 6)
       return [coodGrid_visibility, lineColor, webChart_GetAllDrawIndexFromPanel(name).length]
     })
-  const [, colour] = await look(first)
+  const [, colour] = await chartStyle(phoneA)
 
   await tap('More')
   await page.getByText('Settings', { exact: true }).tap()
   await page.getByRole('switch', { name: 'Show Grid Lines' }).tap()
-  await expect.poll(() => look(second)).toEqual([false, colour, 1])
+  await expect.poll(() => chartStyle(phoneB)).toEqual([false, colour, 1])
   await tap('Close')
-  await isClosed()
-  await second.draw(300)
-  await expect.poll(() => look(first)).toEqual([false, colour, 2])
+  await waitUntilSheetCloses()
+  await phoneB.draw(300)
+  await expect.poll(() => chartStyle(phoneA)).toEqual([false, colour, 2])
 
-  await first.tap(200)
+  await phoneA.tap(200)
   await page.locator('.edit-tools').getByRole('button', { name: 'Settings' }).tap()
-  await first.chart.tapSeen(page.locator('.sheet').getByRole('button', { name: 'Customize' }))
+  await phoneA.chart.tapWhenReady(page.locator('.sheet').getByRole('button', { name: 'Customize' }))
   await tap('#4caf50')
-  await expect.poll(() => look(first)).toEqual([false, '#4caf50ff', 2])
-  await first.chart.addIndicators(movingAverage)
-  await expect.poll(() => look(second)).toEqual([false, colour, 3])
-  await first.chart.call('getHasDialog')
-  await isClosed()
-  expect(await look(first)).toEqual([false, colour, 3])
+  await expect.poll(() => chartStyle(phoneA)).toEqual([false, '#4caf50ff', 2])
+  await phoneA.chart.addIndicators(movingAverage)
+  await expect.poll(() => chartStyle(phoneB)).toEqual([false, colour, 3])
+  await phoneA.chart.call('getHasDialog')
+  await waitUntilSheetCloses()
+  expect(await chartStyle(phoneA)).toEqual([false, colour, 3])
 })

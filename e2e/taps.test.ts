@@ -1,222 +1,233 @@
-/** What a tap means when the page changes under the finger: what the trader saw, and quick taps each count, but for orders. */
+/**
+ * Tests of taps while the page changes. A tap may only reach what the user saw when the finger came down. Quick taps
+ * all count, except for those that place orders.
+ */
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
-import { call, trader } from '../standin/testing'
+import { call, signedInUser } from '../standin/testing'
 import { ChartPage } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 let chart: ChartPage
-let hand: Hand
-setStage()
+let touch: TouchInput
+setUpFixtures()
 
-async function open(more?: Record<string, string>): Promise<void> {
-  chart = await ChartPage.open(browser, standin, { ...trader, more })
-  await chart.hasBars()
-  hand = await Hand.on(chart.page)
-  // The tips of a first visit go.
-  await hand.tap({ x: 200, y: 600 })
+async function openChart(query?: Record<string, string>): Promise<void> {
+  chart = await ChartPage.open(browser, standin, { ...signedInUser, query })
+  await chart.waitForBars()
+  touch = await TouchInput.create(chart.page)
+  // Closes the tips that appear on the first visit.
+  await touch.tap({ x: 200, y: 600 })
 }
 
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
-interface Place {
+interface Point {
   readonly x: number
   readonly y: number
 }
-const middleOf = async (control: Locator): Promise<Place> => {
+const middleOf = async (control: Locator): Promise<Point> => {
   const { x, y, width, height } = (await control.boundingBox())!
   return { x: x + width / 2, y: y + height / 2 }
 }
-/** Low on a control: the browser looks for one under all of a thumb. */
-const thumbOn = async (control: Locator) => {
+/**
+ * Returns a touch of a whole thumb, near the bottom of a control. The browser looks for a target
+ * under the whole touch area.
+ */
+const thumbTouchOn = async (control: Locator) => {
   const { x, y, width, height } = (await control.boundingBox())!
   return { x: x + width / 2, y: y + height - 4, radiusX: 14, radiusY: 14 }
 }
-/** Whoever has seen what is there taps no sooner. */
-const look = () => chart.page.waitForTimeout(600)
+/** Waits as long as a user needs to see a change and react. */
+const pauseToLook = () => chart.page.waitForTimeout(600)
 
-const trendLine = 9
-const lines = () =>
+const trendline = 9
+const countLines = () =>
   chart.page.evaluate(
     (tool) => Object(window)._drawObjArray.filter(({ type }: { type: number }) => type === tool).length,
-    trendLine,
+    trendline,
   )
 async function draw(...points: readonly (readonly [x: number, y: number])[]): Promise<void> {
-  await chart.page.evaluate((tool) => Object(window).webChart_SetCurrentToolType(tool), trendLine)
-  await chart.page.waitForFunction((tool) => Object(window)._curDrawingToolType === tool, trendLine)
-  for (const [x, y] of points) await hand.tap({ x, y })
+  await chart.page.evaluate((tool) => Object(window).webChart_SetCurrentToolType(tool), trendline)
+  await chart.page.waitForFunction((tool) => Object(window)._curDrawingToolType === tool, trendline)
+  for (const [x, y] of points) await touch.tap({ x, y })
   await chart.page.locator('.edit-tools').waitFor()
 }
 
-test('a tap that lets a drawing go presses nothing of the header that comes back under the finger', async () => {
-  await open({ fullType: '1' })
+test('a tap that deselects a drawing doesn’t press a button of the header that reappears under the finger', async () => {
+  await openChart({ fullType: '1' })
   const { page } = chart
   const head = page.locator('.legend .head:not(.quiet)')
   await head.waitFor()
-  const places = await Promise.all((await head.getByRole('button').all()).map(middleOf))
-  expect(places.length).toBeGreaterThan(4)
+  const buttonCentres = await Promise.all((await head.getByRole('button').all()).map(middleOf))
+  expect(buttonCentres.length).toBeGreaterThan(4)
   const isStarred = async () =>
-    (await chart.store<{ stock: { selected?: boolean } }>('variety')).stock.selected === true
+    (await chart.storeState<{ stock: { selected?: boolean } }>('variety')).stock.selected === true
   await draw([80, 400], [200, 450])
-  for (const place of places) {
+  for (const buttonCentre of buttonCentres) {
     await head.waitFor({ state: 'detached' })
-    await hand.tap(place)
+    await touch.tap(buttonCentre)
     await head.waitFor()
-    await look()
-    expect([await lines(), await page.locator('.sheet').count(), await isStarred()]).toEqual([1, 0, false])
-    // The drawing is selected again.
-    await hand.tap({ x: 140, y: 425 })
+    await pauseToLook()
+    expect([await countLines(), await page.locator('.sheet').count(), await isStarred()]).toEqual([1, 0, false])
+    // Selects the drawing again.
+    await touch.tap({ x: 140, y: 425 })
   }
-  await hand.tap(places[0])
-  await look()
+  await touch.tap(buttonCentres[0])
+  await pauseToLook()
   await button('Undo').tap()
-  expect(await lines()).toBe(0)
+  expect(await countLines()).toBe(0)
 })
 
-test('the second half of a double tap presses neither what has come nor what has been uncovered', async () => {
-  await open({ fullType: '1' })
+test('the second tap of a double tap doesn’t press a control that the first one has opened or uncovered', async () => {
+  await openChart({ fullType: '1' })
   const { page } = chart
-  // It passes where the bar of a drawing stands, with the bin at its end.
+  // The line passes under the delete button of the edit toolbar.
   await draw([270, 330], [325, 110])
-  const bin = await middleOf(page.locator('.edit-tools .remove'))
-  const onLine = { x: 270 + ((330 - bin.y) / 220) * 55, y: bin.y }
-  for (const astray of [0, 12]) {
-    await hand.tap({ x: 100, y: 600 })
+  const deleteButtonCentre = await middleOf(page.locator('.edit-tools .remove'))
+  const linePoint = { x: 270 + ((330 - deleteButtonCentre.y) / 220) * 55, y: deleteButtonCentre.y }
+  for (const offset of [0, 12]) {
+    await touch.tap({ x: 100, y: 600 })
     await page.locator('.edit-tools').waitFor({ state: 'detached' })
-    await look()
-    await hand.tap(onLine)
+    await pauseToLook()
+    await touch.tap(linePoint)
     await page.waitForTimeout(100)
-    await hand.tap({ x: onLine.x + astray, y: onLine.y })
-    await look()
-    expect([await lines(), await page.locator('.edit-tools').count()], `${astray} px astray`).toEqual([1, 1])
+    await touch.tap({ x: linePoint.x + offset, y: linePoint.y })
+    await pauseToLook()
+    expect([await countLines(), await page.locator('.edit-tools').count()], `${offset} px away`).toEqual([1, 1])
   }
   await page.locator('.edit-tools .remove').tap()
-  expect(await lines()).toBe(0)
+  expect(await countLines()).toBe(0)
   await chart.close()
 
-  await open()
-  const period = async () => (await chart.store<{ currentPeriod: { name: string } }>('chart')).currentPeriod.name
-  const before = await period()
-  // A busy phone tells the page late of the finger.
-  for (const [gap, busy] of [
+  await openChart()
+  const currentPeriod = async () =>
+    (await chart.storeState<{ currentPeriod: { name: string } }>('chart')).currentPeriod.name
+  const initialPeriod = await currentPeriod()
+  // In the last case, the page is busy, so that it receives the second tap late.
+  for (const [gapMs, busyMs] of [
     [60, 0],
     [300, 0],
     [200, 600],
   ]) {
     await chart.page.locator('.quick-bar .more').tap()
-    const close = chart.page.locator('.sheet').getByLabel('Close').first()
-    await close.waitFor()
-    await look()
-    const place = await middleOf(close)
-    await hand.tap(place)
-    await chart.page.waitForTimeout(gap)
-    const work = chart.page.evaluate((ms) => {
+    const closeButton = chart.page.locator('.sheet').getByLabel('Close').first()
+    await closeButton.waitFor()
+    await pauseToLook()
+    const closeButtonCentre = await middleOf(closeButton)
+    await touch.tap(closeButtonCentre)
+    await chart.page.waitForTimeout(gapMs)
+    const busyPage = chart.page.evaluate((ms) => {
       for (const end = performance.now() + ms; performance.now() < end; );
-    }, busy)
-    await hand.tap(place)
-    await work
-    await look()
-    expect([await period(), await chart.page.locator('.sheet').count()], `${gap} ms`).toEqual([before, 0])
+    }, busyMs)
+    await touch.tap(closeButtonCentre)
+    await busyPage
+    await pauseToLook()
+    expect([await currentPeriod(), await chart.page.locator('.sheet').count()], `${gapMs} ms`).toEqual([
+      initialPeriod,
+      0,
+    ])
   }
 })
 
-test('quick taps all count: on a key, also one that changes its meaning, on a wheel that turns under them, on a label, and without a finger', async () => {
-  await open({ fullType: '1' })
+test('each of several quick taps on a button, a picker wheel or a label has its effect', async () => {
+  await openChart({ fullType: '1' })
   const { page } = chart
   for (let i = 0; i < 5; i++) {
     await draw([80, 300 + 50 * i], [200, 320 + 50 * i])
-    await hand.tap({ x: 300, y: 650 })
+    await touch.tap({ x: 300, y: 650 })
     await page.locator('.edit-tools').waitFor({ state: 'detached' })
   }
-  const tapOften = async (place: Place, times: number) => {
+  const tapRepeatedly = async (point: Point, times: number) => {
     for (let i = 0; i < times; i++) {
-      await hand.tap(place)
+      await touch.tap(point)
       await page.waitForTimeout(160)
     }
   }
-  expect(await lines()).toBe(5)
-  await tapOften(await middleOf(button('Undo')), 5)
-  expect(await lines()).toBe(0)
+  expect(await countLines()).toBe(5)
+  await tapRepeatedly(await middleOf(button('Undo')), 5)
+  expect(await countLines()).toBe(0)
 
   await button('More').tap()
   await page.getByText('Move to', { exact: true }).tap()
-  const days = page.locator('.van-picker-column').nth(2)
-  const day = async () => Number(await days.locator('.van-picker-column__item--selected').textContent())
-  const before = await day()
-  await look()
-  const { x, y } = await middleOf(days)
-  const close = page.locator('.sheet-head > .tap')
-  await tapOften({ x, y: y - 44 }, 4)
-  expect(await day()).toBe(before - 4)
-  await close.tap()
+  const dayWheel = page.locator('.van-picker-column').nth(2)
+  const selectedDay = async () => Number(await dayWheel.locator('.van-picker-column__item--selected').textContent())
+  const initialDay = await selectedDay()
+  await pauseToLook()
+  const { x, y } = await middleOf(dayWheel)
+  const closeButton = page.locator('.sheet-head > .tap')
+  await tapRepeatedly({ x, y: y - 44 }, 4)
+  expect(await selectedDay()).toBe(initialDay - 4)
+  await closeButton.tap()
 
   await page.locator('.legend .symbol').tap()
   const search = page.getByRole('textbox', { name: 'Search' })
   await search.waitFor()
-  await look()
+  await pauseToLook()
   await search.blur()
-  await hand.tap(await middleOf(page.locator('.sheet label .icon')))
+  await touch.tap(await middleOf(page.locator('.sheet label .icon')))
   expect(await search.evaluate((field) => field === document.activeElement)).toBe(true)
 
-  // A screen reader closes what has come under a finger.
-  await close.tap()
+  await closeButton.tap()
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  hand.put({ x: 200, y: 600 })
+  // A screen reader clicks without a touch. Its click closes a sheet even if the sheet has opened while a
+  // finger was on the screen.
+  touch.press({ x: 200, y: 600 })
   await page.waitForTimeout(100)
   await chart.emit('showSearchStock')
-  await close.evaluate((close: HTMLElement) => close.click())
+  await closeButton.evaluate((element: HTMLElement) => element.click())
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await hand.lift()
+  await touch.release()
 
-  await chart.askScreen('toReplay')
-  const replayKey = page.locator('.replay-tool .now')
+  await chart.callScreen('toReplay')
+  const playButton = page.locator('.replay-tool .now')
   await page.locator('.replay-tool .now:enabled').waitFor()
-  await look()
-  await replayKey.tap()
+  await pauseToLook()
+  await playButton.tap()
   await button('Pause Replay').waitFor()
-  await look()
-  await tapOften(await middleOf(replayKey), 5)
-  expect(await replayKey.getAttribute('aria-label')).toBe('Start Replay')
+  await pauseToLook()
+  await tapRepeatedly(await middleOf(playButton), 5)
+  expect(await playButton.getAttribute('aria-label')).toBe('Start Replay')
 })
 
-test('a drag begins where a tap has just closed a sheet, and a finger on a shut BUY opens nothing beside it', async () => {
-  await open({ fullType: '1' })
+test('the chart can be dragged where a tap has just closed a sheet, and a tap on a disabled BUY presses nothing beside it', async () => {
+  await openChart({ fullType: '1' })
   const { page } = chart
-  const offset = () => page.evaluate(() => Object(window).webChartPanelArray[0].xOffset as number)
+  const chartOffset = () => page.evaluate(() => Object(window).webChartPanelArray[0].xOffset as number)
   await button('More').tap()
-  const close = page.locator('.sheet').getByLabel('Close').first()
-  await close.waitFor()
-  await look()
-  const place = await middleOf(close)
-  const before = await offset()
-  await hand.tap(place)
+  const closeButton = page.locator('.sheet').getByLabel('Close').first()
+  await closeButton.waitFor()
+  await pauseToLook()
+  const closeButtonCentre = await middleOf(closeButton)
+  const initialOffset = await chartOffset()
+  await touch.tap(closeButtonCentre)
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  await hand.swipe([place, { x: place.x + 150, y: place.y }], 200, 100)
-  expect(await offset()).toBe(before + 150)
+  await touch.swipe([closeButtonCentre, { x: closeButtonCentre.x + 150, y: closeButtonCentre.y }], 200, 100)
+  expect(await chartOffset()).toBe(initialOffset + 150)
 
   const buy = button('BUY')
-  const thumb = await thumbOn(buy)
-  await chart.tapSeen(buy)
+  const thumbTouch = await thumbTouchOn(buy)
+  await chart.tapWhenReady(buy)
   await expect.poll(() => buy.isDisabled()).toBe(true)
-  await hand.tap(thumb)
-  await look()
+  await touch.tap(thumbTouch)
+  await pauseToLook()
   expect(await page.locator('.sheet').count()).toBe(0)
-  await hand.tap({ ...thumb, y: thumb.y + 20 })
+  await touch.tap({ ...thumbTouch, y: thumbTouch.y + 20 })
   await page.locator('.sheet').waitFor()
 })
 
-test('who stops a list with one tap picks from it with the next, also on a slow phone', async () => {
-  await open({ fullType: '1' })
+test('after a tap that stops a scrolling list, the next tap selects an item, even on a slow phone', async () => {
+  await openChart({ fullType: '1' })
   const { page } = chart
   await page.waitForFunction(() => 'index_trend_ma' in window)
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-  const place = { x: 200, y: 500 }
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const listPoint = { x: 200, y: 500 }
   for (let i = 0; i < 4; i++) {
     await button('Indicators').tap()
     await page.locator('.side-row').first().waitFor()
-    await look()
-    await hand.swipe(
+    await pauseToLook()
+    await touch.swipe(
       [
         { x: 200, y: 630 },
         { x: 200, y: 380 },
@@ -224,187 +235,200 @@ test('who stops a list with one tap picks from it with the next, also on a slow 
       90,
     )
     await page.waitForTimeout(150)
-    await hand.tap(place)
+    await touch.tap(listPoint)
     await page.waitForTimeout(200)
-    await hand.tap(place)
+    await touch.tap(listPoint)
     await page.locator('.sheet').first().waitFor({ state: 'detached' })
   }
 })
 
 interface QuickTaps {
-  readonly places: readonly Place[]
-  /** How many of them have counted so far. */
-  counted(): Promise<number>
+  readonly points: readonly Point[]
+  /** Returns how many of the taps have had an effect so far. */
+  countEffects(): Promise<number>
 }
 const sheet = () => chart.page.locator('.sheet')
-const ofPanel = (field: string) => chart.page.evaluate((name) => Object(window).webChartPanelArray[0][name], field)
-const often = (times: number, place: Place): Place[] => Array.from({ length: times }, () => place)
-/** Four rows, the thumb staying where the first one's key is. */
-async function deletions(keys: Locator): Promise<QuickTaps> {
-  await keys.nth(3).waitFor()
-  const before = await keys.count()
-  return { places: often(4, await middleOf(keys.first())), counted: async () => before - (await keys.count()) }
+const panelField = (field: string) => chart.page.evaluate((name) => Object(window).webChartPanelArray[0][name], field)
+const repeatPoint = (times: number, point: Point): Point[] => Array.from({ length: times }, () => point)
+/** Returns four taps on the delete button of the first row. After each deletion, the next row moves there. */
+async function deletionTaps(deleteButtons: Locator): Promise<QuickTaps> {
+  await deleteButtons.nth(3).waitFor()
+  const initialCount = await deleteButtons.count()
+  return {
+    points: repeatPoint(4, await middleOf(deleteButtons.first())),
+    countEffects: async () => initialCount - (await deleteButtons.count()),
+  }
 }
 async function openPalette(group: string): Promise<void> {
   await button('Drawing').tap()
   await button(group).tap()
 }
-const magnets = () => sheet().locator('.kinds').first()
-async function openMagnets(): Promise<Record<'weak' | 'strong', Locator>> {
+const magnetMenuButton = () => sheet().locator('.kinds').first()
+async function openMagnetMenu(): Promise<Record<'weak' | 'strong', Locator>> {
   await openPalette('Lines')
-  await magnets().tap()
-  const entries = chart.page.locator('.menu .option')
-  await entries.nth(1).waitFor()
-  return { weak: entries.first(), strong: entries.last() }
+  await magnetMenuButton().tap()
+  const options = chart.page.locator('.menu .option')
+  await options.nth(1).waitFor()
+  return { weak: options.first(), strong: options.last() }
 }
-const magnetNow = async () => [undefined, 'weak', 'strong'][await ofPanel('magnet_type')]
+const activeMagnet = async () => [undefined, 'weak', 'strong'][await panelField('magnet_type')]
 
 const quickTaps: readonly {
-  readonly what: string
-  begin(): Promise<QuickTaps>
-  /** What of the first tap keeps the page at work while the second finger comes. */
-  readonly busyWith?: 'touchstart' | 'click'
-  /** Else all of them do. */
-  readonly counting?: number
+  readonly action: string
+  prepare(): Promise<QuickTaps>
+  /** The page is busy during this event of the first tap, and the second tap begins meanwhile. */
+  readonly busyEvent?: 'touchstart' | 'click'
+  /** How many of the taps count, if not all. */
+  readonly expectedCount?: number
 }[] = [
   {
-    what: 'deletes indicators',
-    async begin() {
+    action: 'deletes indicators',
+    async prepare() {
       await chart.addIndicators(201, 201, 201, 201)
       await button('Indicators').tap()
       await button('Added').tap()
-      return deletions(button('Remove Indicator'))
+      return deletionTaps(button('Remove Indicator'))
     },
   },
   {
-    what: 'takes indicators out of the favourites',
-    async begin() {
+    action: 'removes indicators from the favourites',
+    async prepare() {
       await button('Indicators').tap()
       await button('My Favorites').tap()
-      return deletions(button('Favorites'))
+      return deletionTaps(button('Favorites'))
     },
   },
   {
-    what: 'takes tools out of the favourites',
-    async begin() {
+    action: 'removes tools from the favourites',
+    async prepare() {
       await openPalette('My Favorites')
-      return deletions(button('Favorites'))
+      return deletionTaps(button('Favorites'))
     },
   },
   {
-    what: 'deletes periods',
-    async begin() {
+    action: 'deletes periods',
+    async prepare() {
       await chart.page.locator('.full-toolbar').getByText('H1', { exact: true }).tap()
       await button('Edit').tap()
-      return deletions(sheet().getByRole('button', { name: /^M(7|8|9|10)$/ }))
+      return deletionTaps(sheet().getByRole('button', { name: /^M(7|8|9|10)$/ }))
     },
   },
   {
-    what: 'closes a menu with a tap on the key beside it, and then presses the key',
-    async begin() {
-      const { weak } = await openMagnets()
-      const counted = async () => Number(!(await weak.isVisible())) + Number(await ofPanel('continuousDraw'))
-      return { places: often(2, await middleOf(button('Stay in Drawing Mode'))), counted }
+    action: 'closes a menu with a tap on a button beside it, and then presses the button',
+    async prepare() {
+      const { weak } = await openMagnetMenu()
+      const countEffects = async () => Number(!(await weak.isVisible())) + Number(await panelField('continuousDraw'))
+      return { points: repeatPoint(2, await middleOf(button('Stay in Drawing Mode'))), countEffects }
     },
   },
   {
-    what: 'closes two sheets with taps beside them',
-    async begin() {
+    action: 'closes two sheets with taps beside them',
+    async prepare() {
       await openPalette('My Favorites')
       await sheet().getByText('Favorites Bar').tap()
       await expect.poll(() => sheet().count()).toBe(2)
-      return { places: often(2, { x: 200, y: 60 }), counted: async () => 2 - (await sheet().count()) }
+      return { points: repeatPoint(2, { x: 200, y: 60 }), countEffects: async () => 2 - (await sheet().count()) }
     },
   },
   {
-    what: 'knows where the entry of a menu will be',
-    busyWith: 'click',
-    async begin() {
-      const { weak } = await openMagnets()
-      const place = await middleOf(weak)
-      await hand.tap({ x: 200, y: 60 })
+    action: 'opens a menu, and taps the place where an entry will appear',
+    busyEvent: 'click',
+    async prepare() {
+      const { weak } = await openMagnetMenu()
+      const optionCentre = await middleOf(weak)
+      await touch.tap({ x: 200, y: 60 })
       await weak.waitFor({ state: 'detached' })
-      const counted = async () => ((await magnetNow()) === 'weak' ? 2 : 0)
-      return { places: [await middleOf(magnets()), place], counted }
+      const countEffects = async () => ((await activeMagnet()) === 'weak' ? 2 : 0)
+      return { points: [await middleOf(magnetMenuButton()), optionCentre], countEffects }
     },
   },
   {
-    what: 'chooses no tool that a menu has covered',
-    busyWith: 'touchstart',
-    counting: 1,
-    async begin() {
-      const { strong } = await openMagnets()
-      const counted = async () => Number((await magnetNow()) === 'strong') + Number((await sheet().count()) === 0)
-      return { places: often(2, await middleOf(strong)), counted }
+    action: 'selects an entry of a menu, and no tool behind the menu',
+    busyEvent: 'touchstart',
+    expectedCount: 1,
+    async prepare() {
+      const { strong } = await openMagnetMenu()
+      const countEffects = async () =>
+        Number((await activeMagnet()) === 'strong') + Number((await sheet().count()) === 0)
+      return { points: repeatPoint(2, await middleOf(strong)), countEffects }
     },
   },
 ]
 
-async function tapBusyPage([first, second]: readonly Place[], event: string): Promise<void> {
+async function tapBusyPage([firstPoint, secondPoint]: readonly Point[], busyEvent: string): Promise<void> {
   await chart.page.evaluate((event) => {
-    const work = () => {
+    const keepBusy = () => {
       for (const end = performance.now() + 500; performance.now() < end; );
     }
-    addEventListener(event, work, { capture: true, once: true })
-  }, event)
-  const tap = hand.tap(first)
+    addEventListener(event, keepBusy, { capture: true, once: true })
+  }, busyEvent)
+  const tap = touch.tap(firstPoint)
   await chart.page.waitForTimeout(150)
-  await Promise.all([tap, hand.tap(second)])
-  await look()
+  await Promise.all([tap, touch.tap(secondPoint)])
+  await pauseToLook()
 }
 
-test('each tap of a quick thumb counts, as long as its place still shows what it is meant for', async () => {
+test('every quick tap counts while its target stays in the same place', async () => {
   for (const periodNum of [7, 8, 9]) {
-    await call(standin, trader, 'POST /quotes/syncLine/postUserPeriod', { peiod: 0, periodNum })
+    await call(standin, signedInUser, 'POST /quotes/syncLine/postUserPeriod', { peiod: 0, periodNum })
   }
-  await open({ fullType: '1' })
-  for (const { what, begin, busyWith, counting } of quickTaps) {
-    const { places, counted } = await begin()
-    await look()
-    if (busyWith) await tapBusyPage(places, busyWith)
+  await openChart({ fullType: '1' })
+  for (const { action, prepare, busyEvent, expectedCount } of quickTaps) {
+    const { points, countEffects } = await prepare()
+    await pauseToLook()
+    if (busyEvent) await tapBusyPage(points, busyEvent)
     else {
-      for (const [i, place] of places.entries()) {
-        await hand.tap(place)
-        // The next one comes as soon as this one has been answered.
-        await expect.poll(counted, { interval: 20, message: `it ${what}: tap ${i + 1}` }).toBe(i + 1)
+      for (const [i, point] of points.entries()) {
+        await touch.tap(point)
+        // The next tap follows as soon as this one has had its effect.
+        await expect.poll(countEffects, { interval: 20, message: `the user ${action}: tap ${i + 1}` }).toBe(i + 1)
       }
     }
-    expect(await counted(), `it ${what}`).toBe(counting ?? places.length)
+    expect(await countEffects(), `the user ${action}`).toBe(expectedCount ?? points.length)
     while ((await sheet().count()) > 0) {
       await chart.emit('closePopup')
-      await look()
+      await pauseToLook()
     }
   }
 })
 
 const [buy, sell] = ['BUY', 'SELL']
-const hurried: readonly {
-  readonly who: string
-  /** ms until the first order is answered. */
-  readonly answer?: number
-  readonly isBack?: boolean
+const orderCases: readonly {
+  readonly user: string
+  /** Time in ms until the response to the first order arrives. */
+  readonly responseMs?: number
+  readonly hasReturned?: boolean
   readonly isRefused?: boolean
   readonly taps: readonly string[]
-  /** ms from one to the next. */
-  readonly gap?: number
+  /** Time in ms from one tap to the next. */
+  readonly gapMs?: number
   readonly orders: readonly string[]
 }[] = [
-  { who: 'hammers BUY', taps: Array(10).fill(buy), orders: [buy] },
-  { who: 'hammers BUY on a slow line', answer: 1000, taps: Array(15).fill(buy), orders: [buy] },
-  { who: 'turns twice', taps: [buy, buy, buy, ...Array(10).fill(sell), buy], orders: [buy, sell, buy] },
-  { who: 'hammers SELL after a look at another app', isBack: true, taps: Array(10).fill(sell), orders: [sell] },
-  { who: 'hammers SELL, though one is refused', isRefused: true, taps: Array(10).fill(sell), orders: [sell] },
-  { who: 'buys every second', taps: [buy, buy, buy], gap: 1000, orders: [buy, buy, buy] },
+  { user: 'taps BUY quickly', taps: Array(10).fill(buy), orders: [buy] },
+  { user: 'taps BUY quickly on a slow connection', responseMs: 1000, taps: Array(15).fill(buy), orders: [buy] },
+  {
+    user: 'taps BUY, then SELL, then BUY',
+    taps: [buy, buy, buy, ...Array(10).fill(sell), buy],
+    orders: [buy, sell, buy],
+  },
+  { user: 'taps SELL quickly after using another app', hasReturned: true, taps: Array(10).fill(sell), orders: [sell] },
+  {
+    user: 'taps SELL quickly, and the first order is refused',
+    isRefused: true,
+    taps: Array(10).fill(sell),
+    orders: [sell],
+  },
+  { user: 'taps BUY every second', taps: [buy, buy, buy], gapMs: 1000, orders: [buy, buy, buy] },
 ]
 
-/** ms from one tap on BUY or SELL after which the next one makes another order. */
-const readingTime = 500
+/** Minimum time in ms between two taps on BUY or SELL that place separate orders. */
+const minReadingMs = 500
 
-test('quick taps on one side make one order, and always that one', async () => {
-  await open({ fullType: '1' })
+test('quick taps on BUY or SELL place a single order', async () => {
+  await openChart({ fullType: '1' })
   const { page } = chart
-  const places = { [buy]: await thumbOn(button(buy)), [sell]: await thumbOn(button(sell)) }
-  const orders = () =>
+  const buttonTouches = { [buy]: await thumbTouchOn(button(buy)), [sell]: await thumbTouchOn(button(sell)) }
+  const orderTypes = () =>
     page.evaluate(() => Object(window).chart_order_list.map(({ orderType }: { orderType: number }) => orderType))
   await page.evaluate(() => {
     const times: number[] = []
@@ -417,31 +441,41 @@ test('quick taps on one side make one order, and always that one', async () => {
       const times: number[] = Object(window).tapTimes.splice(0)
       return times.slice(1).map((time, i) => time - times[i])
     })
-  for (const { who, answer = 0, isBack, isRefused, taps, gap = 180, orders: wanted } of hurried) {
-    let before = await orders()
+  for (const {
+    user,
+    responseMs = 0,
+    hasReturned,
+    isRefused,
+    taps,
+    gapMs = 180,
+    orders: expectedOrders,
+  } of orderCases) {
+    let previousOrders = await orderTypes()
     const tapAll = async () => {
-      await chart.isRead()
+      await chart.waitForOrderButtons()
       const path = 'POST /trade/order'
-      standin.control.delay({ ms: answer, path, times: 1 })
+      standin.control.delay({ ms: responseMs, path, times: 1 })
       standin.control.fail({ path, times: Number(isRefused ?? 0) })
-      if (isBack) await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+      if (hasReturned) await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
       for (const side of taps) {
-        const next = page.waitForTimeout(gap)
-        await hand.tap(places[side])
-        await next
+        const gapEnd = page.waitForTimeout(gapMs)
+        await touch.tap(buttonTouches[side])
+        await gapEnd
       }
-      await chart.isRead()
+      await chart.waitForOrderButtons()
     }
     await tapAll()
-    // A busy machine delays taps. Repeats them if quick ones arrived slowly, or slow ones quickly.
-    const isQuick = (ms: number) => ms < readingTime
-    while ((await takeGaps()).some((ms) => isQuick(ms) !== isQuick(gap))) {
+    // On a busy machine, taps arrive late. Repeats them if a pause between two taps became longer than `minReadingMs`
+    // although it should be shorter, or the reverse.
+    const isQuick = (ms: number) => ms < minReadingMs
+    while ((await takeGaps()).some((ms) => isQuick(ms) !== isQuick(gapMs))) {
       await page.locator('.quick-trade.sending').waitFor({ state: 'detached' })
-      await look()
-      before = await orders()
+      await pauseToLook()
+      previousOrders = await orderTypes()
       await tapAll()
     }
-    const made = async () => (await orders()).slice(before.length).map((type: number) => [buy, sell][type])
-    await expect.poll(made, { message: who }).toEqual(wanted)
+    const placedOrders = async () =>
+      (await orderTypes()).slice(previousOrders.length).map((type: number) => [buy, sell][type])
+    await expect.poll(placedOrders, { message: user }).toEqual(expectedOrders)
   }
 })

@@ -1,17 +1,17 @@
 import type { Page } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
-import { phone } from './browser'
-import { takeTool } from './chartPage'
-import { browser, setStage, standin } from './fixtures'
-import { Hand } from './gestures'
+import { phoneOptions } from './browser'
+import { activateTool } from './chartPage'
+import { browser, setUpFixtures, standin } from './fixtures'
+import { TouchInput } from './gestures'
 
 let page: Page
-let hand: Hand
+let touch: TouchInput
 
-setStage()
+setUpFixtures()
 beforeEach(async () => {
-  page = await browser.newPage(phone)
+  page = await browser.newPage(phoneOptions)
   await page.goto(chartAddress(standin.address))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate((json) => Object(window).openChart(json), stock)
@@ -19,12 +19,12 @@ beforeEach(async () => {
     const { panelPointsMap, webChartPanelArray } = Object(window)
     return panelPointsMap[webChartPanelArray[0]?.name]?.length > 400
   })
-  // The page is longer than the screen, as it will be with more on it.
+  // Makes the page longer than the screen, so that it can scroll.
   await page.evaluate(() => document.body.style.setProperty('padding-bottom', '600px'))
-  hand = await Hand.on(page)
+  touch = await TouchInput.create(page)
 })
 
-const view = () =>
+const viewState = () =>
   page.evaluate(() => {
     const { webChartPanelArray, panelPointsMap, showCrossLine } = Object(window)
     const [panel] = webChartPanelArray
@@ -33,40 +33,40 @@ const view = () =>
       xOffset: panel.xOffset as number,
       yOffset: panel.yOffset as number,
       rateLevel: panel.rateLevel as number,
-      stretch: panel._y_scale_ratio as number,
+      yScale: panel._y_scale_ratio as number,
       crosshair: showCrossLine as boolean,
       scrolled: window.scrollY,
     }
   })
 
-/** The chart coasts after a swift swipe. */
-async function comesToRest(): Promise<void> {
-  let last = Number.NaN
+/** Waits until the chart has stopped coasting after a fast swipe. */
+async function waitUntilStill(): Promise<void> {
+  let lastOffset = Number.NaN
   const hasMoved = async () => {
-    const before = last
-    last = (await view()).xOffset
-    return last !== before
+    const previousOffset = lastOffset
+    lastOffset = (await viewState()).xOffset
+    return lastOffset !== previousOffset
   }
   await expect.poll(hasMoved, { interval: 400 }).toBe(false)
 }
 
-/** The chart in its page, in full screen, or in full screen on a turned phone. */
-async function show(fullType: 0 | 1 | 2): Promise<void> {
+/** Shows the chart inside the page (0), in full screen (1), or in full screen on a turned phone (2). */
+async function setFullType(fullType: 0 | 1 | 2): Promise<void> {
   await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
   await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
   await page.evaluate(() => window.scrollTo(0, 0))
-  // The panels follow their container.
+  // Waits until the panels have the height of their container.
   await page.waitForFunction(() => {
     const { height } = document.querySelector('#web-chart-container')!.getBoundingClientRect()
     return Math.round(height) === Math.round(Object(window).webChartPanelArray[0].height)
   })
 }
 
-test('in the page, the first step decides for the whole touch whether the chart moves or the page scrolls', async () => {
-  await show(0)
-  const before = await view()
+test('in the small view, the first movement of a touch decides whether it moves the chart or scrolls the page', async () => {
+  await setFullType(0)
+  const initialState = await viewState()
   const { y: top } = (await page.locator('#web-chart-container').boundingBox())!
-  await hand.swipe(
+  await touch.swipe(
     [
       { x: 100, y: top + 40 },
       { x: 250, y: top + 50 },
@@ -76,9 +76,9 @@ test('in the page, the first step decides for the whole touch whether the chart 
     150,
     100,
   )
-  expect(await view()).toMatchObject({ xOffset: before.xOffset + 140, scrolled: 0 })
+  expect(await viewState()).toMatchObject({ xOffset: initialState.xOffset + 140, scrolled: 0 })
 
-  await hand.swipe(
+  await touch.swipe(
     [
       { x: 100, y: top + 170 },
       { x: 105, y: top + 110 },
@@ -87,123 +87,134 @@ test('in the page, the first step decides for the whole touch whether the chart 
     150,
     100,
   )
-  const after = await view()
-  expect(after.xOffset).toBe(before.xOffset + 140)
-  expect(after.scrolled).toBeGreaterThan(100)
+  const finalState = await viewState()
+  expect(finalState.xOffset).toBe(initialState.xOffset + 140)
+  expect(finalState.scrolled).toBeGreaterThan(100)
 })
 
-/** The posture, its full screen, the middle of the plot, and a place on the price axis. */
-const postures = [
-  ['upright', 1, { x: 180, y: 400 }, { x: 370, y: 400 }],
-  ['turned', 2, { x: 400, y: 180 }, { x: 825, y: 180 }],
+/** The orientation of the phone, the `fullType` for it, the centre of the plot area, and a point on the price axis. */
+const orientations = [
+  ['an upright phone', 1, { x: 180, y: 400 }, { x: 370, y: 400 }],
+  ['a turned phone', 2, { x: 400, y: 180 }, { x: 825, y: 180 }],
 ] as const
 
-test.each(postures)('in full screen, %s, the chart takes every gesture', async (_, fullType, middle, onAxis) => {
-  await show(fullType)
-  const at = (dx: number, dy = 0) => ({ x: middle.x + dx, y: middle.y + dy })
-  let before = await view()
-  const changes = async () => {
-    const after = await view()
-    const change = { ...after, xOffset: after.xOffset - before.xOffset, rateLevel: after.rateLevel - before.rateLevel }
-    before = after
-    return change
-  }
+test.each(orientations)(
+  'in full screen on %s, the chart handles all gestures',
+  async (_, fullType, centre, axisPoint) => {
+    await setFullType(fullType)
+    const pointAt = (dx: number, dy = 0) => ({ x: centre.x + dx, y: centre.y + dy })
+    let previousState = await viewState()
+    const getChanges = async () => {
+      const currentState = await viewState()
+      const change = {
+        ...currentState,
+        xOffset: currentState.xOffset - previousState.xOffset,
+        rateLevel: currentState.rateLevel - previousState.rateLevel,
+      }
+      previousState = currentState
+      return change
+    }
 
-  await hand.swipe([at(-100), at(100, 150)], 150, 100)
-  expect(await changes()).toMatchObject({ xOffset: 200, scrolled: 0 })
+    await touch.swipe([pointAt(-100), pointAt(100, 150)], 150, 100)
+    expect(await getChanges()).toMatchObject({ xOffset: 200, scrolled: 0 })
 
-  await hand.swipe([at(-100), at(50)], 150)
-  await comesToRest()
-  expect((await changes()).xOffset).toBeGreaterThan(250)
+    await touch.swipe([pointAt(-100), pointAt(50)], 150)
+    await waitUntilStill()
+    expect((await getChanges()).xOffset).toBeGreaterThan(250)
 
-  hand.put(at(-50), at(50))
-  await hand.move([at(-50), at(50)], [at(-100), at(100)], 200)
-  await hand.lift()
-  // A busy browser joins several steps of a finger into one: how many levels they make is up to it, as is the stretch below.
-  expect((await changes()).rateLevel).toBeGreaterThan(0)
+    touch.press(pointAt(-50), pointAt(50))
+    await touch.move([pointAt(-50), pointAt(50)], [pointAt(-100), pointAt(100)], 200)
+    await touch.release()
+    // A busy browser merges several movements of a finger into one. So the exact zoom level can't be predicted, and
+    // neither can the scale of the price axis below.
+    expect((await getChanges()).rateLevel).toBeGreaterThan(0)
 
-  hand.put(middle)
-  await page.waitForFunction(() => Object(window).showCrossLine)
-  await hand.move([middle], [at(60, 20)], 100)
-  await hand.lift()
-  expect(await changes()).toMatchObject({ crosshair: true, xOffset: 0 })
-  await hand.tap(middle)
-  expect(await changes()).toMatchObject({ crosshair: false, xOffset: 0 })
+    touch.press(centre)
+    await page.waitForFunction(() => Object(window).showCrossLine)
+    await touch.move([centre], [pointAt(60, 20)], 100)
+    await touch.release()
+    expect(await getChanges()).toMatchObject({ crosshair: true, xOffset: 0 })
+    await touch.tap(centre)
+    expect(await getChanges()).toMatchObject({ crosshair: false, xOffset: 0 })
 
-  await hand.swipe([onAxis, { x: onAxis.x, y: onAxis.y + 100 }], 200)
-  expect((await changes()).stretch).toBeGreaterThan(1)
-  await hand.swipe([middle, at(0, 80)], 200, 100)
-  expect(await changes()).toMatchObject({ xOffset: 0, yOffset: 80 })
-  await page.locator('.reset').click()
-  expect(await changes()).toMatchObject({ stretch: 1, yOffset: 0 })
-})
+    await touch.swipe([axisPoint, { x: axisPoint.x, y: axisPoint.y + 100 }], 200)
+    expect((await getChanges()).yScale).toBeGreaterThan(1)
+    await touch.swipe([centre, pointAt(0, 80)], 200, 100)
+    expect(await getChanges()).toMatchObject({ xOffset: 0, yOffset: 80 })
+    await page.locator('.reset').click()
+    expect(await getChanges()).toMatchObject({ yScale: 1, yOffset: 0 })
+  },
+)
 
-test.each(postures)('%s, a line is drawn, moved, brought back with undo, and erased', async (_, fullType, middle) => {
-  await show(fullType)
-  const at = (dx: number, dy = 0) => ({ x: middle.x + dx, y: middle.y + dy })
-  const prices = () =>
-    page.evaluate(() => {
-      const drawing = Object(window)._drawObjArray.find((obj: { type: number }) => obj.type === 9)
-      return drawing?.points.map((point: { yPrice: string }) => Number(point.yPrice)) as number[] | undefined
-    })
-  const { xOffset } = await view()
+test.each(orientations)(
+  'on %s, a line can be drawn, moved, moved back with undo, and erased',
+  async (_, fullType, centre) => {
+    await setFullType(fullType)
+    const pointAt = (dx: number, dy = 0) => ({ x: centre.x + dx, y: centre.y + dy })
+    const linePrices = () =>
+      page.evaluate(() => {
+        const drawing = Object(window)._drawObjArray.find((obj: { type: number }) => obj.type === 9)
+        return drawing?.points.map((point: { yPrice: string }) => Number(point.yPrice)) as number[] | undefined
+      })
+    const { xOffset } = await viewState()
 
-  await takeTool(page, 9)
-  await hand.tap(at(-60))
-  await hand.tap(at(60))
-  const drawn = (await prices())!
-  expect(drawn).toHaveLength(2)
+    await activateTool(page, 9)
+    await touch.tap(pointAt(-60))
+    await touch.tap(pointAt(60))
+    const initialPrices = (await linePrices())!
+    expect(initialPrices).toHaveLength(2)
 
-  await hand.swipe([at(60), at(60, -80)], 200, 100)
-  const [start, end] = (await prices())!
-  expect(start).toBe(drawn[0])
-  expect(end).toBeGreaterThan(drawn[1])
+    await touch.swipe([pointAt(60), pointAt(60, -80)], 200, 100)
+    const [start, end] = (await linePrices())!
+    expect(start).toBe(initialPrices[0])
+    expect(end).toBeGreaterThan(initialPrices[1])
 
-  await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
-  expect(await prices()).toEqual(drawn)
+    await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
+    expect(await linePrices()).toEqual(initialPrices)
 
-  await takeTool(page, 4)
-  await hand.tap(middle)
-  expect(await prices()).toBeUndefined()
-  await takeTool(page, 1)
-  expect((await view()).xOffset, 'the chart has stayed').toBe(xOffset)
-})
+    await activateTool(page, 4)
+    await touch.tap(centre)
+    expect(await linePrices()).toBeUndefined()
+    await activateTool(page, 1)
+    expect((await viewState()).xOffset, 'the chart hasn’t moved').toBe(xOffset)
+  },
+)
 
-test('who zooms in to place the second point of a line exactly sets none by it, and moves no line that is there', async () => {
-  await show(1)
-  const at = (x: number, y: number) => ({ x: 180 + x, y: 400 + y })
-  const drawn = () =>
+test('zooming in while a line is being drawn neither adds a point nor moves an existing line', async () => {
+  await setFullType(1)
+  const pointAt = (x: number, y: number) => ({ x: 180 + x, y: 400 + y })
+  const lineState = () =>
     page.evaluate(() => {
       const { _curDrawingObj, _drawObjArray } = Object(window)
       const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 9)
       return {
-        placed: _curDrawingObj?.points.filter(({ ing }: { ing: number }) => ing === 1).length,
+        placedPoints: _curDrawingObj?.points.filter(({ ing }: { ing: number }) => ing === 1).length,
         prices: lines.flatMap(({ points }: { points: { yPrice: string }[] }) => points.map(({ yPrice }) => yPrice)),
       }
     })
-  const zoomFrom = async (x: number, y: number) => {
-    const { rateLevel } = await view()
-    hand.put(at(x, y))
-    // Two fingers never come down at once.
+  const zoomInAt = async (x: number, y: number) => {
+    const { rateLevel } = await viewState()
+    touch.press(pointAt(x, y))
+    // Two fingers never touch the screen at exactly the same time.
     await page.waitForTimeout(50)
-    hand.put(at(x, y), at(x + 100, y))
-    await hand.move([at(x, y), at(x + 100, y)], [at(x - 40, y), at(x + 140, y)], 200)
-    await hand.lift()
-    expect((await view()).rateLevel).toBeGreaterThan(rateLevel)
+    touch.press(pointAt(x, y), pointAt(x + 100, y))
+    await touch.move([pointAt(x, y), pointAt(x + 100, y)], [pointAt(x - 40, y), pointAt(x + 140, y)], 200)
+    await touch.release()
+    expect((await viewState()).rateLevel).toBeGreaterThan(rateLevel)
   }
-  await takeTool(page, 9)
-  await hand.tap(at(60, 40))
-  await zoomFrom(-50, 0)
-  expect(await drawn()).toEqual({ placed: 1, prices: [] })
-  await hand.tap(at(-60, -60))
-  const { prices } = await drawn()
+  await activateTool(page, 9)
+  await touch.tap(pointAt(60, 40))
+  await zoomInAt(-50, 0)
+  expect(await lineState()).toEqual({ placedPoints: 1, prices: [] })
+  await touch.tap(pointAt(-60, -60))
+  const { prices } = await lineState()
   expect(prices).toHaveLength(2)
-  await zoomFrom(-60, -60)
-  expect(await drawn()).toEqual({ placed: undefined, prices })
+  await zoomInAt(-60, -60)
+  expect(await lineState()).toEqual({ placedPoints: undefined, prices })
   await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
 })
 
-/** Lengthens the chart to 20,000 bars and shows some from its middle. */
+/** Adds older bars until the chart has 20,000, and scrolls to its middle. */
 const showLongHistory = () =>
   page.evaluate(() => {
     const { webChartPanelArray, panelPointsMap, webChart_SetMainPanelXOffset } = Object(window)
@@ -216,19 +227,19 @@ const showLongHistory = () =>
     webChart_SetMainPanelXOffset(panel, 60_000)
   })
 
-/** Counts for each step of a finger the frames until a picture shows it. */
-const watchPictures = () =>
+/** Returns a list that gets an entry for each movement of a finger: the number of frames until the chart shows it. */
+const recordFrameDelays = () =>
   page.evaluateHandle(() => {
     const delays: number[] = []
     let frame = 0
-    let steps: number[] = []
+    let movementFrames: number[] = []
     const ctx: CanvasRenderingContext2D = Object(window).webChartPanelArray[0].offscreenCanvas.getContext('2d')
-    ctx.clearRect = (...place) => {
-      CanvasRenderingContext2D.prototype.clearRect.apply(ctx, place)
-      delays.push(...steps.map((step) => frame - step))
-      steps = []
+    ctx.clearRect = (...area) => {
+      CanvasRenderingContext2D.prototype.clearRect.apply(ctx, area)
+      delays.push(...movementFrames.map((movementFrame) => frame - movementFrame))
+      movementFrames = []
     }
-    document.addEventListener('touchmove', () => steps.push(frame), { capture: true, passive: true })
+    document.addEventListener('touchmove', () => movementFrames.push(frame), { capture: true, passive: true })
     const countFrame = () => {
       frame += 1
       requestAnimationFrame(countFrame)
@@ -237,59 +248,61 @@ const watchPictures = () =>
     return delays
   })
 
-/** What each call of the page's scripts costs the processor during `act`, ms. A busy machine has them wait, but not work. */
-async function workDuring(act: () => Promise<void>): Promise<number[]> {
+/**
+ * Returns the processor time in ms of each call of the page's scripts during `act`. A busy machine delays these calls,
+ * but doesn't increase their processor time.
+ */
+async function scriptTimesDuring(act: () => Promise<void>): Promise<number[]> {
   await browser.startTracing(page, { categories: ['devtools.timeline'] })
   let trace = ''
   await act().finally(async () => {
     trace = String(await browser.stopTracing())
   })
   const { traceEvents }: { traceEvents: { name: string; tdur?: number }[] } = JSON.parse(trace)
-  // One that hasn't ended has no time.
+  // A call that hasn't ended has no duration.
   return traceEvents.flatMap(({ name, tdur }) => (name === 'FunctionCall' && tdur !== undefined ? [tdur / 1000] : []))
 }
 
-/** The value that all but one in a hundred keep to. */
-const worst = (values: readonly number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length * 0.99)]
+const percentile99 = (values: readonly number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length * 0.99)]
 
-test('over 20,000 bars the picture keeps up with the fingers', async () => {
-  await show(1)
+test('a chart with 20,000 bars follows the fingers without delay', async () => {
+  await setFullType(1)
   await showLongHistory()
-  const watch = await watchPictures()
+  const delaysHandle = await recordFrameDelays()
   const [left, right] = [
     { x: 60, y: 300 },
     { x: 300, y: 320 },
   ]
-  const [inLeft, inRight] = [
+  const [innerLeft, innerRight] = [
     { x: 160, y: 300 },
     { x: 200, y: 300 },
   ]
-  const work = await workDuring(async () => {
+  const scriptTimes = await scriptTimesDuring(async () => {
     for (let round = 0; round < 3; round++) {
-      await hand.swipe([left, right, left, right], 400, 50)
-      await hand.swipe([right, left], 120)
-      // The chart coasts.
+      await touch.swipe([left, right, left, right], 400, 50)
+      await touch.swipe([right, left], 120)
+      // Waits while the chart coasts.
       await page.waitForTimeout(700)
-      hand.put(left, right)
-      await hand.move([left, right], [inLeft, inRight], 400)
-      await hand.move([inLeft, inRight], [left, right], 400)
-      await hand.lift()
+      touch.press(left, right)
+      await touch.move([left, right], [innerLeft, innerRight], 400)
+      await touch.move([innerLeft, innerRight], [left, right], 400)
+      await touch.release()
     }
   })
-  const delays = await watch.jsonValue()
-  expect(worst(delays)).toBeLessThanOrEqual(1)
-  // Half a frame, and what nobody takes for a halt.
-  expect(worst(work)).toBeLessThan(8)
-  expect(Math.max(...work)).toBeLessThan(50)
+  const delays = await delaysHandle.jsonValue()
+  expect(percentile99(delays)).toBeLessThanOrEqual(1)
+  // Limits: 99 % of the calls take less than half a frame, and no call takes so long that a user notices it.
+  expect(percentile99(scriptTimes)).toBeLessThan(8)
+  expect(Math.max(...scriptTimes)).toBeLessThan(50)
 })
 
-test('a price scale set by hand shows the same prices in full screen and on a turned phone', async () => {
-  await show(0)
-  const onAxis = (y: number) => ({ x: 370, y })
+test('a manually set price scale shows the same prices in the small view, in full screen and on a turned phone', async () => {
+  await setFullType(0)
+  const axisPoint = (y: number) => ({ x: 370, y })
   const box = await page.locator('.web-chart-canvas').first().boundingBox()
   const middle = box!.y + box!.height / 2
-  await hand.swipe([onAxis(middle), onAxis(middle + 60)], 150, 100)
-  await hand.swipe(
+  await touch.swipe([axisPoint(middle), axisPoint(middle + 60)], 150, 100)
+  await touch.swipe(
     [
       { x: 100, y: middle },
       { x: 200, y: middle + 40 },
@@ -297,19 +310,19 @@ test('a price scale set by hand shows the same prices in full screen and on a tu
     150,
     100,
   )
-  const prices = () =>
+  const priceRange = () =>
     page.evaluate(() => {
       const { webChartPanelArray, getValueByY } = Object(window)
       const [panel] = webChartPanelArray
       const height = panel.height - (panel.x_axis.visibility ? panel.x_axis.height : 0)
       return { height, ends: [getValueByY(0, panel), getValueByY(height, panel)].map(Number) }
     })
-  const before = await prices()
+  const initialRange = await priceRange()
   for (const fullType of [1, 2, 0]) {
     await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
     await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
-    await expect.poll(async () => (await prices()).height === before.height).toBe(fullType === 0)
-    const { ends } = await prices()
-    for (const [i, price] of ends.entries()) expect(price).toBeCloseTo(before.ends[i], 1)
+    await expect.poll(async () => (await priceRange()).height === initialRange.height).toBe(fullType === 0)
+    const { ends } = await priceRange()
+    for (const [i, price] of ends.entries()) expect(price).toBeCloseTo(initialRange.ends[i], 1)
   }
 })

@@ -1,7 +1,7 @@
 /**
- * Paints every indicator, drawing tool and bar display small, side by side, in the light and the dark theme: a wrong one shows
- * at a glance. `npm run gallery` writes the pictures. Patterns stand in scenes of their own, all others in the stand-in's
- * market, which answers for the volumes behind profiles.
+ * Paints all indicators, drawing tools and bar displays side by side, in the light and in the dark theme, so that
+ * mistakes are easy to see. `npm run gallery` writes the pictures. Patterns are painted with the bars of their tests,
+ * all others with bars from the stand-in's market. The stand-in also provides the volumes for profiles.
  */
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -31,12 +31,12 @@ import type { _PanelParam, ChartStock, DrawObj, KLinePoint } from '../h5_chart/w
 import { set_webchart_stock_detail_msg } from '../h5_chart/webchart/state/stockDetail'
 import {
   type DeltaRequest,
-  dropProfile,
+  deleteProfile,
   type FootprintRequest,
   type RangeListRequest,
   type RangeRequest,
 } from '../h5_chart/webchart/state/volumeProfiles'
-import { candlePatternScenes, withAverage10 } from '../h5_chart/webchart/testing/candlePatternScenes'
+import { addOlderBars, candlePatternScenes } from '../h5_chart/webchart/testing/candlePatternScenes'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { chartPatternBars, chartPatternScenes } from '../h5_chart/webchart/testing/chartPatternScenes'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
@@ -53,31 +53,32 @@ import {
   webchart_getkLineWidth_by_rateLevel,
   webchart_rateLevel_range,
 } from '../h5_chart/webchart/vocabulary/zoomLevels'
-import { pageOf } from '../standin/market/market'
+import { getBars } from '../standin/market/market'
 import { unit } from '../standin/market/slots'
 import { symbolById } from '../standin/market/symbols'
 import type { Call } from '../standin/services/calls'
 import { profileCalls } from '../standin/services/profiles'
-import { price } from '../standin/services/values'
+import { toPrice } from '../standin/services/values'
 import '../h5_chart/webchart/index/all'
 import '../h5_chart/webchart/tools/all'
 
-const names = new Map(Object.entries(T).map(([name, code]) => [code as number, name]))
-const displayNames = new Map(Object.entries(webChart_KLineType).map(([name, code]) => [code as number, name]))
-/** Kinds that a saved chart may hold, and that show nothing. */
-const silent: readonly number[] = [T.INDEX_CHART_DIFFUSE_TRIANGLE, T.INDEX_PROFILES_FRVP]
-const columns = 6
+const objectTypeNames = new Map(Object.entries(T).map(([name, type]) => [type as number, name]))
+const displayNames = new Map(Object.entries(webChart_KLineType).map(([name, type]) => [type as number, name]))
+/** Types that saved charts may contain, but that paint nothing. */
+const invisibleTypes: readonly number[] = [T.INDEX_CHART_DIFFUSE_TRIANGLE, T.INDEX_PROFILES_FRVP]
+const columnCount = 6
+/** Size of the picture of one object, px. */
 const cell = { width: 260, height: 310 }
 const titleHeight = 16
-/** Of the main panel, alone and with another one below it. */
-const mainHeights = [290, 200]
-/** What the price axis leaves to the bars, in px. */
+/** Height of the main panel without and with a sub-panel, px. */
+const mainPanelHeights = [290, 200]
+/** Width of the main panel without its price axis, px. */
 const plotWidth = 200
 
-/** How far above or below the close the points of a drawing stand, in heights of a bar. */
-const pointHeights = [0.8, -1, 0.5, -0.6, 0.6, -0.5, 0.8]
-/** What a tool needs besides its points. */
-const extras: Readonly<Record<number, Partial<DrawObj>>> = {
+/** Distances between the points of a drawing and the closing prices of their bars, as multiples of a bar's height. */
+const pointOffsets = [0.8, -1, 0.5, -0.6, 0.6, -0.5, 0.8]
+/** Settings for drawing tools that need more than points. */
+const toolSettings: Readonly<Record<number, Partial<DrawObj>>> = {
   [T.TEXT]: { value: 'It has held twice here, and the volume falls' },
   [T.ANCHORED_TEXT]: { value: 'قناة صاعدة\nvery wide 📈', showBorder: true },
   [T.CALLOUT]: { value: 'Breakout' },
@@ -91,7 +92,7 @@ const extras: Readonly<Record<number, Partial<DrawObj>>> = {
 }
 
 const now = Date.UTC(2026, 2, 18, 14, 20)
-/** Ether: it trades at any time. */
+/** Symbol id of ether, which trades at any time. */
 const symbolId = '5702'
 let marketBars: KLinePoint[]
 
@@ -105,10 +106,10 @@ beforeAll(async () => {
   const symbol = symbolById(symbolId)!
   set_webchart_stock_detail_msg({ [symbolId]: { symbolId, contractSize: 10, profitCurrency: 'USD' } })
   const period = { unit: unit.hour, count: 1 }
-  const found = pageOf(symbol, { period, direction: 'older', time: now, size: 600, now })
-  marketBars = found.map(({ slot, bar, closeBefore }) => {
-    const [o, h, l, c, cha] = [bar.open, bar.high, bar.low, bar.close, bar.close - closeBefore].map((points) =>
-      price(symbol, points),
+  const recentBars = getBars(symbol, { period, direction: 'older', time: now, size: 600, now })
+  marketBars = recentBars.map(({ slot, bar, previousClose }) => {
+    const [o, h, l, c, cha] = [bar.open, bar.high, bar.low, bar.close, bar.close - previousClose].map((priceInPoints) =>
+      toPrice(symbol, priceInPoints),
     )
     return {
       t: slot.start,
@@ -125,19 +126,19 @@ beforeAll(async () => {
       sell: c,
     }
   })
-  answerForVolumes()
+  connectVolumeLoaders()
 })
 
-/** The app's own loaders, with the stand-in's services behind them. */
-function answerForVolumes(): void {
+/** Starts the page's loaders for volumes. Their requests go directly to the functions of the stand-in. */
+function connectVolumeLoaders(): void {
   const clock = { now: () => now }
   for (const path of Object.keys(profileCalls)) {
-    const name = path.slice(path.lastIndexOf('/') + 1)
-    const answer = async (request: object) => {
-      const sent = JSON.parse(JSON.stringify(request))
-      return profileCalls[path]({ query: sent, body: sent, clock } as Call)
+    const callName = path.slice(path.lastIndexOf('/') + 1)
+    const respond = async (request: object) => {
+      const parameters = JSON.parse(JSON.stringify(request))
+      return profileCalls[path]({ query: parameters, body: parameters, clock } as Call)
     }
-    Object.assign(quotesApi, { [{ vol: 'getVolKline', volFp: 'getVolFootPrint' }[name] ?? name]: answer })
+    Object.assign(quotesApi, { [{ vol: 'getVolKline', volFp: 'getVolFootPrint' }[callName] ?? callName]: respond })
   }
   const loaders = useProfileLoaders()
   webChart_registerMsgHandler('gallery', (type, data) => {
@@ -148,29 +149,37 @@ function answerForVolumes(): void {
   })
 }
 
-/** A pattern stands in the scene of its tests; what seeks all of them, in that of the first. */
-function barsFor(code: number): readonly KLinePoint[] {
-  const chartScene = chartPatternScenes.find(([kind]) => T[kind] === code || code === T.INDEX_CHART_ALL_STYLE)
+/**
+ * Returns the bars on which an indicator, a drawing or a bar display is shown in its picture. For a pattern, these are
+ * the bars of its tests. For an indicator that finds all patterns, they are the bars of the first pattern.
+ */
+function barsFor(type: number): readonly KLinePoint[] {
+  const chartScene = chartPatternScenes.find(
+    ([patternName]) => T[patternName] === type || type === T.INDEX_CHART_ALL_STYLE,
+  )
   if (chartScene) return chartPatternBars(chartScene[2])
-  const candleScene = candlePatternScenes.find(([, type]) => type === code || code === T.INDEX_CANDLE)
+  const candleScene = candlePatternScenes.find(([, patternType]) => patternType === type || type === T.INDEX_CANDLE)
   if (!candleScene) return marketBars
-  const [, , , ...given] = candleScene
-  const prices = withAverage10(given)
+  const [, , , ...patternPrices] = candleScene
+  const prices = addOlderBars(patternPrices)
   return makeBars(prices.length).map((bar, i) => ({ ...bar, ...prices[i] }))
 }
 
-/** A chart pattern is shown whole, and so are a few ranges of a profile that begins anew with each week or several days. */
-function zoomFor(code: number, bars: readonly KLinePoint[]): Partial<_PanelParam> {
-  const isLong = code === T.INDEX_PROFILES_TPO || code === T.INDEX_PROFILES_AAVP
-  if (!isLong && (code < T.INDEX_CHART_FLAG_RISING || code > T.INDEX_CHART_ALL_STYLE)) return {}
-  const count = isLong ? 150 : bars.length
-  const levels = webchart_rateLevel_range.filter(({ wItem }) => wItem * count <= plotWidth)
-  return { rateLevel: levels[levels.length - 1]?.rateLevel }
+/**
+ * Returns a lower zoom level for chart patterns, so that the whole pattern is visible, and for profiles of a week or
+ * several days, so that a few of them are visible.
+ */
+function zoomLevelFor(type: number, bars: readonly KLinePoint[]): Partial<_PanelParam> {
+  const hasLongRanges = type === T.INDEX_PROFILES_TPO || type === T.INDEX_PROFILES_AAVP
+  if (!hasLongRanges && (type < T.INDEX_CHART_FLAG_RISING || type > T.INDEX_CHART_ALL_STYLE)) return {}
+  const visibleBarCount = hasLongRanges ? 150 : bars.length
+  const zoomLevels = webchart_rateLevel_range.filter(({ wItem }) => wItem * visibleBarCount <= plotWidth)
+  return { rateLevel: zoomLevels[zoomLevels.length - 1]?.rateLevel }
 }
 
-function openChart(code: number): _PanelParam {
-  const bars = barsFor(code)
-  const panel = webChart_CreatePanelParam('main', { stock: { symbolId }, period: 'H1', ...zoomFor(code, bars) })
+function openChart(type: number): _PanelParam {
+  const bars = barsFor(type)
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId }, period: 'H1', ...zoomLevelFor(type, bars) })
   Object.assign(panel.trading_session, {
     ori_array: Array(7).fill([{ open: 0, close: 2400 }]),
     utc: 0,
@@ -181,55 +190,55 @@ function openChart(code: number): _PanelParam {
 }
 
 function addBars(panel: _PanelParam): void {
-  const place = { belong: 'main', draw_where: 'main', y_control: 'main' }
-  _drawObjArray.push(Object.assign(createNewDrawingObj(T.KLINE, panel), place))
+  const panelNames = { belong: 'main', draw_where: 'main', y_control: 'main' }
+  _drawObjArray.push(Object.assign(createNewDrawingObj(T.KLINE, panel), panelNames))
   webChart_refresh_now(panel)
 }
 
-function addDisplay(code: number, panel: _PanelParam): void {
-  panel.k_line_type = code
-  // Its figures need wide bars.
-  if (code === webChart_KLineType.VOLUMEFOOT) Object.assign(panel, webchart_getkLineWidth_by_rateLevel(90))
+function addBarDisplay(type: number, panel: _PanelParam): void {
+  panel.k_line_type = type
+  // The numbers of footprints need wide bars.
+  if (type === webChart_KLineType.VOLUMEFOOT) Object.assign(panel, webchart_getkLineWidth_by_rateLevel(90))
   addBars(panel)
 }
 
-/** An event of each kind, bar by bar, and all of them at the newest. */
+/** Adds event markers: first one of each type at a bar of its own, then all types together at the newest bar. */
 function addEvents(panel: _PanelParam): void {
   webChart_CreateKLineEventDrawObj(panel)
   const types = Object.values(kLineEventType).filter((type) => type >= 0)
-  const times = types.flatMap((type) => [0, 3 * type + 3].map((index) => ({ type, time: marketBars[index].t })))
-  webChart_addKLineEventList(panel.name, times)
+  const events = types.flatMap((type) => [0, 3 * type + 3].map((index) => ({ type, time: marketBars[index].t })))
+  webChart_addKLineEventList(panel.name, events)
 }
 
-/** The same market two days earlier, as another symbol. */
-function addSecondSymbol(panel: _PanelParam): void {
+/** Overlays a second symbol. It has the prices of the same market from two days earlier. */
+function addOverlaidSymbol(panel: _PanelParam): void {
   webChart_CreateSuperpositionObj(panel, { symbolId: 'other' } as ChartStock)
-  const earlier = marketBars.slice(48).map(({ o, h, l, c }, i) => [marketBars[i].t, marketBars[i].te, h, o, l, c])
-  webChart_addSuperpositionPoints(panel, 'other', earlier, 1)
+  const earlierBars = marketBars.slice(48).map(({ o, h, l, c }, i) => [marketBars[i].t, marketBars[i].te, h, o, l, c])
+  webChart_addSuperpositionPoints(panel, 'other', earlierBars, 1)
 }
 
-function addIndicator(code: number, panel: _PanelParam): void {
-  if (code === T.KLINE_EVENT) addEvents(panel)
-  else if (code === T.SUPERPOSITION) addSecondSymbol(panel)
-  else webChart_NewIndexType(createIndicator(code), panel, true, false)
+function addIndicator(type: number, panel: _PanelParam): void {
+  if (type === T.KLINE_EVENT) addEvents(panel)
+  else if (type === T.SUPERPOSITION) addOverlaidSymbol(panel)
+  else webChart_NewIndexType(createIndicator(type), panel, true, false)
 }
 
-function addDrawing(code: number, panel: _PanelParam): void {
-  const count = getDrawObjTotalPointNum(code) || 5
-  const barHeight = marketBars.slice(0, 20).reduce((sum, { h, l }) => sum + (h - l) / 20, 0)
-  const points = pointHeights.slice(0, count).map((height, k) => {
-    const xIdx = count === 1 ? 12 : Math.round(20 - (17 * k) / (count - 1))
+function addDrawing(type: number, panel: _PanelParam): void {
+  const pointCount = getDrawObjTotalPointNum(type) || 5
+  const averageBarHeight = marketBars.slice(0, 20).reduce((sum, { h, l }) => sum + (h - l) / 20, 0)
+  const points = pointOffsets.slice(0, pointCount).map((offset, pointIndex) => {
+    const xIdx = pointCount === 1 ? 12 : Math.round(20 - (17 * pointIndex) / (pointCount - 1))
     const { t, c } = marketBars[xIdx]
-    return { x: getXValueByIdx(xIdx, panel), y: 0, t, xIdx, yPrice: c + height * barHeight, ing: 0 }
+    return { x: getXValueByIdx(xIdx, panel), y: 0, t, xIdx, yPrice: c + offset * averageBarHeight, ing: 0 }
   })
   const status = webChart_DrawObjStatus.normal
-  _drawObjArray.push({ ...createNewDrawingObj(code, panel), points, status, ...extras[code] })
+  _drawObjArray.push({ ...createNewDrawingObj(type, panel), points, status, ...toolSettings[type] })
 }
 
-/** Paints the chart as it stands on the page, its panels one under the other, and tells its pixels. */
+/** Paints a chart with its panels one below the other, as on the page. Returns its pixels. */
 function paintChart(ctx: CanvasRenderingContext2D, panel: _PanelParam, left: number, top: number): Uint8ClampedArray {
   const panels = [panel, ...panel.child]
-  for (const each of panels) webChart_RedrawPanel(each)
+  for (const chartPanel of panels) webChart_RedrawPanel(chartPanel)
   const height = cell.height - titleHeight
   ctx.fillStyle = panel._themeOption.backgroundColor
   ctx.fillRect(left, top, cell.width, height)
@@ -239,57 +248,57 @@ function paintChart(ctx: CanvasRenderingContext2D, panel: _PanelParam, left: num
   return ctx.getImageData(2 * left, 2 * top, 2 * cell.width, 2 * height).data
 }
 
-const kinds = [
-  ['displays', kLineRenderers, addDisplay, displayNames],
-  ['indicators', indexModules, addIndicator, names],
-  ['drawings', drawToolModules, addDrawing, names],
+const objectGroups = [
+  ['displays', kLineRenderers, addBarDisplay, displayNames],
+  ['indicators', indexModules, addIndicator, objectTypeNames],
+  ['drawings', drawToolModules, addDrawing, objectTypeNames],
 ] as const
 
-test.each(kinds.flatMap((kind) => [false, true].map((isDark) => [...kind, isDark] as const)))(
-  '%s',
+test.each(objectGroups.flatMap((group) => [false, true].map((isDark) => [...group, isDark] as const)))(
+  'all %s are visible in their picture',
   { timeout: 120_000 },
-  async (name, registry, add, names, isDark) => {
-    const codes = registry.codes().sort((a, b) => a - b)
+  async (groupName, registry, addObject, typeNames, isDark) => {
+    const types = registry.codes().sort((a, b) => a - b)
     const picture = document.createElement('canvas')
-    picture.width = columns * cell.width * 2
-    picture.height = Math.ceil(codes.length / columns) * cell.height * 2
+    picture.width = columnCount * cell.width * 2
+    picture.height = Math.ceil(types.length / columnCount) * cell.height * 2
     const ctx = picture.getContext('2d', { willReadFrequently: true })!
     ctx.scale(2, 2)
     handleChangeWebchartTheme(isDark, true)
-    const empty: (string | undefined)[] = []
-    for (const [i, code] of codes.entries()) {
-      const panel = openChart(code)
-      if (add !== addDisplay) addBars(panel)
-      const before = _drawObjArray.length
-      add(code, panel)
-      engine.webChart_mainPanelH = mainHeights[Math.min(panel.child.length, 1)]
+    const invisibleNames: (string | undefined)[] = []
+    for (const [i, type] of types.entries()) {
+      const panel = openChart(type)
+      if (addObject !== addBarDisplay) addBars(panel)
+      const objectCount = _drawObjArray.length
+      addObject(type, panel)
+      engine.webChart_mainPanelH = mainPanelHeights[Math.min(panel.child.length, 1)]
       webChart_LayoutPanel(panel)
-      const [left, top] = [(i % columns) * cell.width, Math.floor(i / columns) * cell.height]
+      const [left, top] = [(i % columnCount) * cell.width, Math.floor(i / columnCount) * cell.height]
       const paint = () => paintChart(ctx, panel, left, top + titleHeight)
-      const shows = () => {
-        const seen = paint()
-        const added = _drawObjArray.splice(before)
-        const without = paint()
-        _drawObjArray.push(...added)
+      const isVisible = () => {
+        const pixels = paint()
+        const addedObjects = _drawObjArray.splice(objectCount)
+        const pixelsWithoutObject = paint()
+        _drawObjArray.push(...addedObjects)
         paint()
-        return seen.some((value, k) => value !== without[k])
+        return pixels.some((value, k) => value !== pixelsWithoutObject[k])
       }
       paint()
-      // Some load a picture or ask for volumes on the way.
-      let tries = 20
-      do await new Promise((done) => setTimeout(done, 60))
-      while (!silent.includes(code) && !shows() && --tries > 0)
-      if (tries === 0) empty.push(names.get(code))
+      // Waits until the object is visible, because some objects first load a picture or request volumes.
+      let remainingTries = 20
+      do await new Promise((resolve) => setTimeout(resolve, 60))
+      while (!invisibleTypes.includes(type) && !isVisible() && --remainingTries > 0)
+      if (remainingTries === 0) invisibleNames.push(typeNames.get(type))
       ctx.fillStyle = '#fbdc1b'
       ctx.fillRect(left, top, cell.width, titleHeight)
       ctx.fillStyle = '#111214'
       ctx.font = '11px sans-serif'
-      ctx.fillText(`${code} ${names.get(code)}`, left + 4, top + 12)
-      for (const obj of _drawObjArray) dropProfile(obj)
+      ctx.fillText(`${type} ${typeNames.get(type)}`, left + 4, top + 12)
+      for (const obj of _drawObjArray) deleteProfile(obj)
       clearCharts()
     }
-    const file = `dist/gallery/${name}-${isDark ? 'dark' : 'light'}.png`
-    await commands.writeFile(file, picture.toDataURL().split(',')[1], 'base64')
-    expect(empty, 'kinds that leave the chart as it was').toEqual([])
+    const path = `dist/gallery/${groupName}-${isDark ? 'dark' : 'light'}.png`
+    await commands.writeFile(path, picture.toDataURL().split(',')[1], 'base64')
+    expect(invisibleNames, 'types that paint nothing').toEqual([])
   },
 )

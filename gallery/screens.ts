@@ -1,11 +1,14 @@
-/** Every screen, and the taps that open it: `screens.node.gallery.ts` takes their pictures. A new screen joins with a line. */
+/**
+ * Lists the screens of the chart page, with the taps that open them. `screens.node.gallery.ts` takes their pictures. To
+ * add a screen, add an entry to the list.
+ */
 import type { ChartPage } from '../e2e/chartPage'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 
 export interface Screen {
   readonly name: string
-  /** How the page is opened, where it isn't in full screen. */
-  readonly more?: Readonly<Record<string, string>>
+  /** Query parameters of the page's URL. By default, the page opens in full screen. */
+  readonly query?: Readonly<Record<string, string>>
   open(chart: ChartPage): Promise<unknown>
 }
 
@@ -24,30 +27,30 @@ export const screens: readonly Screen[] = [
     open: async ({ page }) => {
       await page.waitForFunction(() => 'index_trend_ma' in window)
       await page.evaluate(
-        (codes) => {
+        (types) => {
           const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
-          // Unsaved: the next phone opens the same user's chart, and would add to them.
-          for (const code of codes) webChart_NewIndexType(createIndicator(code), webChartPanelArray[0], true)
+          // With `true`, the chart isn't saved with these indicators.
+          for (const type of types) webChart_NewIndexType(createIndicator(type), webChartPanelArray[0], true)
         },
         [T.INDEX_TREND_MA, T.INDEX_EXTEND_GMMA, T.INDEX_SHOCK_MACD],
       )
       await page.locator('.legend .title').first().tap()
     },
   },
-  { name: 'chart in the page', more: {}, open: async () => {} },
+  { name: 'chart inside a page of the host', query: {}, open: async () => {} },
   {
     name: 'specification',
-    more: {},
+    query: {},
     open: ({ page }) => page.locator('.page-tabs button').last().tap(),
   },
   ...[0, 1, 2, 3, 4].map((type) => ({
     name: `events ${type}`,
-    open: (chart: ChartPage) => chart.showEvents(type),
+    open: (chart: ChartPage) => chart.openEventList(type),
   })),
-  { name: 'periods', more: {}, open: ({ page }) => page.locator('.quick-bar .more').tap() },
+  { name: 'periods', query: {}, open: ({ page }) => page.locator('.quick-bar .more').tap() },
   {
     name: 'new period',
-    more: {},
+    query: {},
     open: async ({ page }) => {
       await page.locator('.quick-bar .more').tap()
       await page.locator('.sheet-foot button').tap()
@@ -80,14 +83,14 @@ export const screens: readonly Screen[] = [
   },
   { name: 'icons', open: openIcons },
   {
-    name: 'picture for the chart',
+    name: 'own picture as an icon',
     open: async (chart) => {
       await openIcons(chart)
       await chart.page.locator('.sheet-action').tap()
     },
   },
   {
-    name: 'a tool in hand',
+    name: 'active drawing tool',
     open: async (chart) => {
       await openPalette(chart)
       await chart.page.locator('.groups > button').nth(1).tap()
@@ -97,9 +100,9 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.side-row > button').first().tap()
     },
   },
-  { name: 'a selected drawing', open: (chart) => draw(chart, T.RECTANGLE, 2) },
+  { name: 'selected drawing', open: (chart) => draw(chart, T.RECTANGLE, 2) },
   {
-    name: 'a locked drawing',
+    name: 'locked drawing',
     open: async (chart) => {
       await draw(chart, T.VERTICAL_LINE, 1)
       await chart.page.locator('.edit-tools .tap').nth(2).tap()
@@ -107,18 +110,18 @@ export const screens: readonly Screen[] = [
     },
   },
   ...[
-    { name: 'a retracement', tool: T.FIBONACCI_RETRACEMENT_LEVELS, taps: 2 },
-    { name: 'a planned position', tool: T.LONG_POSITION, taps: 1 },
-    { name: 'a note', tool: T.NOTE, taps: 1 },
-    { name: 'a volume profile', tool: T.FIXED_RANGE_VOLUME_PROFILE, taps: 2 },
-  ].map(({ name, tool, taps }) => ({
+    { name: 'a retracement', tool: T.FIBONACCI_RETRACEMENT_LEVELS, tapCount: 2 },
+    { name: 'a planned position', tool: T.LONG_POSITION, tapCount: 1 },
+    { name: 'a note', tool: T.NOTE, tapCount: 1 },
+    { name: 'a volume profile', tool: T.FIXED_RANGE_VOLUME_PROFILE, tapCount: 2 },
+  ].map(({ name, tool, tapCount }) => ({
     name: `settings of ${name}`,
-    open: (chart: ChartPage) => openDrawing(chart, tool, taps),
+    open: (chart: ChartPage) => openDrawingSettings(chart, tool, tapCount),
   })),
   ...['points', 'periods'].map((name, i) => ({
     name: `drawing ${name}`,
     open: async (chart: ChartPage) => {
-      await openDrawing(chart, T.SLASH, 2)
+      await openDrawingSettings(chart, T.SLASH, 2)
       await chart.page
         .locator('.sheet .tabs > button')
         .nth(i + 1)
@@ -128,7 +131,7 @@ export const screens: readonly Screen[] = [
   {
     name: 'colours',
     open: async (chart) => {
-      await openDrawing(chart, T.SLASH, 2)
+      await openDrawingSettings(chart, T.SLASH, 2)
       await chart.page.locator('.sheet .strip > button').first().tap()
     },
   },
@@ -142,7 +145,7 @@ export const screens: readonly Screen[] = [
     },
   },
   {
-    name: 'about an indicator',
+    name: 'description of an indicator',
     open: async (chart) => {
       await openIndicators(chart)
       await chart.page.locator('.side-row > .tap').first().tap()
@@ -162,7 +165,7 @@ export const screens: readonly Screen[] = [
   { name: 'jump', open: (chart) => openFeature(chart, '.keys .key') },
   { name: 'time zone', open: (chart) => openFeature(chart, 'button.row', 2) },
   { name: 'settings', open: openSettings },
-  { name: 'one setting', open: (chart) => openSettings(chart, 2) },
+  { name: 'options of a setting', open: (chart) => openSettings(chart, 2) },
   { name: 'theme', open: (chart) => openSettings(chart, 6) },
   { name: 'templates', open: (chart) => openFeature(chart, '.grid .key', 3) },
   { name: 'share', open: (chart) => openFeature(chart, '.keys:not(.grid) .key', 3) },
@@ -203,11 +206,11 @@ export const screens: readonly Screen[] = [
     },
   },
   { name: 'replay result', open: finishReplay },
-  { name: 'test result', open: finishTest },
+  { name: 'exam result', open: finishExam },
   {
     name: 'ranking',
     open: async (chart) => {
-      await finishTest(chart)
+      await finishExam(chart)
       await chart.page.locator('.sheet button.row').tap()
       await chart.page.locator('.sheet .rank').first().waitFor()
     },
@@ -215,23 +218,23 @@ export const screens: readonly Screen[] = [
   { name: 'order form', open: (chart) => openReplayOrders(chart, 'Trade') },
   { name: 'no orders', open: (chart) => openReplayOrders(chart, 'Order') },
   { name: 'executed order', open: buyInReplay },
-  { name: 'orders', open: openReplayOrder },
+  { name: 'orders', open: openOrderDetails },
   {
     name: 'order history',
     open: async (chart) => {
-      await openReplayOrder(chart, 1)
+      await openOrderDetails(chart, 1)
       const { page } = chart
-      await chart.tapSeen(page.locator('.sheet').last().locator('.sheet-foot button'))
-      await chart.tapSeen(page.locator('.van-dialog__confirm'))
+      await chart.tapWhenReady(page.locator('.sheet').last().locator('.sheet-foot button'))
+      await chart.tapWhenReady(page.locator('.van-dialog__confirm'))
       await page.locator('.sheet .tabs > button').last().tap()
     },
   },
-  { name: 'modify an order', open: (chart) => openReplayOrder(chart, 0) },
-  { name: 'close an order', open: (chart) => openReplayOrder(chart, 1) },
+  { name: 'modify an order', open: (chart) => openOrderDetails(chart, 0) },
+  { name: 'close an order', open: (chart) => openOrderDetails(chart, 1) },
   {
     name: 'replay in a period without bars',
     open: async (chart) => {
-      await chart.askScreen('toReplay')
+      await chart.callScreen('toReplay')
       await chart.page.waitForFunction(() => {
         const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
         const { replay } = $pinia.state.value
@@ -245,47 +248,52 @@ export const screens: readonly Screen[] = [
   },
 ]
 
-/** Draws with taps in the upper half of the chart, which leaves the drawing selected. It replaces that of the phone before. */
-async function draw({ page }: ChartPage, tool: number, taps: number): Promise<void> {
+/**
+ * Deletes all drawings, and draws a new one with taps in the upper half of the chart. The new drawing stays selected.
+ */
+async function draw({ page }: ChartPage, tool: number, tapCount: number): Promise<void> {
   await page.evaluate((type) => {
     const { webChart_SetCurrentToolType, webChart_DeleteDrawIndex, webChartPanelArray } = Object(window)
     webChart_DeleteDrawIndex(webChartPanelArray[0].name, 1)
     webChart_SetCurrentToolType(type)
   }, tool)
   await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
-  for (let i = 0; i < taps; i++) await page.touchscreen.tap(80 + i * 120, 240 - i * 60)
+  for (let i = 0; i < tapCount; i++) await page.touchscreen.tap(80 + i * 120, 240 - i * 60)
   await page.locator('.edit-tools').waitFor()
 }
 
-async function openDrawing(chart: ChartPage, tool: number, taps: number): Promise<void> {
-  await draw(chart, tool, taps)
+async function openDrawingSettings(chart: ChartPage, tool: number, tapCount: number): Promise<void> {
+  await draw(chart, tool, tapCount)
   await chart.page.locator('.edit-tools .tap').first().tap()
   await chart.page.locator('.sheet-foot').waitFor()
 }
 
-/** Opens a replay that is ready to start, and taps a control of its bar. */
+/** Opens a replay and waits until it can start. Then taps a button of its toolbar if `control` is given. */
 async function openReplay(chart: ChartPage, control?: string): Promise<void> {
-  await chart.askScreen('toReplay')
+  await chart.callScreen('toReplay')
   const { page } = chart
-  // Its bars come while the page itself is still loading code.
+  // The replay loads its bars while the page is still loading code, which may take long.
   await page.locator('.replay-tool .now:enabled').waitFor({ timeout: 30_000 })
   if (control) await page.locator(`.replay-tool ${control}`).tap()
 }
 
 async function finishReplay(chart: ChartPage): Promise<void> {
   await openReplay(chart, '.now')
-  await chart.tapSeen(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
+  await chart.tapWhenReady(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
 }
 
-/** A replay becomes a test when one from the history is opened. */
-async function finishTest(chart: ChartPage): Promise<void> {
+/**
+ * Finishes an exam. The page only opens exams from the history of replays, so this function starts a
+ * replay and changes its mode.
+ */
+async function finishExam(chart: ChartPage): Promise<void> {
   await openReplay(chart)
   await chart.page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     $pinia._s.get('replay').setReplayMode(2)
   })
   await chart.page.locator('.replay-tool .now').tap()
-  await chart.tapSeen(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
+  await chart.tapWhenReady(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
 }
 
 async function openTrainings(chart: ChartPage): Promise<void> {
@@ -294,9 +302,11 @@ async function openTrainings(chart: ChartPage): Promise<void> {
   await chart.page.locator('.sheet .categories').waitFor()
 }
 
-/** Opens an order sheet in a replay that has begun. */
+/**
+ * Starts a replay with a balance and one entry in the order history. Then opens the order form or the list of orders.
+ */
 async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Promise<void> {
-  await chart.askScreen('toReplay')
+  await chart.callScreen('toReplay')
   await chart.page.waitForFunction(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     const { order, replay } = $pinia.state.value
@@ -311,11 +321,12 @@ async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Pr
 
 async function buyInReplay(chart: ChartPage): Promise<void> {
   await openReplayOrders(chart, 'Trade')
-  await chart.tapSeen(chart.page.locator('.sheet .submit'))
+  await chart.tapWhenReady(chart.page.locator('.sheet .submit'))
   await chart.page.locator('.sheet .done').waitFor()
 }
 
-async function openReplayOrder(chart: ChartPage, button?: number): Promise<void> {
+/** Buys in a replay, and opens the details of the order. Then taps the button with the index `button` below them. */
+async function openOrderDetails(chart: ChartPage, button?: number): Promise<void> {
   await buyInReplay(chart)
   await chart.page.locator('.sheet').last().locator('.sheet-foot button').last().tap()
   await chart.page.locator('.order-line').tap()
@@ -338,13 +349,13 @@ async function openSearch({ page }: ChartPage): Promise<void> {
   await page.locator('.sheet .tabs > button').nth(3).waitFor()
 }
 
-/** A button of the more-features menu, by its place. */
-async function openFeature({ page }: ChartPage, kind: string, place = 0): Promise<void> {
+/** Opens the menu with more features, and taps one of the elements that match `selector`. */
+async function openFeature({ page }: ChartPage, selector: string, index = 0): Promise<void> {
   await page.locator('.full-toolbar .bar > button').last().tap()
-  await page.locator(`.sheet ${kind}`).nth(place).tap()
+  await page.locator(`.sheet ${selector}`).nth(index).tap()
 }
 
-async function openSettings(chart: ChartPage, row?: number): Promise<void> {
+async function openSettings(chart: ChartPage, rowIndex?: number): Promise<void> {
   await openFeature(chart, 'button.row', 3)
-  if (row !== undefined) await chart.page.locator('.sheet').last().locator('button.row').nth(row).tap()
+  if (rowIndex !== undefined) await chart.page.locator('.sheet').last().locator('button.row').nth(rowIndex).tap()
 }

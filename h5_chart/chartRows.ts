@@ -1,66 +1,73 @@
 /**
- * The saved charts in the browser's database: a row for each version that a page has stored, with its owner. A row is there once
- * it is written, also when the phone ends the app, and there is room for all.
+ * Stores the saved charts in the browser's database. Each version of a chart has a row. Unlike the local storage, the
+ * database has space for all charts, and keeps each written row even if the phone ends the app.
  */
-import { answerTo, endOf, tableIn } from './database'
+import { completionOf, createTableOpener, resultOf } from './database'
 import { chartListKey } from './storageBackup'
 
-/** With the `shareId`: the service tells it later, and that makes no new version. */
+/** The key of a row. Contains the `shareId`, because the service may add it later without a new version. */
 export type RowKey = readonly [owner: string, name: string, version: number, shareId: string]
 
-const openRows = tableIn('charts', 'charts')
+const openRows = createTableOpener('charts', 'charts')
 
-/** Beside the charts: a page has found a list of charts in the local storage. */
-const foundList = ['list']
+/**
+ * The key of a row without a chart, which is written as soon as the local storage has a list of charts. If the list is
+ * missing later, this row shows that the user has emptied the local storage.
+ */
+const listMarkerKey = ['list']
 
-/** Mostly there are no charts on this phone then, and the database is only being made: nobody waits for it. */
+/**
+ * Whether the app starts for the first time on this phone. Then nothing waits for the database, because it has no
+ * charts and must first be created.
+ */
 export let isFirstStart: boolean | undefined
 
 /**
- * Whoever empties the local storage wants nothing to come back, though a page may have stored something else since. Where a list never
- * found room, nobody has emptied it: there, the charts are in the database alone.
+ * Returns the keys of all charts. If the list of charts has disappeared from the local storage, the user has
+ * emptied it: then deletes all charts in the database, too. Keeps them if there never was a list, because the local
+ * storage had no space for it.
  */
-async function askForKeys(): Promise<readonly RowKey[]> {
+async function loadKeys(): Promise<readonly RowKey[]> {
   isFirstStart ??= localStorage.length === 0
   const hasList = chartListKey in localStorage
   const rows = await openRows('readonly')
-  const all = (await answerTo(rows.getAllKeys())) as unknown[][]
-  const keys = all.filter(({ length }) => length > foundList.length) as unknown as RowKey[]
-  const hadList = keys.length < all.length
-  if (hadList === hasList) return keys
-  const changed = await openRows('readwrite')
-  if (hasList) changed.put('', foundList)
-  else changed.clear()
+  const allKeys = (await resultOf(rows.getAllKeys())) as unknown[][]
+  const keys = allKeys.filter(({ length }) => length > listMarkerKey.length) as unknown as RowKey[]
+  const hasListMarker = keys.length < allKeys.length
+  if (hasListMarker === hasList) return keys
+  const writableRows = await openRows('readwrite')
+  if (hasList) writableRows.put('', listMarkerKey)
+  else writableRows.clear()
   return hasList ? keys : []
 }
 
-let early: ReturnType<typeof askForKeys> | undefined
-/** For the first step of the page: the answer comes while its other scripts arrive. */
-export function askEarly(): void {
-  early = askForKeys()
-  early.catch(() => {
-    // Whoever wants to know asks again.
-    early = undefined
+let preloadedKeys: ReturnType<typeof loadKeys> | undefined
+/** Requests the keys of all charts when the page starts, so that they arrive while the page's other scripts load. */
+export function preloadRowKeys(): void {
+  preloadedKeys = loadKeys()
+  preloadedKeys.catch(() => {
+    // `readRowKeys` will try again.
+    preloadedKeys = undefined
   })
 }
 
-export function readKeys(): ReturnType<typeof askForKeys> {
-  const keys = early ?? askForKeys()
-  early = undefined
+export function readRowKeys(): ReturnType<typeof loadKeys> {
+  const keys = preloadedKeys ?? loadKeys()
+  preloadedKeys = undefined
   return keys
 }
 
 export async function readRows(keys: readonly RowKey[]): Promise<readonly string[]> {
   if (keys.length === 0) return []
   const rows = await openRows('readonly')
-  return Promise.all(keys.map((key) => answerTo<string>(rows.get(key as unknown as IDBValidKey))))
+  return Promise.all(keys.map((key) => resultOf<string>(rows.get(key as unknown as IDBValidKey))))
 }
 
-/** All or nothing. */
+/** Writes and deletes rows in one transaction: either all changes are stored, or none. */
 export async function changeRows(added: ReadonlyMap<RowKey, string>, removed: readonly RowKey[]): Promise<void> {
   const rows = await openRows('readwrite')
   for (const key of removed) rows.delete(key as unknown as IDBValidKey)
   for (const [key, text] of added) rows.put(text, key as unknown as IDBValidKey)
   rows.transaction.commit?.()
-  await endOf(rows.transaction)
+  await completionOf(rows.transaction)
 }

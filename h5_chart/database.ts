@@ -1,31 +1,35 @@
-/** The browser's databases, each of one table. It imports nothing: the page asks them while its other scripts arrive. */
+/**
+ * Opens the browser's databases (IndexedDB), each with one table. Imports nothing, because the page uses it before its
+ * other scripts have loaded.
+ */
 
-/** ms, after which a database that doesn't answer has no part in what the page stores. */
-const longestConnecting = 30_000
+/** Time in which a database must open, ms. Otherwise the page works without it. */
+const connectTimeout = 30_000
 
-export const answerTo = <Answer>(request: IDBRequest<Answer>): Promise<Answer> =>
+/** Returns the result of a request to a database. */
+export const resultOf = <Result>(request: IDBRequest<Result>): Promise<Result> =>
   new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
   })
 
-/** Settles when all of it has arrived. */
-export const endOf = (transaction: IDBTransaction): Promise<unknown> =>
+/** Settles when all changes of a transaction are stored. */
+export const completionOf = (transaction: IDBTransaction): Promise<unknown> =>
   new Promise((resolve, reject) => {
     transaction.oncomplete = resolve
     transaction.onabort = reject
   })
 
-/** What this gives opens the table, and connects when it must. */
-export function tableIn(name: string, table: string, options?: IDBObjectStoreParameters) {
+/** Returns a function that opens the table for reading or writing. It connects to the database if necessary. */
+export function createTableOpener(name: string, table: string, options?: IDBObjectStoreParameters) {
   let database: Promise<IDBDatabase> | undefined
 
   async function connect(): Promise<IDBDatabase> {
     const request = indexedDB.open(name, 1)
     request.onupgradeneeded = () => request.result.createObjectStore(table, options)
-    const silence = new Promise<never>((_, reject) => setTimeout(reject, longestConnecting))
-    const connection = await Promise.race([answerTo(request), silence])
-    // Some web views end it while the page is hidden.
+    const timeout = new Promise<never>((_, reject) => setTimeout(reject, connectTimeout))
+    const connection = await Promise.race([resultOf(request), timeout])
+    // Some web views close the connection while the page is hidden.
     connection.onclose = () => {
       database = undefined
     }

@@ -1,27 +1,28 @@
 /**
- * The console on the phone itself, for testers without a cable: keeps the last lines, and shows them when `debugConsole`
- * is told to. Loads before everything else, so that it hears the start.
+ * A console on the page itself, for testers whose phone isn't connected to a computer. It keeps the last lines, and
+ * `window.debugConsole` shows and hides it. Loads first, so that it also contains the messages of the start.
  */
 const version = '10/22 13:43'
-const keptLines = 300
-const longestLine = 2000
+const maxLines = 300
+const maxLineLength = 2000
 
 const root = document.createElement('pre')
 root.id = 'debug-console'
 root.hidden = true
 root.dir = 'ltr'
-// Above it and below it stands what leads to the field in which it is told to go.
+// Leaves space above and below, so that testers can still reach the field where they type the
+// code that hides the console.
 root.style.cssText =
   'position: fixed; top: 48px; right: 0; bottom: 55%; left: 0; max-height: 210px; z-index: 99999; margin: 0; padding: 8px; overflow: auto; background: #111214e6; color: #d4d5d9; font: 10px/1.4 monospace; white-space: pre-wrap; word-break: break-all'
 document.body.append(root)
 
-function textOf(value: unknown): string {
+function formatValue(value: unknown): string {
   if (value instanceof Error) return value.stack ?? value.message
   if (typeof value !== 'object' || value === null) return String(value)
   try {
     return JSON.stringify(value)
   } catch {
-    // A record that holds itself.
+    // `JSON.stringify` fails if the object contains itself.
     return String(value)
   }
 }
@@ -32,35 +33,35 @@ interface Line {
 }
 const lines: Line[] = []
 
-function write({ text, colour }: Line): void {
+function showLine({ text, colour }: Line): void {
   const element = document.createElement('div')
   element.textContent = text
   element.style.color = colour
   root.append(element)
 }
 
-function keep(values: readonly unknown[], colour: string): void {
-  const line = { text: values.map(textOf).join(' ').slice(0, longestLine), colour }
+function addLine(values: readonly unknown[], colour: string): void {
+  const line = { text: values.map(formatValue).join(' ').slice(0, maxLineLength), colour }
   lines.push(line)
-  if (lines.length > keptLines) lines.shift()
-  if (!root.hidden) write(line)
+  if (lines.length > maxLines) lines.shift()
+  if (!root.hidden) showLine(line)
 }
 
 const colours = { log: '', warn: '#f5a623', error: '#ff6b6b' }
 for (const level of ['log', 'warn', 'error'] as const) {
-  const log = console[level].bind(console)
+  const originalMethod = console[level].bind(console)
   console[level] = (...values: unknown[]) => {
-    keep(values, colours[level])
-    log(...values)
+    addLine(values, colours[level])
+    originalMethod(...values)
   }
 }
-window.addEventListener('error', ({ error, message }) => keep([error ?? message], colours.error))
-window.addEventListener('unhandledrejection', ({ reason }) => keep([reason], colours.error))
+window.addEventListener('error', ({ error, message }) => addLine([error ?? message], colours.error))
+window.addEventListener('unhandledrejection', ({ reason }) => addLine([reason], colours.error))
 
 function show(): void {
   root.hidden = false
   root.replaceChildren()
-  lines.forEach(write)
+  lines.forEach(showLine)
   root.scrollTop = root.scrollHeight
 }
 

@@ -1,9 +1,9 @@
 /**
- * The page's environment: runs before the engine and the app, since option tables read the primary colour while they
- * load. Publishes `env`, `orvPIds`, `primaryColor` and `logWithTime`.
+ * Sets up the environment of the page. Runs before the engine and the app, because the engine's default options use the
+ * primary colour. Publishes `env`, `orvPIds`, `primaryColor` and `logWithTime` on `window`.
  */
 import { getUrlQuery } from './pageAddress'
-import { type Mode, settingsOf, unfitSettings } from './settings'
+import { invalidSettings, type Mode, settingsOf } from './settings'
 
 interface PageEnvironment {
   readonly mode: string
@@ -27,8 +27,8 @@ declare global {
 }
 
 /**
- * One console line with the device's local time in front, as 13:43:05. The platform's own form would cost the page's start
- * a tenth of its time: the first one that is asked for loads the rules of its language.
+ * Writes a line to the console, with the local time before it (13:43:05). `toTimeString` is fast. Localized formats
+ * would slow down the start of the page by a tenth, because the browser first loads the rules of the language.
  */
 export function logWithTime(...values: unknown[]): void {
   console.log(new Date().toTimeString().slice(0, 8), ...values)
@@ -39,10 +39,10 @@ export const orvPIds: readonly number[] = [22, 47]
 
 const query = getUrlQuery()
 const mode = query.mode || 'dev'
-const knownMode: Mode = mode === 'prod' || mode === 'test' ? mode : 'dev'
+const settingsMode: Mode = mode === 'prod' || mode === 'test' ? mode : 'dev'
 
-/** Of the mode in the page address. Secret in part: never log it. */
-export const pageSettings = settingsOf(knownMode)
+/** The settings for the mode in the page's URL. Never log them, because some are secret. */
+export const pageSettings = settingsOf(settingsMode)
 
 export const env: PageEnvironment = {
   mode,
@@ -56,19 +56,19 @@ export const env: PageEnvironment = {
   socketToken: pageSettings.socketToken,
 }
 
-const ownApp = orvPIds.includes(Number(query.productId ?? orvPIds[0]))
-const primaryColor = ownApp ? '#83EF75' : '#fbdc1b'
+const isOwnApp = orvPIds.includes(Number(query.productId ?? orvPIds[0]))
+const primaryColor = isOwnApp ? '#83EF75' : '#fbdc1b'
 
-const { token: _token, orvToken: _orvToken, ...shownQuery } = query
-logWithTime('query', shownQuery)
+const { token: _token, orvToken: _orvToken, ...loggableQuery } = query
+logWithTime('query', loggableQuery)
 logWithTime('env', mode, env.tlApi, env.proxyApi, env.quoteWs, env.tickWs)
-const unfit = unfitSettings(knownMode)
-if (unfit.length > 0) logWithTime('This build has no proper value for', unfit.join(', '))
+const invalidNames = invalidSettings(settingsMode)
+if (invalidNames.length > 0) logWithTime('This build has no proper value for', invalidNames.join(', '))
 
 const rootElement = document.documentElement
 rootElement.setAttribute('mode', mode)
-rootElement.classList.toggle('own-app', ownApp)
+rootElement.classList.toggle('own-app', isOwnApp)
 rootElement.style.setProperty('--primary-color', primaryColor)
-rootElement.style.setProperty('--primary-txt-color', ownApp ? '#3FAC32' : '#deaa0d')
+rootElement.style.setProperty('--primary-txt-color', isOwnApp ? '#3FAC32' : '#deaa0d')
 
 Object.assign(window, { env, orvPIds, primaryColor, logWithTime })

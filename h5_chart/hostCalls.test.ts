@@ -1,20 +1,20 @@
 import { expect, test, vi } from 'vitest'
-import { answerHost } from './hostCalls'
+import { handleHostCalls } from './hostCalls'
 
-test('calls are made in their order once the page answers, also when one fails and the host calls meanwhile', () => {
-  const report = vi.spyOn(console, 'error').mockReturnValue()
-  // A host may keep the function that it has found first.
+test('calls that the host makes before the page is ready are carried out later in the same order, even if one of them fails', () => {
+  const logError = vi.spyOn(console, 'error').mockReturnValue()
+  // A host may store the functions before the page is ready.
   const { openChart, login, exitChart } = Object(window)
   openChart('a')
   login('b')
   openChart('c')
-  const made: string[] = []
-  answerHost((name, json) => {
-    made.push(`${name} ${json}`)
+  const handledCalls: string[] = []
+  handleHostCalls((name, json) => {
+    handledCalls.push(`${name} ${json}`)
     if (json === 'a') exitChart()
     if (json === 'b') throw new Error('no such user')
   })
   openChart('d')
-  expect(made).toEqual(['openChart a', 'login b', 'openChart c', 'exitChart undefined', 'openChart d'])
-  expect(report).toHaveBeenCalledOnce()
+  expect(handledCalls).toEqual(['openChart a', 'login b', 'openChart c', 'exitChart undefined', 'openChart d'])
+  expect(logError).toHaveBeenCalledOnce()
 })

@@ -1,70 +1,91 @@
 /**
- * What a host calls on the page, there from the page's first script on. A host may call as soon as the page has loaded, while
- * the app still waits for its texts or its storage: such calls are kept, and made in their order.
+ * The functions that the host app may call on the page's `window`, as soon as the page has loaded. Each function takes
+ * one JSON text or nothing. The comments below name its fields.
  *
- * Two more stand there later. `getHasDialog()` comes with the chart, for the phone's way back: it closes what is open, or leaves
- * a replay, and gives back true. On anything else the host leaves the page. `setShareReplayContent(text)` comes with the first
- * replay: the host's words for a result that is shared.
+ * Two more functions are added later:
+ * - `getHasDialog()`: call it when the user goes back. It closes what is open on the page, or ends a replay, and
+ * returns true. If it returns false, nothing was open: leave the page, and call `exitChart()`.
+ * - `setShareReplayContent(text)`: sets your text for the picture that users share after a replay. It takes the plain
+ * text, not JSON, and exists once the user has opened a replay.
  */
-const hookNames = [
+const hostFunctionNames = [
   /**
-   * Opens a symbol; before the first call the page is empty. It takes the record that the quotes service lists for it, a `Stock`,
-   * of which `symbolId` must be there, as a text. The page asks nobody else whether the symbol is on the user's watchlist, whether
-   * its market is open, between which prices it was this year, and whether prices can be adjusted.
+   * Opens a symbol. The page is empty before the first call. Pass the complete record of the symbol from your
+   * quotes service. Only `symbolId` is required, as a string.
+   *
+   * The page doesn't request these fields itself: `selected` (1 if the symbol is on the user's watchlist),
+   * `tradeStatus` (the state of its market), `price52WeekHigh`, `price52WeekLow`, and `exType` (whether
+   * prices can be adjusted).
    */
   'openChart',
-  /** The trader leaves the chart: it is emptied, and a replay ends. A look at something else needs no call. */
+  /**
+   * Call it when the user leaves the chart. Empties the chart, and ends a replay. Don't call it if the user only looks
+   * at something else and comes back.
+   */
   'exitChart',
   /**
-   * {fullType}: 0 small, 1 fills the upright phone, 2 the turned one. The small chart has no button for it, and the page doesn't
-   * notice when the phone turns.
+   * Changes the size of the chart. `fullType`: 0 for the small chart, 1 for full screen, 2 for full screen in
+   * landscape. Also call it when the phone was turned, because the page doesn't notice that.
    */
   'chartFullScreen',
   /**
-   * {uid, token}, and the account's three, if he has one. Also a new token: the page doesn't tell when the old one has ended.
-   * Another account of the same user comes with `changeAccount`.
+   * Signs a user in, or updates the token. Fields: `uid`, `token`, and `acctId`, `bindId`, `orvToken` if the user has a
+   * trading account. Call it again with a new token before the old one expires: the page doesn't report an expired
+   * token. To switch to another account of the same user, call `changeAccount`.
    */
   'login',
+  /** Signs the user out. */
   'logout',
-  /** {acctId, bindId, orvToken} */
+  /**
+   * Switches to another trading account of the user. Fields: `acctId`, `bindId`, `orvToken`. All three are required.
+   */
   'changeAccount',
-  /** {acctId}, or nothing for any. */
+  /** Removes the user's trading account from the page. With the field `acctId`, only if this is the current account. */
   'unbindAccount',
-  /** What the services know of him has changed: his name and picture, or that he has shown who he is. */
+  /** Call it when the user's name or picture has changed. The page loads them again. */
   'updateUserInfo',
+  /** Call it when the user's identity was verified. The page loads the new state from the service. */
   'updateUserAuth',
-  /** {symbolId, selected}: the symbol is on his watchlist (1), or isn't any more (0). After `login`, the page doesn't know. */
+  /**
+   * Tells the page whether a symbol is on the user's watchlist. Fields: `symbolId`, and `selected` (1 or 0). Call it
+   * when the watchlist has changed, and after `login` for the current symbol.
+   */
   'modifyOptional',
-  /** {lang, dark, riseColor, fallColor, pointState}, all or some, as in the page's address. */
+  /**
+   * Changes the language and the look of the page. Fields: `lang`, `dark`, `riseColor`, `fallColor`, `pointState`, with
+   * the same values as in the page's URL (see `pageAddress.ts`). Omit the fields that stay as they are.
+   */
   'updateData',
-  /** The phone is online again. */
+  /** Call it when the phone is online again. The page reloads the bars of the chart. */
   'reloadChart',
 ] as const
-export type HookName = (typeof hookNames)[number]
+export type HostFunctionName = (typeof hostFunctionNames)[number]
 
-/** Each hook takes one JSON text, or nothing. */
-type Answer = (name: HookName, json: string) => void
-let answer: Answer | undefined
-const kept: [HookName, string][] = []
+type CallHandler = (name: HostFunctionName, json: string) => void
+let handleCall: CallHandler | undefined
+const queuedCalls: [HostFunctionName, string][] = []
 
-for (const name of hookNames) {
-  const call = (json: string): void => {
-    if (answer) answer(name, json)
-    else kept.push([name, json])
+for (const name of hostFunctionNames) {
+  const hostFunction = (json: string): void => {
+    if (handleCall) handleCall(name, json)
+    else queuedCalls.push([name, json])
   }
-  Object.assign(window, { [name]: call })
+  Object.assign(window, { [name]: hostFunction })
 }
 
-/** Called once the page can act on what the host wants. */
-export function answerHost(given: Answer): void {
-  // A hook may make the host call again: that comes last.
-  for (const [name, json] of kept) {
+/**
+ * Passes the host's calls to `handler`: first the queued ones, then each new call at once. Call
+ * it when the page is ready.
+ */
+export function handleHostCalls(handler: CallHandler): void {
+  // While a queued call is handled, the host may make another one. It is added to the end of the queue.
+  for (const [name, json] of queuedCalls) {
     try {
-      given(name, json)
+      handler(name, json)
     } catch (error) {
       console.error(`${name} failed.`, error)
     }
   }
-  kept.length = 0
-  answer = given
+  queuedCalls.length = 0
+  handleCall = handler
 }

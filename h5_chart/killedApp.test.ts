@@ -1,75 +1,82 @@
 /**
- * An app that the phone ends again and again, at any moment, with one or two pages and a database that is often slow. What a user
- * has chosen may be lost only as long as neither the disk nor the database has it, and never goes back to an older choice.
+ * Simulates an app that the phone ends repeatedly and at any moment, with one or two pages and an often slow
+ * database. A setting of the user may only be lost if neither the disk nor the database has it, and it never
+ * returns to an older value.
  */
 import { afterEach, expect, test, vi } from 'vitest'
-import { joinStorage } from './app/mergeStorage'
+import { mergeStorage } from './app/mergeStorage'
 
 type Texts = Record<string, string>
 type Changes = typeof import('./storageBackup')
 
-/** Of two records with two choices each. */
-const choices = ['x a', 'x b', 'y a', 'y b'].map((choice) => choice.split(' '))
-const chosen = (texts: Texts): number[] => choices.map(([key, field]) => JSON.parse(texts[key] ?? '{}')[field] ?? 0)
-const stored = (): Texts => ({ ...localStorage })
+/** The simulated settings: two records with two fields each. */
+const settings = ['x a', 'x b', 'y a', 'y b'].map((setting) => setting.split(' '))
+const readValues = (texts: Texts): number[] =>
+  settings.map(([key, field]) => JSON.parse(texts[key] ?? '{}')[field] ?? 0)
+const readAll = (): Texts => ({ ...localStorage })
 
-const { setTimeout: later } = window
+const { setTimeout: realSetTimeout } = window
 const { open } = IDBFactory.prototype
-const pause = () => new Promise((resolve) => later(resolve))
-const answerTo = (request: IDBRequest) =>
+const nextTask = () => new Promise((resolve) => realSetTimeout(resolve))
+const successOf = (request: IDBRequest) =>
   new Promise((resolve) => {
     request.onsuccess = resolve
   })
 
-/** Everything that was given to the database before is there when this settles. */
-async function askDatabase(ask = (changes: IDBObjectStore): IDBRequest => changes.count()): Promise<void> {
+/** Sends a request to the database, and waits for the response. All earlier requests are then finished, too. */
+async function requestDatabase(
+  createRequest = (changes: IDBObjectStore): IDBRequest => changes.count(),
+): Promise<void> {
   const request: IDBOpenDBRequest = open.call(indexedDB, 'lastChanges', 1)
   request.onupgradeneeded = () => request.result.createObjectStore('changes', { keyPath: 'key' })
-  await answerTo(request)
-  await answerTo(ask(request.result.transaction('changes', 'readwrite').objectStore('changes')))
+  await successOf(request)
+  await successOf(createRequest(request.result.transaction('changes', 'readwrite').objectStore('changes')))
   request.result.close()
-  await pause()
+  await nextTask()
 }
 
-/** A page hears nothing of the database until it is let. One that has ended never will. */
+/**
+ * A page of the app. While `isBlocked`, it receives no responses from the database. A page that was
+ * ended never receives them.
+ */
 class Page {
-  private readonly held: (() => void)[] = []
+  private readonly queuedResponses: (() => void)[] = []
   private changes!: Changes
 
-  constructor(public isSilent: boolean) {}
+  constructor(public isBlocked: boolean) {}
 
   async start(): Promise<this> {
     vi.spyOn(IDBFactory.prototype, 'open').mockImplementation((...given) => {
       const request = open.apply(indexedDB, given)
       request.addEventListener('success', (event) => {
-        if (!this.isSilent) return
+        if (!this.isBlocked) return
         event.stopImmediatePropagation()
-        this.held.push(() => request.onsuccess?.(event))
+        this.queuedResponses.push(() => request.onsuccess?.(event))
       })
       return request
     })
     const address = `./storageBackup.ts?page=${Math.random()}.ts`
     this.changes = await import(/* @vite-ignore */ address)
-    await this.changes.restoreChanges()(joinStorage)
+    await this.changes.restoreChanges()(mergeStorage)
     return this
   }
 
-  async hear(): Promise<void> {
-    this.isSilent = false
-    for (const answer of this.held.splice(0)) answer()
-    for (let i = 0; i < 3; i++) await askDatabase()
+  async unblock(): Promise<void> {
+    this.isBlocked = false
+    for (const respond of this.queuedResponses.splice(0)) respond()
+    for (let i = 0; i < 3; i++) await requestDatabase()
   }
 
-  choose([key, field]: readonly string[], value: number): void {
-    const before = localStorage.getItem(key)
-    const text = JSON.stringify({ ...JSON.parse(before ?? '{}'), [field]: value })
+  change([key, field]: readonly string[], value: number): void {
+    const previousText = localStorage.getItem(key)
+    const text = JSON.stringify({ ...JSON.parse(previousText ?? '{}'), [field]: value })
     localStorage.setItem(key, text)
-    this.changes.backUp(key, text, before)
+    this.changes.backUp(key, text, previousText)
   }
 }
 
-/** The same numbers below a limit for the same seed. */
-function chances(seed: number): (limit: number) => number {
+/** Creates a random generator that returns the same numbers below `limit` for the same seed. */
+function createRandom(seed: number): (limit: number) => number {
   let state = seed
   return (limit) => {
     state = (state * 48_271) % 2_147_483_647
@@ -82,43 +89,44 @@ afterEach(() => {
   localStorage.clear()
 })
 
-async function live(seed: number): Promise<void> {
-  const next = chances(seed)
-  await askDatabase((changes) => changes.clear())
+async function simulate(seed: number): Promise<void> {
+  const random = createRandom(seed)
+  await requestDatabase((changes) => changes.clear())
   let disk: Texts = {}
-  let last = 0
-  let safe = chosen(disk)
-  const newest = (texts: Texts) => chosen(texts).map((value, i) => Math.max(value, safe[i]))
+  let lastValue = 0
+  let safeValues = readValues(disk)
+  const newestValues = (texts: Texts) => readValues(texts).map((value, i) => Math.max(value, safeValues[i]))
   for (let start = 0; start < 7; start++) {
     localStorage.clear()
     Object.assign(localStorage, disk)
-    const pages = [await new Page(start > 0 && next(2) === 0).start()]
+    const pages = [await new Page(start > 0 && random(2) === 0).start()]
     const disks = [disk]
-    for (let step = next(6) + 1; step > 0; step--) {
-      const page = pages[next(pages.length)]
-      if (!page.isSilent || next(6) === 0) {
-        await page.hear()
-        expect(chosen(stored()), `start ${start}`).toEqual(newest(stored()))
-        if (pages.every(({ isSilent }) => !isSilent)) safe = chosen(stored())
+    for (let step = random(6) + 1; step > 0; step--) {
+      const page = pages[random(pages.length)]
+      if (!page.isBlocked || random(6) === 0) {
+        await page.unblock()
+        expect(readValues(readAll()), `start ${start}`).toEqual(newestValues(readAll()))
+        if (pages.every(({ isBlocked }) => !isBlocked)) safeValues = readValues(readAll())
       }
-      page.choose(choices[next(4)], ++last)
-      disks.push(stored())
-      if (next(8) === 0) pages.push(await new Page(next(2) === 0).start())
+      page.change(settings[random(4)], ++lastValue)
+      disks.push(readAll())
+      if (random(8) === 0) pages.push(await new Page(random(2) === 0).start())
     }
-    for (const page of pages) if (!page.isSilent) await page.hear()
-    if (pages.every(({ isSilent }) => !isSilent)) safe = newest(stored())
-    disks.push(stored())
-    // The first change ever counts once the disk has it.
-    disk = start === 0 ? stored() : disks[next(disks.length)]
-    safe = newest(disk)
+    for (const page of pages) if (!page.isBlocked) await page.unblock()
+    if (pages.every(({ isBlocked }) => !isBlocked)) safeValues = newestValues(readAll())
+    disks.push(readAll())
+    // An empty local storage isn't restored, so the disk always gets the changes of the first start.
+    disk = start === 0 ? readAll() : disks[random(disks.length)]
+    safeValues = newestValues(disk)
   }
 }
 
-// Those of some hundred histories that have found a fault.
+// Of several hundred seeds, only these have found faults.
 test.each([10, 19, 21, 23, 37, 55, 57])(
-  'no choice goes back to an older one, whenever the phone ends the app: %i',
+  'with the random seed %i, no setting returns to an older value, whenever the phone ends the app',
   (seed) => {
-    vi.spyOn(window, 'setTimeout').mockImplementation(((act: () => void, ms = 0) => later(act, ms / 100)) as never)
-    return live(seed)
+    vi.spyOn(window, 'setTimeout').mockImplementation(((act: () => void, ms = 0) =>
+      realSetTimeout(act, ms / 100)) as never)
+    return simulate(seed)
   },
 )

@@ -1,6 +1,6 @@
-/** The texts of the user's language come side by side with the page's scripts, not after them. */
+/** Loads the texts of the user's language while the page's scripts load. */
 import { languageFiles } from './app/locales/files'
 import { getQueryLang } from './pageAddress'
 
-// The app asks again for what doesn't come, and tells.
+// The app will request the file again, and report an error.
 languageFiles[`./${getQueryLang()}.json`]?.().catch(() => {})

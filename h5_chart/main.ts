@@ -1,4 +1,4 @@
-/** The page's start order: its environment, the engine, the app. */
+/** Starts the page. The order of these imports matters: first the environment, then the engine and the app. */
 import './debugConsole'
 import './hostCalls'
 import './storageRestored'

@@ -1,54 +1,70 @@
-/** What the page's address says: the session, the endpoints and the language. It imports nothing: the environment reads it. */
+/**
+ * Reads the parameters of the page's URL. Imports no other module, because `env.ts` needs the parameters before the
+ * engine and the app load.
+ */
 
 type Value = string | null
 
-/** What the app writes into the address, each value encoded. All of it may be missing. */
+/** The parameters that the host adds to the page's URL. Encode each value. */
 export interface PageAddress {
-  /** "prod", or the page looks for the services of `npm start`. */
+  /** Must be "prod" in an app. Otherwise the page connects to the services of `npm start`. */
   readonly mode?: Value
-  /** In place of the build's own services. */
+  /** Each of these four replaces a service address that was set when the page was built (see `h5_chart/.env`). */
   readonly tlApi?: Value
   readonly proxyApi?: Value
   readonly quoteWs?: Value
   readonly tickWs?: Value
-  /** Who is signed in: both, or nobody is. Tokens and colours are decoded twice, which matters only to one with a "%". */
+  /**
+   * The signed-in user. Omit both for a guest.
+   * The page decodes tokens and colours twice, so encode a token that contains a "%" twice.
+   */
   readonly uid?: Value
   readonly token?: Value
-  /** His trading account: all three, or he has none. */
+  /** The user's trading account. Omit all three if there is none. */
   readonly acctId?: Value
   readonly bindId?: Value
   readonly orvToken?: Value
-  /** A code of `app/tables/languages.ts`, not the phone's: Japanese is "jp". With any other, or none, the page is Chinese. */
+  /**
+   * A language code of `app/tables/languages.ts`. Some differ from the phone's: Japanese is "jp". Without a valid
+   * code, the page is Chinese.
+   */
   readonly lang?: Value
-  /** "1" is dark. */
+  /** "1" for the dark theme. */
   readonly dark?: Value
-  /** As "#00a480". */
+  /** The colours of rising and falling prices, for example "#00a480". */
   readonly riseColor?: Value
   readonly fallColor?: Value
-  /** 1 begins in full screen, 2 on a turned phone; else the chart is small, among the symbol's prices and terms. */
+  /**
+   * "1" for full screen, "2" for full screen in landscape. Otherwise the chart is small, and the page also shows
+   * prices and contract terms.
+   */
   readonly fullType?: Value
-  /** The app's number at the services. Those of `orvPIds` (`env.ts`) have the platform's own colours and pictures. So has none. */
+  /**
+   * The id of your app at the services. If it is one of `orvPIds` (`env.ts`) or missing, the page has the colours and
+   * pictures of the trading platform's own app.
+   */
   readonly productId?: Value
-  /** Kept for the app; the page shows nothing by it. */
+  /** Has no effect on the page. */
   readonly pointState?: Value
-  /** These go to the services with each request. */
+  /** The page sends these three to the services with each request. */
   readonly clientType?: Value
   readonly Gray?: Value
   readonly Review?: Value
 }
 
-/** A piece that can't be decoded counts as written, so that no address stops the page. */
-export function getUrlQuery(address: string = window.location.href): PageAddress {
+/** Returns the parameters of a URL. A value that can't be decoded stays as it is. */
+export function getUrlQuery(url: string = window.location.href): PageAddress {
   const query: Record<string, Value> = {}
-  const start = address.indexOf('?')
-  if (start < 0) return query
-  for (const piece of address.slice(start + 1).split('&')) {
-    const [key, value] = piece.split('=')
+  const queryStart = url.indexOf('?')
+  if (queryStart < 0) return query
+  for (const parameter of url.slice(queryStart + 1).split('&')) {
+    const [key, value] = parameter.split('=')
     query[key] = value ? decodeSafely(value) : null
   }
   return query
 }
 
+/** Decodes a text of a URL. Returns it unchanged if it can't be decoded. */
 export function decodeSafely(text: string): string {
   try {
     return decodeURIComponent(text)

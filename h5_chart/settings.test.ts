@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { settingsOf, unfitSettings } from './settings'
+import { invalidSettings, settingsOf } from './settings'
 
-test('the stand-in back-end serves "dev" and "test"; "prod" says what it lacks', () => {
-  expect(unfitSettings('dev')).toEqual([])
+test('the modes "dev" and "test" have all settings, and "prod" reports the missing ones', () => {
+  expect(invalidSettings('dev')).toEqual([])
   expect(settingsOf('test').signConstant).toHaveLength(8)
-  expect(unfitSettings('prod', { VITE_PROD_TL_API: 'https://api.example' })).toContain('VITE_PROD_EVENT_LIST_PATH')
-  expect(unfitSettings('prod', { VITE_PROD_TL_API: 'https://api.example' })).not.toContain('VITE_PROD_TL_API')
+  expect(invalidSettings('prod', { VITE_PROD_TL_API: 'https://api.example' })).toContain('VITE_PROD_EVENT_LIST_PATH')
+  expect(invalidSettings('prod', { VITE_PROD_TL_API: 'https://api.example' })).not.toContain('VITE_PROD_TL_API')
 })
 
 test.each([
@@ -22,11 +22,14 @@ test.each([
   ['SIGN_DIGEST', ['md5', 'MD5', 'sha1', 'sha256'], ['SHA256', 'sha-1', 'sha512']],
   ['ORDER_KEY', ['k'.repeat(16), 'k'.repeat(24), 'k'.repeat(32), 'ü'.repeat(8)], ['k'.repeat(31), 'ü'.repeat(17)]],
   ['ORDER_IV', ['i'.repeat(16)], ['i'.repeat(15), `${'i'.repeat(16)}\n`]],
-])('a wrong %s is named with its form and without its value, and none that works', (ending, right, wrong) => {
-  const named = (value: string) => {
-    const name = `VITE_PROD_${ending}`
-    return unfitSettings('prod', { [name]: value }).filter((text) => text.startsWith(name))
-  }
-  expect(right.flatMap(named)).toEqual([])
-  for (const value of wrong) expect(named(value)).toEqual([expect.not.stringContaining(value)])
-})
+])(
+  'reports an invalid %s with its required format and without its value, and accepts a valid one',
+  (settingName, validValues, invalidValues) => {
+    const reportsOf = (value: string) => {
+      const name = `VITE_PROD_${settingName}`
+      return invalidSettings('prod', { [name]: value }).filter((text) => text.startsWith(name))
+    }
+    expect(validValues.flatMap(reportsOf)).toEqual([])
+    for (const value of invalidValues) expect(reportsOf(value)).toEqual([expect.not.stringContaining(value)])
+  },
+)

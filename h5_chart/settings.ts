@@ -1,9 +1,10 @@
 /**
- * The settings that the build's environment files give the page, typed, one record for each mode. Whatever differs
- * between back-ends stands here and nowhere else. None of it is ever logged.
+ * The settings of a build: addresses, keys and texts that depend on the back-end. They come from environment variables,
+ * which `h5_chart/.env` describes. Never log them, because some are secret.
  */
 
-const endings = [
+/** The names of the environment variables, without their prefix `VITE_PROD_` or `VITE_TEST_`. */
+const settingNames = [
   'TL_API',
   'PROXY_API',
   'QUOTE_WS',
@@ -32,8 +33,11 @@ const endings = [
   'CONSOLE_STATE_CODE',
 ] as const
 
-/** Left empty, these follow another setting, or what they are for isn't there. Nothing reads the first three. */
-const mayBeEmpty: readonly string[] = [
+/**
+ * Settings that may be empty. Then another setting replaces them, or their feature is missing. The
+ * first three are never used.
+ */
+const optionalSettings: readonly string[] = [
   'TL_UUID',
   'TL_KEY',
   'TL_VI',
@@ -45,51 +49,63 @@ const mayBeEmpty: readonly string[] = [
   'CONSOLE_STATE_CODE',
 ]
 
-const hasBytes =
-  (...counts: number[]) =>
+const hasByteLength =
+  (...allowedLengths: number[]) =>
   (value: string) =>
-    counts.includes(new TextEncoder().encode(value).length)
+    allowedLengths.includes(new TextEncoder().encode(value).length)
 
-/** Any other value breaks what a trader comes to later, or the whole page. */
-const forms: { readonly [ending in (typeof endings)[number]]?: readonly [string, (value: string) => boolean] } = {
+/**
+ * The formats that settings must have, each with its description. A wrong value breaks the page, or a
+ * feature that is used later.
+ */
+const formats: { readonly [name in (typeof settingNames)[number]]?: readonly [string, (value: string) => boolean] } = {
   QUOTE_WS: ['begins with ws:// or wss://', (value) => /^\s*wss?:/i.test(value)],
-  // The page adds "/tick". Twice, that finds no prices: one is asked for every 3 s instead.
+  // The page adds "/tick". If the setting already ends with it, no live prices arrive, and the page
+  // requests a price every 3 s.
   TICK_WS: [
     'begins with ws:// or wss://, ends with neither / nor /tick',
     (value) => /^\s*wss?:(?!.*\/(tick)?$)/i.test(value),
   ],
   SIGN_DIGEST: ['md5, sha1 or sha256', (value) => ['md5', 'MD5', 'sha1', 'sha256'].includes(value)],
-  ORDER_KEY: ['16, 24 or 32 bytes', hasBytes(16, 24, 32)],
-  ORDER_IV: ['16 bytes', hasBytes(16)],
+  ORDER_KEY: ['16, 24 or 32 bytes', hasByteLength(16, 24, 32)],
+  ORDER_IV: ['16 bytes', hasByteLength(16)],
 }
 
 export type Mode = 'dev' | 'test' | 'prod'
 type Values = Readonly<Record<string, string | undefined>>
 
 export interface Settings {
-  /** Base addresses of the two REST services and of the two push sockets. */
+  /** Addresses of the two REST services and the two push services. */
   readonly tlApi: string
   readonly proxyApi: string
   readonly quoteWs: string
   readonly tickWs: string
-  /** Image upload service and the host that serves the images; empty: the address of `tlApi`. */
+  /**
+   * Addresses of the service that images are uploaded to, and of the host that serves them. If empty, `tlApi` is used.
+   */
   readonly uploadApi: string
   readonly imageHost: string
   readonly tlUUID: string
   readonly tlKey: string
   readonly tlVi: string
-  /** Token of the quote socket while no trading account is known. */
+  /** Token for the push service while the user has no trading account. */
   readonly socketToken: string
-  /** Shared with the services: how requests are signed and how an order is encrypted. */
+  /**
+   * Constant and algorithm for the signature of requests, key and IV for the encryption of orders. The
+   * services must use the same.
+   */
   readonly signConstant: string
   readonly signDigest: 'md5' | 'sha1' | 'sha256'
   readonly orderKey: string
   readonly orderIv: string
-  /** Where the quotes service lists the events behind a marker. */
+  /** Path on the quotes service that returns the events of an event marker. */
   readonly eventListPath: string
-  /** The web site that shows shared charts. */
+  /** Address of the web site that shows shared charts. */
   readonly shareLinkBase: string
-  /** What stands on a picture of the chart: a line, the pictures of the usual apps and of the platform's own, and a face for users without one. */
+  /**
+   * Text and pictures for images of the chart that users share. The trading platform's own app shows `ownAppLogo` and
+   * `ownAppHeader`, all other apps show those of the brand. The avatars are for users without a picture.
+   */
   readonly shareSlogan: string
   readonly brandLogo: string
   readonly brandHeader: string
@@ -97,25 +113,29 @@ export interface Settings {
   readonly ownAppHeader: string
   readonly avatar: string
   readonly avatarDark: string
-  /** What a tester types to see the page's own console, to hide it, and to write the state of the stores into it. */
+  /**
+   * Codes that testers type into the page to show the debug console, to hide it, and to log the state of the stores.
+   */
   readonly consoleShowCode: string
   readonly consoleHideCode: string
   readonly consoleStateCode: string
 }
 
-/** The names for which a mode has no value, and those whose value can't be right, with the form that it needs. */
-export function unfitSettings(mode: Mode, values: Values = import.meta.env): string[] {
-  return endings.flatMap((ending) => {
-    const name = prefixOf(mode) + ending
-    const value = values[name]
-    if (!value) return mayBeEmpty.includes(ending) ? [] : name
-    const [form, fits] = forms[ending] ?? []
-    return !fits || fits(value) ? [] : `${name} (${form})`
+/**
+ * Returns the names of the missing and invalid settings of a mode. An invalid one is followed by its required format.
+ */
+export function invalidSettings(mode: Mode, values: Values = import.meta.env): string[] {
+  return settingNames.flatMap((name) => {
+    const variable = prefixOf(mode) + name
+    const value = values[variable]
+    if (!value) return optionalSettings.includes(name) ? [] : variable
+    const [format, isValid] = formats[name] ?? []
+    return !isValid || isValid(value) ? [] : `${variable} (${format})`
   })
 }
 
 export function settingsOf(mode: Mode, values: Values = import.meta.env): Settings {
-  const read = (ending: (typeof endings)[number]) => values[prefixOf(mode) + ending] ?? ''
+  const read = (name: (typeof settingNames)[number]) => values[prefixOf(mode) + name] ?? ''
   const digest = read('SIGN_DIGEST')
   return {
     tlApi: read('TL_API'),
@@ -147,7 +167,7 @@ export function settingsOf(mode: Mode, values: Values = import.meta.env): Settin
   }
 }
 
-/** "dev" and "test" share one back-end. */
+/** The modes "dev" and "test" share their settings. */
 function prefixOf(mode: Mode): string {
   return mode === 'prod' ? 'VITE_PROD_' : 'VITE_TEST_'
 }

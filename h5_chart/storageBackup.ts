@@ -1,252 +1,305 @@
 /**
- * Keeps what the local storage loses when the phone ends the app: the browser brings its changes to the disk seconds later,
- * or many minutes when much is written. So each goes to the browser's database too, which writes at once, and the next start
- * takes from there what is missing. It asks before the page's other scripts have come, so this imports next to nothing.
+ * Backs up the local storage. Browsers write its changes to the disk seconds later, or many minutes later if
+ * there are many. If the phone ends the app before, these changes are lost. So each change is also written to a
+ * database, which saves it at once, and the next start restores what is missing.
  *
- * The database has a copy of the local storage, and every change since. When it has missed one, it begins anew with another
- * copy. So what belongs together, as lists and their owner, comes back together. A local storage that was emptied stays empty.
- * Saved charts have a database of their own (`chartRows.ts`).
+ * The database contains a copy of the local storage, and every later change. If a change couldn't be written, the
+ * database gets a new copy. So entries that belong together, such as a list and its owner, are restored together.
+ * If the local storage was emptied, it stays empty. Saved charts have their own database (`chartRows.ts`).
  *
- * This is the order of events:
- * 1. The page starts, and asks the database whether that has later changes than the local storage (`restoreChanges`).
- * 2. Mostly the answer is there before the page's scripts. What was lost is put back, and the page starts with it.
- * 3. Some web views answer late. Then the page goes on, and notes what it replaces in the local storage (`noteMeanwhile`). When the
- *    answer comes, both are joined, and the page reads everything anew.
- * 4. When no answer comes as long as the page is open, the next start finds these notes, and joins what the database tells then.
+ * The steps:
+ * 1. The page starts, and requests the changes that the local storage lacks from the database (`restoreChanges`).
+ * This happens before the other scripts have loaded, so this module imports very little.
+ * 2. Usually, the database responds before the scripts have loaded. Lost changes are restored, and the page
+ * starts with them.
+ * 3. In some web views, the database responds late, and the page starts without it. If the page then changes an
+ * entry of the local storage, it keeps the previous text in a note (`noteReplacedText`). Notes are also entries
+ * of the local storage. When the database responds, the backup is merged with the local storage, and the page
+ * reads everything again.
+ * 4. If the database doesn't respond while the page is open, the next start finds the notes, and merges the
+ * backup with the local storage.
  */
-import { answerTo, endOf, tableIn } from './database'
+import { completionOf, createTableOpener, resultOf } from './database'
 
-/** ms, once the page could start: the answer waits behind the page's scripts. */
-const patience = 500
-/** ms in which an order in doubt may still come back. */
-const longestSilence = 10_000
-/** Where the local storage has the time of its last change. */
-const timeKey = 'lastChange'
-/** Where it has saved charts. */
-export const chartListKey = 'localChartList'
-/** For how long the last start has waited in vain, ms. The next one doesn't wait for as long again. */
-const silenceKey = 'silentDatabase'
 /**
- * What a page has stored before the database answered, each with the text that it replaced. The time of the last change stays
- * as it was until then, so that the next page can ask when this one gets no answer. Once it is joined, an empty text stands there
- * and gets to the database: the local storage may fall back to what it was before.
+ * How long a page that is ready to start waits for the database, ms. Even if the database has responded earlier, the
+ * page can only handle the response when its scripts have run.
  */
-const meanwhileKey = 'storedMeanwhile'
-/** So many of these notes are kept: what older ones tell has long reached the disk. */
+const startTimeout = 500
+/** How long orders wait for restored changes, ms. These may contain an order whose result is unknown. */
+const restoreTimeout = 10_000
+/** The time of the last change is stored in the local storage under this key. */
+const lastChangeKey = 'lastChange'
+/** The saved charts are stored in the local storage under this key. */
+export const chartListKey = 'localChartList'
+/**
+ * If the last start has waited for the database in vain, its waiting time is stored under this key, in ms. The next
+ * start only waits if its limit is longer.
+ */
+const failedWaitKey = 'silentDatabase'
+/**
+ * The keys of all notes begin with this text. Until the database responds, each page has a note with the previous texts
+ * of the entries that it has changed. The time of the last change isn't updated meanwhile, so that the next page can
+ * still compare the local storage with the database.
+ *
+ * After the backup was merged, the note becomes an empty text. This change is also written to the database, because the
+ * local storage may lose it.
+ */
+const notesKeyPrefix = 'storedMeanwhile'
+/** Maximum number of notes. Older ones are deleted after a merge: their changes have long been written to the disk. */
 const maxNotes = 20
-/** Letters. Of small records each field counts; a longer text is only noted as changed. */
-const longestRecord = 10_000
+/**
+ * Maximum length of a previous text in a note, in characters. Entries with shorter texts are merged field by field. For
+ * a longer text, the note only says that the entry has changed.
+ */
+const maxNotedLength = 10_000
 
+/** A record of the database. */
 interface Change {
-  /** The copy has an empty one. */
+  /** Empty for the record with the copy of the local storage. */
   readonly key: string
+  /** Time of the change, ms. */
   readonly at: number
-  /** None when it was removed. */
+  /** Undefined if the entry was removed. */
   readonly text?: string
   readonly copy?: StoredTexts
 }
 
 export type StoredTexts = Readonly<Record<string, string | undefined>>
 /**
- * Joins what was stored when the app ended with what is there now. `before` has the entries that were stored since the start, as
- * they were then.
+ * Merges the `backup`, which is the local storage from before the app ended, with the `current` local
+ * storage. `original` contains the texts from before the changes of this page, only for entries that have
+ * changed since the page started.
  */
-export type Join = (ended: StoredTexts, now: StoredTexts, before: StoredTexts) => StoredTexts
+export type StorageMerger = (backup: StoredTexts, current: StoredTexts, original: StoredTexts) => StoredTexts
 
-const openChanges = tableIn('lastChanges', 'changes', { keyPath: 'key' })
+const openChanges = createTableOpener('lastChanges', 'changes', { keyPath: 'key' })
 
-/** All that is in the local storage but the saved charts. */
-function textsHere(): Record<string, string> {
+/** Returns the local storage without the saved charts. */
+function readLocalTexts(): Record<string, string> {
   const { [chartListKey]: _, ...texts } = { ...localStorage }
   return texts
 }
 
-/** Whether the database may have something that the local storage lacks. */
-let isBehind = false
+/** Whether the database may have changes that the local storage lacks. */
+let isRestorePending = false
 
-const newMeanwhileKey = () => `${meanwhileKey} ${Date.now() + Math.random()}`
-/** Of this page. */
-let ownMeanwhileKey = ''
-/** What many starts in vain have noted isn't noted once more: a database that never answers would fill the local storage. */
-let notedBefore: StoredTexts = {}
-const meanwhileKeys = () =>
+const createNotesKey = () => `${notesKeyPrefix} ${Date.now() + Math.random()}`
+/** The key of this page's note. */
+let notesKey = ''
+/**
+ * The entries that are in the notes of earlier pages. Empty if there are only a few notes. This page doesn't note these
+ * entries again, because the notes would fill the local storage if the database never responds.
+ */
+let earlierOriginalTexts: StoredTexts = {}
+const findNotesKeys = () =>
   Object.keys(localStorage)
-    .filter((key) => key.startsWith(meanwhileKey))
+    .filter((key) => key.startsWith(notesKeyPrefix))
     .sort()
 
-/** What was stored without the database, unless that knows it to be joined. Of each entry, the first text counts. */
-function readMeanwhile(ended: StoredTexts = {}): StoredTexts {
-  const noted = meanwhileKeys().filter((key) => localStorage.getItem(key) && ended[key] !== '')
-  return Object.assign({}, ...noted.reverse().map((key) => JSON.parse(localStorage.getItem(key) ?? '{}')))
+/**
+ * Returns the texts that changed entries had before their change, from all notes. Skips notes that are already merged
+ * in `backup`. If several notes contain an entry, returns its oldest text.
+ */
+function readOriginalTexts(backup: StoredTexts = {}): StoredTexts {
+  const unmergedKeys = findNotesKeys().filter((key) => localStorage.getItem(key) && backup[key] !== '')
+  return Object.assign({}, ...unmergedKeys.reverse().map((key) => JSON.parse(localStorage.getItem(key) ?? '{}')))
 }
 
-const emptyMeanwhile = (): StoredTexts =>
-  Object.fromEntries(meanwhileKeys().map((key, i, { length }) => [key, i < length - maxNotes ? undefined : '']))
+/** Returns the changes that replace each note by an empty text, and delete the oldest notes. */
+const clearedNotes = (): StoredTexts =>
+  Object.fromEntries(findNotesKeys().map((key, i, { length }) => [key, i < length - maxNotes ? undefined : '']))
 
-function noteMeanwhile(key: string, before: string): void {
-  const noted = localStorage.getItem(ownMeanwhileKey)
-  // Another page has joined it.
-  if (noted === '') ownMeanwhileKey = newMeanwhileKey()
-  const texts: StoredTexts = JSON.parse(noted || '{}')
-  if (key in texts || key in notedBefore) return
-  const text = before.length > longestRecord ? '' : before
+/** Adds the previous text of a changed entry to this page's note. */
+function noteReplacedText(key: string, previousText: string): void {
+  const note = localStorage.getItem(notesKey)
+  // Another page has merged this note, so this page begins a new one.
+  if (note === '') notesKey = createNotesKey()
+  const texts: StoredTexts = JSON.parse(note || '{}')
+  if (key in texts || key in earlierOriginalTexts) return
+  const text = previousText.length > maxNotedLength ? '' : previousText
   try {
-    localStorage.setItem(ownMeanwhileKey, JSON.stringify({ ...texts, [key]: text }))
+    localStorage.setItem(notesKey, JSON.stringify({ ...texts, [key]: text }))
   } catch {
-    // On a full device nobody will know that this entry is a later one. So all that is here becomes later than the database.
-    localStorage.setItem(timeKey, String(Date.now()))
+    // The local storage has no space for the note, so nothing would show that this entry is newer than the backup.
+    // Marks the whole local storage as newer instead.
+    localStorage.setItem(lastChangeKey, String(Date.now()))
   }
 }
 
-/** The last change that the database has, as far as this page knows: unknown until it has answered, 0 when it has missed one. */
-let newest: number | undefined
-/** What changes in one go gets there in one piece. */
-const waiting: ((changes: IDBObjectStore) => void)[] = []
+/**
+ * Time of the newest change in the database, as far as this page knows. Undefined until the database has responded. 0
+ * if the database lacks a change: the next change then writes a new copy.
+ */
+let newestBackupTime: number | undefined
+/** The changes that the next transaction writes together. */
+const pendingWrites: ((changeStore: IDBObjectStore) => void)[] = []
 
-const timeOfLast = () => Number(localStorage.getItem(timeKey)) || 0
-/** In the order of their keys: the copy of the whole storage has an empty one, so it is the first. */
-const readAll = (changes: IDBObjectStore): Promise<Change[]> => answerTo(changes.getAll())
-const newestOf = (all: readonly Change[]) => Math.max(...all.map(({ at }) => at))
+const lastChangeTime = () => Number(localStorage.getItem(lastChangeKey)) || 0
+/**
+ * Returns all records, ordered by their keys. The copy of the local storage is the first one, because its key is empty.
+ */
+const readRecords = (changeStore: IDBObjectStore): Promise<Change[]> => resultOf(changeStore.getAll())
+const newestTimeOf = (records: readonly Change[]) => Math.max(...records.map(({ at }) => at))
 
-/** Called when the local storage has something new under a key, or nothing any more. `before` is the text that was there. */
-export async function backUp(key: string, text?: string, before?: string | null): Promise<void> {
+/**
+ * Call it after each change of an entry in the local storage. Without `text`, the entry was removed. `previousText` is
+ * the text that was replaced.
+ */
+export async function backUp(key: string, text?: string, previousText?: string | null): Promise<void> {
   if (key === chartListKey) return
-  if (isBehind) return noteMeanwhile(key, before ?? '')
-  const last = timeOfLast()
-  const at = Math.max(Date.now(), last + 1)
-  const known = newest
-  newest = at
+  if (isRestorePending) return noteReplacedText(key, previousText ?? '')
+  const lastLocalChange = lastChangeTime()
+  const at = Math.max(Date.now(), lastLocalChange + 1)
+  const expectedBackupTime = newestBackupTime
+  newestBackupTime = at
   try {
-    localStorage.setItem(timeKey, String(at))
-    waiting.push((changes) => changes.put({ key, at, text }))
-    if (waiting.length > 1) return
-    const copy = known === last ? undefined : textsHere()
-    let together = waiting
-    const changes = await openChanges('readwrite').finally(() => {
-      together = waiting.splice(0)
+    localStorage.setItem(lastChangeKey, String(at))
+    pendingWrites.push((changeStore) => changeStore.put({ key, at, text }))
+    if (pendingWrites.length > 1) return
+    const copy = expectedBackupTime === lastLocalChange ? undefined : readLocalTexts()
+    let writes = pendingWrites
+    const changeStore = await openChanges('readwrite').finally(() => {
+      writes = pendingWrites.splice(0)
     })
-    // The page may be about to end: it asks only when it must.
-    if (copy && !hasAll(await readAll(changes), last, known)) {
-      changes.clear()
-      changes.put({ key: '', at, copy })
+    // Reads the database only if necessary, because the page may be about to close.
+    if (copy && !isBackupComplete(await readRecords(changeStore), lastLocalChange, expectedBackupTime)) {
+      changeStore.clear()
+      changeStore.put({ key: '', at, copy })
     }
-    for (const put of together) put(changes)
-    changes.transaction.commit?.()
-    await endOf(changes.transaction)
+    for (const write of writes) write(changeStore)
+    changeStore.transaction.commit?.()
+    await completionOf(changeStore.transaction)
   } catch {
-    // The local storage has them, and mostly the time to write them.
-    newest = 0
+    // The database lacks this change, so the next change writes a new copy. Until then, only the local storage has it,
+    // and usually writes it to the disk in time.
+    newestBackupTime = 0
   }
 }
 
-/** Whether the database has a copy of the storage up to its `last` change. Another page of the app may have stored more since. */
-function hasAll(all: readonly Change[], last: number, known?: number): boolean {
-  if (last === 0 || known === 0 || !all[0]?.copy) return false
-  return known ? newestOf(all) >= last : newestOf(all) === last
+/**
+ * Whether the database has a copy of the local storage with all changes up to `lastLocalChange`. Another page of the
+ * app may have written newer ones.
+ */
+function isBackupComplete(records: readonly Change[], lastLocalChange: number, expectedBackupTime?: number): boolean {
+  if (lastLocalChange === 0 || expectedBackupTime === 0 || !records[0]?.copy) return false
+  return expectedBackupTime ? newestTimeOf(records) >= lastLocalChange : newestTimeOf(records) === lastLocalChange
 }
 
-/** The storage as it was when the app ended. None when the database has no copy of what it was before. */
-function readEnded([first, ...changes]: readonly Change[], last: number): StoredTexts | undefined {
-  if (!first.copy) return undefined
-  const stored = last < first.at ? first.copy : { ...textsHere(), ...readMeanwhile() }
-  const changed = changes.filter(({ at }) => at > last).map(({ key, text }) => [key, text])
-  return { ...stored, ...Object.fromEntries(changed), [timeKey]: String(newestOf([first, ...changes])) }
-}
-
-/** Tells whether it has brought anything back. */
-async function restore(page: Promise<Join>): Promise<boolean> {
-  const last = timeOfLast()
-  // An empty storage gets nothing back.
-  isBehind = last > 0
-  ownMeanwhileKey = newMeanwhileKey()
-  const open = meanwhileKeys().filter((key) => localStorage.getItem(key))
-  notedBefore = open.length < maxNotes ? {} : readMeanwhile()
-  const changes = await openChanges('readonly')
-  const all = await readAll(changes)
-  const there = newestOf(all)
-  if (hasAll(all, last)) newest ??= last
-  const ended = isBehind && there > last ? readEnded(all, last) : undefined
-  const hasNotes = Object.keys(readMeanwhile(ended)).length > 0
-  const join = ended && hasNotes ? await page : undefined
-  isBehind = false
-  // Another page of the app may have stored something. That is newer.
-  const isWanted = ended !== undefined && timeOfLast() === last
-  const joined = isWanted && (join?.(ended, textsHere(), readMeanwhile(ended)) ?? ended)
-  const hasBrought = joined && replaceAll({ ...joined, ...emptyMeanwhile() }, there)
-  if (hasNotes) {
-    for (const [key, text] of Object.entries(emptyMeanwhile())) setText(key, text)
-    // The database learns of it with a new copy.
-    newest = 0
-    backUp(meanwhileKey)
+/** Returns the local storage as it was when the app ended, or undefined if the database has no copy of it. */
+function readBackup([copyRecord, ...changes]: readonly Change[], lastLocalChange: number): StoredTexts | undefined {
+  if (!copyRecord.copy) return undefined
+  const texts = lastLocalChange < copyRecord.at ? copyRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
+  const changedTexts = changes.filter(({ at }) => at > lastLocalChange).map(({ key, text }) => [key, text])
+  return {
+    ...texts,
+    ...Object.fromEntries(changedTexts),
+    [lastChangeKey]: String(newestTimeOf([copyRecord, ...changes])),
   }
-  return hasBrought
 }
 
-/** Gives the storage other entries, with the time of the last change among them. */
+/** Restores the changes that the local storage lacks. Returns whether there were any. */
+async function restore(mergerPromise: Promise<StorageMerger>): Promise<boolean> {
+  const lastLocalChange = lastChangeTime()
+  // Without the time of a last change, the local storage is new or was emptied. Then nothing is restored.
+  isRestorePending = lastLocalChange > 0
+  notesKey = createNotesKey()
+  const unmergedKeys = findNotesKeys().filter((key) => localStorage.getItem(key))
+  earlierOriginalTexts = unmergedKeys.length < maxNotes ? {} : readOriginalTexts()
+  const changeStore = await openChanges('readonly')
+  const records = await readRecords(changeStore)
+  const backupTime = newestTimeOf(records)
+  if (isBackupComplete(records, lastLocalChange)) newestBackupTime ??= lastLocalChange
+  const backup = isRestorePending && backupTime > lastLocalChange ? readBackup(records, lastLocalChange) : undefined
+  const hasUnmergedChanges = Object.keys(readOriginalTexts(backup)).length > 0
+  const merge = backup && hasUnmergedChanges ? await mergerPromise : undefined
+  isRestorePending = false
+  // If another page of the app has changed the local storage meanwhile, it is newer than the backup.
+  const isBackupNewer = backup !== undefined && lastChangeTime() === lastLocalChange
+  const mergedTexts = isBackupNewer && (merge?.(backup, readLocalTexts(), readOriginalTexts(backup)) ?? backup)
+  const hasRestored = mergedTexts && replaceAll({ ...mergedTexts, ...clearedNotes() }, backupTime)
+  if (hasUnmergedChanges) {
+    for (const [key, text] of Object.entries(clearedNotes())) storeText(key, text)
+    // Writes a new copy of the local storage to the database, in which all notes are empty.
+    newestBackupTime = 0
+    backUp(notesKeyPrefix)
+  }
+  return hasRestored
+}
+
+/**
+ * Replaces all entries of the local storage, and the time of the last change. Returns false and changes nothing if
+ * there isn't enough space.
+ */
 function replaceAll(texts: StoredTexts, time: number): boolean {
-  const before: StoredTexts = textsHere()
-  const now: StoredTexts = { ...texts, [timeKey]: String(time) }
-  // A full device has room for all of it, once what has become shorter is.
-  const growth = (key: string) => (now[key]?.length ?? 0) - (before[key]?.length ?? 0)
-  const lost = Object.keys({ ...before, ...now }).filter((key) => now[key] !== before[key])
-  lost.sort((a, b) => growth(a) - growth(b))
+  const previousTexts: StoredTexts = readLocalTexts()
+  const newTexts: StoredTexts = { ...texts, [lastChangeKey]: String(time) }
+  // First writes the entries that have become shorter, so that a full storage has space for the others.
+  const growth = (key: string) => (newTexts[key]?.length ?? 0) - (previousTexts[key]?.length ?? 0)
+  const changedKeys = Object.keys({ ...previousTexts, ...newTexts }).filter(
+    (key) => newTexts[key] !== previousTexts[key],
+  )
+  changedKeys.sort((a, b) => growth(a) - growth(b))
   try {
-    for (const key of lost) setText(key, now[key])
-    newest = time
+    for (const key of changedKeys) storeText(key, newTexts[key])
+    newestBackupTime = time
     return true
   } catch {
-    // Unless something else has taken the room.
-    for (const key of lost.reverse()) setText(key, before[key])
-    newest = 0
+    // There is too little space, perhaps because another page has used it. Restores the previous texts.
+    for (const key of changedKeys.reverse()) storeText(key, previousTexts[key])
+    newestBackupTime = 0
     return false
   }
 }
 
-function setText(key: string, text?: string): void {
+function storeText(key: string, text?: string): void {
   if (text === undefined) localStorage.removeItem(key)
   else localStorage.setItem(key, text)
 }
 
-const pause = (ms: number) => new Promise<true>((resolve) => setTimeout(resolve, ms, true))
+const delay = (ms: number) => new Promise<true>((resolve) => setTimeout(resolve, ms, true))
 
-const lastSilence = () => Number(localStorage.getItem(silenceKey)) || 0
+const lastFailedWaitMs = () => Number(localStorage.getItem(failedWaitKey)) || 0
 
-/** Waits for what was lost, but not for as long as the last start has waited in vain. */
-async function awaitRestored(restored: Promise<void>, longest: number): Promise<void> {
-  if (!isBehind || lastSilence() >= longest) return
-  const isSilent = await Promise.race([restored, pause(longest)])
+/**
+ * Waits until lost changes are restored, but at most for `maxMs`. Doesn't wait if the last start has already waited
+ * that long without a response.
+ */
+async function waitForRestore(restored: Promise<void>, maxMs: number): Promise<void> {
+  if (!isRestorePending || lastFailedWaitMs() >= maxMs) return
+  const isTimedOut = await Promise.race([restored, delay(maxMs)])
   try {
-    if (isSilent) localStorage.setItem(silenceKey, String(longest))
+    if (isTimedOut) localStorage.setItem(failedWaitKey, String(maxMs))
   } catch {
-    // On a full device the next start waits, too.
+    // The local storage has no space for this value, so the next start waits for the database again.
   }
 }
 
-let whole: Promise<unknown> = Promise.resolve()
-/** Settles once the local storage has all that was ever stored, or nobody waits for its database any more. */
-export const whenWhole = () => whole
+let restoreEnd: Promise<unknown> = Promise.resolve()
+/** Resolves when lost changes are restored, or when the database has taken too long. */
+export const whenRestored = () => restoreEnd
 
 /**
- * Asks for what the local storage has lost. What this gives back is called when the page could start, and waits for it. A page
- * that couldn't wait hears of it as if everything in the storage had changed.
+ * Starts to restore lost changes. Call the returned function when the page is ready to start: it waits for the restored
+ * changes. If they arrive after the start, a `storage` event without a key tells the page to read everything again.
  */
-export function restoreChanges(): (join: Join) => Promise<void> {
-  let hasStarted = false
-  let start = (_join: Join) => {}
-  const page = new Promise<Join>((resolve) => {
-    start = resolve
+export function restoreChanges(): (merge: StorageMerger) => Promise<void> {
+  let hasPageStarted = false
+  let resolveMerger = (_merge: StorageMerger) => {}
+  const mergerPromise = new Promise<StorageMerger>((resolve) => {
+    resolveMerger = resolve
   })
-  const restored = restore(page).then(
-    (hasBrought) => {
-      localStorage.removeItem(silenceKey)
-      if (hasStarted && hasBrought) dispatchEvent(new StorageEvent('storage'))
+  const restored = restore(mergerPromise).then(
+    (hasRestored) => {
+      localStorage.removeItem(failedWaitKey)
+      if (hasPageStarted && hasRestored) dispatchEvent(new StorageEvent('storage'))
     },
     () => {},
   )
-  whole = awaitRestored(restored, longestSilence)
-  return async (join) => {
-    start(join)
-    await awaitRestored(restored, patience)
-    hasStarted = true
+  restoreEnd = waitForRestore(restored, restoreTimeout)
+  return async (merge) => {
+    resolveMerger(merge)
+    await waitForRestore(restored, startTimeout)
+    hasPageStarted = true
   }
 }

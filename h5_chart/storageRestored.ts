@@ -1,6 +1,9 @@
-/** The first step of the page: it asks for what its storage has lost, and for its charts, while its other scripts arrive. */
-import { askEarly } from './chartRows'
+/**
+ * Starts to restore lost changes of the local storage, and to load the keys of saved charts. Runs first, while the
+ * page's other scripts load.
+ */
+import { preloadRowKeys } from './chartRows'
 import { restoreChanges } from './storageBackup'
 
-askEarly()
+preloadRowKeys()
 export const storageRestored = restoreChanges()

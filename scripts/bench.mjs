@@ -1,9 +1,12 @@
-/** `npm run bench`: what a finger feels, and how long the built page takes to its first candles, as ratios of one run. */
-import { installChromium, installPackages, run, tool } from './setup.mjs'
+/**
+ * `npm run bench`: measures how fast the chart reacts to touches, ticks and new bars, and how fast the built page shows
+ * its first candles. Each duration is compared with a fixed piece of work on the same machine.
+ */
+import { installChromium, installPackages, run, runTool } from './setup.mjs'
 
 installPackages()
 installChromium()
-// One file after the other: side by side they would slow each other down.
-tool('vitest', ['run', '--project', 'bench', '--no-file-parallelism'])
+// Runs one file after the other, because parallel benches would slow each other down.
+runTool('vitest', ['run', '--project', 'bench', '--no-file-parallelism'])
 run(process.execPath, ['scripts/build.mjs'])
-tool('vitest', ['run', '--project', 'start'])
+runTool('vitest', ['run', '--project', 'start'])

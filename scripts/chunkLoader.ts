@@ -1,60 +1,70 @@
 /**
- * Stands in the built page before its scripts (`classicScripts.ts` puts it there). Each script hands over a function that
- * has yet to run; `load` brings what an `import()` needs. What failed is asked for again the next time.
+ * Loads and runs the scripts of the built page. `classicScripts.ts` puts this script into the page before all
+ * others. Each of the others passes a function to `add`, which runs when the script is first required. An `import()`
+ * becomes a call of `load`.
  */
 
-type Run = (require: (path: string) => object, exports: object) => void
+type ModuleFunction = (require: (path: string) => object, exports: object) => void
 
-const added: Record<string, Run> = {}
-const modules: Record<string, object> = {}
-const files: Record<string, Promise<unknown> | undefined> = {}
+const moduleFunctions: Record<string, ModuleFunction> = {}
+const moduleExports: Record<string, object> = {}
+const fileLoads: Record<string, Promise<unknown> | undefined> = {}
 
+/** Returns the exports of a script. Runs the script if this is its first use. */
 function require(path: string): object {
-  if (!modules[path]) {
-    modules[path] = {}
-    added[path](require, modules[path])
+  if (!moduleExports[path]) {
+    moduleExports[path] = {}
+    moduleFunctions[path](require, moduleExports[path])
   }
-  return modules[path]
+  return moduleExports[path]
 }
 
 /**
- * An iPhone applies no late style sheet while it waits for another, but doesn't wait for one that is for print. So each is
- * until it has come. By its attribute, older browsers would load it anew.
+ * Creates the element for a style sheet that is loaded lazily. An iPhone doesn't apply the style sheet while
+ * another one is loading, unless the other one has `media="print"`. So each style sheet has this medium until
+ * it has loaded. Then, the medium is changed in `mediaText`, because older browsers load the style sheet again
+ * if the attribute changes.
  */
-function styleSheet(href: string): HTMLLinkElement {
-  const sheet = { rel: 'stylesheet', href, fetchPriority: 'high' }
-  const link = Object.assign(document.createElement('link'), sheet, { media: 'print' })
-  // Pictures of the page are painted from a copy.
-  link.cloneNode = () => Object.assign(document.createElement('link'), sheet)
+function createStyleSheetLink(href: string): HTMLLinkElement {
+  const properties = { rel: 'stylesheet', href, fetchPriority: 'high' }
+  const link = Object.assign(document.createElement('link'), properties, { media: 'print' })
+  // A screenshot of the page is painted from a copy of its elements. The copied style sheet must apply to it, so the
+  // copy has no `media="print"`.
+  link.cloneNode = () => Object.assign(document.createElement('link'), properties)
   link.addEventListener('load', () => {
     link.sheet!.media.mediaText = 'all'
   })
   return link
 }
 
-/** Scripts and styles come through elements: a page that was opened from a file may not fetch. */
-function bring(path: string): Promise<unknown> {
-  files[path] ??= new Promise((resolve, reject) => {
+/**
+ * Loads a script or a style sheet, unless it has loaded already. Uses elements, because a page that was opened from a
+ * file can't use `fetch`. After a failure, the next call tries again.
+ */
+function loadFile(path: string): Promise<unknown> {
+  fileLoads[path] ??= new Promise((resolve, reject) => {
     const element = path.endsWith('.css')
-      ? styleSheet(path)
+      ? createStyleSheetLink(path)
       : Object.assign(document.createElement('script'), { src: path })
     element.onload = resolve
     element.onerror = () => {
-      files[path] = undefined
+      fileLoads[path] = undefined
       element.remove()
       reject(new Error(`${path} could not be loaded.`))
     }
     document.head.append(element)
   })
-  return files[path]
+  return fileLoads[path]
 }
 
+// The scripts of the built page call these functions.
 Object.assign(window, {
   pageScripts: {
     require,
-    add(path: string, run: Run): void {
-      added[path] = run
+    add(path: string, run: ModuleFunction): void {
+      moduleFunctions[path] = run
     },
-    load: (path: string, paths: readonly string[]) => Promise.all(paths.map(bring)).then(() => require(path)),
+    load: (path: string, neededFiles: readonly string[]) =>
+      Promise.all(neededFiles.map(loadFile)).then(() => require(path)),
   },
 })

@@ -1,6 +1,6 @@
 /**
- * Builds the page out of classic scripts, which also run from local files: there module scripts, `fetch` and `import()`
- * are refused. The bundler writes CommonJS; `chunkLoader.ts` connects its files in the page.
+ * Builds the page from classic scripts, which also run from local files. Browsers refuse module scripts, `fetch` and
+ * `import()` there. The bundler writes CommonJS files, and `chunkLoader.ts` loads and connects them in the page.
  */
 import { fileURLToPath } from 'node:url'
 import { build, type HtmlTagDescriptor, type Plugin, type Rolldown } from 'vite'
@@ -8,49 +8,63 @@ import { build, type HtmlTagDescriptor, type Plugin, type Rolldown } from 'vite'
 type Bundle = Rolldown.OutputBundle
 type Chunk = Rolldown.OutputChunk
 
-/** Android 8 and iOS 12 web views are the oldest that phones still have. */
+/** The oldest web views that phones still have: those of Android 8 and iOS 12. */
 const target = ['chrome69', 'ios12.2']
 
-/** One file of this folder with all that it imports, as a script of its own. */
-async function scriptOf(name: string): Promise<string> {
-  const input = fileURLToPath(new URL(name, import.meta.url))
+/** Bundles a file of this folder with all of its imports. Returns the code of the script. */
+async function bundleScript(fileName: string): Promise<string> {
+  const input = fileURLToPath(new URL(fileName, import.meta.url))
   const rolldownOptions = { input, output: { format: 'iife' } } as const
   const result = await build({
     configFile: false,
     logLevel: 'error',
     build: { write: false, target, modulePreload: false, rolldownOptions },
   })
-  if (!Array.isArray(result) && !('output' in result)) throw new Error(`${name} was not built.`)
+  if (!Array.isArray(result) && !('output' in result)) throw new Error(`${fileName} could not be bundled.`)
   return [result].flat()[0].output[0].code
 }
 
-/** A chunk after all that it imports, styles included. */
-function filesOf(name: string, bundle: Bundle, found = new Set<string>()): Set<string> {
+/**
+ * Returns the names of a chunk and of all scripts and style sheets that it imports, in the order
+ * in which they must load.
+ */
+function filesToLoad(name: string, bundle: Bundle, fileNames = new Set<string>()): Set<string> {
   const chunk = bundle[name]
-  if (chunk?.type !== 'chunk' || found.has(name)) return found
-  for (const imported of chunk.imports) filesOf(imported, bundle, found)
-  // Its own styles come last: they change those of what it is made of.
-  for (const style of chunk.viteMetadata?.importedCss ?? []) found.add(style)
-  return found.add(name)
+  if (chunk?.type !== 'chunk' || fileNames.has(name)) return fileNames
+  for (const imported of chunk.imports) filesToLoad(imported, bundle, fileNames)
+  // The style sheet of a component comes after those of its parts, because it changes their styles.
+  for (const style of chunk.viteMetadata?.importedCss ?? []) fileNames.add(style)
+  return fileNames.add(name)
 }
 
-const dynamicImport = /Promise\.resolve\(\)\.then\(\(\)\s*=>\s*require\((["'`])\.\/(.+?)\1\)\)/g
-const staticImport = /\brequire\((["'`])\.\/(?=[^"'`]+\.js\1\))/g
+const dynamicImportPattern = /Promise\.resolve\(\)\.then\(\(\)\s*=>\s*require\((["'`])\.\/(.+?)\1\)\)/g
+const staticImportPattern = /\brequire\((["'`])\.\/(?=[^"'`]+\.js\1\))/g
 
-/** Files name each other by their path from the page. `start` are those with which it starts. */
-function classicCode({ fileName, code, dynamicImports }: Chunk, bundle: Bundle, start: ReadonlySet<string>): string {
+/**
+ * Converts a CommonJS file to a classic script, and makes the paths of its imports relative to the page. The
+ * `startFiles` load with the page: they run immediately, and no `import()` loads them again.
+ */
+function toClassicScript(
+  { fileName, code, dynamicImports }: Chunk,
+  bundle: Bundle,
+  startFiles: ReadonlySet<string>,
+): string {
   const folder = fileName.replace(/[^/]*$/, '')
-  const late = new Set([...code.matchAll(dynamicImport)].map(([, , name]) => folder + name))
-  if (dynamicImports.some((name) => !late.has(name))) throw new Error(`An import() in ${fileName} has an unknown form.`)
+  const foundImports = new Set([...code.matchAll(dynamicImportPattern)].map(([, , name]) => folder + name))
+  if (dynamicImports.some((name) => !foundImports.has(name)))
+    throw new Error(`An import() in ${fileName} doesn't match dynamicImportPattern in scripts/classicScripts.ts.`)
   const body = code
-    .replace(dynamicImport, (_, _quote, name) => {
-      const files = [...filesOf(folder + name, bundle)].filter((file) => !start.has(file)).map((file) => `./${file}`)
+    .replace(dynamicImportPattern, (_, _quote, name) => {
+      const files = [...filesToLoad(folder + name, bundle)]
+        .filter((file) => !startFiles.has(file))
+        .map((file) => `./${file}`)
       return `pageScripts.load("./${folder + name}",${JSON.stringify(files)})`
     })
-    .replace(staticImport, `require($1./${folder}`)
-  // Without the parentheses the browser reads everything twice. Asked to compile every function at once, it starts later.
-  const added = `pageScripts.add("./${fileName}",(function(require,exports){${body}\n}));`
-  return start.has(fileName) ? `${added}pageScripts.require("./${fileName}");` : added
+    .replace(staticImportPattern, `require($1./${folder}`)
+  // The parentheses around the function make the browser compile it immediately. Without them, the browser would read
+  // the code twice. The inner functions aren't all compiled immediately, because the page would then start later.
+  const addCall = `pageScripts.add("./${fileName}",(function(require,exports){${body}\n}));`
+  return startFiles.has(fileName) ? `${addCall}pageScripts.require("./${fileName}");` : addCall
 }
 
 export function classicScripts(): Plugin {
@@ -70,33 +84,35 @@ export function classicScripts(): Plugin {
       },
     }),
     async buildStart() {
-      this.emitFile({ type: 'asset', name: 'polyfills.js', source: await scriptOf('polyfills.js') })
+      this.emitFile({ type: 'asset', name: 'polyfills.js', source: await bundleScript('polyfills.js') })
     },
     transformIndexHtml: {
       order: 'post',
       async handler(html, { bundle = {}, chunk }) {
-        const polyfills = Object.values(bundle).find(({ name }) => name === 'polyfills.js')?.fileName
-        const script = (content: Pick<HtmlTagDescriptor, 'attrs' | 'children'>) =>
+        const polyfillFile = Object.values(bundle).find(({ name }) => name === 'polyfills.js')?.fileName
+        const scriptTag = (content: Pick<HtmlTagDescriptor, 'attrs' | 'children'>) =>
           ({ tag: 'script', injectTo: 'body', ...content }) as const
         return {
           html: html.replace(/\s*<script type="module".*?<\/script>/, '').replace(/ crossorigin(?:="[^"]*")?/g, ''),
           tags: [
-            script({
-              children: `"structuredClone"in window||document.write('<script src="./${polyfills}"><\\/script>');`,
+            // Loads the polyfills if `structuredClone` is missing. Only the oldest web views need them.
+            scriptTag({
+              children: `"structuredClone"in window||document.write('<script src="./${polyfillFile}"><\\/script>');`,
             }),
-            // Its errors would name the page's address, in which the user's token stands.
-            script({ children: `${await scriptOf('chunkLoader.ts')}//# sourceURL=chunkLoader.js` }),
-            ...[...filesOf(chunk?.fileName ?? '', bundle)]
+            // With a `sourceURL`, errors of this script don't contain the URL of the page, which
+            // includes the user's token.
+            scriptTag({ children: `${await bundleScript('chunkLoader.ts')}//# sourceURL=chunkLoader.js` }),
+            ...[...filesToLoad(chunk?.fileName ?? '', bundle)]
               .filter((file) => file.endsWith('.js'))
-              .map((file) => script({ attrs: { src: `./${file}` } })),
+              .map((file) => scriptTag({ attrs: { src: `./${file}` } })),
           ],
         }
       },
     },
     generateBundle(_, bundle) {
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
-      const start = filesOf(chunks.find(({ isEntry }) => isEntry)?.fileName ?? '', bundle)
-      for (const chunk of chunks) chunk.code = classicCode(chunk, bundle, start)
+      const startFiles = filesToLoad(chunks.find(({ isEntry }) => isEntry)?.fileName ?? '', bundle)
+      for (const chunk of chunks) chunk.code = toClassicScript(chunk, bundle, startFiles)
     },
   }
 }

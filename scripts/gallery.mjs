@@ -1,19 +1,19 @@
 /**
- * `npm run gallery`: pictures of every indicator, drawing tool and bar display, in `dist/gallery/`.
- * `npm run gallery screens` takes those of the screens and of their pieces.
+ * `npm run gallery`: takes pictures of all indicators, drawing tools and bar displays, and writes them to
+ * `dist/gallery/`. `npm run gallery screens` takes pictures of the screens and their widgets instead.
  */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { installChromium, installPackages, root, run, tool } from './setup.mjs'
+import { installChromium, installPackages, root, run, runTool } from './setup.mjs'
 
-const [what, ...options] = process.argv.slice(2)
+const [subject, ...options] = process.argv.slice(2)
 
 installPackages()
 installChromium()
 mkdirSync(join(root, 'dist/gallery'), { recursive: true })
-if (what === 'screens') {
+if (subject === 'screens') {
   run(process.execPath, ['scripts/build.mjs'])
-  tool('vitest', [
+  runTool('vitest', [
     'run',
     '--project',
     'gallery',
@@ -24,5 +24,5 @@ if (what === 'screens') {
     ...options,
   ])
 } else {
-  tool('vitest', ['run', '--project', 'gallery', 'gallery/chartObjects', ...process.argv.slice(2)])
+  runTool('vitest', ['run', '--project', 'gallery', 'gallery/chartObjects', ...process.argv.slice(2)])
 }

@@ -1,27 +1,28 @@
 /**
- * Writes the styles as the oldest web views read them. Components use logical properties and `gap` as if all did.
- *
- * - Old ones know `margin-inline-start` and its like: what names two sides at once becomes two.
- * - An inset becomes a physical one. Left or right follows the page's `dir`, by a rule for each.
- * - Without a `gap` between flexible items, figures would run into each other: there, the items get margins. What doesn't
- *   know it knows neither `ruby-position` (Chromium 84) nor `inset` (iOS 14.5).
- * - `:is()`, which they don't know, becomes a selector for each of its parts.
- * - Long words break wherever they must, which had another name.
- * - What depends on a container's width depends on the window's.
+ * Adapts the styles to the oldest supported web views, so that components can use modern CSS:
+ * - Properties for two sides, such as `margin-inline`, become one property for each side.
+ * - Logical insets become `left` and `right`, with one rule for each writing direction.
+ * - `gap` between flexible items also becomes margins.
+ * - `:is()` becomes a selector for each of its alternatives.
+ * - `overflow-wrap: anywhere` also becomes `word-break: break-word`.
+ * - Queries for the width of a container also become queries for the width of the window.
  */
 import postcss, { type AtRule, type Declaration, type Rule } from 'postcss'
 import type { Plugin } from 'vite'
 
-/** In a page that is read from the left, and in one from the right. */
-const physical: Readonly<Record<string, readonly [ltr: string, rtl: string]>> = {
+/**
+ * The physical properties for logical insets: on pages written from left to right, and on pages
+ * written from right to left.
+ */
+const physicalProperties: Readonly<Record<string, readonly [ltr: string, rtl: string]>> = {
   'inset-block-start': ['top', 'top'],
   'inset-block-end': ['bottom', 'bottom'],
   'inset-inline-start': ['left', 'right'],
   'inset-inline-end': ['right', 'left'],
 }
 
-/** The properties that one stands for, each with its value. */
-function sidesOf({ prop, value }: Declaration): [string, string][] {
+/** Splits a property for several sides into properties for one side each. Returns their names and values. */
+function splitSides({ prop, value }: Declaration): [string, string][] {
   if (prop === 'inset') {
     const [top, right = top, bottom = top, left = right] = postcss.list.space(value)
     return Object.entries({ top, right, bottom, left })
@@ -31,100 +32,124 @@ function sidesOf({ prop, value }: Declaration): [string, string][] {
   return Object.entries({ [`${prop}-start`]: start, [`${prop}-end`]: end })
 }
 
-function writeSides(rule: Rule): void {
-  const [ltr, rtl] = ['ltr', 'rtl'].map((dir) =>
+/** Replaces properties for several sides by one property for each side, and logical insets by physical ones. */
+function replaceSides(rule: Rule): void {
+  const [ltrRule, rtlRule] = ['ltr', 'rtl'].map((dir) =>
     postcss.rule({ selectors: rule.selectors.map((selector) => `[dir="${dir}"] ${selector}`) }),
   )
   rule.walkDecls(/^(inset|(margin|padding|border)-(block|inline)$)/, (declaration) => {
-    for (const [name, value] of sidesOf(declaration)) {
-      const [prop, turned] = physical[name] ?? [name, name]
-      if (prop === turned) declaration.before({ prop, value })
+    for (const [name, value] of splitSides(declaration)) {
+      const [prop, rtlProp] = physicalProperties[name] ?? [name, name]
+      if (prop === rtlProp) declaration.before({ prop, value })
       else {
-        ltr.append({ prop, value })
-        rtl.append({ prop: turned, value })
+        ltrRule.append({ prop, value })
+        rtlRule.append({ prop: rtlProp, value })
       }
     }
     declaration.remove()
   })
-  if (ltr.nodes.length > 0) rule.after([ltr, rtl])
+  if (ltrRule.nodes.length > 0) rule.after([ltrRule, rtlRule])
 }
 
-/** Logical margins won't do for items: in Arabic, a figure's own start is at the left. */
-const pages = [
-  { page: '[dir="ltr"] ', start: 'left', end: 'right' },
-  { page: '[dir="rtl"] ', start: 'right', end: 'left' },
+/**
+ * For each writing direction of the page, the physical sides at the start and at the end of an item. Logical
+ * margins would be wrong, because they follow the direction of the item: a number on an Arabic page is still
+ * written from left to right.
+ */
+const directions = [
+  { prefix: '[dir="ltr"] ', start: 'left', end: 'right' },
+  { prefix: '[dir="rtl"] ', start: 'right', end: 'left' },
 ]
 
-/** A rule that lets its items wrap has to name their `gap` itself. */
-function writeGap(rule: Rule): void {
-  const styles: Record<string, string> = {}
+/**
+ * Adds margins between the items of a flexbox, for web views that support `gap` only in grids. Otherwise, numbers would
+ * touch each other. If the items can wrap, `flex-wrap` and `gap` must be in the same rule.
+ */
+function addGapMargins(rule: Rule): void {
+  const values: Record<string, string> = {}
   rule.walkDecls(({ prop, value }) => {
-    styles[prop] = value
+    values[prop] = value
   })
-  // A rule without a `display` of its own changes flexible items.
-  if (styles.display === 'grid' || !(styles.gap || styles['column-gap'])) return
-  const [down = '0px', sideways = down] = postcss.list.space(styles.gap ?? '')
-  const across = styles['column-gap'] ?? sideways
-  const write = (items: string, margin: (start: string, end: string) => string) =>
-    (styles.direction === 'ltr' ? [{ ...pages[0], page: '' }] : pages)
-      .map(({ page, start, end }) => {
-        const selectors = rule.selectors.map((selector) => `${page}${selector} > ${items}`)
-        return `${selectors} { ${margin(start, end)} }`
+  // Includes rules without `display`, because they may apply to a flexbox, too.
+  if (values.display === 'grid' || !(values.gap || values['column-gap'])) return
+  const [rowGap = '0px', secondGap = rowGap] = postcss.list.space(values.gap ?? '')
+  const columnGap = values['column-gap'] ?? secondGap
+  const createRules = (itemSelector: string, marginStyle: (start: string, end: string) => string) =>
+    (values.direction === 'ltr' ? [{ ...directions[0], prefix: '' }] : directions)
+      .map(({ prefix, start, end }) => {
+        const selectors = rule.selectors.map((selector) => `${prefix}${selector} > ${itemSelector}`)
+        return `${selectors} { ${marginStyle(start, end)} }`
       })
       .join('')
 
   let margins: string
-  if (styles['flex-direction'] === 'column') margins = write('* + *', () => `margin-top: ${down}`)
-  else if (styles['flex-wrap'] === 'wrap')
-    // Nobody knows which item begins a line: each keeps the distance to the next, and half of it to the lines above and below.
+  if (values['flex-direction'] === 'column') margins = createRules('* + *', () => `margin-top: ${rowGap}`)
+  else if (values['flex-wrap'] === 'wrap')
+    // CSS can't select the first item of a line. So each item has the column gap at its end, and half of the
+    // row gap above and below.
     margins =
-      write('*', (_, end) => `margin-block: calc(${down} / 2); margin-${end}: ${across}`) +
-      write('* + *', (start) => `margin-${start}: 0`) +
-      write(':last-child:not(:first-child)', (_, end) => `margin-${end}: 0`)
-  // An icon or a figure alone has a bare text beside it, on either side.
+      createRules('*', (_, end) => `margin-block: calc(${rowGap} / 2); margin-${end}: ${columnGap}`) +
+      createRules('* + *', (start) => `margin-${start}: 0`) +
+      createRules(':last-child:not(:first-child)', (_, end) => `margin-${end}: 0`)
+  // An icon or a number that is the only element stands beside plain text, which can't have margins. So the element
+  // gets half of the gap on each side.
   else
     margins =
-      write('* + *', (start) => `margin-${start}: ${across}`) +
+      createRules('* + *', (start) => `margin-${start}: ${columnGap}`) +
       ['.icon', 'span.num']
-        .map((item) => write(`${item}:only-child`, () => `margin-inline: calc(${across} / 2)`))
+        .map((item) => createRules(`${item}:only-child`, () => `margin-inline: calc(${columnGap} / 2)`))
         .join('')
+  // CSS can't test whether `gap` works in a flexbox. But web views in which it doesn't work support neither
+  // `ruby-position` (Chromium 84) nor `inset` (iOS 14.5).
   rule.after(`@supports not ((ruby-position: over) or (inset: 0)) { ${margins} }`)
 }
 
-function writeParts(rule: Rule): void {
-  const partsOf = (selector: string): string[] => {
-    const [whole, parts] = /:is\(([^()]*)\)/.exec(selector) ?? []
-    return whole ? postcss.list.comma(parts).flatMap((part) => partsOf(selector.replace(whole, part))) : [selector]
+/** Replaces each selector that contains `:is()` by one selector for each alternative. */
+function replaceIsSelectors(rule: Rule): void {
+  const expandSelector = (selector: string): string[] => {
+    const [isSelector, alternatives] = /:is\(([^()]*)\)/.exec(selector) ?? []
+    return isSelector
+      ? postcss.list
+          .comma(alternatives)
+          .flatMap((alternative) => expandSelector(selector.replace(isSelector, alternative)))
+      : [selector]
   }
-  rule.selectors = rule.selectors.flatMap(partsOf)
+  rule.selectors = rule.selectors.flatMap(expandSelector)
 }
 
-function writeBreaks(rule: Rule): void {
+/** Adds the older name of `overflow-wrap: anywhere`. */
+function addWordBreak(rule: Rule): void {
   if (rule.some((node) => node.type === 'decl' && node.prop === 'overflow-wrap' && node.value === 'anywhere'))
     rule.after(`@supports not (overflow-wrap: anywhere) { ${rule.selector} { word-break: break-word } }`)
 }
 
-/** Sheets are as wide as an upright phone. Who can't ask for their width can't ask with `:has()` either. */
-function writeContainer(container: AtRule): void {
-  const rules = String(container.nodes?.join('')).replace(/:has\([^()]*\)/g, '')
-  const width = container.params.replaceAll('inline-size', 'width')
-  container.after(`@supports not (container-type: inline-size) { @media ${width} { ${rules} } }`)
+/**
+ * Adds a media query for web views that don't support container queries. Sheets are as wide as the window of an upright
+ * phone, so the query can ask for the width of the window. These web views don't support `:has()` either.
+ */
+function addMediaQuery(containerRule: AtRule): void {
+  const styles = String(containerRule.nodes?.join('')).replace(/:has\([^()]*\)/g, '')
+  const condition = containerRule.params.replaceAll('inline-size', 'width')
+  containerRule.after(`@supports not (container-type: inline-size) { @media ${condition} { ${styles} } }`)
 }
 
-/** Stands after the plugin that gives components selectors of their own. */
-export const oldStyles: Plugin = {
-  name: 'old-styles',
+/**
+ * Must be listed after the plugin for Vue, which adds attributes such as `[data-v-…]` to the selectors of components.
+ */
+export const legacyStyles: Plugin = {
+  name: 'legacy-styles',
   apply: 'build',
   transform: {
     filter: { id: /\.css$/ },
     handler(code) {
       const styles = postcss.parse(code)
-      styles.walkAtRules('container', writeContainer)
-      styles.walkRules(writeParts)
-      styles.walkRules(writeBreaks)
-      styles.walkRules(writeGap)
-      styles.walkRules(writeSides)
-      // The UI kit brings its icons along, and names a stranger's server besides: a Content-Security-Policy reports that.
+      styles.walkAtRules('container', addMediaQuery)
+      styles.walkRules(replaceIsSelectors)
+      styles.walkRules(addWordBreak)
+      styles.walkRules(addGapMargins)
+      styles.walkRules(replaceSides)
+      // Removes a link to another web site from the icon font of the UI kit. The font is already included, and a
+      // Content-Security-Policy would report the link.
       styles.walkDecls('src', (source) => {
         source.value = source.value.replace(/,\s*url\(\/\/[^)]*\)\s*format\([^)]*\)/, '')
       })

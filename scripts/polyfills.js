@@ -1,4 +1,7 @@
-/** What the oldest web views lack of what our code and libraries call. All others have `structuredClone`, and load none of it. */
+/**
+ * Adds functions that the page and its libraries call, but that the oldest web views lack. Only web views without
+ * `structuredClone` load this script.
+ */
 import 'core-js/es/array/at'
 import 'core-js/es/array/find-last'
 import 'core-js/es/global-this'
@@ -13,10 +16,10 @@ import 'core-js/web/structured-clone'
 import ResizeObserver from 'resize-observer-polyfill'
 
 window.ResizeObserver ??= ResizeObserver
-// It only draws the eye to a value that has been set right.
+// Does nothing, because the page also works without the animation.
 Element.prototype.animate ??= () => {}
 
-// Lists of children, of elements and of fragments.
+// Adds `replaceChildren` to elements and to document fragments.
 for (const { prototype } of [Element, DocumentFragment]) {
   prototype.replaceChildren ??= function (...children) {
     this.textContent = ''

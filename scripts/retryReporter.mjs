@@ -1,13 +1,13 @@
-/** A reporter for Vitest: names the tests that passed only with a retry, and what had gone wrong. */
+/** A reporter for Vitest. Lists the tests that first failed and then passed in a retry, each with its first error. */
 export default class {
-  onTestRunEnd(files) {
-    const passed = files.flatMap(({ children }) => [...children.allTests('passed')])
-    for (const test of passed.filter((each) => each.diagnostic().flaky)) {
+  onTestRunEnd(modules) {
+    const passedTests = modules.flatMap(({ children }) => [...children.allTests('passed')])
+    for (const test of passedTests.filter((passedTest) => passedTest.diagnostic().flaky)) {
       const [{ message, stacks }] = test.result().errors
-      const [reason] = message.split('\n')
-      const lines = stacks?.map(({ line }) => line).join(', ')
+      const [firstLine] = message.split('\n')
+      const lineNumbers = stacks?.map(({ line }) => line).join(', ')
       console.log(
-        `Passed only with a retry: ${test.module.relativeModuleId} > ${test.fullName}\n  ${reason} (${lines})`,
+        `Passed only in a retry: ${test.module.relativeModuleId} > ${test.fullName}\n  ${firstLine} (at line ${lineNumbers})`,
       )
     }
   }

@@ -1,6 +1,6 @@
 /**
- * What a fresh machine lacks: the packages of the lock file, and Chromium for the tests. Every script of package.json
- * starts here, so it may use nothing but Node.js itself.
+ * Installs what a new machine lacks: the packages of the lock file, and Chromium for the tests. All commands of
+ * package.json begin with this module. No package may be installed yet, so it only imports modules of Node.js.
  */
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
@@ -9,19 +9,21 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-// A machine that has it for another project would get half of the packages, and the built page's ways in `npm start`.
+// Some machines set NODE_ENV to "production" for another project. npm would then skip half of the packages, and
+// `npm start` would run the page as if it were built.
 delete process.env.NODE_ENV
-// With this, Node.js would ask a company's proxy for this machine, too.
+// With this variable, Node.js would send requests to this machine through a company's proxy.
 delete process.env.NODE_USE_ENV_PROXY
 
-// Settings for another test system, in the shell or in `.env.local`, are meant for builds: all else plays on the stand-in.
+// Settings for another test system, from the environment or from `.env.local`, are only meant for builds. All other
+// commands run with the stand-in, and need its settings.
 if (!process.argv[1].endsWith('build.mjs')) {
   for (const name in process.env) if (name.startsWith('VITE_TEST_')) delete process.env[name]
-  // What stands in the environment counts before all files.
+  // Loads the settings into the environment, which has priority over all files.
   process.loadEnvFile(join(root, 'h5_chart/.env'))
 }
 
-/** Runs a command in the project folder and ends this process when it fails, with an advice that helps then. */
+/** Runs a command in the project's folder. If the command fails, prints `advice` and ends this process. */
 export function run(command, args, advice) {
   const { error, status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })
   if (error) throw error
@@ -30,53 +32,60 @@ export function run(command, args, advice) {
   process.exit(status ?? 1)
 }
 
-/** Runs a tool that the packages bring. */
-export const tool = (name, args, advice) => run(process.execPath, [binary(name), ...args], advice)
+/** Runs a program of an installed package. `name` is "package", or "package:program" if the names differ. */
+export const runTool = (name, args, advice) => run(process.execPath, [programPath(name), ...args], advice)
 
-function binary(name) {
-  const [packageName, bin = packageName.split('/').pop()] = name.split(':')
-  const folder = join(root, 'node_modules', packageName)
-  const { bin: bins } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
-  return join(folder, typeof bins === 'string' ? bins : bins[bin])
+function programPath(name) {
+  const [packageName, programName = packageName.split('/').pop()] = name.split(':')
+  const packageFolder = join(root, 'node_modules', packageName)
+  const { bin: programs } = JSON.parse(readFileSync(join(packageFolder, 'package.json'), 'utf8'))
+  return join(packageFolder, typeof programs === 'string' ? programs : programs[programName])
 }
 
-/** What npm notes of its packages, by their folders. */
-const notedIn = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+/** Returns the packages that a lock file lists, by their folders. */
+const readLockFile = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
 
-/** All packages are here in their versions, and their programs run on this machine: a folder may be used from two systems. */
+/**
+ * Whether all packages are installed in the right versions, and their programs run on this system. Two systems may
+ * share the project's folder.
+ */
 function hasPackages() {
-  const noted = 'node_modules/.package-lock.json'
-  if (!existsSync(join(root, noted))) return false
-  const installed = notedIn(noted)
+  const installedLockFile = 'node_modules/.package-lock.json'
+  if (!existsSync(join(root, installedLockFile))) return false
+  const installedPackages = readLockFile(installedLockFile)
   return (
-    Object.entries(notedIn('package-lock.json')).every(
-      ([folder, { version, optional }]) => folder === '' || optional || installed[folder]?.version === version,
-    ) && spawnSync(process.execPath, [binary('@biomejs/biome'), '--version']).status === 0
+    Object.entries(readLockFile('package-lock.json')).every(
+      ([folder, { version, optional }]) => folder === '' || optional || installedPackages[folder]?.version === version,
+    ) && spawnSync(process.execPath, [programPath('@biomejs/biome'), '--version']).status === 0
   )
 }
 
-/** Ends at once where a sign in the folder's path would have the tools fail or hang without a word. */
-function refuseSigns(signs) {
-  const [sign] = signs.exec(root) ?? []
-  if (!sign) return
-  console.error(`Please move or rename this folder: its path has a ${sign}, with which the tools don't work.`)
+/** Ends this process if the project's path has a character with which the tools fail or hang without a message. */
+function refuseCharacters(characters) {
+  const [character] = characters.exec(root) ?? []
+  if (!character) return
+  console.error(`Please move or rename this folder. Its path contains a ${character}, and the tools can't handle that.`)
   process.exit(1)
 }
 
 export function installPackages() {
-  refuseSigns(/[#%?]/)
+  refuseCharacters(/[#%?]/)
   if (hasPackages()) return
   console.log('Installing packages ...')
-  // All that the lock file names, whatever this user or a folder above has set for other projects.
+  // The options make npm install all packages of the lock file, even if the user's own settings, or those in a folder
+  // above, exclude some.
   const install =
     'npm ci --include=dev --include=optional --legacy-peer-deps=false --workspaces=false --install-strategy=hoisted'
-  // On Windows npm is a script, which only a shell starts.
+  // On Windows, npm is a script, and only a shell can start it.
   const { status } = spawnSync(install, { cwd: root, stdio: 'inherit', shell: true })
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** It starts, and finds the files of the tests: a snap has a `/tmp` of its own. On Windows, asking for its version opens it. */
-function isBrowser(file) {
+/**
+ * Whether a program is a browser that starts and can open the files of the tests. A snap can't, because it has its own
+ * `/tmp`. On Windows, the program isn't started: it would open a window instead of printing its version.
+ */
+function isUsableBrowser(file) {
   if (process.platform === 'win32') return existsSync(file)
   const { status, stdout } = spawnSync(file, ['--version'], { encoding: 'utf8' })
   return status === 0 && !stdout.includes('snap')
@@ -84,36 +93,39 @@ function isBrowser(file) {
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
-/** Where Playwright keeps the browser that it brings itself. */
-function fetchedChromium() {
-  const path = "import('playwright').then(({ chromium }) => console.log(chromium.executablePath()))"
-  return spawnSync(process.execPath, ['-e', path], { cwd: root, encoding: 'utf8' }).stdout.trim()
+/** Returns the path at which Playwright installs its own Chromium. */
+function playwrightChromiumPath() {
+  const script = "import('playwright').then(({ chromium }) => console.log(chromium.executablePath()))"
+  return spawnSync(process.execPath, ['-e', script], { cwd: root, encoding: 'utf8' }).stdout.trim()
 }
 
 function findChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter)
   const files = folders.flatMap((folder) => browserNames.map((name) => join(folder, name)))
-  return files.find(isBrowser) ?? [fetchedChromium()].find(isBrowser)
+  return files.find(isUsableBrowser) ?? [playwrightChromiumPath()].find(isUsableBrowser)
 }
 
-/** The browser that the tests drive. What brings it without a question is tried in turn. */
+/**
+ * Finds a Chromium for the tests, and stores its path in CHROMIUM_PATH. If there is none, installs one: tries several
+ * ways that need no input, one after the other.
+ */
 export function installChromium() {
-  refuseSigns(/'/)
+  refuseCharacters(/'/)
   const isRoot = process.getuid?.() === 0
-  // What fails is told in one sentence, below.
+  // Hides the errors of the installers. If all of them fail, the message below says what to do.
   const options = {
     cwd: root,
     stdio: ['ignore', 'inherit', 'ignore'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   }
   const aptGet = (...args) => spawnSync('apt-get', ['-qq', ...args], options)
-  const playwright = (...args) => spawnSync(process.execPath, [binary('playwright'), ...args], options)
+  const playwright = (...args) => spawnSync(process.execPath, [programPath('playwright'), ...args], options)
 
   let path = process.env.CHROMIUM_PATH || findChromium()
   if (!path) console.log('Installing Chromium ...')
   if (!path && isRoot && existsSync('/etc/debian_version')) {
     aptGet('update')
-    // Ubuntu's package only asks for a snap.
+    // On Ubuntu, this package only refers to a snap, so the next step is needed, too.
     aptGet('install', '-y', '--no-install-recommends', 'chromium')
     path = findChromium()
   }
@@ -125,9 +137,9 @@ export function installChromium() {
     playwright('install-deps', 'chromium')
     path = findChromium()
   }
-  if (!path || !isBrowser(path)) {
+  if (!path || !isUsableBrowser(path)) {
     console.error(
-      'The tests need a Chromium that starts here, and no snap. Get it with "npx playwright install --with-deps chromium", or set CHROMIUM_PATH to its program file.',
+      'The tests need a Chromium that starts on this machine and is not a snap. Install one with "npx playwright install --with-deps chromium", or set CHROMIUM_PATH to the path of its program.',
     )
     process.exit(1)
   }

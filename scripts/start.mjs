@@ -1,5 +1,8 @@
-/** `npm start`: the stand-in services and the stand-in host with the chart page inside, at one address. */
-import { installPackages, tool } from './setup.mjs'
+/**
+ * `npm start`: starts the stand-in. At one address, it serves a host page that contains the chart page, and the mock
+ * services.
+ */
+import { installPackages, runTool } from './setup.mjs'
 
 installPackages()
-tool('tsx', ['standin/main.ts', ...process.argv.slice(2)])
+runTool('tsx', ['standin/main.ts', ...process.argv.slice(2)])

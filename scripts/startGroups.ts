@@ -1,12 +1,13 @@
 /**
- * Divides what the page starts with into several scripts, which the browser compiles side by side. The first is small: it
- * runs while the others arrive. What only an `import()` reaches stays out of them.
+ * Divides the modules that the page needs at its start into several scripts, which the browser compiles in parallel.
+ * The first one, `environment`, is small and runs while the others load. Modules that are only reached by an `import()`
+ * aren't in these scripts.
  */
 import type { Rolldown } from 'vite'
 
 type ModuleGraph = Parameters<Exclude<Rolldown.CodeSplittingGroup['name'], string>>[1]
 
-const folders = {
+const modulePatterns = {
   environment:
     /h5_chart\/(chartRows|database|debugConsole|env|hostCalls|language|pageAddress|settings|storageBackup|storageRestored)\.ts/,
   vue: /node_modules\/(@vue|vue|pinia)\//,
@@ -15,16 +16,17 @@ const folders = {
   page: /h5_chart\/app/,
 }
 
-/** Whether the page's first file imports this one, itself or through others. */
-function isInStart(id: string, graph: ModuleGraph, seen = new Set<string>()): boolean {
-  if (seen.has(id)) return false
-  seen.add(id)
-  const file = graph.getModuleInfo(id)
-  return file?.isEntry || (file?.importers.some((importer) => isInStart(importer, graph, seen)) ?? false)
+/** Whether the page's first file imports this module: directly or through other modules, but not by an `import()`. */
+function isStartModule(moduleId: string, graph: ModuleGraph, visited = new Set<string>()): boolean {
+  if (visited.has(moduleId)) return false
+  visited.add(moduleId)
+  const info = graph.getModuleInfo(moduleId)
+  return info?.isEntry || (info?.importers.some((importer) => isStartModule(importer, graph, visited)) ?? false)
 }
 
-export const startGroups = Object.entries(folders).map(([name, test]) => ({
+/** The groups for the bundler. `name` returns null for a module that isn't needed at the start. */
+export const startGroups = Object.entries(modulePatterns).map(([name, test]) => ({
   debugName: name,
   test,
-  name: (id: string, graph: ModuleGraph) => (isInStart(id, graph) ? name : null),
+  name: (moduleId: string, graph: ModuleGraph) => (isStartModule(moduleId, graph) ? name : null),
 }))

@@ -1,10 +1,11 @@
 /**
- * `npm test`: everything that must hold before a change lands. `npm run check` leaves out the build and the whole-page tests.
- * `npm run check NAME` runs the tests of one file, such as "palette", or those with NAME in their title.
+ * `npm test`: runs all checks and tests that must pass before a change is merged. `npm run check` leaves out the build and
+ * the tests that need it. `npm run check NAME` runs the tests of one file, such as "palette", or the tests with NAME in
+ * their title.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { installChromium, installPackages, root, run, tool } from './setup.mjs'
+import { installChromium, installPackages, root, run, runTool } from './setup.mjs'
 
 const isQuick = process.argv.includes('--quick')
 const name = process.argv
@@ -12,50 +13,55 @@ const name = process.argv
   .filter((word) => word !== '--quick')
   .join(' ')
 
-/** A dot for each test that passes; one that fails tells everything. */
-const dots = ['--reporter=dot', '--silent=passed-only']
+/** Prints a dot for each test that passes, and the complete output of each test that fails. */
+const dotOptions = ['--reporter=dot', '--silent=passed-only']
 const runTests = (projects, options) =>
-  tool('vitest', [
+  runTool('vitest', [
     'run',
-    ...projects.flatMap((each) => ['--project', each]),
+    ...projects.flatMap((project) => ['--project', project]),
     ...options,
     '--reporter=./scripts/retryReporter.mjs',
   ])
 const build = () => run(process.execPath, ['scripts/build.mjs'])
 
 function checkAll() {
-  tool(
+  runTool(
     '@biomejs/biome',
     ['check', '--error-on-warnings'],
-    'Line breaks, the order of imports and the like are mended by: npx biome check --write',
+    'To correct line breaks, the order of imports and the like, run: npx biome check --write',
   )
-  tool('vue-tsc', ['--noEmit'])
-  tool('dependency-cruiser:depcruise', ['h5_chart', 'news', 'standin', '--output-type', 'err'])
-  runTests(['node', 'browser'], dots)
+  runTool('vue-tsc', ['--noEmit'])
+  runTool('dependency-cruiser:depcruise', ['h5_chart', 'news', 'standin', '--output-type', 'err'])
+  runTests(['node', 'browser'], dotOptions)
   if (isQuick) return
   build()
-  runTests(['e2e'], dots)
+  runTests(['e2e'], dotOptions)
 }
 
-function checkOne() {
-  const files = ['e2e', 'h5_chart', 'news', 'standin']
+/** Runs the test files that are called `name`. If there are none, runs the tests with `name` in their title. */
+function checkByName() {
+  const testFiles = ['e2e', 'h5_chart', 'news', 'standin']
     .flatMap((folder) => readdirSync(join(root, folder), { recursive: true }).map((file) => `${folder}/${file}`))
     .map((file) => file.replaceAll('\\', '/'))
     .filter((file) => file.endsWith('.test.ts'))
-  const plain = (path) => `/${path}`.replace(/(\.node)?\.test\.ts$/, '')
-  const named = files.filter((file) => plain(file).endsWith(plain(name)))
-  const title = name.replace(/[^\w\s]/g, '\\$&')
-  const hasTitle = (file) => new RegExp(`(test|\\))\\(['"\`].*${title}`).test(readFileSync(join(root, file), 'utf8'))
-  const found = named.length > 0 ? named : files.filter(hasTitle)
-  if (found.length === 0) {
-    console.error(`No test file is called "${name}", and no test has that in its title.`)
+  const withoutEnding = (path) => `/${path}`.replace(/(\.node)?\.test\.ts$/, '')
+  const namedFiles = testFiles.filter((file) => withoutEnding(file).endsWith(withoutEnding(name)))
+  const titlePattern = name.replace(/[^\w\s]/g, '\\$&')
+  const hasTitle = (file) =>
+    new RegExp(`(test|\\))\\(['"\`].*${titlePattern}`).test(readFileSync(join(root, file), 'utf8'))
+  const files = namedFiles.length > 0 ? namedFiles : testFiles.filter(hasTitle)
+  if (files.length === 0) {
+    console.error(`No test file is called "${name}", and no title of a test contains it.`)
     process.exit(1)
   }
-  if (found.some((file) => file.startsWith('e2e/'))) build()
-  runTests(['node', 'browser', 'e2e'], ['--reporter=default', ...found, ...(named.length > 0 ? [] : ['-t', title])])
+  if (files.some((file) => file.startsWith('e2e/'))) build()
+  runTests(
+    ['node', 'browser', 'e2e'],
+    ['--reporter=default', ...files, ...(namedFiles.length > 0 ? [] : ['-t', titlePattern])],
+  )
 }
 
 installPackages()
 installChromium()
-if (name) checkOne()
+if (name) checkByName()
 else checkAll()

@@ -1,21 +1,24 @@
-/** The market's clock. It may start at any time and run faster than the real one, so that a test can watch an hour go by. */
+/**
+ * The clock of the mock market. It can start at any time and run faster than the real clock, so that a test can
+ * simulate an hour in seconds.
+ */
 export class Clock {
-  private readAt = Date.now()
-  /** How often the time was set: whoever follows it sees a jump for what it is. */
-  jumps = 0
+  private baseRealTime = Date.now()
+  /** How often the time was set. If this number has changed since the last call of `now`, the clock has jumped. */
+  jumpCount = 0
 
   constructor(
-    private time = Date.now(),
+    private baseTime = Date.now(),
     public speed = 1,
   ) {}
 
-  now = () => Math.floor(this.time + (Date.now() - this.readAt) * this.speed)
+  now = () => Math.floor(this.baseTime + (Date.now() - this.baseRealTime) * this.speed)
 
-  /** Without a time the clock goes on from where it is. */
+  /** Sets the time and the speed. Without a `time`, the clock continues from its current time. */
   set(time: number | undefined, speed = this.speed) {
-    if (time !== undefined) this.jumps++
-    this.time = time ?? this.now()
-    this.readAt = Date.now()
+    if (time !== undefined) this.jumpCount++
+    this.baseTime = time ?? this.now()
+    this.baseRealTime = Date.now()
     this.speed = speed
   }
 }

@@ -1,25 +1,26 @@
 /**
- * What tests and people can do to the stand-in while a page uses it. `standin.control.delay({ … })` in a test is
- * `POST /control/delay` with the same JSON from anywhere else.
+ * Functions that control the stand-in while a page uses it: they simulate network problems and changes from other
+ * devices, and set the market's clock. Tests call them directly, for example `standin.control.delay({ ms: 3000 })`.
+ * Other programs send the same JSON over HTTP: `POST /control/delay`.
  */
 import { anything, flag, number, oneOf, read, record, text } from './fields'
-import { answerFailure, answerSuccess, type Middleware, parametersIn, parametersOf } from './http'
+import { type Middleware, parseParameters, readParameters, sendError, sendResult } from './http'
 import { symbols } from './market/symbols'
-import type { Weather } from './networkConditions'
+import type { NetworkConditions } from './networkConditions'
 import { Refusal } from './refusal'
-import { standardPage } from './services/bars'
-import type { World } from './services/calls'
-import { symbolOf } from './services/calls'
-import { closeOrder, type OrderWish, openOrder } from './services/orders'
+import { standardBars } from './services/bars'
+import type { ServiceContext } from './services/calls'
+import { requireSymbol } from './services/calls'
+import { closeOrder, type OrderRequest, openOrder } from './services/orders'
 import { stockOf } from './services/quotes'
-import type { ChartNews } from './sockets/pushes'
-import type { TickFeed } from './sockets/ticks'
+import type { ChartMessage } from './sockets/pushes'
+import type { TickServer } from './sockets/ticks'
 import { findAccount, users } from './users'
 
-interface Levers extends World {
-  readonly weather: Weather
-  readonly ticks: TickFeed
-  /** Requests and frames that were turned down, with the reason. */
+interface ControlContext extends ServiceContext {
+  readonly network: NetworkConditions
+  readonly tickServer: TickServer
+  /** Refused requests and WebSocket frames, with the reasons. */
   readonly refusals: readonly string[]
 }
 
@@ -27,158 +28,176 @@ type Body = Readonly<Record<string, unknown>>
 
 const userId = oneOf(...users.map(({ uid }) => uid))
 
-export type Control = ReturnType<typeof controlOf>
+export type Control = ReturnType<typeof createControl>
 
-export function controlOf({ clock, store, pushes, ticks, weather, refusals }: Levers) {
-  const sockets = { tick: ticks, quote: pushes }
-  const orderOwner = (accountId: number) => {
+export function createControl({ clock, store, pushServer, tickServer, network, refusals }: ControlContext) {
+  const sockets = { tick: tickServer, quote: pushServer }
+  const dataOfAccount = (accountId: number) => {
     const owner = findAccount(({ id }) => id === accountId)
     if (!owner) throw new Refusal(`There is no account ${accountId}.`)
-    return store.of(owner.user.uid)
+    return store.dataOf(owner.user.uid)
   }
 
   return {
-    /** The clock, who is connected, and what has been refused so far. */
+    /** Returns the market's time and speed, the number of open connections, and all refusals. */
     state: () => ({
       now: clock.now(),
       speed: clock.speed,
-      quoteSockets: pushes.connections,
-      tickSockets: ticks.connections,
+      quoteSockets: pushServer.connectionCount,
+      tickSockets: tickServer.connectionCount,
       refusals,
     }),
 
-    /** Another market time (ms) or pace: `{ "now": 1765807200000, "speed": 20 }`. */
+    /** Sets the market's time (in ms), its speed, or both: `{ "now": 1765807200000, "speed": 20 }`. */
     clock(body: Body) {
       const { now, speed } = read(body, {}, { now: number, speed: number })
       clock.set(now, speed)
     },
 
-    /** Slow answers: `{ "ms": 3000, "path": "postOrvKline", "times": 1 }`. All may be left out; without ms, they come with `calm`. */
+    /**
+     * Delays calls: `{ "ms": 3000, "path": "postOrvKline", "times": 1 }`. Each field is optional. Without `ms`, the
+     * calls wait until `calm` is called.
+     */
     delay(body: Body) {
-      const { ms = 'until calm', ...calls } = read(body, {}, { ms: number, path: text, times: number })
-      weather.add({ ...calls, delay: ms })
+      const { ms = 'until calm', ...filter } = read(body, {}, { ms: number, path: text, times: number })
+      network.add({ ...filter, delay: ms })
     },
 
-    /** Failing calls: `{ "subCode": "1006804" }` or `{ "status": 500 }`, and path and times as for a delay. */
+    /** Makes calls fail: `{ "subCode": "1006804" }` or `{ "status": 500 }`. `path` and `times` work as in `delay`. */
     fail(body: Body) {
-      const trouble = read(body, {}, { subCode: text, status: number, message: text, path: text, times: number })
-      weather.add(trouble.status === undefined ? { subCode: '500', ...trouble } : trouble)
+      const problem = read(body, {}, { subCode: text, status: number, message: text, path: text, times: number })
+      network.add(problem.status === undefined ? { subCode: '500', ...problem } : problem)
     },
 
-    /** Calls that are carried out, but whose connection ends without an answer: `{ "ms": 20000 }`, path and times as above. */
+    /**
+     * Carries out calls, but ends their connections without a response: `{ "ms": 20000 }`. `path` and
+     * `times` work as in `delay`.
+     */
     lose(body: Body) {
-      const { ms, ...calls } = read(body, {}, { ms: number, path: text, times: number })
-      weather.add({ ...calls, delay: ms, losesAnswer: true })
+      const { ms, ...filter } = read(body, {}, { ms: number, path: text, times: number })
+      network.add({ ...filter, delay: ms, losesResponse: true })
     },
 
-    /** Nothing can be reached for a while, as in a tunnel: `{ "ms": 60000 }`. */
+    /** Makes all services unreachable for a while: `{ "ms": 60000 }`. */
     offline(body: Body) {
-      weather.goOffline(read(body, { ms: number }).ms)
-      pushes.cut()
-      ticks.cut()
+      network.goOffline(read(body, { ms: number }).ms)
+      pushServer.disconnect()
+      tickServer.disconnect()
     },
 
-    /** Ends a socket: `{ "socket": "tick" }`, or "quote". With the code 4444 the page stays away. */
+    /**
+     * Closes the connections of a WebSocket service: `{ "socket": "tick" }` or `{ "socket": "quote" }`. The pages
+     * connect again, unless the `code` is 4444.
+     */
     cut(body: Body) {
       const { socket, code } = read(body, { socket: oneOf('tick', 'quote') }, { code: number })
-      sockets[socket].cut(code)
+      sockets[socket].disconnect(code)
     },
 
-    /** Sends any frame to every page, a broken one too: `{ "socket": "tick", "frame": "{" }`. */
+    /** Sends a frame to all pages. The frame may be invalid: `{ "socket": "tick", "frame": "{" }`. */
     push(body: Body) {
       const { socket, frame } = read(body, { socket: oneOf('tick', 'quote'), frame: text })
       sockets[socket].broadcast(frame)
     },
 
-    /** Holds the tick socket's frames back for a while: `{ "ms": 6000 }`. */
+    /** Pauses the tick socket: `{ "ms": 6000 }`. The ticks of the pause are sent after it. */
     hold(body: Body) {
-      ticks.hold(read(body, { ms: number }).ms)
+      tickServer.pause(read(body, { ms: number }).ms)
     },
 
-    /** Ends delays, failures, silence and the tunnel. */
+    /** Ends all simulated network problems. */
     calm() {
-      weather.clear()
-      ticks.hold(0)
+      network.clear()
+      tickServer.pause(0)
     },
 
-    /** Opens an order from another device: `{ "accountId": 880001, "symbolId": "5625", "orderType": 0, "ticket": 0.1 }`. */
+    /**
+     * Opens an order as if the user did it on another device:
+     * `{ "accountId": 880001, "symbolId": "5625", "orderType": 0, "ticket": 0.1 }`
+     */
     async order(body: Body) {
-      const { accountId, symbolId, ...wish } = read(
+      const { accountId, symbolId, ...details } = read(
         body,
         { accountId: number, symbolId: text, orderType: oneOf(0, 1, 2, 3, 4, 5), ticket: number },
         { pendingPrice: number, takeProfit: number, stopLoss: number, comment: text },
       )
-      const data = orderOwner(accountId)
-      const wanted: OrderWish = { ...wish, symbol: symbolOf(symbolId) }
-      const order = openOrder(data.nextId++, accountId, wanted, clock.now())
+      const data = dataOfAccount(accountId)
+      const request: OrderRequest = { ...details, symbol: requireSymbol(symbolId) }
+      const order = openOrder(data.nextId++, accountId, request, clock.now())
       data.orders.push(order)
       await store.save()
-      pushes.order(order)
+      pushServer.sendOrder(order)
       return order
     },
 
-    /** Closes an order from another device: `{ "accountId": 880001, "orderId": 31 }`. */
+    /** Closes an order as if the user did it on another device: `{ "accountId": 880001, "orderId": 31 }`. */
     async closeOrder(body: Body) {
       const { accountId, orderId } = read(body, { accountId: number, orderId: number })
-      const order = orderOwner(accountId).orders.find((known) => known.orderId === orderId)
+      const order = dataOfAccount(accountId).orders.find((candidate) => candidate.orderId === orderId)
       if (!order) throw new Refusal(`There is no order ${orderId}.`)
       closeOrder(order, clock.now())
       await store.save()
-      pushes.order(order)
+      pushServer.sendOrder(order)
       return order
     },
 
-    /** A chart saved on another device: `{ "uid": "10001", "chart": { "name": …, "sync": true, … } }`. */
+    /**
+     * Saves a chart as if the user did it on another device:
+     * `{ "uid": "10001", "chart": { "name": …, "sync": true, … } }`. Without `sync`, the chart is deleted.
+     */
     async chart(body: Body) {
       const { uid, chart } = read(body, { uid: userId, chart: record })
       const { name, sync } = read({ name: chart.name, sync: chart.sync }, { name: text, sync: anything })
-      const data = store.of(uid)
-      data.charts = data.charts.filter((known) => known.name !== name)
+      const data = store.dataOf(uid)
+      data.charts = data.charts.filter((existing) => existing.name !== name)
       if (sync) data.charts.unshift({ ...chart, name })
       await store.save()
-      pushes.charts(uid, { type: 'chartData', data: chart })
+      pushServer.sendChartMessage(uid, { type: 'chartData', data: chart })
     },
 
-    /** The switch for saved charts, turned on another device: `{ "uid": "10001", "enabled": 1 }`. */
+    /** Turns Sync on or off as if the user did it on another device: `{ "uid": "10001", "enabled": 1 }`. */
     async chartSync(body: Body) {
       const { uid, enabled } = read(body, { uid: userId, enabled: flag })
-      store.of(uid).chartSync = enabled
+      store.dataOf(uid).chartSync = enabled
       await store.save()
-      const news: ChartNews = { type: 'syncSwitch', data: { enabled: enabled ? 1 : 0 } }
-      pushes.charts(uid, news)
+      const message: ChartMessage = { type: 'syncSwitch', data: { enabled: enabled ? 1 : 0 } }
+      pushServer.sendChartMessage(uid, message)
     },
 
-    /** All symbols with their last price. */
+    /** Returns all symbols with their last price. */
     stocks: () => symbols.map((symbol) => stockOf(symbol, clock.now())),
 
-    /** Who can sign in, with their accounts and tokens. */
+    /** Returns all users with their accounts and tokens. */
     people: () => users,
 
-    /** A symbol as a user's host opens it: `{ "symbolId": "5625", "uid": "10001" }`, with `"kline": 1` also its newest H1 bars. */
+    /**
+     * Returns a symbol as a host passes it to the chart: `{ "symbolId": "5625", "uid": "10001" }`. The `uid` is needed
+     * to mark the user's favourites. With `"kline": 1`, the result contains the newest H1 bars.
+     */
     stock(body: Body) {
       const { symbolId, uid, kline } = read(body, { symbolId: text }, { uid: userId, kline: flag })
-      const stock = stockOf(symbolOf(symbolId), clock.now(), uid ? store.of(uid).favourites : [])
+      const stock = stockOf(requireSymbol(symbolId), clock.now(), uid ? store.dataOf(uid).favourites : [])
       if (!kline || stock.close === undefined) return stock
       const request = { peiod: 1, period: 1, periodNum: 1, size: 100, symbolId, type: 0 } as const
-      const { t, te, o, h, l, c, vt: v, to, chg, chgRate, precision } = standardPage(request, clock.now(), clock.now())
+      const { t, te, o, h, l, c, vt: v, to, chg, chgRate, precision } = standardBars(request, clock.now(), clock.now())
       return { ...stock, kline: { t, te, o, h, l, c, v, to, chg, chgRate, precision } }
     },
   }
 }
 
-/** The control under "/control/", for everything that isn't in this process. */
-export const controlAddress =
+/** Serves the functions of `control` at "/control/", for the host page and for other programs. */
+export const controlMiddleware =
   (control: Control): Middleware =>
   async (request, response, next) => {
     const [, action, query = ''] = /^\/control\/(\w*)\??(.*)$/.exec(request.url!) ?? []
     if (action === undefined) return next()
     try {
       if (!Object.hasOwn(control, action)) {
-        throw new Refusal(`The control has ${Object.keys(control).join(', ')}.`, '404', 404)
+        throw new Refusal(`Unknown action. Use one of these: ${Object.keys(control).join(', ')}.`, '404', 404)
       }
-      const body = request.method === 'GET' ? parametersOf(query) : ((await parametersIn(request)) ?? {})
-      answerSuccess(response, await control[action as keyof Control](body as Body))
+      const body = request.method === 'GET' ? parseParameters(query) : ((await readParameters(request)) ?? {})
+      sendResult(response, await control[action as keyof Control](body as Body))
     } catch (error) {
-      answerFailure(response, error)
+      sendError(response, error)
     }
   }

@@ -1,12 +1,12 @@
-/** The map's value for a key, made when it is asked for the first time. */
-export function remembered<K, V>(
+/** Returns the map's value for the key. If there is none yet, creates and stores it. */
+export function getOrCreate<K, V>(
   map: { get(key: K): V | undefined; set(key: K, value: V): unknown },
   key: K,
-  make: () => V,
+  create: () => V,
 ): V {
-  const known = map.get(key)
-  if (known !== undefined) return known
-  const made = make()
-  map.set(key, made)
-  return made
+  const existing = map.get(key)
+  if (existing !== undefined) return existing
+  const created = create()
+  map.set(key, created)
+  return created
 }

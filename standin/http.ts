@@ -1,66 +1,69 @@
-/** Small helpers around Node's own web server: bodies, answers, files. */
+/** Helpers for Node's HTTP server: they read the parameters of requests, and send responses and files. */
 
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
 import { Refusal } from './refusal'
 
-/** Handles a request or passes it on. Vite's own server has the same form. */
+/** Handles a request, or calls `next`. Vite's dev server has the same type. */
 export type Middleware = (request: IncomingMessage, response: ServerResponse, next: () => void) => unknown
 
 type Parameters = Record<string, string | string[]>
 
-/** Saved charts with hundreds of drawings are the largest bodies. */
-const largestBody = 32 * 1024 * 1024
+/** In bytes. The largest bodies are saved charts with hundreds of drawings. */
+const maxBodySize = 32 * 1024 * 1024
 
-export async function bodyOf(request: IncomingMessage): Promise<Buffer> {
-  const parts: Buffer[] = []
+export async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = []
   let size = 0
-  for await (const part of request) {
-    size += part.length
-    if (size > largestBody) throw new Refusal('The body is too large.', '413', 413)
-    parts.push(part)
+  for await (const chunk of request) {
+    size += chunk.length
+    if (size > maxBodySize) throw new Refusal('The body is too large.', '413', 413)
+    chunks.push(chunk)
   }
-  return Buffer.concat(parts)
+  return Buffer.concat(chunks)
 }
 
-export function parametersOf(text: string): Parameters {
+export function parseParameters(text: string): Parameters {
   const parameters: Parameters = {}
   for (const [name, value] of new URLSearchParams(text)) {
-    const known = parameters[name]
-    parameters[name] = known === undefined ? value : [known, value].flat()
+    const previous = parameters[name]
+    parameters[name] = previous === undefined ? value : [previous, value].flat()
   }
   return parameters
 }
 
-/** What a request carries: a PUT a form, all others JSON. */
-export async function parametersIn(request: IncomingMessage): Promise<unknown> {
-  const body = (await bodyOf(request)).toString()
+/** Reads the parameters from the body of a request. A PUT has a form, all other methods have JSON. */
+export async function readParameters(request: IncomingMessage): Promise<unknown> {
+  const body = (await readBody(request)).toString()
   if (body === '') return undefined
   const isForm = request.method === 'PUT'
-  const type = isForm ? 'application/x-www-form-urlencoded' : 'application/json'
-  if (!request.headers['content-type']?.startsWith(type)) throw new Refusal(`The body needs the content type ${type}.`)
-  if (isForm) return parametersOf(body)
+  const mediaType = isForm ? 'application/x-www-form-urlencoded' : 'application/json'
+  if (!request.headers['content-type']?.startsWith(mediaType)) throw new Refusal(`The body must be ${mediaType}.`)
+  if (isForm) return parseParameters(body)
   try {
     return JSON.parse(body)
   } catch {
-    throw new Refusal('The body is no JSON.')
+    throw new Refusal('The body is not valid JSON.')
   }
 }
 
-function answer(response: ServerResponse, status: number, envelope: object) {
+function sendJson(response: ServerResponse, status: number, envelope: object) {
   response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' })
   response.end(JSON.stringify(envelope))
 }
 
-export const answerSuccess = (response: ServerResponse, data: unknown) =>
-  answer(response, 200, { code: '0', data: data ?? null })
+export const sendResult = (response: ServerResponse, data: unknown) =>
+  sendJson(response, 200, { code: '0', data: data ?? null })
 
-/** Answers with the reason of a refusal. What else goes wrong stays on this side. */
-export function answerFailure(response: ServerResponse, error: unknown): Refusal {
+/**
+ * Sends an error to the client and returns it as a refusal. Unexpected errors are logged, and the client
+ * doesn't see their reason.
+ */
+export function sendError(response: ServerResponse, error: unknown): Refusal {
   const refusal = error instanceof Refusal ? error : new Refusal('The stand-in failed.', '500', 500)
   if (refusal !== error) console.error(error)
-  answer(response, refusal.status, { code: '1', subCode: refusal.subCode, message: refusal.message })
+  sendJson(response, refusal.status, { code: '1', subCode: refusal.subCode, message: refusal.message })
   return refusal
 }
 
@@ -77,17 +80,20 @@ const mediaTypes: Readonly<Record<string, string>> = {
   '.ttf': 'font/ttf',
 }
 
-/** Serves the files of a folder under a path that ends with "/"; `change` may alter an HTML page on its way. */
-export const filesOf =
-  (base: string, folder: string, change = (html: string) => html): Middleware =>
+/**
+ * Creates a handler that serves the files of a folder. `basePath` is the URL path of the folder, with a slash at its
+ * end. `editHtml` can change HTML files before they are sent.
+ */
+export const serveFiles =
+  (basePath: string, folder: string, editHtml = (html: string) => html): Middleware =>
   async (request, response, next) => {
     const { pathname } = new URL(request.url!, 'http://localhost')
-    if (!pathname.startsWith(base)) return next()
-    // A URL has no ".." left after parsing, so the file lies in the folder.
-    const file = join(folder, pathname.slice(base.length) || 'index.html')
+    if (!pathname.startsWith(basePath)) return next()
+    // URL paths have no ".." after parsing, so the file can't be outside the folder.
+    const file = join(folder, pathname.slice(basePath.length) || 'index.html')
     const content = await readFile(file).catch(() => undefined)
     if (!content) return next()
-    const type = mediaTypes[extname(file)] ?? 'application/octet-stream'
-    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-store' })
-    response.end(extname(file) === '.html' ? change(content.toString()) : content)
+    const contentType = mediaTypes[extname(file)] ?? 'application/octet-stream'
+    response.writeHead(200, { 'Content-Type': contentType, 'Cache-Control': 'no-store' })
+    response.end(extname(file) === '.html' ? editHtml(content.toString()) : content)
   }

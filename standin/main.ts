@@ -1,6 +1,6 @@
 /**
- * `npm start`: a phone with the chart page inside, at one address. The page comes from its dev server, so an edit shows
- * at once. A port may be given: `npm start -- 9000`.
+ * Runs `npm start`: the mock host app with the chart page inside. Vite's dev server serves the page, so that edits of
+ * its code are visible at once. A port can be given: `npm start -- 9000`.
  */
 import type { Server } from 'node:http'
 import { fileURLToPath } from 'node:url'
@@ -8,24 +8,25 @@ import { bridgeTag } from './host/pages'
 import type { Middleware } from './http'
 import { startStandin } from './standin'
 
-/** The address that the page's own settings name. */
-const usualPort = 8790
+/** The port in the page's settings for development, see `h5_chart/.env`. */
+const defaultPort = 8790
 
-const closers: (() => Promise<unknown>)[] = []
+const cleanups: (() => Promise<unknown>)[] = []
 
-async function liveChart(server: Server): Promise<Middleware> {
+async function startDevServer(server: Server): Promise<Middleware> {
   const { createServer } = await import('vite')
   const vite = await createServer({
     configFile: fileURLToPath(new URL('../vite.config.ts', import.meta.url)),
     base: '/chart/',
     appType: 'mpa',
     clearScreen: false,
-    // All that any screen imports is prepared at once: what is found later starts the page anew under its user's hands.
+    // Prepare the imports of all screens at the start. If Vite found a new one later, it would
+    // reload the page during use.
     optimizeDeps: { entries: ['index.html', '**/*.vue'] },
     server: { middlewareMode: true, hmr: { server }, watch: { ignored: ['**/*.test.ts', '**/testing/**'] } },
     plugins: [{ name: 'host-bridge', transformIndexHtml: () => [bridgeTag] }],
   })
-  closers.push(() => vite.close())
+  cleanups.push(() => vite.close())
   return (request, response, next) =>
     request.url!.startsWith('/chart/') ? vite.middlewares(request, response, next) : next()
 }
@@ -34,14 +35,14 @@ async function startAt(port: number) {
   try {
     return await startStandin({
       port,
-      chart: liveChart,
+      chart: startDevServer,
       dataFile: fileURLToPath(new URL('../.data/users.json', import.meta.url)),
       onRefusal: (refusal) => console.log(`Refused: ${refusal}`),
     })
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
     if (code === 'ERR_SOCKET_BAD_PORT') {
-      console.error('A port is a number up to 65535.')
+      console.error('The port must be a number up to 65535.')
       process.exit(1)
     }
     if (code !== 'EADDRINUSE') throw error
@@ -50,13 +51,13 @@ async function startAt(port: number) {
   }
 }
 
-const standin = await startAt(Number(process.argv[2] ?? usualPort))
-closers.push(standin.close)
-console.log(`\n  The phone is at ${standin.address}\n`)
+const standin = await startAt(Number(process.argv[2] ?? defaultPort))
+cleanups.push(standin.close)
+console.log(`\n  The mock host app runs at ${standin.address}\n`)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, async () => {
-    await Promise.all(closers.map((close) => close()))
+    await Promise.all(cleanups.map((cleanup) => cleanup()))
     process.exit(0)
   })
 }

@@ -1,33 +1,36 @@
-/** Bad days on demand: slow answers, failing calls, a machine that can't be reached. */
+/** Simulates network problems: slow, failed and lost responses, and a server that is offline. */
 import { Refusal } from './refusal'
 
-/** Sets a failure on demand apart from one that the page has earned. */
-export class ToldToFail extends Refusal {}
+/** A failure that was requested with `add`. Unlike other refusals, it isn't caused by a mistake of the page. */
+export class SimulatedFailure extends Refusal {}
 
-interface Trouble {
-  /** Part of a method and path, such as "postOrvKline" or "POST /trade/order". Without it every call is meant. */
+interface NetworkProblem {
+  /**
+   * Part of a method and path, such as "postOrvKline" or "POST /trade/order". Only these calls have the
+   * problem. Default: all calls.
+   */
   readonly path?: string
-  /** How many calls are hit; all of them without a number. */
+  /** Number of calls that have the problem. Default: no limit. */
   times?: number
-  /** Wait so many ms before the call is carried out, or until the weather is calm. */
+  /** Delay in ms before the call is carried out. With "until calm", the call waits until `clear` is called. */
   readonly delay?: number | 'until calm'
-  /** Fail with this business code … */
+  /** Business code with which the call fails. */
   readonly subCode?: string
   readonly message?: string
-  /** … or with this HTTP status. */
+  /** HTTP status with which the call fails. */
   readonly status?: number
-  /** The call is carried out, but its answer is lost: after the delay the connection ends. */
-  readonly losesAnswer?: boolean
+  /** If true, the call is carried out, but its response is lost: the connection ends after the delay. */
+  readonly losesResponse?: boolean
 }
 
-export class Weather {
-  private troubles: Trouble[] = []
+export class NetworkConditions {
+  private problems: NetworkProblem[] = []
   private offlineUntil = 0
-  /** Lets the calls go on that wait until the weather is calm. */
-  private readonly heldBack: (() => void)[] = []
+  /** Functions that continue the calls with the delay "until calm". `clear` runs them. */
+  private readonly resumeDelayed: (() => void)[] = []
 
-  add(trouble: Trouble) {
-    this.troubles.push({ ...trouble })
+  add(problem: NetworkProblem) {
+    this.problems.push({ ...problem })
   }
 
   goOffline(ms: number) {
@@ -35,47 +38,51 @@ export class Weather {
   }
 
   clear() {
-    this.troubles = []
+    this.problems = []
     this.offlineUntil = 0
-    for (const letGo of this.heldBack.splice(0)) letGo()
+    for (const resume of this.resumeDelayed.splice(0)) resume()
   }
 
   get isOffline() {
     return Date.now() < this.offlineUntil
   }
 
-  /** Lets a call through late, or not at all. */
-  async meet(call: string) {
-    for (const { delay, subCode, status, message = 'The stand-in was told to fail.' } of this.hits(call, false)) {
-      await this.pause(delay)
-      if (subCode !== undefined || status !== undefined) throw new ToldToFail(message, subCode, status)
+  /** Simulates the problems of a call before it is carried out: waits for the delay, or throws the failure. */
+  async delayOrFail(call: string) {
+    for (const { delay, subCode, status, message = 'Simulated failure.' } of this.takeProblems(call, false)) {
+      await this.wait(delay)
+      if (subCode !== undefined || status !== undefined) throw new SimulatedFailure(message, subCode, status)
     }
   }
 
-  /** Whether the answer to a call that was carried out is lost; tells it when the connection ends. */
-  async loses(call: string): Promise<boolean> {
-    const [loss] = this.hits(call, true)
-    await this.pause(loss?.delay)
-    return loss !== undefined
+  /**
+   * Simulates the loss of a response after a call was carried out. Returns true, after the delay, if the connection
+   * must end without a response.
+   */
+  async simulateLoss(call: string): Promise<boolean> {
+    const [problem] = this.takeProblems(call, true)
+    await this.wait(problem?.delay)
+    return problem !== undefined
   }
 
-  private pause(delay: Trouble['delay'] = 0) {
-    return new Promise<void>((done) => {
-      if (delay === 'until calm') this.heldBack.push(done)
-      else if (delay > 0) setTimeout(done, delay)
-      else done()
+  private wait(delay: NetworkProblem['delay'] = 0) {
+    return new Promise<void>((resolve) => {
+      if (delay === 'until calm') this.resumeDelayed.push(resolve)
+      else if (delay > 0) setTimeout(resolve, delay)
+      else resolve()
     })
   }
 
-  private *hits(call: string, losesAnswer: boolean) {
-    const meant = (trouble: Trouble) =>
-      call.includes(trouble.path ?? '') && Boolean(trouble.losesAnswer) === losesAnswer
-    for (const trouble of this.troubles.filter(meant)) {
-      if (trouble.times !== undefined) {
-        if (trouble.times <= 0) continue
-        trouble.times--
+  /** Yields the problems that a call has, and counts down their remaining `times`. */
+  private *takeProblems(call: string, losesResponse: boolean) {
+    const affectsCall = (problem: NetworkProblem) =>
+      call.includes(problem.path ?? '') && Boolean(problem.losesResponse) === losesResponse
+    for (const problem of this.problems.filter(affectsCall)) {
+      if (problem.times !== undefined) {
+        if (problem.times <= 0) continue
+        problem.times--
       }
-      yield trouble
+      yield problem
     }
   }
 }

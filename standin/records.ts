@@ -1,14 +1,15 @@
-/** What the services keep for each user. */
+/** The data that the services store for each user. */
 import type { Unit } from './market/slots'
 
 export interface OrderRecord {
   readonly orderId: number
   readonly accountId: number
   readonly symbolId: string
-  /** 0 buy, 1 sell, 2 and 3 with a limit, 4 and 5 with a stop. */
+  /** 0 buy, 1 sell, 2 buy limit, 3 sell limit, 4 buy stop, 5 sell stop. */
   orderType: number
+  /** One of the codes of `orderStatus` in `services/orders.ts`. */
   orderStatus: number
-  /** Lots. */
+  /** Size in lots. */
   readonly ticket: number
   readonly pendingPrice: number
   realOpenPrice: number
@@ -27,7 +28,7 @@ export interface StoredPeriod {
   readonly name: string
   readonly peiod: Unit
   readonly periodNum: number
-  /** May be deleted. */
+  /** Whether the user can delete the period. */
   readonly delete: boolean
   selected: boolean
 }
@@ -38,7 +39,7 @@ export interface Replay {
   readonly [field: string]: unknown
 }
 
-/** A training in the past. */
+/** A training on past bars, with the user's orders. */
 export interface Review {
   readonly id: number
   setting: Readonly<{
@@ -69,6 +70,6 @@ export interface UserData {
   orders: OrderRecord[]
   replays: Replay[]
   reviews: Review[]
-  /** Ids of the events marked for training. */
+  /** Ids of the events that the user has marked as favourites. */
   events: number[]
 }

@@ -1,10 +1,10 @@
-/** A request that a service turns down: what the client gets instead of an answer. */
+/** Thrown when a service refuses a request. The client gets the message and the codes instead of a result. */
 export class Refusal extends Error {
   constructor(
     message: string,
-    /** The business code by which the client tells reasons apart. */
+    /** Error code that tells the client the reason. */
     readonly subCode = '400',
-    /** A business failure answers with 200, like the real services. */
+    /** HTTP status. It is 200 for business errors, as in the real services. */
     readonly status = 200,
   ) {
     super(message)

@@ -1,6 +1,6 @@
 /**
- * The services that the chart page talks to, on this machine: both REST services, the picture upload and both push
- * sockets at one address, with a host page that frames the chart. `npm start` runs it; a test starts its own.
+ * The stand-in: a local server with mocks of all services that the chart page uses (REST, picture upload and both
+ * WebSockets), and of the host app that shows the page. `npm start` runs one, and tests start their own.
  */
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -8,31 +8,32 @@ import { dirname, join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import { Clock } from './clock'
-import { type Control, controlAddress, controlOf } from './control'
+import { type Control, controlMiddleware, createControl } from './control'
 import { builtChart, hostPages } from './host/pages'
-import { type Middleware, parametersOf } from './http'
-import { Weather } from './networkConditions'
+import { type Middleware, parseParameters } from './http'
+import { NetworkConditions } from './networkConditions'
 import { newsMiddleware } from './news'
-import { newUser } from './services/newUser'
+import { createUserData } from './services/newUser'
 import { restServices } from './services/rest'
-import { Triggers } from './services/triggers'
-import { Pictures } from './services/upload'
+import { OrderTriggers } from './services/triggers'
+import { PictureStore } from './services/upload'
 import { readSettings } from './settings'
-import { Pushes } from './sockets/pushes'
-import { TickFeed } from './sockets/ticks'
+import { PushServer } from './sockets/pushes'
+import { TickServer } from './sockets/ticks'
 import { UserStore } from './userData'
 
 export interface StandinOptions {
-  /** 0, the usual value, takes a free one. */
+  /** Port of the server. Default: 0, which picks a free port. */
   readonly port?: number
-  /** Where user data is kept. Without it, it is gone with the stand-in. */
+  /** File in which the users' data is stored. Without it, the data is lost when the stand-in is closed. */
   readonly dataFile?: string
-  /** Market time at the start, in ms, and how much faster than real time it runs. */
+  /** Market time at the start, in ms. Default: the current time. */
   readonly now?: number
+  /** How much faster than real time the market's clock runs. Default: 1. */
   readonly speed?: number
-  /** Shows the chart page under "/chart/". Usually that is the built one. */
+  /** Creates the handler that serves the chart page at "/chart/". Default: the built page is served. */
   readonly chart?: (server: Server) => Promise<Middleware>
-  /** Hears of every refusal. */
+  /** Called for each refused request or WebSocket frame. */
   readonly onRefusal?: (refusal: string) => void
 }
 
@@ -41,72 +42,72 @@ export interface Standin {
   readonly port: number
   readonly control: Control
   readonly clock: Clock
-  /** Requests and frames that were turned down, with the reason. A page that makes no mistake leaves it empty. */
+  /** Refused requests and WebSocket frames, with the reasons. It stays empty if the page makes no mistake. */
   readonly refusals: readonly string[]
   close(): Promise<void>
 }
 
-/** How often live ticks are sent, in ms. */
-const flowInterval = 50
+/** Interval in which new ticks, order changes and market statuses are sent. */
+const updateIntervalMs = 50
 
 export async function startStandin(options: StandinOptions = {}): Promise<Standin> {
   const refusals: string[] = []
-  const refused = (what: string, why: string) => {
-    refusals.push(`${what}: ${why}`)
-    options.onRefusal?.(`${what}: ${why}`)
+  const reportRefusal = (source: string, reason: string) => {
+    refusals.push(`${source}: ${reason}`)
+    options.onRefusal?.(`${source}: ${reason}`)
   }
   const settings = readSettings()
   const clock = new Clock(options.now, options.speed)
-  const store = new UserStore(options.dataFile, (uid) => newUser(uid, clock))
-  const pictures = new Pictures(options.dataFile && join(dirname(options.dataFile), 'pictures'))
-  const weather = new Weather()
-  const pushes = new Pushes(clock, settings.socketToken, refused)
-  const ticks = new TickFeed(clock, refused)
-  const world = { clock, store, pushes }
-  const triggers = new Triggers(world)
-  const control = controlOf({ ...world, ticks, weather, refusals })
+  const store = new UserStore(options.dataFile, (uid) => createUserData(uid, clock))
+  const pictures = new PictureStore(options.dataFile && join(dirname(options.dataFile), 'pictures'))
+  const network = new NetworkConditions()
+  const pushServer = new PushServer(clock, settings.socketToken, reportRefusal)
+  const tickServer = new TickServer(clock, reportRefusal)
+  const context = { clock, store, pushServer }
+  const triggers = new OrderTriggers(context)
+  const control = createControl({ ...context, tickServer, network, refusals })
 
-  let pages: Promise<readonly Middleware[]>
+  let middlewares: Promise<readonly Middleware[]>
   const server = createServer(async (request, response) => {
     try {
-      // An open page may ask while they are being prepared.
-      const known = await pages
-      const pass = (i: number): unknown => known[i]?.(request, response, () => pass(i + 1))
-      await pass(0)
+      // Pages that are still open may send requests while the middlewares are being prepared.
+      const chain = await middlewares
+      const runFrom = (i: number): unknown => chain[i]?.(request, response, () => runFrom(i + 1))
+      await runFrom(0)
     } catch (error) {
       console.error(error)
       response.writeHead(500).end()
     }
   })
   const sockets = new WebSocketServer({ noServer: true })
-  server.on('upgrade', (request: IncomingMessage, line: Duplex, head: Buffer) => {
+  server.on('upgrade', (request: IncomingMessage, connection: Duplex, head: Buffer) => {
     const [path, query = ''] = request.url!.split('?')
-    // The page's dev server has a socket of its own.
+    // Vite's dev server for the chart page has its own WebSocket.
     if (path.startsWith('/chart/')) return
     const isTicks = path === '/tick'
-    if (weather.isOffline || !(isTicks || path === '/quov_push')) return line.destroy()
-    sockets.handleUpgrade(request, line, head, (socket) => {
-      if (isTicks) ticks.accept(socket)
-      // A token stands in the address as it is, with a "+" that means itself.
-      else pushes.accept(socket, parametersOf(query.replaceAll('+', '%2B')))
+    if (network.isOffline || !(isTicks || path === '/quov_push')) return connection.destroy()
+    sockets.handleUpgrade(request, connection, head, (socket) => {
+      if (isTicks) tickServer.accept(socket)
+      // The page doesn't encode a "+" in the token, so it is a plus sign here, and not a space.
+      else pushServer.accept(socket, parseParameters(query.replaceAll('+', '%2B')))
     })
   })
-  await new Promise<void>((listening, failed) => {
-    server.once('error', failed).listen(options.port ?? 0, '127.0.0.1', listening)
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(options.port ?? 0, '127.0.0.1', resolve)
   })
-  pages = Promise.all([
+  middlewares = Promise.all([
     hostPages(),
     newsMiddleware(),
     options.chart?.(server) ?? builtChart,
-    controlAddress(control),
-    restServices({ ...world, settings, weather, pictures, refused }),
+    controlMiddleware(control),
+    restServices({ ...context, settings, network, pictures, reportRefusal }),
   ])
-  await pages
-  const flow = setInterval(() => {
-    ticks.flow()
-    triggers.flow()
-    pushes.followMarkets()
-  }, flowInterval)
+  await middlewares
+  const updateTimer = setInterval(() => {
+    tickServer.sendUpdates()
+    triggers.processOrders()
+    pushServer.sendStatusChanges()
+  }, updateIntervalMs)
 
   const { port } = server.address() as AddressInfo
   return {
@@ -116,10 +117,10 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
     clock,
     refusals,
     async close() {
-      clearInterval(flow)
+      clearInterval(updateTimer)
       for (const socket of sockets.clients) socket.terminate()
       server.closeAllConnections()
-      await new Promise((closed) => server.close(closed))
+      await new Promise((resolve) => server.close(resolve))
       await store.save()
     },
   }

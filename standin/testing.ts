@@ -1,4 +1,4 @@
-/** Speaks to the stand-in as the page does: signed, with the session's headers. For the tests of the stand-in. */
+/** Sends requests to the stand-in as the page does, with a signature and session headers. For tests. */
 import { createHash, randomUUID } from 'node:crypto'
 import { readSettings } from './settings'
 import type { Standin } from './standin'
@@ -10,11 +10,11 @@ interface Client {
 }
 
 export const guest: Client = {}
-export const trader: Client = { user: users[0], account: users[0].accounts[0] }
+export const signedInUser: Client = { user: users[0], account: users[0].accounts[0] }
 
 const settings = readSettings()
 
-export function headersOf({ user, account }: Client, time = Date.now()): Record<string, string> {
+export function signedHeaders({ user, account }: Client, time = Date.now()): Record<string, string> {
   const headers: Record<string, string> = {
     'Device-Id': randomUUID(),
     'Client-Version': '1.0.0',
@@ -25,9 +25,9 @@ export function headersOf({ user, account }: Client, time = Date.now()): Record<
     Token: user?.token ?? '',
     Lang: 'en',
   }
-  const signed = ['Client-Type', 'Client-Version', 'Timestamp', 'Device-Id', 'Nonce'].map((name) => headers[name])
+  const signedValues = ['Client-Type', 'Client-Version', 'Timestamp', 'Device-Id', 'Nonce'].map((name) => headers[name])
   headers.Sign = createHash(settings.signDigest)
-    .update(signed.join('') + settings.signConstant)
+    .update(signedValues.join('') + settings.signConstant)
     .digest('hex')
   if (user) {
     headers.Uid = user.uid
@@ -38,34 +38,37 @@ export function headersOf({ user, account }: Client, time = Date.now()): Record<
   return headers
 }
 
-interface Answer {
+interface ServiceResponse {
   readonly status: number
   readonly code: string
   readonly subCode?: string
   readonly message?: string
-  // biome-ignore lint/suspicious/noExplicitAny: a test knows the payload that it asks for.
+  // biome-ignore lint/suspicious/noExplicitAny: a test knows the type of the data that it requests.
   readonly data: any
 }
 
-/** `call(standin, trader, 'GET /trade/order/list', { … })`: a GET and a DELETE send a query, a PUT a form, a POST JSON. */
+/**
+ * Sends a request and returns the response: `call(standin, signedInUser, 'GET /trade/order/list', { … })`. The
+ * parameters are sent as a query (GET and DELETE), a form (PUT) or JSON (POST).
+ */
 export async function call(
   { address }: Pick<Standin, 'address'>,
   client: Client,
-  what: string,
+  endpoint: string,
   parameters: object = {},
   headers: Record<string, string> = {},
-): Promise<Answer> {
-  const [method, path] = what.split(' ')
-  const pairs = Object.entries(parameters).flatMap(([name, value]) =>
-    [value].flat().map((entry): [string, string] => [name, String(entry)]),
+): Promise<ServiceResponse> {
+  const [method, path] = endpoint.split(' ')
+  const fields = Object.entries(parameters).flatMap(([name, value]) =>
+    [value].flat().map((item): [string, string] => [name, String(item)]),
   )
-  if (method === 'GET') pairs.push(['r', String(Math.random())])
+  if (method === 'GET') fields.push(['r', String(Math.random())])
   const isQuery = method === 'GET' || method === 'DELETE'
-  const form = new URLSearchParams(pairs)
-  const type: Record<string, string> = method === 'POST' ? { 'Content-Type': 'application/json' } : {}
+  const form = new URLSearchParams(fields)
+  const contentType: Record<string, string> = method === 'POST' ? { 'Content-Type': 'application/json' } : {}
   const response = await fetch(`${address}${path}${isQuery ? `?${form}` : ''}`, {
     method,
-    headers: { ...headersOf(client), ...type, ...headers },
+    headers: { ...signedHeaders(client), ...contentType, ...headers },
     body: isQuery ? undefined : method === 'PUT' ? form : JSON.stringify(parameters),
   })
   return { status: response.status, ...(await response.json()) }

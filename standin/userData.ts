@@ -1,47 +1,47 @@
 /**
- * What users keep on the server: periods, settings, templates, saved charts, favourites and orders. It lives in one file,
- * which is replaced as a whole, so that a crash in the middle of writing loses nothing.
+ * Stores what the services keep for each user: periods, settings, templates, saved charts, favourites and orders.
+ * Everything is in one file. Each save replaces the whole file, so that a crash while writing loses nothing.
  */
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { remembered } from './getOrCreate'
+import { getOrCreate } from './getOrCreate'
 import type { UserData } from './records'
 
 export class UserStore {
-  private readonly users = new Map<string, UserData>()
-  private writing: Promise<void> = Promise.resolve()
-  private isWaiting = false
+  private readonly dataByUser = new Map<string, UserData>()
+  private lastWrite: Promise<void> = Promise.resolve()
+  private isWriteQueued = false
 
-  /** Without a file everything is kept in memory. `fresh` makes the data of a user who comes for the first time. */
+  /** Without a `file`, the data stays in memory. `createData` returns the data of a new user. */
   constructor(
     private readonly file: string | undefined,
-    private readonly fresh: (uid: string) => UserData,
+    private readonly createData: (uid: string) => UserData,
   ) {
     if (!file) return
     mkdirSync(dirname(file), { recursive: true })
-    // A file from an earlier day may lack what users have by now.
-    for (const [uid, data] of Object.entries(readUsers(file))) this.users.set(uid, { ...fresh(uid), ...data })
+    // A file from an earlier version of the stand-in may lack newer fields.
+    for (const [uid, data] of Object.entries(readUsers(file))) this.dataByUser.set(uid, { ...createData(uid), ...data })
   }
 
-  of(uid: string): UserData {
-    return remembered(this.users, uid, () => this.fresh(uid))
+  dataOf(uid: string): UserData {
+    return getOrCreate(this.dataByUser, uid, () => this.createData(uid))
   }
 
-  all = (): readonly UserData[] => [...this.users.values()]
+  all = (): readonly UserData[] => [...this.dataByUser.values()]
 
-  /** Settles once the file holds everything that has been changed so far. */
+  /** Writes the data to the file. Resolves when the file contains all changes made so far. */
   save(): Promise<void> {
     const { file } = this
-    if (!file || this.isWaiting) return this.writing
-    this.isWaiting = true
+    if (!file || this.isWriteQueued) return this.lastWrite
+    this.isWriteQueued = true
     const write = async () => {
-      this.isWaiting = false
-      await writeFile(`${file}.new`, JSON.stringify(Object.fromEntries(this.users)))
+      this.isWriteQueued = false
+      await writeFile(`${file}.new`, JSON.stringify(Object.fromEntries(this.dataByUser)))
       await rename(`${file}.new`, file)
     }
-    this.writing = this.writing.then(write, write)
-    return this.writing
+    this.lastWrite = this.lastWrite.then(write, write)
+    return this.lastWrite
   }
 }
 
@@ -51,7 +51,7 @@ function readUsers(file: string): Record<string, Partial<UserData>> {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch (error) {
     renameSync(file, `${file}.unreadable`)
-    console.error(`${file} can't be read and was set aside as ${file}.unreadable: ${error}`)
+    console.error(`Renamed ${file} to ${file}.unreadable, because it can't be read: ${error}`)
     return {}
   }
 }

@@ -1,12 +1,12 @@
-/** Who may sign in at the stand-in, and the trading accounts they can bind. All of it is made up. */
+/** The users who can sign in at the stand-in, and their trading accounts. All of them are invented. */
 export interface Account {
   readonly id: number
   readonly bindId: string
   readonly token: string
   readonly name: string
-  /** 1 for real money. */
+  /** 1 for a live account with real money, 2 for a demo account. */
   readonly type: 1 | 2
-  /** May look, not trade. */
+  /** Whether the account is read-only: the user can look at it, but not trade. */
   readonly isInvestor: boolean
   readonly depositCurrency: string
 }
@@ -17,14 +17,14 @@ export interface User {
   readonly nickname: string
   readonly isVerified: boolean
   readonly accounts: readonly Account[]
-  /** Owns charts with patterns and profiles that the page has in no menu. */
+  /** Whether the user has saved charts with indicators that no menu of the page offers. */
   readonly hasSpecialCharts?: boolean
 }
 
-/** Tokens look like real ones: with characters that need care in an address. */
+/** Creates a token. Like real ones, it contains characters that must be encoded in a URL. */
 const tokenFor = (owner: string) => Buffer.from(`stand-in?>${owner}`).toString('base64')
 
-const account = (id: number, name: string, type: 1 | 2, isInvestor = false): Account => ({
+const createAccount = (id: number, name: string, type: 1 | 2, isInvestor = false): Account => ({
   id,
   bindId: String(id - 800_000),
   token: tokenFor(`account ${id}`),
@@ -40,28 +40,32 @@ export const users: readonly User[] = [
     token: tokenFor('user 10001'),
     nickname: 'Mira',
     isVerified: true,
-    accounts: [account(880_001, 'Live', 1), account(880_002, 'Demo', 2), account(880_003, 'Read only', 1, true)],
+    accounts: [
+      createAccount(880_001, 'Live', 1),
+      createAccount(880_002, 'Demo', 2),
+      createAccount(880_003, 'Read only', 1, true),
+    ],
   },
   {
     uid: '10002',
     token: tokenFor('user 10002'),
     nickname: 'Jonas',
     isVerified: false,
-    accounts: [account(880_101, 'Live', 1)],
+    accounts: [createAccount(880_101, 'Live', 1)],
   },
   {
     uid: '10003',
     token: tokenFor('user 10003'),
     nickname: 'Petra',
     isVerified: true,
-    accounts: [account(880_201, 'Demo', 2)],
+    accounts: [createAccount(880_201, 'Demo', 2)],
     hasSpecialCharts: true,
   },
 ]
 
-export const findAccount = (fits: (account: Account) => boolean) => {
+export const findAccount = (matches: (account: Account) => boolean) => {
   for (const user of users) {
-    const account = user.accounts.find(fits)
+    const account = user.accounts.find(matches)
     if (account) return { user, account }
   }
 }

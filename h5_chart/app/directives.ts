@@ -1,4 +1,4 @@
-/** Two touch behaviours of the sheets' rows. */
+/** Touch directives for rows that scroll sideways, and for long presses. */
 import type { Directive } from 'vue'
 
 interface TouchPoint {
@@ -7,63 +7,67 @@ interface TouchPoint {
 }
 
 /**
- * A row that scrolls sideways inside something that scrolls down: a sideways swipe stays with the row. With `isCanvas` the
- * page does nothing of its own with it either.
+ * For a row that scrolls sideways inside an element that scrolls vertically: only the row receives a horizontal swipe.
+ * With the modifier `isCanvas`, the browser doesn't react to such a swipe either.
  */
 export const hScroll: Directive<HTMLElement, void, 'isCanvas'> = {
   mounted(element, { modifiers }) {
-    let start: TouchPoint | undefined
-    let isSideways: boolean | undefined
+    let startPoint: TouchPoint | undefined
+    let isHorizontal: boolean | undefined
     element.addEventListener('touchstart', (event) => {
-      start = event.touches[0]
+      startPoint = event.touches[0]
     })
     element.addEventListener(
       'touchmove',
       (event) => {
         const { clientX, clientY } = event.touches[0]
-        isSideways ??= !!start && Math.abs(clientX - start.clientX) >= Math.abs(clientY - start.clientY)
-        if (!isSideways) return
+        isHorizontal ??=
+          !!startPoint && Math.abs(clientX - startPoint.clientX) >= Math.abs(clientY - startPoint.clientY)
+        if (!isHorizontal) return
         event.stopPropagation()
         if (modifiers.isCanvas) event.preventDefault()
       },
       { passive: false },
     )
     element.addEventListener('touchend', () => {
-      isSideways = undefined
+      isHorizontal = undefined
     })
   },
 }
 
-const holdTime = 500
-const wobble = 5
+const longPressMs = 500
+const tapTolerance = 5
 
-/** Gives its element the events "longPress" and "customClick"; a template listens to them in this spelling, `@longPress`. */
+/**
+ * Dispatches the events "longPress" and "customClick" on its element. A template must listen with this
+ * spelling, as in `@longPress`.
+ */
 export const longPress: Directive<HTMLElement, void> = {
   mounted(element) {
-    let start: TouchPoint | undefined
+    let startPoint: TouchPoint | undefined
     let timer: ReturnType<typeof setTimeout> | undefined
-    let isHeld = false
+    let isLongPress = false
     let hasMoved = false
     element.addEventListener('touchstart', (event) => {
       clearTimeout(timer)
-      isHeld = false
+      isLongPress = false
       hasMoved = false
-      start = event.touches[0]
+      startPoint = event.touches[0]
       timer = setTimeout(() => {
-        isHeld = true
+        isLongPress = true
         element.dispatchEvent(new CustomEvent('longPress'))
-      }, holdTime)
+      }, longPressMs)
     })
     element.addEventListener('touchmove', (event) => {
       clearTimeout(timer)
       const { clientX, clientY } = event.touches[0]
-      hasMoved = !!start && Math.hypot(clientX - start.clientX, clientY - start.clientY) > wobble
+      hasMoved = !!startPoint && Math.hypot(clientX - startPoint.clientX, clientY - startPoint.clientY) > tapTolerance
     })
     element.addEventListener('touchend', () => {
       clearTimeout(timer)
-      if (!isHeld && !hasMoved) element.dispatchEvent(new CustomEvent('customClick'))
+      if (!isLongPress && !hasMoved) element.dispatchEvent(new CustomEvent('customClick'))
     })
-    // The browser has taken the finger, for a scroll or a menu of its own.
+    // The browser has taken over the touch, for scrolling or a menu of its own.
     element.addEventListener('touchcancel', () => clearTimeout(timer))
   },
 }

@@ -1,6 +1,9 @@
 /**
- * The page's one event emitter: stores, sockets, host hooks and screens meet here. Handlers run at once, in their order. The
- * table names each event with what it brings. Hosts may know these names; a new command with one listener is a plain call.
+ * The page's only event emitter, which connects stores, sockets, host calls and screens. Handlers run synchronously
+ * in the order in which they were added. `PageEvents` lists all events with their arguments.
+ *
+ * The names must stay, because hosts may use them. Don't add an event for a command that only one module handles:
+ * call its function instead.
  */
 import EventEmitter from 'eventemitter3'
 import type { ChartStock } from '../webchart/engine'
@@ -14,7 +17,7 @@ import type {
   SpecialTraining,
 } from './replayRecords'
 
-/** A tick, or a snapshot in its place, which may lack some of it. */
+/** A tick, or a snapshot that was converted to a tick. A snapshot may lack some fields. */
 export type Tick = Pick<TickRecord, 'symbolId'> & Partial<TickRecord>
 
 export interface PageEvents {
@@ -22,43 +25,53 @@ export interface PageEvents {
   login: []
   logout: []
   changeAccount: []
-  /** The host goes back: every sheet, menu and picker closes. With `onlyChart`, another chart takes the place of the one on show. */
-  closePopup: [onlyChart?: boolean]
+  /**
+   * Closes all sheets, menus and pickers, for example when the user goes back. With `isChartChange`, the reason is that
+   * another chart replaces the current one.
+   */
+  closePopup: [isChartChange?: boolean]
 
   // The chart
-  /** In H1, unless the trader goes on in another period. */
+  /** Creates the chart of the current symbol. The default period is H1. */
   createChart: [period?: string]
   changeStock: [stock: Partial<Stock> | Partial<ChartStock>]
+  /**
+   * Emit when the chart has no bars yet, or when its newest bars must be loaded again. `reloadBars` does this.
+   * Ignored during a replay.
+   */
   reloadChart: []
-  /** Bars may be missing from the newest one on. */
+  /**
+   * Emit when the newest bar may be incomplete or later bars may be missing, for example after lost ticks.
+   * `chart/missedTicks.ts` loads only these bars and keeps all others. Ignored during a replay.
+   */
   barsMissed: []
-  /** Scrolls to a time, ms. */
+  /** Scrolls to a time in ms. */
   kLineJump: [time: number]
   changeAdjustment: [adjustment: number]
   clearIndexData: []
-  /** Shows the bars in another way; `record` makes it a step for undo. */
+  /** Changes the bar display. With `record`, the user can undo the change. */
   changeKLineStyle: [type: number, record?: boolean]
-  /** The symbol in the legend was tapped. */
+  /** The user has tapped the symbol in the legend. */
   showSearchStock: []
   showFullTypeSel: []
-  /** A picture of the chart is being taken, or is done. */
+  /** True before a picture of the chart is taken, false afterwards. */
   screenShots: [isOn: boolean]
-  /** The specification of the symbol on show is wanted. */
+  /** Opens the contract terms of the current symbol. */
   chart_showSpecification: []
 
   // Orders
-  /** An order goes out from the bar. */
+  /** The user has placed an order with one tap. */
   hasCreateOrder: []
-  /** A new order is wanted: its form opens. */
+  /** Opens the form for a new order. */
   createdOrder: []
   checkOrderList: []
-  /** Another kind of order is wanted, and chosen. */
+  /** Opens the list of order types. `changeTraderType` returns the selected one. */
   orderTypeChange: [form: { direction: number; orderType: number }]
   changeTraderType: [orderType: number]
   tradeSuccess: [order: OrderRecord]
 
   // A replay
-  /** Begins anew in this range. */
+  /** Starts a replay in this time range. */
   chart_replayTimeSelect: [start: ReplayStart]
   replay_specialTraining: [training: SpecialTraining]
   replay_toChallenge: [challenge: Challenge]
@@ -68,19 +81,20 @@ export interface PageEvents {
   chart_replayHistory: [review: FinishedReview]
   replay_finish: [info: ReplayFinishInfo]
   replay_closeResult: []
-  /** The ranking of exams of this length is wanted. */
+  /** Opens the ranking of exams with this duration. */
   replay_showRankingList: [examDuration: ExamDuration | null]
 
   // What the services push
   quote_tick_socket: [tick: Tick]
   quote_status_socket: [status: { symbolId: string; marketStatus: number }]
   trade_initialize_socket: [message: { id: string; data: { stockIds: string[] } }]
-  /** Ticks may come again, if only for a moment. */
+  /** A new connection for ticks has opened. It may be unstable. */
   tick_socket_connected: []
-  /** What a cut has left out is loaded now, as after `quote_socket_opened`. */
+  /** The connection for ticks is stable. Missed data is loaded now, as after `quote_socket_opened`. */
   tick_socket_opened: []
-  /** Nothing has come for a while, with or without a connection. */
+  /** The server has sent nothing for some time, so ticks may be missing. Also emitted while there is no connection. */
   tick_socket_missed: []
+  /** The server has sent something on the connection for ticks. */
   tick_socket_heard: []
   quote_socket_opened: []
   order_socket: [order: OrderRecord]

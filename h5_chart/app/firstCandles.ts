@@ -1,17 +1,21 @@
 /**
- * The moment after which the page loads what its first candles don't need. `app/main.ts` waits for it; what else can come
- * late awaits it too.
+ * Provides a promise for the moment when the first candles are visible. The page then loads everything
+ * that the candles don't need.
  */
 import { eventBus } from './eventBus'
 
-/** ms from the page's load, at which hosts open their symbol. One that has loaded the page in advance does so later. */
-const patience = 300
+/**
+ * How long the page waits for the first candles after it has loaded, ms. Most hosts open a symbol earlier. Others load
+ * the page in advance, and open a symbol much later.
+ */
+const maxWaitMs = 300
 
 const nextFrame = () => new Promise(requestAnimationFrame)
 
 /**
- * The candles are painted in the frame after the event that opens the symbol, and are on the screen once another one has
- * begun: until then nothing else takes the phone's time.
+ * Resolves when the first candles are visible, but at the latest `maxWaitMs` after the page has loaded. The candles are
+ * painted in the frame after the event `createChart`, and are visible when the next frame has begun. Until then,
+ * nothing else should keep the phone busy.
  */
 export const firstCandles = new Promise<void>((resolve) => {
   eventBus.once('createChart', () =>
@@ -19,5 +23,5 @@ export const firstCandles = new Promise<void>((resolve) => {
       .then(nextFrame)
       .then(() => setTimeout(resolve)),
   )
-  window.addEventListener('load', () => setTimeout(resolve, patience))
+  window.addEventListener('load', () => setTimeout(resolve, maxWaitMs))
 })

@@ -7,24 +7,24 @@ import { currentSession } from './net/session'
 import { useChartStore } from './stores/chart'
 import { useVarietyStore } from './stores/variety'
 
-test('a user’s new token counts, his star isn’t the next one’s, and no step is undone on the symbol after', () => {
+test('login updates the token, another user’s login resets the watchlist state, and openChart clears the undo log', () => {
   setActivePinia(createPinia())
-  const showSteps = vi.fn()
-  Object.assign(window, { webchartSetUndoRedoStatus: showSteps })
+  const showUndoState = vi.fn()
+  Object.assign(window, { webchartSetUndoRedoStatus: showUndoState })
   installNativeHooks()
-  const tell = (hook: string, record: object) => Object(window)[hook](JSON.stringify(record))
+  const callHost = (hook: string, data: object) => Object(window)[hook](JSON.stringify(data))
 
-  tell('openChart', { symbolId: '7', selected: true })
-  for (const token of ['old', 'new']) tell('login', { uid: 10_001, token })
+  callHost('openChart', { symbolId: '7', selected: true })
+  for (const token of ['old', 'new']) callHost('login', { uid: 10_001, token })
   expect(currentSession()).toMatchObject({ uid: 10_001, token: 'new' })
   expect(useVarietyStore().stock.selected).toBe(true)
-  tell('login', { uid: 10_002, token: 'own' })
+  callHost('login', { uid: 10_002, token: 'own' })
   expect(useVarietyStore().stock.selected).toBeFalsy()
 
   const panel = addPanel('main')
   useChartStore().panelData.panelName = 'main'
   changePanel(panel, { coodGrid_visibility: false })
-  expect(showSteps).toHaveBeenLastCalledWith({ undo: true, redo: false })
-  tell('openChart', { symbolId: '8' })
-  expect(showSteps).toHaveBeenLastCalledWith({ undo: false, redo: false })
+  expect(showUndoState).toHaveBeenLastCalledWith({ undo: true, redo: false })
+  callHost('openChart', { symbolId: '8' })
+  expect(showUndoState).toHaveBeenLastCalledWith({ undo: false, redo: false })
 })

@@ -1,10 +1,10 @@
 /**
- * What the page does when the host app calls it (`hostCalls.ts`). The host owns login, account binding and navigation; the page
- * learns of them here.
+ * Carries out the calls of the host app, which `hostCalls.ts` describes. The host manages the sign-in, the trading
+ * account and the navigation, and reports all changes through these calls.
  */
 import { nextTick } from 'vue'
 import { logWithTime } from '../env'
-import { answerHost, type HookName } from '../hostCalls'
+import { type HostFunctionName, handleHostCalls } from '../hostCalls'
 import {
   delete_all_order_list,
   loadType,
@@ -27,11 +27,12 @@ import { useReplayStore } from './stores/replay'
 import { useVarietyStore } from './stores/variety'
 import { applyTheme } from './theme'
 
+/** Delay before the host call `reloadChart` reloads the bars, ms. */
 const reloadDelay = 1000
-/** How much of an opened symbol goes into the log. */
-const loggedTail = 230
+/** Maximum length of the JSON text that is logged when the host opens a symbol, in characters. */
+const maxLoggedLength = 230
 
-/** An account as the host names it; all three belong together. */
+/** A trading account. It is only valid with all three fields. */
 interface Account {
   acctId?: number | string
   bindId?: number | string
@@ -51,28 +52,35 @@ interface DataUpdate {
   fallColor?: string
 }
 
-/** What a host got wrong. It reads so in the log, and the page stays as it was. */
-class HostMistake extends Error {}
+/** An invalid call of the host. It is logged and changes nothing. */
+class InvalidHostCall extends Error {}
 
-/** The record that a host sends as JSON text, of which `isRight` knows the fields that must be there. */
-function recordIn<Fields extends object>(json: string, isRight: (given: Fields) => boolean = () => true): Fields {
-  let given: Fields | undefined
+/**
+ * Parses the JSON text of a call. Throws if it isn't a record, or if `isValid` returns false because a
+ * required field is missing.
+ */
+function parseRecord<Fields extends object>(json: string, isValid: (record: Fields) => boolean = () => true): Fields {
+  let record: Fields | undefined
   try {
-    given = parseJson(json)
+    record = parseJson(json)
   } catch {
-    // No record either.
+    // `record` stays undefined.
   }
-  if (!isPlainRecord(given)) throw new HostMistake('This takes the JSON text of a record.')
-  if (!isRight(given)) throw new HostMistake('A field is missing, or of another type.')
-  return given
+  if (!isPlainRecord(record)) throw new InvalidHostCall('This takes the JSON text of a record.')
+  if (!isValid(record)) throw new InvalidHostCall('A field is missing, or of another type.')
+  return record
 }
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
-const isId = (value: unknown): value is number | string => isText(value) || (typeof value === 'number' && value !== 0)
-const isGiven = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
+const isNonEmptyText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+const isId = (value: unknown): value is number | string =>
+  isNonEmptyText(value) || (typeof value === 'number' && value !== 0)
+const hasValue = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
 const withoutTokens = (value: object) => omitKeys(value, ['token', 'orvToken'])
 
-/** Called once the chart screen is there: a host's first word is mostly to open a symbol. */
+/**
+ * Starts to handle the calls of the host. Call it when the chart screen exists, because the first
+ * call usually opens a symbol.
+ */
 export function installNativeHooks(): void {
   const main = useMainStore()
   const chart = useChartStore()
@@ -86,21 +94,21 @@ export function installNativeHooks(): void {
     if (panel) webChart_RedrawPanel(panel)
   }
 
-  /** The account's orders leave the chart, and a reconnect doesn't ask for them again. */
-  function forgetAccount(): void {
+  /** Removes the account's orders from the chart, and its subscription from the socket. */
+  function disconnectAccount(): void {
     const socket = quoteSocket()
-    socket.forget('account')
+    socket.removeSubscription('account')
     socket.updateOrvToken()
     delete_all_order_list()
   }
 
   function bindAccount({ acctId, bindId, orvToken }: Account): void {
-    if (!isId(acctId) || !isId(bindId) || !isText(orvToken)) return
+    if (!isId(acctId) || !isId(bindId) || !isNonEmptyText(orvToken)) return
     const socket = quoteSocket()
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
-    const isOther = String(acctId) !== String(main.acctId)
+    const isOtherAccount = String(acctId) !== String(main.acctId)
     main.setAccount(acctId, bindId, orvToken)
-    variety.changeAccount(isOther)
+    variety.changeAccount(isOtherAccount)
     delete_all_order_list()
     redrawChart()
     socket.subscribeAccount(acctId)
@@ -108,11 +116,11 @@ export function installNativeHooks(): void {
   }
 
   function endSession(): void {
-    // The next user isn't to answer what this one was asked.
+    // Closes an open dialog: it may ask this user a question, which the next user must not answer.
     closeDialog()
-    // Behind a replay waits the user's chart.
+    // Ends a replay before the chart is saved, because a replay suspends the user's chart.
     if (main.isLogin) replayController.value?.quitReplay()
-    // The user's last change belongs to the user: it goes out before the session ends.
+    // Sends the last changes before the session ends, so that they are saved for this user.
     chart.saveNow(true)
     main.clearLoginInfo()
     variety.subscribeTicks()
@@ -120,38 +128,38 @@ export function installNativeHooks(): void {
     chart.chartSync = false
     chart.getChartTempList()
     replay.replayList = []
-    forgetAccount()
+    disconnectAccount()
     redrawChart()
     eventBus.emit('logout')
   }
 
-  /** Leaves the open chart, and a replay before it: what waits to be saved is saved, what is under way is dropped. */
+  /** Ends a replay, and leaves the current chart. Saves pending changes, and cancels pending requests. */
   function leaveChart(): void {
     replayController.value?.quitReplay()
     chart.resetPanelData()
-    // The same symbol, too, opens like another one then.
+    // Removes the symbol. Otherwise, a host that opens the same symbol again would not get a new chart.
     variety.updateStock({}, { isChange: true })
   }
 
-  const hooks: Record<HookName, (json: string) => void> = {
+  const hooks: Record<HostFunctionName, (json: string) => void> = {
     updateData(json: string): void {
       logWithTime('更新信息', json)
-      const { lang, dark, pointState, riseColor, fallColor } = recordIn<DataUpdate>(json)
+      const { lang, dark, pointState, riseColor, fallColor } = parseRecord<DataUpdate>(json)
       if (lang) main.changeLanguage(lang)
       if (pointState) main.pointState = pointState
-      if (isGiven(dark)) main.dark = dark!
+      if (hasValue(dark)) main.dark = dark!
       if (riseColor) main.riseColor = riseColor
       if (fallColor) main.fallColor = fallColor
       applyTheme(main)
     },
 
     login(json: string): void {
-      const user = recordIn<User>(json, ({ uid, token }) => isId(uid) && isText(token))
+      const user = parseRecord<User>(json, ({ uid, token }) => isId(uid) && isNonEmptyText(token))
       logWithTime('登录', withoutTokens(user))
       if (Number(user.uid) === Number(main.uid) && user.token === main.token) return
-      // Another user may bring no account, and must not go on with the one before.
+      // The new user may have no account, and must not use the previous user's account.
       if (main.isLogin && Number(user.uid) !== Number(main.uid)) endSession()
-      // What a guest has just drawn goes along with the saved charts.
+      // Saves the latest changes of a guest, because they will be merged with the user's charts.
       chart.saveNow()
       main.uid = user.uid
       main.token = user.token
@@ -161,18 +169,18 @@ export function installNativeHooks(): void {
     },
 
     changeAccount(json: string): void {
-      const account = recordIn<Account>(json)
+      const account = parseRecord<Account>(json)
       logWithTime('切换账户', withoutTokens(account))
-      // The account may be of the user who signs in next.
+      // Saves the latest changes for the current user. The new account may belong to another user, who signs in next.
       chart.saveNow()
       bindAccount(account)
     },
 
     unbindAccount(json: string): void {
       logWithTime('解绑账户', json)
-      const { acctId } = json ? recordIn<Account>(json) : {}
+      const { acctId } = json ? parseRecord<Account>(json) : {}
       if (acctId && Number(acctId) !== Number(main.acctId)) return
-      forgetAccount()
+      disconnectAccount()
       main.setAccount()
       variety.subscribeTicks()
     },
@@ -191,31 +199,32 @@ export function installNativeHooks(): void {
     },
 
     openChart(json: string): void {
-      logWithTime('打开图表', String(json).slice(-loggedTail))
-      const stock = recordIn<Stock>(json, ({ symbolId }) => isText(symbolId))
-      const open = () => {
+      logWithTime('打开图表', String(json).slice(-maxLoggedLength))
+      const stock = parseRecord<Stock>(json, ({ symbolId }) => isNonEmptyText(symbolId))
+      const openSymbol = () => {
         leaveChart()
         webchart_history_center.cleanAll()
         variety.updateStock(stock, { isChange: true })
         eventBus.emit('createChart')
       }
       if (main.popupCount === 0 && main.dialogCount === 0) {
-        open()
+        openSymbol()
         return
       }
-      // An open sheet takes back what it hasn't saved, while its chart is still there. A question is about that one, too.
+      // First closes sheets and dialogs. A sheet undoes its unsaved changes when it closes, and needs the current chart
+      // for that. A dialog may be about the current chart, too.
       eventBus.emit('closePopup')
-      nextTick(open)
+      nextTick(openSymbol)
     },
 
     chartFullScreen(json: string): void {
       logWithTime('切换全屏', json)
-      chart.toggleChartFull(recordIn<{ fullType?: unknown }>(json).fullType, false)
+      chart.toggleChartFull(parseRecord<{ fullType?: unknown }>(json).fullType, false)
     },
 
     modifyOptional(json: string): void {
       logWithTime('修改自选', json)
-      const { symbolId, selected } = recordIn<Pick<Stock, 'symbolId' | 'selected'>>(json)
+      const { symbolId, selected } = parseRecord<Pick<Stock, 'symbolId' | 'selected'>>(json)
       for (const stock of [variety.stock, variety.replayStock]) {
         if (String(symbolId) === stock.symbolId) stock.selected = selected
       }
@@ -234,18 +243,18 @@ export function installNativeHooks(): void {
     reloadChart(): void {
       logWithTime('重新加载图表, online =', navigator.onLine)
       const { panelName = '' } = chart.panelData
-      // Before its first page, and at an older time, a chart is on its way to other bars.
-      const isAtTheMarket = () => !replay.isReplay && chart.panelData.dataCount > 0 && chart.panelData.newFinish
-      if (!isAtTheMarket()) return
+      // Without bars, or at an older time, the chart doesn't show the newest bars, so there is nothing to reload.
+      const showsNewestBars = () => !replay.isReplay && chart.panelData.dataCount > 0 && chart.panelData.newFinish
+      if (!showsNewestBars()) return
       webChart_ShowLoading(panelName, true, loadType.first)
-      setTimeout(() => isAtTheMarket() && eventBus.emit('reloadChart'), reloadDelay)
+      setTimeout(() => showsNewestBars() && eventBus.emit('reloadChart'), reloadDelay)
     },
   }
-  answerHost((name, json) => {
+  handleHostCalls((name, json) => {
     try {
       hooks[name](json)
     } catch (error) {
-      if (!(error instanceof HostMistake)) throw error
+      if (!(error instanceof InvalidHostCall)) throw error
       console.warn(`${name} was refused. ${error.message}`)
     }
   })

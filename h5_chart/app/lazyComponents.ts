@@ -1,23 +1,24 @@
-/** For what belongs on the page from the start, but isn't the chart: its code comes behind the first candles. */
+/** Lazy-loads components that are always on the page, but aren't needed for the first candles. */
 import { type Component, defineAsyncComponent } from 'vue'
 import { firstCandles } from './firstCandles'
 
-/** Between two attempts, in ms. */
+/** Delay between two attempts, ms. */
 const retryDelay = 1000
 
-/** The page isn't whole without it, so what a bad line has cut off is asked for until it comes. */
-export async function loadForSure<Part>(load: () => Promise<Part>): Promise<Part> {
+/** Loads a module, and tries again until it has loaded, because the page is incomplete without it. */
+export async function loadWithRetries<Part>(load: () => Promise<Part>): Promise<Part> {
   try {
     return await load()
   } catch (error) {
     console.error('A part of the page could not be loaded.', error)
     await new Promise((done) => setTimeout(done, retryDelay))
-    return loadForSure(load)
+    return loadWithRetries(load)
   }
 }
 
-export const late = <Screen extends Component>(load: () => Promise<{ default: Screen }>) =>
+/** Creates a component whose code loads after the first candles. */
+export const lazyComponent = <Screen extends Component>(load: () => Promise<{ default: Screen }>) =>
   defineAsyncComponent(async () => {
     await firstCandles
-    return (await loadForSure(load)).default
+    return (await loadWithRetries(load)).default
   })

@@ -7,13 +7,13 @@ const picture = (colour: string) =>
 
 afterEach(() => document.body.replaceChildren())
 
-test('an image loads when it comes near the screen, and a broken one leaves the grey field', async () => {
+test('an image loads when it is close to the visible area, and shows a placeholder if loading fails', async () => {
   const [near, far] = [shallowRef(picture('red')), shallowRef(picture('blue'))]
-  const image = (address: string) => withDirectives(h('img', { width: 50, height: 50 }), [[lazy, address]])
-  const host = document.body.appendChild(document.createElement('div'))
+  const image = (url: string) => withDirectives(h('img', { width: 50, height: 50 }), [[lazy, url]])
+  const container = document.body.appendChild(document.createElement('div'))
   const app = createApp(() => [image(near.value), h('div', { style: 'height: 5000px' }), image(far.value)])
-  app.mount(host)
-  const [first, last] = host.querySelectorAll('img')
+  app.mount(container)
+  const [first, last] = container.querySelectorAll('img')
   const placeholder = last.src
   await expect.poll(() => first.src).toBe(near.value)
   expect(last.src).toBe(placeholder)

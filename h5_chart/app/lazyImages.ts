@@ -1,42 +1,45 @@
-/** `v-lazy="address"` on an image: it loads when it comes near the screen. Until then, and when it can't be had, a grey field stands in. */
+/**
+ * The directive `v-lazy="url"` for images. It loads an image when it is close to the visible area. Until then, and if
+ * loading fails, a grey placeholder is visible.
+ */
 import type { Directive } from 'vue'
 
 const placeholder =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'%3E%3Crect width='1' height='1' fill='%238a8f99' fill-opacity='.2'/%3E%3C/svg%3E"
 
-const wanted = new WeakMap<Element, string>()
+const urls = new WeakMap<Element, string>()
 
-const watcher = new IntersectionObserver(
-  (changes) => {
-    for (const { isIntersecting, target } of changes) {
-      if (isIntersecting && target instanceof HTMLImageElement) load(target)
+const observer = new IntersectionObserver(
+  (entries) => {
+    for (const { isIntersecting, target } of entries) {
+      if (isIntersecting && target instanceof HTMLImageElement) loadImage(target)
     }
   },
   { rootMargin: '30%' },
 )
 
-function load(image: HTMLImageElement): void {
-  watcher.unobserve(image)
-  const address = wanted.get(image)
-  if (!address) return
-  const picture = new Image()
-  picture.onload = () => {
-    // A row of a list may show something else by now.
-    if (wanted.get(image) === address) image.src = address
+function loadImage(image: HTMLImageElement): void {
+  observer.unobserve(image)
+  const url = urls.get(image)
+  if (!url) return
+  const preloaded = new Image()
+  preloaded.onload = () => {
+    // In the meantime, the element may have got another image.
+    if (urls.get(image) === url) image.src = url
   }
-  picture.src = address
+  preloaded.src = url
 }
 
-function show(image: HTMLImageElement, address: string | undefined): void {
+function observeImage(image: HTMLImageElement, url: string | undefined): void {
   image.src = placeholder
-  wanted.set(image, address ?? '')
-  watcher.observe(image)
+  urls.set(image, url ?? '')
+  observer.observe(image)
 }
 
 export const lazy: Directive<HTMLImageElement, string | undefined> = {
-  mounted: (image, { value }) => show(image, value),
+  mounted: (image, { value }) => observeImage(image, value),
   updated(image, { value, oldValue }) {
-    if (value !== oldValue) show(image, value)
+    if (value !== oldValue) observeImage(image, value)
   },
-  unmounted: (image) => watcher.unobserve(image),
+  unmounted: (image) => observer.unobserve(image),
 }

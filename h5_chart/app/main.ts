@@ -1,10 +1,10 @@
-/** Publishes what the engine reads on the page, creates the app and mounts it. */
+/** Creates the app, and adds it to the page. First puts the functions on `window` that the engine needs. */
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import { getQueryLang } from '../pageAddress'
 import { storageRestored } from '../storageRestored'
 import '../webchart/engine.css'
-import { loadEnginePictures, loadKinds, tickDisabledTools, tickIndicatorTypes } from '../webchart/engine'
+import { loadEnginePictures, loadLazyModules, tickDisabledTools, tickIndicatorTypes } from '../webchart/engine'
 import '../webchart/showOnPage'
 import App from './App.vue'
 import './app.css'
@@ -12,13 +12,13 @@ import { hScroll, longPress } from './directives'
 import { eventBus } from './eventBus'
 import { firstCandles } from './firstCandles'
 import { installNativeHooks } from './hooks'
-import { loadKit } from './host/uiKit'
-import { loadForSure } from './lazyComponents'
+import { loadUiKit } from './host/uiKit'
+import { loadWithRetries } from './lazyComponents'
 import { lazy } from './lazyImages'
-import { loadLanguage, loadLateTexts, t } from './locales/translator'
-import { joinStorage } from './mergeStorage'
+import { loadLanguage, loadLazyTexts, t } from './locales/translator'
+import { mergeStorage } from './mergeStorage'
 import { ensureStorage, storedText, writeStorage } from './storage'
-import { readDoubts } from './stores/unconfirmedOrders'
+import { readUnconfirmedOrders } from './stores/unconfirmedOrders'
 import { guardTaps } from './tapGuard'
 import './widgets/numberFields'
 
@@ -39,21 +39,22 @@ const app = createApp(App)
   .directive('longPress', longPress)
   .directive('lazy', lazy)
 
-// The page shows in the user's language from its first moment.
-Promise.all([loadLanguage(getQueryLang()), storageRestored(joinStorage)]).then(() => {
+// Waits for the texts, so that the page never appears in another language.
+Promise.all([loadLanguage(getQueryLang()), storageRestored(mergeStorage)]).then(() => {
   app.mount('#app')
   installNativeHooks()
 })
 
-firstCandles.then(() => loadForSure(loadKit))
-firstCandles.then(loadLateTexts)
+firstCandles.then(() => loadWithRetries(loadUiKit))
+firstCandles.then(loadLazyTexts)
 firstCandles.then(loadEnginePictures)
-firstCandles.then(loadKinds).then((names) => Object.assign(window, names))
+firstCandles.then(loadLazyModules).then((names) => Object.assign(window, names))
 
-const lookForOrders = () => readDoubts().length > 0 && loadForSure(() => import('./orders/sendOrder'))
+const checkUnconfirmedOrders = () =>
+  readUnconfirmedOrders().length > 0 && loadWithRetries(() => import('./orders/sendOrder'))
 firstCandles.then(() => {
-  // The last page on this phone may have left an order in doubt, whatever this one shows.
-  lookForOrders()
-  // Another page that is open tells the trader itself, unless he has come back to this one.
-  watch(readDoubts, () => document.hidden || lookForOrders())
+  // The app may have been closed before the result of an order was known.
+  checkUnconfirmedOrders()
+  // If this page is hidden, another open page of the app reports the result.
+  watch(readUnconfirmedOrders, () => document.hidden || checkUnconfirmedOrders())
 })

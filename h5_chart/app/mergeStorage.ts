@@ -1,16 +1,16 @@
 /**
- * A slow database tells what the local storage had lost when the page has already stored something without it. An entry that
- * nobody has written since comes back as it was, of a record each field.
+ * Merges the backup of the local storage with changes that this page has made before the backup was loaded. Entries
+ * that the page hasn't changed are restored. Changed entries are merged field by field.
  */
-import type { Join } from '../storageBackup'
-import { joinTexts } from './storage'
-import { joinFavourites } from './stores/favouriteChanges'
+import type { StorageMerger } from '../storageBackup'
+import { mergeTexts } from './storage'
+import { mergeFavourites } from './stores/favouriteChanges'
 
-export const joinStorage: Join = (ended, now, before) => {
-  const written = Object.keys(before).map((key) => [key, joinTexts(ended[key], now[key], before[key])])
+export const mergeStorage: StorageMerger = (backup, current, original) => {
+  const mergedEntries = Object.keys(original).map((key) => [key, mergeTexts(backup[key], current[key], original[key])])
   return {
-    ...ended,
-    ...Object.fromEntries(written),
-    ...joinFavourites(ended, now, before),
+    ...backup,
+    ...Object.fromEntries(mergedEntries),
+    ...mergeFavourites(backup, current, original),
   }
 }

@@ -1,10 +1,15 @@
-/** The pictures that the screens show, found by their stem: "stockLogo", "setting/ohlc_single". Most have a twin for the dark theme. */
+/**
+ * The pictures of the screens. Their names are paths without an extension, such as "stockLogo" or
+ * "setting/ohlc_single". Most pictures also exist for the dark theme.
+ */
 import { useMainStore } from './stores/main'
 
 const files = import.meta.glob<string>('./image/**/*.png', { eager: true, query: '?url&no-inline', import: 'default' })
 
-export const pictureAddress = (stem: string): string | undefined => files[`./image/${stem}.png`]
+export const pictureAddress = (name: string): string | undefined => files[`./image/${name}.png`]
 
-/** The picture for the page's theme; where the dark one is missing, the light one serves both. */
-export const themedPicture = (stem: string): string | undefined =>
-  (useMainStore().isDark ? pictureAddress(`${stem}_dark`) : undefined) ?? pictureAddress(stem)
+/**
+ * Returns the URL of a picture for the current theme. Without a dark version, the light one is used for both themes.
+ */
+export const themedPicture = (name: string): string | undefined =>
+  (useMainStore().isDark ? pictureAddress(`${name}_dark`) : undefined) ?? pictureAddress(name)

@@ -1,14 +1,17 @@
-/** Records that the services, the stores and the screens share. Field names are the services' own. */
+/** Types of records that services, stores and screens share. The names of their fields come from the services. */
 import type { _PanelParam, DrawObj, OrderRecord, PanelStyle } from '../webchart/engine'
 import type { Period } from './tables/periods'
 
-/** One tick. On the wire a text of 21 fields in exactly this order; the engine takes the same list. */
+/**
+ * A tick. The service sends it as a text of 21 values in exactly this order, and the engine takes a
+ * list of the same values.
+ */
 export interface TickRecord {
   symbolId: string
   prePrice: string | number
-  /** What a seller gets. */
+  /** The price at which users sell. Usually, this is called the bid price. */
   askPrice: string | number
-  /** What a buyer pays. */
+  /** The price at which users buy. Usually, this is called the ask price. */
   bidPrice: string | number
   openPrice: string | number
   close: string | number
@@ -26,14 +29,17 @@ export interface TickRecord {
   appVersion: string
   tickVol: string | number
   tickTurnOver: string | number
-  /** ms */
+  /** Time of the tick, ms. */
   time: number
 }
 
-/** A quote asked for instead of pushed: a tick with two fields of its own. */
+/** The current quote of a symbol, from a request. Differs from a tick in two fields. */
 export type SnapshotRecord = Omit<TickRecord, 'spreads'> & { spread?: number | string; marketDispStatus?: unknown }
 
-/** Bars in columns, newest first, times in seconds (ms in the Tick period). */
+/**
+ * Bars from the service: each field is a list with one value per bar, newest first. Times are in seconds, or in
+ * ms for the period "Tick".
+ */
 export interface KLineColumns {
   t: number[]
   te: number[]
@@ -55,7 +61,7 @@ export interface KLineColumns {
   turnOver?: number
 }
 
-/** Pages of user-made periods: `t` holds the ends of the bars, `st` their starts. */
+/** Bars of a period that the user has created. `t` contains their end times, `st` their start times. */
 export interface CustomKLineColumns extends KLineColumns {
   st: number[]
   aggregatedCount?: number[]
@@ -63,7 +69,7 @@ export interface CustomKLineColumns extends KLineColumns {
   nextTime?: number
 }
 
-/** The symbol on the chart: what the host, the trading service, snapshots and ticks say of it, merged. */
+/** A symbol with its prices and contract terms, merged from the host, the trading service, snapshots and ticks. */
 export type Stock = Partial<TickRecord> & {
   symbolCode?: string
   uniqueCode?: string
@@ -72,11 +78,11 @@ export type Stock = Partial<TickRecord> & {
   symbol?: string
   stockId?: string
   marketType?: number
-  /** One address, two for a pair; some may be empty. */
+  /** URL of the logo. A currency pair has two. Some may be empty texts. */
   logoUrl?: string[]
   symbolType?: number
   digits?: number
-  /** Decimals of volumes. */
+  /** Number of decimals of a volume. */
   volDigits?: number
   selected?: boolean | number
   active?: number
@@ -91,13 +97,13 @@ export type Stock = Partial<TickRecord> & {
   dst?: boolean
   quotesCrossDay?: number
   spreadVal?: number
-  /** 1 and 3: prices can be adjusted. */
+  /** 1 or 3 if the symbol's prices can be adjusted for dividends and splits. */
   exType?: number
   price52WeekHigh?: number | string
   price52WeekLow?: number | string
 } & ContractTerms
 
-/** What the trading service says of a symbol's contract; `tables/symbols.ts` names the codes. */
+/** The contract terms of a symbol, from the trading service. `tables/symbols.ts` explains the codes. */
 interface ContractTerms {
   contractSize?: number
   stopsLevel?: number
@@ -115,20 +121,23 @@ interface ContractTerms {
   orderRight?: number
   fillingType?: number
   expirationType?: number
-  /** Lots of one order: the least, the most and the step between. */
+  /** Minimum and maximum volume of an order in lots, and the step between two volumes. */
   minVolume?: number
   maxVolume?: number
   dispMinVolume?: number
   dispMaxVolume?: number
   volumeStep?: number
   commissionsConf?: readonly CommissionRule[]
-  /** Per lot, in a replay. */
+  /** Commission per lot. Only in a replay. */
   commissions?: number
-  /** What one unit of the currency of profits, margins and commissions is worth in the account's; a replay asks for them. */
+  /**
+   * Exchange rates for profits, margins and commissions: the value of one unit of their currency in the currency of the
+   * account. Only requested in a replay.
+   */
   profit2DepositRate?: number
   margin2DepositRate?: number
   commissions2DepositRate?: number
-  /** Orders count shares, not lots. */
+  /** Whether the volume of an order is in shares instead of lots. */
   isStock?: boolean
   swapStatus?: number
   swapType?: number
@@ -154,26 +163,39 @@ export type MarginRates = Partial<
 >
 
 /**
- * The time of the change, ms. A page that knows no times passes a thing on, and nobody can tell whether it has changed it: the
- * second number is the version in which it did so last, and decides when the first ones are the same.
+ * When an item of a saved chart was last changed: `at` in ms. An older release of the app saves a chart with the
+ * change times of the previous version, even if items have changed. `copiedAt` is then the `updateTime` of the
+ * version that the older release has saved, otherwise 0. If two times have the same `at`, the one with the
+ * larger `copiedAt` is later.
  */
-export type ChangeTime = readonly [at: number, passedOn: number]
+export type ChangeTime = readonly [at: number, copiedAt: number]
 
 type StoredTimes = Readonly<Record<string, number | ChangeTime>>
 
-/** How a chart brings its times along, beside its settings: services and older pages pass on what they don't know there. */
+/**
+ * The change times of a saved chart. They are stored in `panelInfo`, because services and older releases
+ * keep unknown fields there.
+ */
 export interface StoredChangeTimes {
-  /** The `updateTime` that they belong to, with a fraction that tells two versions of the same ms apart. */
+  /**
+   * The id of the version to which the times belong: its `updateTime`, with a fraction that distinguishes
+   * versions of the same ms.
+   */
   readonly version: number
+  /**
+   * The `updateTime` of the last version without change times, or 0. It applies to all items that `changed`
+   * and `deleted` don't list.
+   */
   readonly since: number
+  /** Map item keys to change times, for the items on the chart and for deleted ones. */
   readonly changed: StoredTimes
   readonly deleted: StoredTimes
 }
 
-/** One saved chart. */
+/** A saved chart. */
 export interface SyncRecord {
   name: string
-  /** Its settings, and beside them the times at which its user has changed things. */
+  /** The settings of the chart, and the times at which the user changed its items. */
   panelInfo: Partial<_PanelParam> & {
     changeTimes?: Partial<StoredChangeTimes>
   }
@@ -184,16 +206,16 @@ export interface SyncRecord {
   updateTime: number
   source: string
   /**
-   * The symbol for which it was begun before the user's own chart for that was known. It goes along to that one, unless it comes to the
-   * server first. Only this device knows it.
+   * Only for provisional charts: the symbol for which the chart was created before the user's own chart for it was
+   * known. It will be merged into that chart, unless it is uploaded first. This field is never uploaded.
    */
   begunFor?: string
 }
 
-/** What another device says of a chart: a whole record, or that it is gone. */
+/** A broadcast from another device: a changed chart, or the name of a deleted one (`sync` is false). */
 export type PushedChart = Pick<SyncRecord, 'name' | 'sync'> & Partial<SyncRecord>
 
-/** The user's chart habits; see `tables/chartSettings.ts` for the values. */
+/** The user's settings for all charts. `tables/chartSettings.ts` explains the values. */
 export interface ChartSettings {
   kLineTime: number
   chartHeightLevel: number
@@ -208,8 +230,8 @@ export interface ChartSettings {
 }
 
 /**
- * An indicator in a template, with its settings and whether it was among the bars or which panel it had below them. The
- * service's own templates name the options that differ from the usual ones instead.
+ * An indicator in a template: its settings, and its place on the main panel or on a sub-panel. The templates of the
+ * service only contain the options that differ from the defaults.
  */
 export interface TemplateIndicator {
   type: number | string
@@ -223,7 +245,7 @@ export interface TemplateIndicator {
 export interface ChartTemplate {
   id?: string | number
   name: string
-  /** The names of the indicators; of the service's own templates, a text. */
+  /** The names of the indicators. In the templates of the service, a description. */
   desc?: string
   isDefault?: boolean
   drawList?: DrawObj[]
@@ -231,30 +253,30 @@ export interface ChartTemplate {
   panelInfo?: Partial<PanelStyle>
 }
 
-/** A saved style of a drawing tool. */
+/** A saved style for a drawing tool. */
 export interface DrawTemplate {
   readonly id: string | number
   readonly name: string
   readonly type: number
-  /** The style as JSON. */
+  /** The style as JSON text. */
   readonly content: string
 }
 
-/** A saved replay as the list shows it. */
+/** A saved replay in the list of replays. */
 export interface ReplaySummary {
   id: string | number
   stock: Stock
   period: Period
-  /** ms */
+  /** Time when the replay was saved, ms. */
   saveTime: number
   startTime: number
   endTime: number
-  /** Percent. */
+  /** Progress in percent. */
   schedule: number
 }
 
 export interface AccountInfo {
-  /** 1 is a live account. */
+  /** 1 for a live account. */
   type?: number
   isInvestor?: boolean
   depositCurrency?: string

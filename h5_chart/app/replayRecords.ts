@@ -1,6 +1,6 @@
 /**
- * What the screens of a replay ask of it, what it tells them at its end, and what the services keep of it. Times in ms where
- * nothing else is said.
+ * Records of replays: the arguments of events on the page, and the requests and responses of the services. Times are in
+ * ms unless a comment says otherwise.
  */
 import type { DrawObj } from '../webchart/engine'
 import type { ReplaySummary, Stock } from './records'
@@ -11,48 +11,49 @@ export interface ReplayTimes {
   readonly endTime: number
 }
 
-/** What the trader chose to begin with; without a mode it stays as it is. */
+/** The time range and the mode of a new replay. Without `mode`, the current mode stays. */
 export interface ReplayStart extends ReplayTimes {
   readonly mode?: number
 }
 
-/** An event or a pattern to train on. */
+/** The time range of a market event or a chart pattern to train on. */
 export interface SpecialTraining extends ReplayTimes {
   readonly periodName: string
 }
 
-/** A symbol, and the time to train on it. */
+/** A symbol and a time range to replay. */
 export type Challenge = Partial<Stock> & ReplayTimes
 
-/** A finished review, as the history lists it. */
+/** A finished replay from the user's history, to be opened again. */
 export interface FinishedReview extends ReplayTimes {
   readonly stock: Partial<Stock>
   readonly reviewId: number | string
   readonly reviewMode: number
 }
 
-/** `type` 1 counts months, 2 years. */
+/** The length of an exam: a `number` of months if `type` is 1, or of years if it is 2. */
 export interface ExamDuration {
   readonly type: number
   readonly number: number
 }
 
 export interface ReplayFinishInfo extends ReplayTimes {
-  /** s */
+  /** In seconds, including pauses. */
   readonly duration: number
-  /** Nobody chooses the length of an exam yet. */
+  /** Always null so far, because users can't choose the length of an exam yet. */
   readonly examDuration: ExamDuration | null
-  /** Of the newest bar. */
+  /** The sell price of the newest bar. */
   readonly closePrice: number
+  /** The start and the end of the newest bar. */
   readonly closeStartTime: number
   readonly closeEndTime: number
 }
 
 /** A saved replay. */
 export interface ReplayArchive extends ReplaySummary {
-  /** Within the newest bar that is over, mostly its start. */
+  /** A time within the newest complete bar, usually its start. */
   readonly replayTime: number
-  /** s */
+  /** In seconds, including pauses. */
   readonly replayDuration: number
   readonly setting: ReplayAccountSetting
   readonly holdList: ReplayOrder[]
@@ -60,7 +61,7 @@ export interface ReplayArchive extends ReplaySummary {
   readonly drawList: DrawObj[]
 }
 
-/** A finished review's trades, and its account at the end. */
+/** The trades of a finished replay, and its account at the end. */
 export interface ReviewOrders {
   readonly pageDatas: HistoryEntry[]
   readonly attach: {
@@ -74,25 +75,28 @@ export interface ReviewOrders {
   }
 }
 
-/** What the trader picked for the next training; zeros before the first time, -1 for no quick range. */
+/**
+ * The time range that the user picked last for a training. The times are 0 before the first pick. `quickRange` is the
+ * number of a quick range such as "last 3 months", or -1.
+ */
 export interface PickedTimes {
   startTime: number
   endTime: number
-  quick: number
+  quickRange: number
 }
 
-/** The review service's judgement of a finished replay. Rates are parts of one. */
+/** The result of a finished replay, calculated by the review service. Rates are fractions from 0 to 1. */
 export interface ReviewResult {
   readonly reviewStartTime: number
   readonly reviewEndTime: number
   readonly profitLoss: number
   readonly profitLossCurrency?: string
-  /** Mean gain over mean loss. */
+  /** The average profit divided by the average loss. */
   readonly profitLossRatio?: number | null
   readonly numberOfTransactions: number
   readonly numberOfLotsTraded: number
   readonly winRate?: number | null
-  /** The share of users who did worse. */
+  /** The fraction of users who had a worse result. */
   readonly beyond?: number | null
   readonly ranking?: number
 }
@@ -103,16 +107,16 @@ export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
   readonly reviewMode: number
   readonly createdTime: number
   readonly finishTime: number
-  /** Months of an exam. */
+  /** The length of an exam in months, null for a training. */
   readonly period: number | null
   readonly profitLoss: number
   readonly profitLossCurrency: string
   readonly transactionsNum: number
-  /** A part of one. */
+  /** A fraction from 0 to 1. */
   readonly winRate: number
 }
 
-/** A user's best exam of one length; the list is in the order of rank. */
+/** A user's best exam of one length. The ranking lists the best user first. */
 export interface RankingEntry {
   readonly nickname: string
   readonly avatar?: string
@@ -121,13 +125,13 @@ export interface RankingEntry {
   readonly winRate: number
 }
 
-/** An event that moved the markets, to train on. Users mark their favourites. */
+/** An event that moved the markets, to train on. `favour`: the user has marked it as a favourite. */
 export interface BigEvent {
   readonly id: number | string
   readonly title: string
   readonly flagUrl: string
   readonly startTime: number
-  /** The unit's code. */
+  /** The unit of the period, as in `PeriodUnit`. */
   readonly period: number
   readonly periodNum: number
   favour: boolean
@@ -138,15 +142,16 @@ export interface EventCategory {
   readonly catName: string
 }
 
+/** A chart pattern to train on. */
 interface ClassicForm {
   readonly formId: number
   readonly formDescription: string
-  /** Pictures for the light and the dark theme. */
+  /** The pictures for the light and the dark theme. */
   readonly whiteImage: string
   readonly blackImage: string
 }
 
-/** The chart patterns of one class, to train on. */
+/** The chart patterns of one class. */
 export interface FormGroup {
   readonly catId: number
   readonly formList: readonly ClassicForm[]

@@ -4,11 +4,11 @@ import { createApp, defineComponent, h, nextTick } from 'vue'
 import { eventBus } from './eventBus'
 import { confirmDialog } from './host/dialogs'
 import SheetHost from './SheetHost.vue'
-import { isComing, openSheet, openSheets, removeSheet } from './sheets'
+import { isTapPending, openSheet, openSheets, removeSheet } from './sheets'
 import { useReplayStore } from './stores/replay'
 import { useVarietyStore } from './stores/variety'
 
-const makeNote = () =>
+const makeSheet = () =>
   defineComponent({
     props: { show: Boolean, text: { type: String, required: true } },
     emits: ['update:show', 'closed'],
@@ -16,7 +16,7 @@ const makeNote = () =>
       return () => h('button', { class: props.show ? 'open' : 'closing', onClick: () => emit('closed') }, props.text)
     },
   })
-const [First, Second] = [makeNote(), makeNote()]
+const [First, Second] = [makeSheet(), makeSheet()]
 
 const page = document.createElement('div')
 beforeAll(() => {
@@ -29,57 +29,58 @@ beforeEach(() => {
   for (const { id } of [...openSheets]) removeSheet(id)
 })
 
-test('sheets load when they are opened, lie over each other, and close together when the host goes back', async () => {
+test('sheets load when they are opened, and all of them close when the user goes back in the host app', async () => {
   const load = async () => ({ default: First })
   await openSheet(load, { text: 'first' })
-  // Of a double tap, one counts.
+  // The second half of a double tap opens nothing.
   await openSheet(load, { text: 'first' })
   await openSheet(async () => ({ default: Second }), { text: 'second' })
   await nextTick()
-  const shown = () => [...page.querySelectorAll('button')].map((note) => `${note.textContent} ${note.className}`)
-  expect(shown()).toEqual(['first open', 'second open'])
-  const question = confirmDialog('Sure?', '')
+  const visibleSheets = () =>
+    [...page.querySelectorAll('button')].map((sheet) => `${sheet.textContent} ${sheet.className}`)
+  expect(visibleSheets()).toEqual(['first open', 'second open'])
+  const dialog = confirmDialog('Sure?', '')
   eventBus.emit('closePopup')
-  await expect(question).rejects.toBe('cancel')
-  expect(shown()).toEqual(['first closing', 'second closing'])
-  for (const note of page.querySelectorAll('button')) note.click()
+  await expect(dialog).rejects.toBe('cancel')
+  expect(visibleSheets()).toEqual(['first closing', 'second closing'])
+  for (const sheet of page.querySelectorAll('button')) sheet.click()
   await nextTick()
-  expect([shown(), openSheets]).toEqual([[], []])
+  expect([visibleSheets(), openSheets]).toEqual([[], []])
 })
 
-test('a sheet may close the one under it for the next', async () => {
+test('a sheet opens even if it replaces the sheet from which it was opened', async () => {
   await openSheet(async () => ({ default: First }), { text: 'form' })
   const opening = openSheet(async () => ({ default: Second }), { text: 'list' })
   openSheets[0].show = false
   expect(await opening).toBe(true)
 })
 
-test('a sheet whose code does not come says so', async () => {
+test('an error message appears if the code of a sheet can’t be loaded', async () => {
   vi.spyOn(console, 'error').mockReturnValueOnce()
   await openSheet<typeof First>(() => Promise.reject(new Error('offline')), { text: '' })
   await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('Network Error')
 })
 
 test.each([
-  ['has tapped something else', () => openSheet(async () => ({ default: Second }), { text: 'second' })],
-  ['has gone back', () => eventBus.emit('closePopup')],
-  ['has closed the sheet under it', () => Object.assign(openSheets[0], { show: false })],
-  ['has another symbol', () => useVarietyStore().updateStock({ symbolId: '2' }, { isChange: true })],
-  ['has begun or ended a replay', () => useReplayStore().setReplayMode(1)],
-  ['has let go of what it is about', (subject: { isThere: boolean }) => Object.assign(subject, { isThere: false })],
-])('a sheet on its way does not come to a trader who %s', async (_, goOn) => {
-  await openSheet(async () => ({ default: makeNote() }), { text: 'under' })
-  const subject = { isThere: true }
-  let bring = (_: { default: typeof First }) => {}
+  ['taps something else', () => openSheet(async () => ({ default: Second }), { text: 'second' })],
+  ['goes back in the host app', () => eventBus.emit('closePopup')],
+  ['closes the sheet below it', () => Object.assign(openSheets[0], { show: false })],
+  ['changes to another symbol', () => useVarietyStore().updateStock({ symbolId: '2' }, { isChange: true })],
+  ['starts or ends a replay', () => useReplayStore().setReplayMode(1)],
+  ['deletes the object that it is for', (subject: { exists: boolean }) => Object.assign(subject, { exists: false })],
+])('a sheet that is still loading doesn’t open if the user %s', async (_, userAction) => {
+  await openSheet(async () => ({ default: makeSheet() }), { text: 'under' })
+  const subject = { exists: true }
+  let finishLoading = (_: { default: typeof First }) => {}
   const load = () =>
     new Promise<{ default: typeof First }>((resolve) => {
-      bring = resolve
+      finishLoading = resolve
     })
-  const opening = openSheet(load, { text: 'late' }, () => subject.isThere)
+  const opening = openSheet(load, { text: 'late' }, () => subject.exists)
   await nextTick()
-  expect(isComing.value).toBe(true)
-  goOn(subject)
-  bring({ default: First })
-  expect([await opening, isComing.value]).toEqual([false, false])
+  expect(isTapPending.value).toBe(true)
+  userAction(subject)
+  finishLoading({ default: First })
+  expect([await opening, isTapPending.value]).toEqual([false, false])
   expect(openSheets.filter(({ component }) => component === First)).toEqual([])
 })

@@ -1,6 +1,6 @@
 /**
- * The sheets that lie over the chart. Whoever opens one names its component by a lazy import, so that its code loads when it
- * is first opened; `SheetHost.vue` shows it, and takes it away once it has closed.
+ * Loads and opens the sheets over the chart. `openSheet` gets a lazy import of the component, so that its code loads
+ * when the sheet is first opened. `SheetHost.vue` shows the open sheets, and removes each after it has closed.
  */
 import { type Component, computed, markRaw, shallowReactive, shallowRef, type VNodeProps } from 'vue'
 import { showToast } from './host/uiKit'
@@ -15,55 +15,61 @@ interface OpenSheet {
 
 export const openSheets = shallowReactive<OpenSheet[]>([])
 let lastId = 0
-/** The last tap whose code is on its way, and whether the trader still wants what it opens. */
-const lastTap = shallowRef<{ isWanted(): boolean }>()
-export const isComing = computed(() => lastTap.value?.isWanted() === true)
-/** What stands over the chart can't be seen, or not for long. */
-export const isChartCovered = () => isComing.value || openSheets.some(({ show }) => show)
-export function dropComing(): void {
-  lastTap.value = undefined
+/** The last tap that opens something whose code is still loading, and whether the user still wants to open it. */
+const pendingTap = shallowRef<{ isStillWanted(): boolean }>()
+/** Whether the user has tapped something whose code is still loading, and still wants to open it. */
+export const isTapPending = computed(() => pendingTap.value?.isStillWanted() === true)
+/** Whether sheets cover the chart, or will cover it in a moment. */
+export const isChartCovered = () => isTapPending.value || openSheets.some(({ show }) => show)
+export function cancelPendingTap(): void {
+  pendingTap.value = undefined
 }
 
 /**
- * Brings the code of what was tapped. On a slow line that takes long: it comes to nothing when the trader has tapped something
- * else meanwhile, has closed the sheet under it, or when it isn't wanted any more.
+ * Loads the code for what the user has tapped. This takes long on a slow connection. Returns undefined if the user has
+ * tapped something else meanwhile or closed the sheet below, if `isStillWanted` returns false, or if the request fails.
  */
-export async function bringTapped<Code>(load: () => Promise<Code>, isWanted = () => true): Promise<Code | undefined> {
-  const under = shallowRef<OpenSheet>()
-  const tap = { isWanted: () => under.value?.show !== false && isWanted() }
-  lastTap.value = tap
-  // Those that give way to what was tapped have closed by then.
+export async function loadForTap<Code>(
+  load: () => Promise<Code>,
+  isStillWanted = () => true,
+): Promise<Code | undefined> {
+  const sheetBelow = shallowRef<OpenSheet>()
+  const tap = { isStillWanted: () => sheetBelow.value?.show !== false && isStillWanted() }
+  pendingTap.value = tap
+  // Runs in a microtask, because a sheet that makes way for the new one closes right after this call.
   queueMicrotask(() => {
-    under.value = openSheets.filter(({ show }) => show).at(-1)
+    sheetBelow.value = openSheets.filter(({ show }) => show).at(-1)
   })
-  const isDue = () => lastTap.value === tap && tap.isWanted()
+  const isCurrent = () => pendingTap.value === tap && tap.isStillWanted()
   try {
-    const code = await load()
-    return isDue() ? code : undefined
+    const loadedCode = await load()
+    return isCurrent() ? loadedCode : undefined
   } catch (error) {
     console.error('What was tapped could not be loaded.', error)
-    if (isDue()) showToast(t('chart.networkAnomaly'))
+    if (isCurrent()) showToast(t('chart.networkAnomaly'))
     return undefined
   } finally {
-    if (lastTap.value === tap) dropComing()
+    if (pendingTap.value === tap) cancelPendingTap()
   }
 }
 
-/** What a component is given; its visibility is the host's. */
+/** The props of a sheet's component without its open state, which `SheetHost.vue` controls. */
 type PropsOf<Sheet> = Sheet extends abstract new (
   ...args: never[]
 ) => { $props: infer Props }
   ? Omit<Props, 'show' | 'onUpdate:show' | keyof VNodeProps>
   : never
 
-/** False when the sheet doesn't open. A text among its props is a getter, which follows the language. */
+/**
+ * Returns false if the sheet doesn't open. A text in `props` must be a getter, so that it changes with the language.
+ */
 export async function openSheet<Sheet extends Component>(
   load: () => Promise<{ default: Sheet }>,
   props: PropsOf<Sheet>,
-  isWanted?: () => boolean,
+  isStillWanted?: () => boolean,
 ): Promise<boolean> {
-  const component = (await bringTapped(load, isWanted))?.default
-  // The second half of a double tap comes to a sheet that is open.
+  const component = (await loadForTap(load, isStillWanted))?.default
+  // The second half of a double tap may find the sheet already open.
   if (!component || openSheets.some((sheet) => sheet.component === component && sheet.show)) return false
   lastId += 1
   openSheets.push(shallowReactive({ id: lastId, component: markRaw(component), props, show: true }))
@@ -71,6 +77,6 @@ export async function openSheet<Sheet extends Component>(
 }
 
 export function removeSheet(id: number): void {
-  const place = openSheets.findIndex((sheet) => sheet.id === id)
-  if (place >= 0) openSheets.splice(place, 1)
+  const index = openSheets.findIndex((sheet) => sheet.id === id)
+  if (index >= 0) openSheets.splice(index, 1)
 }

@@ -1,4 +1,7 @@
-/** The first step of the app: the session from the page address, the stored settings, the live events. */
+/**
+ * Prepares the page before its screens are created: reads the session from the URL and the stored settings,
+ * and handles live prices.
+ */
 
 import { watch } from 'vue'
 import { orvPIds } from '../env'
@@ -23,28 +26,28 @@ import { usePriceFeed } from './stores/priceFeed'
 import { useVarietyStore } from './stores/variety'
 import { mainPanelHeights } from './tables/chartSettings'
 import { LangIndex } from './tables/languages'
-import { MarketStatus, PointState, unknownMarket } from './tables/symbols'
+import { MarketStatus, PointState, unknownMarketStatus } from './tables/symbols'
 import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
 type Query = ReturnType<typeof getUrlQuery>
 
-/** The number of the address's language; none for a language we don't have. */
+/** Returns the number of the language in the URL, or undefined if the page doesn't have this language. */
 const getLangIndex = (): number | undefined => (LangIndex as Record<string, number>)[getQueryLang()]
 
 export function appStartup(): void {
   const main = useMainStore()
   Object.assign(window, { localUTC: deviceOffset(), showToast: showNotice })
   main.deviceId = getDeviceId()
-  readSession(getUrlQuery())
-  // The default style in the page's storage may be of the other mode.
+  applyQuery(getUrlQuery())
+  // The stored default style may belong to the other theme.
   handleChangeWebchartTheme(main.isDark, true)
   applyTheme(main)
-  readSettings()
+  restoreSettings()
   subscribeMarket()
 }
 
-/** Who uses the page, as the address says. Half a user or half an account counts as none. */
-function readSession(query: Query): void {
+/** Applies the session and the settings in the URL. Ignores a user or an account with missing parameters. */
+function applyQuery(query: Query): void {
   const main = useMainStore()
   const { fullType, uid, token, acctId, bindId, orvToken } = query
   if (fullType) useChartStore().toggleChartFull(fullType, false)
@@ -69,33 +72,34 @@ function readSession(query: Query): void {
   }
 }
 
-function readSettings(): void {
+function restoreSettings(): void {
   const chart = useChartStore()
-  watch(() => useMainStore().uid, chart.openUserFavourites, { immediate: true, flush: 'sync' })
-  const readChartSetting = () => {
+  watch(() => useMainStore().uid, chart.loadUserFavourites, { immediate: true, flush: 'sync' })
+  const restoreChartSetting = () => {
     const stored = readStorage('chartSetting')
     chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
   }
-  readChartSetting()
-  const readTimeZone = () => {
+  restoreChartSetting()
+  const restoreTimeZone = () => {
     const stored = readStorage('curUtc')
     const offset = stored === '' ? deviceOffset() : Number(stored)
     chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
   }
-  readTimeZone()
-  // Another page of the app may change some of them, or a guest's periods. What a slow database brings back may be any of them.
+  restoreTimeZone()
+  // Another page of the app may change the settings, or the periods of a guest. If the key is null, the local storage
+  // was restored from its backup, and any setting may have changed.
   window.addEventListener('storage', ({ key }) => {
-    if (key === null || key === 'chartSetting') readChartSetting()
-    if (key === null) readTimeZone()
+    if (key === null || key === 'chartSetting') restoreChartSetting()
+    if (key === null) restoreTimeZone()
     if ((key === null || key === 'userPeriodList') && !useMainStore().isLogin) chart.getPeriodList()
   })
-  watch(() => [chart.setting.kLineTime, chart.setting.chartHeightLevel, chart.curUtc?.value], showSettings, {
+  watch(() => [chart.setting.kLineTime, chart.setting.chartHeightLevel, chart.curUtc?.value], applySettings, {
     immediate: true,
   })
 }
 
-/** Hands the engine what it has to know of the settings, whoever has changed them: the trader, undo or the server. */
-function showSettings(): void {
+/** Applies the settings to the engine. Runs after each change by the user, by undo, or by the server. */
+function applySettings(): void {
   const { setting, curUtc } = useChartStore()
   webChart_OperateHabit.kLineTime = setting.kLineTime
   for (const panel of webChartPanelArray) panel.cur_utc = curUtc?.value ?? 0
@@ -108,31 +112,35 @@ function showSettings(): void {
   webChart_refresh_now()
 }
 
-/** Ticks that arrive while the page is hidden are dropped: when it is back, it asks for what it has missed. */
+/**
+ * Handles live prices and market states. Ignores ticks while the page is hidden: it loads missed data
+ * when it is visible again.
+ */
 function subscribeMarket(): void {
   const variety = useVarietyStore()
-  const isShown = (symbolId: string) => symbolId === variety.stock.symbolId
+  const isCurrentSymbol = (symbolId: string) => symbolId === variety.stock.symbolId
   eventBus.on('quote_tick_socket', (tick) => {
-    if (!document.hidden && isShown(tick.symbolId)) variety.updateStock(tick, { isTick: true })
+    if (!document.hidden && isCurrentSymbol(tick.symbolId)) variety.updateStock(tick, { isTick: true })
   })
-  eventBus.on('tick_socket_missed', variety.loseTicks)
+  eventBus.on('tick_socket_missed', variety.startPolling)
   eventBus.on('tick_socket_heard', () => {
     const feed = usePriceFeed()
-    // On a quiet market the next tick is far away.
-    if (feed.isCutOff) variety.getSnapshotData()
-    feed.isCutOff = false
+    // The connection for ticks works again. Requests the price, because the next tick may take long on a quiet market.
+    if (feed.isTickFeedDown) variety.getSnapshotData()
+    feed.isTickFeedDown = false
   })
   watch(
-    () => variety.isStale,
+    () => variety.isPriceStale,
     (isStale) => {
-      engine.hasOldPrice = isStale
+      engine.isPriceStale = isStale
       engine.need_refresh = true
     },
   )
   eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {
-    if (isShown(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
+    if (isCurrentSymbol(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
   })
   eventBus.on('trade_initialize_socket', ({ id, data }) => {
-    if (data.stockIds.some(isShown)) variety.updateStock({ tradeStatus: MarketStatus[id] ?? unknownMarket })
+    if (data.stockIds.some(isCurrentSymbol))
+      variety.updateStock({ tradeStatus: MarketStatus[id] ?? unknownMarketStatus })
   })
 }

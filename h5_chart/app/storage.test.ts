@@ -7,13 +7,13 @@ import {
   randomHex32,
   readStorage,
   removeStorage,
-  writePart,
+  writeShorterText,
   writeStorage,
 } from './storage'
 
 beforeEach(() => localStorage.clear())
 
-test('what is stored comes back as it was written', () => {
+test('readStorage returns the written value, or the parsed value if a JSON text was written', () => {
   expect(readStorage('nothing')).toBe('')
   for (const [written, read] of [
     ['123', 123],
@@ -35,9 +35,9 @@ test.each([
   ['throws', () => expect.fail('forbidden')],
   ['is missing', () => null],
   ['can’t be read', () => ({ getItem: () => expect.fail('forbidden') })],
-])('a page whose storage %s keeps everything itself', (_, get) => {
-  const usual = Object.getOwnPropertyDescriptor(window, 'localStorage')!
-  onTestFinished(() => void Object.defineProperty(window, 'localStorage', usual))
+])('if the local storage %s, the page keeps all values in memory', (_, get) => {
+  const originalProperty = Object.getOwnPropertyDescriptor(window, 'localStorage')!
+  onTestFinished(() => void Object.defineProperty(window, 'localStorage', originalProperty))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   Object.defineProperty(window, 'localStorage', { get, configurable: true })
   ensureStorage()
@@ -46,60 +46,60 @@ test.each([
   expect(readStorage('a')).toBe('')
 })
 
-test('what finds no room is read as it was written, and stored as soon as there is some', () => {
+test('a value that doesn’t fit into the local storage can still be read, and is stored when there is enough space', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const before = { new: '', list: [1], record: { a: 1, b: 1 }, left: 1, emptied: 1, removed: 1, parted: 'a' }
-  const written = { new: 1, list: [2], record: { a: 2, b: 1 }, left: 2, emptied: 2, removed: 2, parted: 'a whole' }
-  const read = () => Object.fromEntries(Object.keys(written).map((key) => [key, readStorage(key)]))
-  const { new: _, ...stored } = before
+  const oldValues = { new: '', list: [1], record: { a: 1, b: 1 }, left: 1, emptied: 1, removed: 1, parted: 'a' }
+  const newValues = { new: 1, list: [2], record: { a: 2, b: 1 }, left: 2, emptied: 2, removed: 2, parted: 'a whole' }
+  const readAll = () => Object.fromEntries(Object.keys(newValues).map((key) => [key, readStorage(key)]))
+  const { new: _, ...stored } = oldValues
   for (const [key, value] of Object.entries(stored)) writeStorage(key, value)
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
-  for (const [key, value] of Object.entries(written)) expect(writeStorage(key, value)).toBe(false)
-  expect(writePart('parted', 'a part')).toBe(false)
-  expect(read()).toEqual(written)
-  full.mockRestore()
-  expect(writePart('parted', 'a part')).toBe(true)
+  for (const [key, value] of Object.entries(newValues)) expect(writeStorage(key, value)).toBe(false)
+  expect(writeShorterText('parted', 'a part')).toBe(false)
+  expect(readAll()).toEqual(newValues)
+  setItem.mockRestore()
+  expect(writeShorterText('parted', 'a part')).toBe(true)
   expect([localStorage.parted, readStorage('parted')]).toEqual(['a part', 'a whole'])
 
-  // Another page of the app writes later than this one, which then takes some of it back.
+  // Another page of the app writes some keys, then this page removes or restores others.
   localStorage.setItem('list', '[3]')
   localStorage.setItem('record', '{"a":1,"b":3}')
   localStorage.removeItem('emptied')
   removeStorage('removed')
   writeStorage('left', 1)
-  const last = { new: 1, list: [3], record: { a: 2, b: 3 }, left: 1, emptied: '', removed: '', parted: 'a whole' }
-  expect(read()).toEqual(last)
-  const { emptied, removed, ...kept } = last
-  const texts = Object.entries(kept).map(([key, value]) => [
+  const expected = { new: 1, list: [3], record: { a: 2, b: 3 }, left: 1, emptied: '', removed: '', parted: 'a whole' }
+  expect(readAll()).toEqual(expected)
+  const { emptied, removed, ...storedValues } = expected
+  const texts = Object.entries(storedValues).map(([key, value]) => [
     key,
     typeof value === 'string' ? value : JSON.stringify(value),
   ])
   expect({ ...localStorage }).toEqual({ ...Object.fromEntries(texts), lastChange: expect.any(String) })
 })
 
-test('a long text without room is tried again when the page is left, and holds up no other one', () => {
+test('if the local storage has no space for a long text, the page only tries again to store it when it closes', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   ensureStorage()
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
-  const long = 'x'.repeat(1_000_000)
-  writeStorage('long', long)
-  full.mockRestore()
-  const tried = vi.spyOn(Storage.prototype, 'setItem')
+  const longText = 'x'.repeat(1_000_000)
+  writeStorage('long', longText)
+  setItem.mockRestore()
+  const writes = vi.spyOn(Storage.prototype, 'setItem')
   writeStorage('short', 1)
-  expect(tried.mock.calls.map(([key]) => key)).not.toContain('long')
+  expect(writes.mock.calls.map(([key]) => key)).not.toContain('long')
   dispatchEvent(new Event('pagehide'))
-  expect(localStorage.long).toBe(long)
+  expect(localStorage.long).toBe(longText)
 })
 
-test('ids: a device keeps its own, file names are always new', () => {
+test('getDeviceId keeps a stored id that can be sent in a header, and randomHex32 returns 32 hexadecimal digits', () => {
   writeStorage('deviceId', '')
   const id = getDeviceId()
   expect(id).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/)
-  for (const [stored, isKept] of [
+  for (const [stored, isValid] of [
     [id, true],
     ['12345', true],
     ['Pixel 7 (5)', true],
@@ -110,13 +110,13 @@ test('ids: a device keeps its own, file names are always new', () => {
   ] as const) {
     writeStorage('deviceId', stored)
     const used = getDeviceId()
-    expect(used === stored, stored).toBe(isKept)
+    expect(used === stored, stored).toBe(isValid)
     expect(getDeviceId()).toBe(used)
   }
   expect(randomHex32()).toMatch(/^[0-9a-f]{14}4[0-9a-f]{4}[89ab][0-9a-f]{12}$/)
 })
 
-test('the page address: empty values are null, and a text that can not be decoded stays', () => {
+test('URL parameters are decoded, empty ones are null, and invalid ones stay as they are', () => {
   expect(getUrlQuery('http://host/?a=1&b&c=&d=x%20y&e=p=q&f=%E0%A4%A')).toEqual({
     a: '1',
     b: null,

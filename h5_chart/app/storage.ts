@@ -1,18 +1,24 @@
-/** The page's local storage, its device id and small things around plain records. */
+/**
+ * Reads and writes the local storage. If there is no space, the page keeps the texts in memory. Also has the id of the
+ * device, and helpers for plain records.
+ */
 import { ref } from 'vue'
-import { backUp, whenWhole } from '../storageBackup'
+import { backUp, whenRestored } from '../storageBackup'
 import { parseJson } from './net/json'
 
-/** A host or a browser may forbid the page its storage. Then it is one that is always empty and full. */
+/**
+ * Prepares the local storage. If the host or the browser forbids it, replaces it with one that never has any space, so
+ * that the page keeps all texts in memory.
+ */
 export function ensureStorage(): void {
-  // There may be room by then for what had none.
-  addEventListener('pagehide', () => storeKept())
-  addEventListener('storage', keepNewer)
+  // Tries again to store the texts that didn't fit.
+  addEventListener('pagehide', () => storeUnsavedTexts())
+  addEventListener('storage', mergeRestoredTexts)
   try {
     localStorage.getItem('')
     return
   } catch {
-    // Forbidden, or missing.
+    // The local storage is forbidden or missing.
   }
   const setItem = () => {
     throw new DOMException('The page has no storage', 'QuotaExceededError')
@@ -21,14 +27,17 @@ export function ensureStorage(): void {
   Object.defineProperty(window, 'localStorage', { value, configurable: true })
 }
 
-/** Until then, what the last page on this phone has stored may still come. */
-export const isStorageWhole = ref(false)
-whenWhole().then(() => {
-  isStorageWhole.value = true
+/**
+ * Whether `storageBackup.ts` has finished. Until then, it may still restore changes that were lost
+ * when the app last ended.
+ */
+export const isStorageRestored = ref(false)
+whenRestored().then(() => {
+  isStorageRestored.value = true
 })
 
-/** JSON read back, other text as it is. */
-export function readText(text = ''): unknown {
+/** Parses a stored text as JSON. Returns any other text as it is. */
+export function parseStoredText(text = ''): unknown {
   try {
     return parseJson(text)
   } catch {
@@ -38,93 +47,116 @@ export function readText(text = ''): unknown {
 
 type Text = string | null | undefined
 
-/** Two texts that were written over the same one. The later one counts, of a record each field that it has changed. */
-export function joinTexts<Later extends Text>(earlier: Text, later: Later, before: Text): Later | string {
-  const [first, last, old] = [earlier, later, before].map((text) => readText(text ?? ''))
-  if (!isPlainRecord(first) || !isPlainRecord(last)) return later
-  const known = isPlainRecord(old) ? old : {}
-  const isSame = (field: string) => JSON.stringify(last[field]) === JSON.stringify(known[field])
-  const fields = Object.keys({ ...first, ...last })
-  return JSON.stringify(Object.fromEntries(fields.map((field) => [field, (isSame(field) ? first : last)[field]])))
+/**
+ * Merges two texts that have both replaced the text `original`. The later one counts. If all three are records, their
+ * fields are merged: a field that only the earlier text has changed keeps that change.
+ */
+export function mergeTexts<Later extends Text>(earlier: Text, later: Later, original: Text): Later | string {
+  const [earlierValue, laterValue, originalValue] = [earlier, later, original].map((text) =>
+    parseStoredText(text ?? ''),
+  )
+  if (!isPlainRecord(earlierValue) || !isPlainRecord(laterValue)) return later
+  const originalRecord = isPlainRecord(originalValue) ? originalValue : {}
+  const isUnchanged = (field: string) => JSON.stringify(laterValue[field]) === JSON.stringify(originalRecord[field])
+  const fields = Object.keys({ ...earlierValue, ...laterValue })
+  return JSON.stringify(
+    Object.fromEntries(fields.map((field) => [field, (isUnchanged(field) ? earlierValue : laterValue)[field]])),
+  )
 }
 
-/** What found no room, and what is stored in its place. The page reads it from here until there is room, or the page ends. */
-const kept = new Map<string, { readonly text: string; readonly stored: string | null }>()
+/**
+ * Texts that didn't fit into the local storage. The page uses them until there is enough space. `original` is the older
+ * text that the local storage still has for the same key, or null.
+ */
+const unsavedTexts = new Map<string, { readonly text: string; readonly original: string | null }>()
 
-/** The text under a key. */
+/** Returns the text of a key, or null. */
 export function storedText(key: string): string | null {
   const stored = localStorage.getItem(key)
-  const own = kept.get(key)
-  if (!own || own.stored === stored) return own?.text ?? stored
-  // Another page of the app has written since.
-  const text = joinTexts(own.text, stored, own.stored)
-  if (text === null || text === stored) kept.delete(key)
-  else kept.set(key, { text, stored })
+  const unsaved = unsavedTexts.get(key)
+  if (!unsaved || unsaved.original === stored) return unsaved?.text ?? stored
+  // Another page of the app has written this key meanwhile.
+  const text = mergeTexts(unsaved.text, stored, unsaved.original)
+  if (text === null || text === stored) unsavedTexts.delete(key)
+  else unsavedTexts.set(key, { text, original: stored })
   return text
 }
 
-/** A slow database has brought back what was there before this page. What that keeps is later. */
-function keepNewer({ key }: StorageEvent): void {
+/**
+ * Merges the texts that didn't fit into the local storage with those that `storageBackup.ts` has restored there. Where
+ * both have changed, the text of this page is the newer one.
+ */
+function mergeRestoredTexts({ key }: StorageEvent): void {
   if (key !== null) return
-  for (const [name, own] of kept) {
+  for (const [name, unsaved] of unsavedTexts) {
     const stored = localStorage.getItem(name)
-    if (stored !== null) kept.set(name, { text: joinTexts(stored, own.text, own.stored), stored })
+    if (stored !== null)
+      unsavedTexts.set(name, { text: mergeTexts(stored, unsaved.text, unsaved.original), original: stored })
   }
 }
 
-/** The value under a key, "" when nothing is stored. */
-export const readStorage = (key: string): unknown => (key ? readText(storedText(key) ?? '') : undefined)
+/** Returns the value of a key, or "" if nothing is stored. */
+export const readStorage = (key: string): unknown => (key ? parseStoredText(storedText(key) ?? '') : undefined)
 
 function store(key: string, text: string): boolean {
-  const before = localStorage.getItem(key)
+  const previousText = localStorage.getItem(key)
   try {
-    if (text !== before) localStorage.setItem(key, text)
+    if (text !== previousText) localStorage.setItem(key, text)
   } catch (error) {
-    if (!kept.has(key)) console.warn(`There is no room for "${key}": the page keeps it`, error)
-    kept.set(key, { text, stored: before })
+    if (!unsavedTexts.has(key)) console.warn(`There is no room for "${key}": the page keeps it`, error)
+    unsavedTexts.set(key, { text, original: previousText })
     return false
   }
-  kept.delete(key)
-  if (text !== before) backUp(key, text, before)
+  unsavedTexts.delete(key)
+  if (text !== previousText) backUp(key, text, previousText)
   return true
 }
 
-/** Letters. A longer text that still finds no room would hold up the page with each other one that is stored. */
-const shortText = 10_000
+/**
+ * Maximum length of the unsaved texts that each write also tries to store, in characters. Longer texts
+ * would slow down every write.
+ */
+const maxRetriedLength = 10_000
 
-function storeKept(longest = Number.POSITIVE_INFINITY): void {
-  for (const [key, { text }] of [...kept]) {
-    if (text.length > longest) continue
-    const joined = storedText(key)
-    if (joined !== null) store(key, joined)
+function storeUnsavedTexts(maxLength = Number.POSITIVE_INFINITY): void {
+  for (const [key, { text }] of [...unsavedTexts]) {
+    if (text.length > maxLength) continue
+    const currentText = storedText(key)
+    if (currentText !== null) store(key, currentText)
   }
 }
 
-/** A text is stored as it is, anything else as JSON. False when there is no room: then it lasts as long as the page. */
+/**
+ * Stores a text as it is, and anything else as JSON. Returns false if there isn't enough space. The value then lasts
+ * until the page is closed.
+ */
 export function writeStorage(key: string, value: unknown): boolean {
   if (!key) return false
   const isStored = store(key, typeof value === 'string' ? value : JSON.stringify(value))
-  if (isStored) storeKept(shortText)
+  if (isStored) storeUnsavedTexts(maxRetriedLength)
   return isStored
 }
 
-/** Stores a part of what found no room, for the next page. This one goes on with the whole. */
-export function writePart(key: string, text: string): boolean {
-  const whole = kept.get(key)
+/**
+ * Stores a shorter text for a key whose complete text didn't fit into the local storage. Pages that open later get the
+ * shorter text. This page continues to use the complete one.
+ */
+export function writeShorterText(key: string, text: string): boolean {
+  const unsaved = unsavedTexts.get(key)
   const isStored = store(key, text)
-  if (whole) kept.set(key, { ...whole, stored: localStorage.getItem(key) })
+  if (unsaved) unsavedTexts.set(key, { ...unsaved, original: localStorage.getItem(key) })
   return isStored
 }
 
 export function removeStorage(key: string): void {
-  kept.delete(key)
-  const before = localStorage.getItem(key)
-  if (before === null) return
+  unsavedTexts.delete(key)
+  const previousText = localStorage.getItem(key)
+  if (previousText === null) return
   localStorage.removeItem(key)
-  backUp(key, undefined, before)
+  backUp(key, undefined, previousText)
 }
 
-/** A random version-4 UUID. */
+/** Returns a random UUID of version 4. */
 function randomUuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6] & 0x0f) | 0x40
@@ -133,8 +165,11 @@ function randomUuid(): string {
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
 }
 
-/** Every request names the device in a header, and one that can't be sent would fail them all. */
-function fitsHeader(text: string): boolean {
+/**
+ * Whether a text can be the value of a header. Every request has the id of the device in a header, so an invalid id
+ * would block all requests.
+ */
+function isValidHeader(text: string): boolean {
   try {
     return new Headers({ id: text }).get('id') === text
   } catch {
@@ -142,31 +177,31 @@ function fitsHeader(text: string): boolean {
   }
 }
 
-/** Made once on a device and kept for good. */
+/** Returns the id of this device. Creates it on the first call, and stores it forever. */
 export function getDeviceId(): string {
   const stored = readStorage('deviceId')
-  // Not every record has a text.
-  const known = typeof stored === 'object' ? '' : String(stored)
-  if (known && fitsHeader(known)) return known
+  // Ignores objects: they aren't valid ids, and `String` fails for some of them.
+  const storedId = typeof stored === 'object' ? '' : String(stored)
+  if (storedId && isValidHeader(storedId)) return storedId
   const id = randomUuid()
   writeStorage('deviceId', id)
   return id
 }
 
-/** 32 random hexadecimal digits, the 15th a 4 and the 20th one of 8, 9, a, b. */
+/** Returns 32 random hexadecimal digits. The 15th is always 4, and the 20th is 8, 9, a or b. */
 export function randomHex32(): string {
   const digits = randomUuid().replaceAll('-', '').split('')
-  const [four] = digits.splice(12, 1)
-  digits.splice(14, 0, four)
-  const [variant] = digits.splice(16, 1)
-  digits.splice(19, 0, variant)
+  const [versionDigit] = digits.splice(12, 1)
+  digits.splice(14, 0, versionDigit)
+  const [variantDigit] = digits.splice(16, 1)
+  digits.splice(19, 0, variantDigit)
   return digits.join('')
 }
 
 export const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
   Object.prototype.toString.call(value) === '[object Object]'
 
-/** A shallow copy of a plain record without some keys. */
+/** Returns a copy of a plain record without some of its keys. */
 export function omitKeys(record: unknown, keys: unknown): Record<string, unknown> {
   if (!isPlainRecord(record) || !Array.isArray(keys)) return {}
   return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))

@@ -1,167 +1,181 @@
 /**
- * What a tap means, for the whole page: it counts as long as its place still shows what the finger came down on. For a second
- * tap on the same place, sooner than `doubleTapTime` after the first, that is what the first one came down on. Else the finger
- * does nothing, unless it drags. Nor does a finger on what is shut press what stands beside it.
+ * Ignores taps on the wrong control, which happen when the page changes just before the tap:
+ * - A tap is only accepted if the control on which the finger came down is still visible at that point.
+ * - The second tap of a double tap is only accepted if the control of the first tap is still visible there.
+ * - A touch on a disabled control doesn't press the control beside it.
  *
- * What looks the same is the same: who deletes row after row taps the next row's key, too. Keyboards, screen readers and
- * scripts click without a finger: they mean what they press. What costs money is guarded more closely (`widgets/costlyTap.ts`).
+ * An ignored touch can still become a drag. Controls that look the same count as the same one, so a user can quickly
+ * delete one row after another. Clicks without a touch, from keyboards, screen readers and scripts, are always
+ * accepted. Buttons that place orders have a stricter guard (`widgets/orderTap.ts`).
  */
 
-/** ms */
-const doubleTapTime = 400
-/** How far apart two taps on the same thing come down, px. */
-export const spread = 24
-/** px that a finger may stray in a tap. */
-const reach = 10
+/** The maximum time between the taps of a double tap, ms. */
+const maxDoubleTapMs = 400
+/** The maximum distance between the taps of a double tap, px. */
+export const tapGap = 24
+/** How far a finger may move during a tap, px. */
+const tapTolerance = 10
 
-/** ms */
-const longestDelay = 10_000
-/** When a finger came down, by the clock of `performance`: a busy page learns of it late. */
-export function touchTime({ timeStamp }: Event): number {
+/** The maximum delay with which a busy page receives events, ms. */
+const maxEventDelayMs = 10_000
+/** When a touch or click happened, on the clock of `performance.now()`. A busy page receives the event later. */
+export function eventTime({ timeStamp }: Event): number {
   const now = performance.now()
-  // Some web views time events by another clock.
-  return timeStamp <= now && now - timeStamp < longestDelay ? timeStamp : now
+  // Some web views use another clock for events.
+  return timeStamp <= now && now - timeStamp < maxEventDelayMs ? timeStamp : now
 }
 
-interface Place {
+interface Point {
   readonly x: number
   readonly y: number
 }
-const distance = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
-const placeOf = ({ touches: [{ clientX: x, clientY: y }] }: TouchEvent): Place => ({ x, y })
+const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
+const touchPoint = ({ touches: [{ clientX: x, clientY: y }] }: TouchEvent): Point => ({ x, y })
 
-/** A wheel stays the same one, whatever date is under the finger. */
-const controls = 'button, a, input, textarea, select, label, .van-picker-column'
-const controlOf = (element: Element) => element.closest(controls) ?? element
-/** What a place shows. The cover of a menu can't be seen. */
-const seenAt = ({ x, y }: Place) =>
+/** Selects all controls. The wheel of a picker is one control, whatever value is under the finger. */
+const controlSelector = 'button, a, input, textarea, select, label, .van-picker-column'
+const controlOf = (element: Element) => element.closest(controlSelector) ?? element
+/** Returns the control that is visible at a point. Ignores the transparent cover behind a menu. */
+const visibleControlAt = ({ x, y }: Point) =>
   controlOf(document.elementsFromPoint(x, y).find((element) => !element.matches('.cover')) ?? document.body)
-const looksLike = (a: Element, b: Element) =>
+const looksSame = (a: Element, b: Element) =>
   a.tagName === b.tagName && a.classList[0] === b.classList[0] && a.innerHTML === b.innerHTML
 
-interface Finger {
-  readonly place: Place
-  /** What it came down on, and where that stood. */
+interface Press {
+  readonly point: Point
+  /** The control on which the finger came down, and its parent element at that time. */
   readonly control: Element
-  readonly list: Element | null
+  readonly parent: Element | null
   readonly time: number
-  /** While it does nothing: the event that nobody has heard. */
-  unheard?: TouchEvent
-  isTap: boolean
+  /** The touchstart event of an ignored press, which other listeners haven't received. Otherwise undefined. */
+  blockedStartEvent?: TouchEvent
+  mayBeTap: boolean
 }
 
 interface Tap {
-  readonly finger: Finger
-  /** When the page heard that it had lifted. */
-  readonly heardAt: number
+  readonly press: Press
+  /** When the page received the end of the touch. */
+  readonly endedAt: number
 }
 
-/** The one on the screen, while it may be a tap. */
-let finger: Finger | undefined
-/** Those whose click may still come, the newest last: a busy page may hear of the next fingers first. */
-let fingers: Finger[] = []
-/** The last tap that counted. */
-let tap: Tap | undefined
+/** The press whose finger is on the screen, as long as it may be a tap. */
+let currentPress: Press | undefined
+/**
+ * The presses whose click event may still come, the newest last. A busy page may receive the next
+ * touches before the click.
+ */
+let recentPresses: Press[] = []
+/** The last tap: it may be the first half of a double tap. */
+let lastTap: Tap | undefined
 
-/** ms between two steps of a list that runs on, also on a slow phone. */
-const longestStep = 100
-let scrolledAt = Number.NEGATIVE_INFINITY
-const noteScroll = () => {
-  scrolledAt = performance.now()
+/** The maximum time between two scroll events of a list that is still moving, ms. Long enough for a slow phone. */
+const maxScrollPauseMs = 100
+let lastScrollAt = Number.NEGATIVE_INFINITY
+const markScroll = () => {
+  lastScrollAt = performance.now()
 }
 
-function showsStill({ place, control, list }: Finger): boolean {
-  const seen = seenAt(place)
-  // What a tap has taken out of its list gives way to the next one there.
-  const hasMovedUp = !control.isConnected && seen.parentElement === list
-  return seen === control || hasMovedUp || looksLike(seen, control)
+function isStillVisible({ point, control, parent }: Press): boolean {
+  const visibleControl = visibleControlAt(point)
+  // If a tap has removed an entry from its list, the next entry is in its place.
+  const isNextEntry = !control.isConnected && visibleControl.parentElement === parent
+  return visibleControl === control || isNextEntry || looksSame(visibleControl, control)
 }
 
-/** What is shut lets a finger through, and the browser takes it on to the nearest control that is open. */
-function isTakenFromShut(control: Element, { x, y }: Place): boolean {
-  const holder = document.elementFromPoint(x, y)
-  if (!holder || controlOf(holder) === control) return false
-  return Array.from(holder.querySelectorAll(':disabled, .off')).some((shut) => {
-    const { left, top, right, bottom } = shut.getBoundingClientRect()
+/** Whether the browser has redirected a touch on a disabled control to `control`, the nearest one that is enabled. */
+function isTouchRedirectedTo(control: Element, { x, y }: Point): boolean {
+  const touched = document.elementFromPoint(x, y)
+  if (!touched || controlOf(touched) === control) return false
+  return Array.from(touched.querySelectorAll(':disabled, .off')).some((disabledControl) => {
+    const { left, top, right, bottom } = disabledControl.getBoundingClientRect()
     return x >= left && x <= right && y >= top && y <= bottom
   })
 }
 
-function comeDown(event: TouchEvent): void {
-  // A drag that begins late.
+function startPress(event: TouchEvent): void {
+  // Ignores the event that `trackMove` dispatches for a drag.
   if (!event.isTrusted) return
   if (event.touches.length > 1) {
-    // It joins a finger that does nothing, or makes a pinch.
-    if (finger?.unheard) finger.unheard = event
-    else forget()
-    stopVoid(event)
+    // A second finger joins an ignored press, or begins a pinch.
+    if (currentPress?.blockedStartEvent) currentPress.blockedStartEvent = event
+    else cancelTap()
+    blockIfIgnored(event)
     return
   }
-  const [place, time] = [placeOf(event), touchTime(event)]
-  const control = seenAt(place)
-  const isSecond = (first: Tap) => time - first.heardAt < doubleTapTime && distance(place, first.finger.place) <= spread
-  const isMeantForAnother = tap && isSecond(tap) && !showsStill(tap.finger)
-  const isVoid = isMeantForAnother || isTakenFromShut(controlOf(event.target as Element), place)
-  const { parentElement: list } = control
-  finger = { place, control, list, time, unheard: isVoid ? event : undefined, isTap: true }
-  fingers = [...fingers, finger].slice(-10)
-  stopVoid(event)
+  const [point, time] = [touchPoint(event), eventTime(event)]
+  const control = visibleControlAt(point)
+  const isSecondTap = (firstTap: Tap) =>
+    time - firstTap.endedAt < maxDoubleTapMs && distance(point, firstTap.press.point) <= tapGap
+  const isTargetGone = lastTap && isSecondTap(lastTap) && !isStillVisible(lastTap.press)
+  const isIgnored = isTargetGone || isTouchRedirectedTo(controlOf(event.target as Element), point)
+  const { parentElement: parent } = control
+  currentPress = { point, control, parent, time, blockedStartEvent: isIgnored ? event : undefined, mayBeTap: true }
+  recentPresses = [...recentPresses, currentPress].slice(-10)
+  blockIfIgnored(event)
 }
 
-/** What a finger does that does nothing reaches no other listener. */
-function stopVoid(event: TouchEvent): void {
-  if (finger?.unheard) event.stopImmediatePropagation()
+/** Hides an event from all other listeners if it belongs to an ignored press. */
+function blockIfIgnored(event: TouchEvent): void {
+  if (currentPress?.blockedStartEvent) event.stopImmediatePropagation()
 }
 
-/** Whoever drags means what is there by now: only a tap can be the second half of a double tap. */
-function move(event: TouchEvent): void {
-  if (!finger) return
-  if (distance(placeOf(event), finger.place) <= reach) {
-    stopVoid(event)
+/**
+ * Ends the tap if the finger has moved too far. An ignored press then becomes a drag, and its touchstart event is
+ * dispatched again: a drag can't be the second half of a double tap, so it is meant for what is visible now.
+ */
+function trackMove(event: TouchEvent): void {
+  if (!currentPress) return
+  if (distance(touchPoint(event), currentPress.point) <= tapTolerance) {
+    blockIfIgnored(event)
     return
   }
-  const { unheard } = finger
-  forget()
-  unheard?.target?.dispatchEvent(unheard)
+  const { blockedStartEvent: blockedStart } = currentPress
+  cancelTap()
+  blockedStart?.target?.dispatchEvent(blockedStart)
 }
 
-function forget(): void {
-  if (finger) finger.isTap = false
-  finger = undefined
-  tap = undefined
+function cancelTap(): void {
+  if (currentPress) currentPress.mayBeTap = false
+  currentPress = undefined
+  lastTap = undefined
 }
 
-function lift(event: TouchEvent): void {
-  stopVoid(event)
-  // Who has only stopped a list taps again to choose from it.
-  const isTap = finger && !finger.unheard && finger.time - scrolledAt > longestStep
-  if (finger && isTap) tap = { finger, heardAt: performance.now() }
-  finger = undefined
+function endPress(event: TouchEvent): void {
+  blockIfIgnored(event)
+  // A tap that only stops a moving list isn't the first half of a double tap: the next tap chooses an entry.
+  const mayBeFirstTap =
+    currentPress && !currentPress.blockedStartEvent && currentPress.time - lastScrollAt > maxScrollPauseMs
+  if (currentPress && mayBeFirstTap) lastTap = { press: currentPress, endedAt: performance.now() }
+  currentPress = undefined
 }
 
-function click(event: MouseEvent): void {
+function blockInvalidClick(event: MouseEvent): void {
   if (event.detail === 0) return
-  const time = touchTime(event)
-  const own = fingers.filter((finger) => finger.time <= time).pop()
-  if (!own?.isTap) return
-  // Whoever taps elsewhere before the page has answered knows what will be there.
-  const isAgain = ({ place, time }: Finger) => time > own.time && distance(place, own.place) <= spread
-  if (event.type === 'click') fingers = fingers.filter(isAgain)
+  const time = eventTime(event)
+  const press = recentPresses.filter((candidate) => candidate.time <= time).pop()
+  if (!press?.mayBeTap) return
+  // After the click, only presses at the same point are still checked, because they may repeat the tap. A press
+  // elsewhere is always accepted: a user who tapped there before the page had responded knew what would be there.
+  const isRepeatedPress = ({ point, time }: Press) => time > press.time && distance(point, press.point) <= tapGap
+  if (event.type === 'click') recentPresses = recentPresses.filter(isRepeatedPress)
   const control = controlOf(event.target as Element)
-  // A field that opens may move away from the finger.
-  const counts = !own.unheard && (control === own.control || showsStill(own)) && !isTakenFromShut(control, own.place)
-  if (counts) return
+  // A press on a field is also valid if the field has moved away from the finger, as some do when they get the focus.
+  const isValid =
+    !press.blockedStartEvent &&
+    (control === press.control || isStillVisible(press)) &&
+    !isTouchRedirectedTo(control, press.point)
+  if (isValid) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
 export function guardTaps(): void {
-  const hearing = { capture: true, passive: true }
-  addEventListener('touchstart', comeDown, hearing)
-  addEventListener('touchmove', move, hearing)
-  addEventListener('touchend', lift, hearing)
-  addEventListener('touchcancel', forget, hearing)
-  addEventListener('scroll', noteScroll, hearing)
-  // The browser sends these after the touch. The first one would open the keyboard.
-  for (const type of ['mousedown', 'mouseup', 'click'] as const) addEventListener(type, click, true)
+  const options = { capture: true, passive: true }
+  addEventListener('touchstart', startPress, options)
+  addEventListener('touchmove', trackMove, options)
+  addEventListener('touchend', endPress, options)
+  addEventListener('touchcancel', cancelTap, options)
+  addEventListener('scroll', markScroll, options)
+  // The browser sends these events after the touch. The first one would open the keyboard.
+  for (const type of ['mousedown', 'mouseup', 'click'] as const) addEventListener(type, blockInvalidClick, true)
 }

@@ -1,4 +1,4 @@
-/** Shows the session's language, mode and colours on the page and in the engine. */
+/** Applies the language, the theme and the colours of the session to the page and the engine. */
 import {
   engine,
   handleChangeWebchartTheme,
@@ -11,10 +11,13 @@ import type { useMainStore } from './stores/main'
 export const defaultRiseColor = '#00a480'
 export const defaultFallColor = '#e63c51'
 
-/** By these the browser chooses the shapes of characters, and where a line may end. */
+/**
+ * Language tags for the `lang` attribute, if they differ from the page's language codes. Browsers use them to
+ * choose glyphs and line breaks.
+ */
 const languageTags: Readonly<Record<string, string>> = { cn: 'zh-CN', tw: 'zh-TW', jp: 'ja' }
 
-/** The colour when it is one, else the default: a host's typing error must not take the chart's colours away. */
+/** Returns the colour, or the default if it is invalid. A mistake of the host must not make prices invisible. */
 const validColor = (text: string, fallback: string) => (parseColorString(text).hex ? text : fallback)
 
 export function applyTheme(main: ReturnType<typeof useMainStore>): void {
@@ -35,7 +38,8 @@ export function applyTheme(main: ReturnType<typeof useMainStore>): void {
     root.style.setProperty(`--${name}-color`, colour)
     root.style.setProperty(`--${name}-color-rgb`, [r, g, b].join())
   }
-  // Both replace what traders have chosen for their charts, and hosts also tell what hasn't changed.
+  // Changes the engine only if necessary, because this replaces colours that users have chosen for their charts. Hosts
+  // also send values that haven't changed.
   if (main.isDark !== engine.global_webchart_is_darkTheme) handleChangeWebchartTheme(main.isDark, true)
   const { candlestick_rise_color, candlestick_fall_color } = webChart_FrameParam
   if (colours.rise !== candlestick_rise_color || colours.fall !== candlestick_fall_color) {

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 
-/** Settles once it holds, by what the stores and other reactive records say. */
-export async function until(holds: () => boolean): Promise<void> {
-  if (!holds()) await new Promise<void>((done) => watch(holds, () => done(), { once: true }))
+/** Waits until `condition` returns true. It must depend on reactive data, such as stores. */
+export async function waitUntil(condition: () => boolean): Promise<void> {
+  if (!condition()) await new Promise<void>((done) => watch(condition, () => done(), { once: true }))
 }

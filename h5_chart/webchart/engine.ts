@@ -1,6 +1,6 @@
 /**
- * The engine's one door: of the engine, the app imports this file alone. What it names is there with the first candles;
- * indicators and drawing tools follow (`lazyModules.ts`).
+ * The engine's public interface: the page imports only this file. Contains everything that the first candles need. The
+ * code of indicators and drawing tools follows later (`lazyModules.ts`).
  */
 import './kline/area'
 import './kline/bars'
@@ -18,7 +18,7 @@ export {
 } from './axes/viewport'
 export { findBarIndexByTime, webChart_GetDataAtBothEnds, webChart_GetPanelPoints } from './bars/barStore'
 export { changeTimeBySpecialTimeZone, tryNeedMoreFutureTradingTimeInXAaxis } from './bars/futureSlots'
-export { performStep } from './history/appOperations'
+export { performAndRecord } from './history/appOperations'
 export { _h_filterDifferentValue } from './history/differences'
 export { type Difference, HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
@@ -30,24 +30,31 @@ export {
   transFormTickDataToObj,
   webChart_addNewPoint,
 } from './live/ticks'
-export { loadKinds } from './loadLazyModules'
-export { shownParts } from './objects/dispatch'
-export { _webchart_obj_copy, createNewDrawingObj, shortStock } from './objects/drawObj'
+export { loadLazyModules } from './loadLazyModules'
+export { handleAndTextBoxes } from './objects/dispatch'
+export { _webchart_obj_copy, createNewDrawingObj, symbolIdentity } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
 export { webChart_clearKLineEventList } from './objects/kLineEvents'
 export { checkPeriodVisible, getPeriodListByCreateDrawObj } from './objects/periodVisibility'
 export { selectObject, webChartUnselectedAll } from './objects/selection'
-export { asKept, atRest, contentOf, endTrial, isHandAtWork, isSameObject } from './objects/transientState'
-export { calcPoc, calcPocHandle, sharesOf } from './objects/valueArea'
+export {
+  endPreview,
+  isSameObject,
+  isUserEditing,
+  savedCopy,
+  undoableState,
+  withoutPreview,
+} from './objects/transientState'
+export { calcPoc, calcPocHandle, relativeVolumes } from './objects/valueArea'
 export { getFillColorByLineColor } from './paint/colours'
 export { _draw_round_rect } from './paint/primitives'
 export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
 export { webChart_addPoints } from './panels/barBatches'
 export { webChart_CreatePanelParam } from './panels/boxes'
 export {
-  decimalsIn,
+  parseDecimals,
   webChart_PanelChangeName,
   webChart_PanelChangePrecision,
   webChart_PanelChangeStock,
@@ -64,27 +71,27 @@ export {
 } from './panels/deletion'
 export { webchart_show_mainPanel_volumn } from './panels/footVolume'
 export { webChart_ToggleFullScreen } from './panels/fullScreen'
-export { takeArrivedObjects } from './panels/incomingObjects'
+export { applyIncomingObjects } from './panels/incomingObjects'
 export { movePanelBorder, webChart_LayoutPanel } from './panels/layout'
 export { webChart_SetEditLock, webChart_SetGraphHidden } from './panels/objectSwitches'
 export { webChart_HasLoadFailed, webChart_ShowLoading, webChart_ShowNoData } from './panels/overlays'
 export { type PanelStyle, viewFields, webChart_initPanelParamConfig } from './panels/panelParam'
 export { loadEnginePictures } from './panels/pictures'
-export { putScaleBack, scaleOf } from './panels/priceScales'
+export { copyPriceScale, restorePriceScale } from './panels/priceScales'
 export { webChart_InitDraw } from './panels/restoreObjects'
 export {
-  readPanelFields,
-  readTemplateLook,
+  readTemplateStyle,
+  repairPanelFields,
   webChart_GetPanelStyle,
   webChart_GetPanelSyncInfo,
 } from './panels/storedPanel'
 export {
-  inPageColours,
+  applyCurrentTheme,
   set_webchartBackground_logoColor_textColor,
   setWebchart_green_red_risefall,
-  showSavedTheme,
+  withCurrentTheme,
 } from './panels/theme'
-export { changeObject, changePanel, replaceAll, tryOn } from './panels/userEdits'
+export { changeObject, changePanel, previewFields, replaceChartContent } from './panels/userEdits'
 export { type FootprintBar, footprintData } from './profiles/footprintData'
 export { reset_draw_top_left_hocl_text } from './render/crosshair'
 export { webChart_refresh_now } from './render/frameLoop'
@@ -92,7 +99,7 @@ export { webchart_kLineJump_flash } from './render/jumpFlash'
 export { _draw_top_left_hocl_text } from './render/legendValues'
 export {
   delete_all_order_list,
-  isHeld,
+  isOpenOrder,
   update_chart_order_list,
   update_chart_review_order_list,
 } from './render/orders'
@@ -108,7 +115,7 @@ export {
   webchartKLineDataMap,
 } from './state/engine'
 export {
-  stackOf,
+  stackedPanelsOf,
   webChart_CreatePanelNameByPrefix,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetMainPanelByPanel,
@@ -139,10 +146,10 @@ export {
   type FootprintRequest,
   type PointState,
   type ProfileRangeItem,
+  periodicProfileOf,
   type RangeListRequest,
   type RangeRequest,
   type RowLayout,
-  rangeListOf,
   rangeProfileOf,
   requestTimer,
   type TimePair,
@@ -166,9 +173,9 @@ export {
   DecimalSub,
   exactDecimal,
 } from './vocabulary/decimals'
-export { fromLeft, fromRight } from './vocabulary/directionMarks'
+export { embedLtr, embedRtl } from './vocabulary/directionMarks'
 export {
-  ownOptionsOf,
+  contentOptionsOf,
   webChart_DrawToolOptions,
   webChart_DrawToolOptionsDefault,
   webChart_modifyDrawToolOption,
@@ -187,7 +194,7 @@ export {
   webChartPanelType,
 } from './vocabulary/enumerations'
 export { defaultFootprint, type FootprintOptions, footprintLayout } from './vocabulary/footprintOptions'
-export { figureOf, webChart_IndexOptions, webChart_IndexOptionsDefault } from './vocabulary/indexOptions'
+export { numberRangeOf, webChart_IndexOptions, webChart_IndexOptionsDefault } from './vocabulary/indexOptions'
 export {
   ApplyToList,
   type IndexLevelLine,

@@ -1,9 +1,9 @@
 /**
- * What comes after the first candles: every indicator and drawing tool, and what else the page's start doesn't need. The
- * names stand on `window` then, like those of `pageNames.ts`.
+ * Modules that load after the first candles: all indicators and drawing tools, and everything else that the start
+ * doesn't need. Their exports are then on `window`, like those of `pageNames.ts`.
  */
 // biome-ignore-all format: a line for each name would hide their order
-// biome-ignore-all assist/source/organizeImports: the order is that of the rooms
+// biome-ignore-all assist/source/organizeImports: the order is that of the layers
 import './index/all'
 import './tools/all'
 
@@ -19,16 +19,16 @@ export {
   getLongXstandTradingTime5FutureWithVelmarsh,
 } from './time/tradingRanges'
 
-// Axes: time, price and pixel into each other
+// Axes
 export { initYAxis } from './axes/indicatorAxis'
 
 // Painting
 export { canvasFillText, getFontSize2, getPaddingSize, getTextareaSize } from './paint/textBox'
 
-// What every chart shows
+// Rendering of charts
 export { clearPanelBoxCoverCanvas } from './render/orderTouch'
 
-// Panels, and what buttons do to them
+// Panels and their buttons
 export { webChart_TopPanel } from './panels/frontBox'
 
 // Volume profiles

@@ -1,30 +1,30 @@
 /**
- * The kinds of indicators and drawings are most of the engine's code, and the first candles need none of them. The page
- * loads them once the candles are on the screen; then what a saved chart holds of them is computed and painted.
+ * Loads the code of indicators and drawing tools after the first candles are visible, because it's most of the engine's
+ * code and the first candles don't need it. Then computes and paints the indicators and drawings of saved charts.
  */
 import { webChart_CalcAllDrawObj, webChart_CalcAllIndexData } from './objects/indicatorResults'
 import { panelPointsMap, webChartPanelArray } from './state/engine'
 import { services } from './state/services'
 import { webChartPanelType } from './vocabulary/enumerations'
 
-/** Between two attempts, in ms. */
+/** Delay between two attempts in ms. */
 const retryDelay = 1000
 
-type Kinds = typeof import('./lazyModules')
-let arrival: Promise<Kinds> | undefined
+type LazyModules = typeof import('./lazyModules')
+let modulesPromise: Promise<LazyModules> | undefined
 
-/** Gives what the files of the kinds export. Until they have come, everyone waits for the same ones. */
-export function loadKinds(): Promise<Kinds> {
-  arrival ??= load()
-  return arrival
+/** Loads the modules, or returns the promise of a previous call. Repeats failed attempts until one succeeds. */
+export function loadLazyModules(): Promise<LazyModules> {
+  modulesPromise ??= load()
+  return modulesPromise
 }
 
-async function load(): Promise<Kinds> {
+async function load(): Promise<LazyModules> {
   try {
-    const kinds = await import('./lazyModules')
-    services.lateKinds = undefined
-    showWhatWaited()
-    return kinds
+    const modules = await import('./lazyModules')
+    services.loadLazyModules = undefined
+    calculateWaitingObjects()
+    return modules
   } catch (error) {
     console.error('The indicators and drawing tools could not be loaded.', error)
     await new Promise((done) => setTimeout(done, retryDelay))
@@ -32,7 +32,7 @@ async function load(): Promise<Kinds> {
   }
 }
 
-function showWhatWaited(): void {
+function calculateWaitingObjects(): void {
   for (const { name, panel_type } of webChartPanelArray) {
     if (panel_type !== webChartPanelType.main || !panelPointsMap[name]?.length) continue
     webChart_CalcAllIndexData(name, true)
@@ -40,4 +40,4 @@ function showWhatWaited(): void {
   }
 }
 
-services.lateKinds = loadKinds
+services.loadLazyModules = loadLazyModules

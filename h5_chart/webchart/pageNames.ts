@@ -1,9 +1,9 @@
 /**
- * What a host, the debug console and the tests of the built page find on `window` from the start, beside the slots of the
- * engine's state. `lazyModules.ts` lists what follows.
+ * The names that the engine puts on `window` when it starts, for hosts, the debug console and tests. `showOnPage.ts`
+ * also puts the engine's state there. `lazyModules.ts` lists the names that are added later.
  */
 // biome-ignore-all format: a line for each name would hide their order
-// biome-ignore-all assist/source/organizeImports: the order is that of the rooms
+// biome-ignore-all assist/source/organizeImports: the order is that of the layers
 
 // Codes, defaults and texts
 export { DecimalAdd, DecimalDiv, DecimalModulo, DecimalMul, DecimalPow, DecimalSub } from './vocabulary/decimals'
@@ -109,7 +109,7 @@ export {
 export { _set_panel_default_newPrice_options } from './bars/lastPrice'
 export { webChart_addNewSuperpositionPoints, webChart_addSuperpositionPoints } from './bars/overlaySeries'
 
-// Axes: time, price and pixel into each other
+// Axes: conversions between time, index, price and pixels
 export { getActualYByMagnet } from './axes/magnet'
 export { webChart_GetPanelParamByCoordinate } from './axes/panelAt'
 export {
@@ -172,7 +172,7 @@ export { checkPanelIsTick, checkPeriodDrawInPanel } from './objects/tickPeriod'
 export { _tool_drawData_cache, webchart_clearToolDrawData } from './objects/toolCache'
 export { calcPoc, calcPocHandle } from './objects/valueArea'
 
-// What every chart shows
+// Rendering of charts
 export { getYaxisTextByprecision, webchart_changePanel_yAxisWidth } from './render/axisWidth'
 export { changeBtnPosition } from './render/boxButtons'
 export { setCanvasWidthAndHeight } from './render/coverCanvas'
@@ -204,7 +204,7 @@ export { HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
 export { estimateMemorySize } from './history/memorySize'
 
-// Panels, and what buttons do to them
+// Panels and their buttons
 export { createIndicator, webChart_NewIndexType } from './panels/addIndicator'
 export { createChartOperateEle } from './panels/boxControls'
 export { calcInitialRect, webChart_CreatePanelParam, webChart_UpdatePanelOrder } from './panels/boxes'
@@ -234,7 +234,7 @@ export {
   setWebchart_green_red_risefall, webchart_set_logoColor,
 } from './panels/theme'
 
-// Ticks
+// Live ticks
 export { set_webchart_panel_newPriceData, transFormTickDataToObj, webChart_addNewPoint } from './live/ticks'
 
 // The replay
@@ -266,7 +266,7 @@ export {
   finishEditDrawObj, setDrawingLastPoint,
 } from './tools/shared/lifeCycle'
 
-// The start
+// Engine start and touch
 export { webChart_DeleteEraserInDrawObj } from './input/eraser'
 export { closeMiniWindow, createMiniWindow, updateMiniWindow } from './input/miniWindow'
 export { getCookieValue, webChart_init, webChartInit } from './input/start'

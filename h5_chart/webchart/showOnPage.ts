@@ -1,18 +1,18 @@
 /**
- * Shows the engine on the page under its own names, for the host, the debug console and tests: functions and tables as they
- * are, the slots of the engine's state as accessors. The engine and the app import instead.
+ * Publishes the engine's functions, tables and state on `window`, for hosts, the debug console and tests. Code of the
+ * engine and the page imports them instead.
  */
 import * as pageNames from './pageNames'
 import { engine } from './state/engine'
 
 Object.assign(window, pageNames)
 
-for (const slot of Object.keys(engine) as (keyof typeof engine)[]) {
-  Object.defineProperty(window, slot, {
+for (const field of Object.keys(engine) as (keyof typeof engine)[]) {
+  Object.defineProperty(window, field, {
     configurable: true,
-    get: () => engine[slot],
+    get: () => engine[field],
     set: (value) => {
-      Object.assign(engine, { [slot]: value })
+      Object.assign(engine, { [field]: value })
     },
   })
 }

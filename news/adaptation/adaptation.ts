@@ -1,59 +1,62 @@
 /**
- * Scales a page's root font with the window, so that lengths in rem follow the screen. A page only has to load it; the
- * news pages scale themselves.
+ * Scales the root font size of a web page with the window, so that lengths in rem follow the size of the screen.
+ * This script is for other web pages, which only have to load it. The news pages scale themselves.
  */
 import { rootFontSize } from './size'
 
 const settings: {
-  /** The design screen, upright. Without a height only the width counts. */
+  /** The screen for which the page was designed, in portrait orientation. If its height is 0, only the width counts. */
   designWidth: number
   designHeight: number
   designFontSize: number
   callback?: (size: number) => void
 } = { designWidth: 320, designHeight: 568, designFontSize: 8 }
 
-const MOST_REMEASUREMENTS = 20
-const PAUSE = 200
+const MAX_RETRIES = 20
+const DELAY_MS = 200
 
-let remeasurements = 0
-let pending: ReturnType<typeof setTimeout> | undefined
-let reference = { width: settings.designWidth, height: settings.designHeight }
+let retries = 0
+let timer: ReturnType<typeof setTimeout> | undefined
+let designScreen = { width: settings.designWidth, height: settings.designHeight }
 
-/** Without a reported orientation the reference stays as it was. */
-function turnReference(): void {
+/**
+ * Swaps the width and height of the screen for which the page was designed, if the device is in landscape orientation.
+ * Changes nothing if the device doesn't report its orientation.
+ */
+function updateDesignScreen(): void {
   const { designWidth, designHeight } = settings
   const angle = Math.abs(window.orientation ?? Number.NaN)
-  if (angle === 0 || angle === 180) reference = { width: designWidth, height: designHeight }
-  if (angle === 90) reference = { width: designHeight, height: designWidth }
+  if (angle === 0 || angle === 180) designScreen = { width: designWidth, height: designHeight }
+  if (angle === 90) designScreen = { width: designHeight, height: designWidth }
 }
 
-function measure(): void {
+function updateFontSize(): void {
   const root = document.documentElement
   const rootWidth = root.getBoundingClientRect().width
-  apply(root, rootWidth)
+  applyFontSize(root, rootWidth)
 }
 
-function apply(root: HTMLElement, rootWidth: number): void {
+function applyFontSize(root: HTMLElement, rootWidth: number): void {
   const { innerWidth: width, innerHeight: height } = window
   if (!width || !height) {
-    pending = setTimeout(() => apply(root, rootWidth), PAUSE)
+    timer = setTimeout(() => applyFontSize(root, rootWidth), DELAY_MS)
     return
   }
-  // Some web views lay the page out a moment after they have turned.
-  if (rootWidth !== width && remeasurements < MOST_REMEASUREMENTS) {
-    remeasurements++
-    pending = setTimeout(measure)
+  // Some web views update their layout only a moment after the device was turned.
+  if (rootWidth !== width && retries < MAX_RETRIES) {
+    retries++
+    timer = setTimeout(updateFontSize)
     return
   }
-  turnReference()
-  const size = rootFontSize({ width, height }, reference, settings.designFontSize)
+  updateDesignScreen()
+  const size = rootFontSize({ width, height }, designScreen, settings.designFontSize)
   if (size === Number.parseFloat(getComputedStyle(root).fontSize)) return
   root.style.fontSize = `${size}px`
   settings.callback?.(size)
 }
 
 window.addEventListener('onorientationchange' in window ? 'orientationchange' : 'resize', () => {
-  clearTimeout(pending)
-  pending = setTimeout(measure, PAUSE)
+  clearTimeout(timer)
+  timer = setTimeout(updateFontSize, DELAY_MS)
 })
-measure()
+updateFontSize()

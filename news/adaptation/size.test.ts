@@ -7,6 +7,9 @@ test.each([
   [414, 896, 568, 10.35],
   [640, 568, 568, 8],
   [640, 568, 0, 16],
-])('a window of %i × %i with the design height %i', (width, height, designHeight, size) => {
-  expect(rootFontSize({ width, height }, { width: 320, height: designHeight }, 8)).toBe(size)
-})
+])(
+  'the root font size fits a window of %i × %i px and a design height of %i px',
+  (width, height, designHeight, size) => {
+    expect(rootFontSize({ width, height }, { width: 320, height: designHeight }, 8)).toBe(size)
+  },
+)

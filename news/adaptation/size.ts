@@ -1,13 +1,16 @@
-/** The root font size that a window asks for. */
-interface Screen {
+/** Calculates the root font size for `adaptation.ts`. */
+interface Size {
   width: number
   height: number
 }
 
-/** In pixels, cut to four decimals. A design without a height goes by its width alone. */
-export function rootFontSize(screen: Screen, design: Screen, designFontSize = 10): number {
-  const byWidth = screen.width / design.width
-  const scale = design.height ? Math.min(byWidth, screen.height / design.height) : byWidth
-  // The inner rounding keeps a size like 10.35 from being cut to 10.3499.
+/**
+ * Returns the font size that fits the design to the screen, in px with four decimals. If the design has no height, only
+ * the width counts.
+ */
+export function rootFontSize(screen: Size, design: Size, designFontSize = 10): number {
+  const widthScale = screen.width / design.width
+  const scale = design.height ? Math.min(widthScale, screen.height / design.height) : widthScale
+  // Rounds first, because a size such as 10.35 could otherwise be cut to 10.3499.
   return Math.floor(Number((scale * designFontSize * 10_000).toFixed(4))) / 10_000
 }

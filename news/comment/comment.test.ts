@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Comments, type CommentsModel, commentsData, getData } from './comment'
 
-const comment = (CommentId: number, more: Partial<CommentsModel> = {}): CommentsModel => ({
+const comment = (CommentId: number, fields: Partial<CommentsModel> = {}): CommentsModel => ({
   CommentId,
   User: { UserHead: 'u.png', NickName: `user ${CommentId}` },
   Content: `text ${CommentId}`,
-  ...more,
+  ...fields,
 })
 const request = { type: 1, aid: 2, score: 0, replys: 3, pageIndex: 1, pageSize: 20 }
-const list = (commentPageData: CommentsModel[], replyFn = vi.fn(), moreReplyFn = vi.fn()) => ({
+const showComments = (commentPageData: CommentsModel[], replyFn = vi.fn(), moreReplyFn = vi.fn()) => ({
   comments: new Comments({ commentPageData, dom: '#comments-details', replyFn, moreReplyFn }),
   replyFn,
   moreReplyFn,
@@ -20,37 +20,37 @@ beforeEach(() => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-test('fetches a page and shows it; an empty one changes nothing, a refusal shows a notice', async () => {
-  const answer = (code: string | number, PageDatas: CommentsModel[]) =>
+test('loads and shows a page of comments, ignores an empty page, and shows a message if the server refuses', async () => {
+  const response = (code: string | number, PageDatas: CommentsModel[]) =>
     new Response(JSON.stringify({ code, bodyMessage: JSON.stringify({ PageDatas }) }))
-  const fetched = vi.spyOn(window, 'fetch')
-  fetched.mockResolvedValueOnce(answer('0', [comment(1)]))
+  const fetchSpy = vi.spyOn(window, 'fetch')
+  fetchSpy.mockResolvedValueOnce(response('0', [comment(1)]))
   await getData({ ...request, customerService: true })
-  const [path, options] = fetched.mock.calls[0]!
+  const [path, options] = fetchSpy.mock.calls[0]!
   expect(path).toBe('/Pub/Comment/GetPagedNoEntReply')
   expect(String(options!.body)).toBe('type=1&aid=2&score=0&replys=3&pageIndex=1&pageSize=20')
   expect($('#comment_1 .user-name').textContent).toBe('user 1')
 
-  const before = commentsData
-  fetched.mockResolvedValueOnce(answer(0, []))
+  const previousData = commentsData
+  fetchSpy.mockResolvedValueOnce(response(0, []))
   await getData(request)
-  expect(commentsData).toBe(before)
-  fetched.mockResolvedValueOnce(answer(5, [comment(2)]))
+  expect(commentsData).toBe(previousData)
+  fetchSpy.mockResolvedValueOnce(response(5, [comment(2)]))
   await getData(request)
   expect($('.bgbg').textContent).toBe('网络异常')
   expect(document.querySelectorAll('.comments-list')).toHaveLength(1)
 })
 
-test('of a reader’s mark-up only line breaks and images from the web are let in', () => {
+test('only line breaks and images from the web are kept in the HTML of a comment', () => {
   const Content =
     'a<br><b onclick="x()">b</b><img class="emoji" src="/e/1.png" onerror="x()" style="width:9em"><img src="data:image/png,x"><img src="https://["><a href="https://x.invalid">c</a><script>x()</script>'
-  list([comment(1, { Content, Area: '<i>' })])
+  showComments([comment(1, { Content, Area: '<i>' })])
   expect($('.comments-txt').innerHTML).toBe('a<br>b<img class="emoji" src="/e/1.png">c')
   expect($('.user-address').textContent).toBe('<i>')
 })
 
-test('buttons call their hook once for a tap, whatever was inserted since', () => {
-  const { comments, replyFn, moreReplyFn } = list([comment(1, { isMore: true }), comment(2, { isMore: false })])
+test('a tap on a button calls its function once, also after comments were added', () => {
+  const { comments, replyFn, moreReplyFn } = showComments([comment(1, { isMore: true }), comment(2, { isMore: false })])
   for (const id of [3, 4, 5]) comments.addCommentHtml([comment(id)], true)
   $('#comment_1 .reply-btn').click()
   expect(replyFn.mock.calls).toEqual([[1]])
@@ -61,9 +61,9 @@ test('buttons call their hook once for a tap, whatever was inserted since', () =
   expect($('#comments-details').firstElementChild!.id).toBe('comment_5')
 })
 
-test('a new reply joins the replies of its comment, or stands beside the reply it answers', () => {
+test('a new reply is added to the replies of its comment, or beside the reply that it answers', () => {
   const official = { offAccountName: '', offAccountLogo: 'logo.png' }
-  const { comments } = list([comment(1, { ReplyList: [comment(11, { offAccount: official })] })])
+  const { comments } = showComments([comment(1, { ReplyList: [comment(11, { offAccount: official })] })])
   const done = vi.fn()
   comments.addReplyComment([comment(12, { ToUser: { NickName: 'Ann' } })], false, 1, done)
   expect(done).not.toHaveBeenCalled()
@@ -79,8 +79,8 @@ test('a new reply joins the replies of its comment, or stands beside the reply i
   expect($('#reply_11 img').getAttribute('src')).toBe('logo.png')
 })
 
-test('a thumbnail opens all thumbnails of the page full-screen', () => {
-  list([comment(1, { ImageSet: [{ Small: 'a.png' }, { Small: 'b.png' }] }), comment(2, { ImageSet: null })])
+test('a tap on a thumbnail opens all thumbnails of the page full-screen', () => {
+  showComments([comment(1, { ImageSet: [{ Small: 'a.png' }, { Small: 'b.png' }] }), comment(2, { ImageSet: null })])
   $('.img-list img').click()
   expect(document.querySelectorAll('.comments-preview img')).toHaveLength(2)
   $('.comments-preview').click()

@@ -1,10 +1,11 @@
 /**
- * The comments of an article, for a web page that wants them: fetches a page of comments, shows them with their replies
- * and calls the page's hooks for answering and for more replies. It stands alone; the news pages do not load it.
+ * Shows the comments on an article, with their replies. Loads them from the server, and calls functions of the page
+ * when the user taps "reply" or "more replies".
+ * This script is for other web pages. The news pages don't load it.
  */
 import DOMPurify from 'dompurify'
 import { div, el, fill, onTap, span } from '../page/dom'
-import { startPreview } from './preview'
+import { enablePreview } from './preview'
 import { toast } from './toast'
 
 interface CommentUser {
@@ -15,17 +16,17 @@ interface CommentUser {
 export interface CommentsModel {
   CommentId: number | string
   User: CommentUser
-  /** An official account that speaks for the comment. */
+  /** The official account that is shown as the author of the comment. */
   offAccount?: { offAccountLogo?: string; offAccountName?: string } | null
   Area?: string
-  /** Mark-up with the emoji images of the comment service. */
+  /** HTML, in which emoji are images. */
   Content?: string
   ImageSet?: { Small: string }[] | null
   AddTime?: string
   ReplyList?: CommentsModel[] | null
-  /** The service has more replies than `ReplyList`. */
+  /** Whether the server has more replies than those in `ReplyList`. */
   isMore?: boolean
-  /** In a reply: whom it answers. */
+  /** Only in replies: the user to whom the reply is addressed. */
   ToUser?: CommentUser | null
 }
 
@@ -43,9 +44,9 @@ interface CommentPage {
   PageDatas: CommentsModel[]
 }
 
-type IdHook = (commentId: number) => void
+type CommentCallback = (commentId: number) => void
 
-/** The last page that held comments. */
+/** The last page of comments that wasn't empty. */
 export let commentsData: CommentPage | undefined
 
 export async function getData({ customerService, ...form }: CommentRequest): Promise<void> {
@@ -54,31 +55,31 @@ export async function getData({ customerService, ...form }: CommentRequest): Pro
   try {
     const response = await fetch(path, { method: 'POST', body })
     if (!response.ok) throw new Error(`${path} answered ${response.status}`)
-    const answer: { code?: string | number; bodyMessage?: string } | null = await response.json()
-    if (!answer?.bodyMessage) return
-    if (String(answer.code) !== '0') {
+    const result: { code?: string | number; bodyMessage?: string } | null = await response.json()
+    if (!result?.bodyMessage) return
+    if (String(result.code) !== '0') {
       toast('网络异常', 1500, 'bgbg')
       return
     }
-    const page: CommentPage = JSON.parse(answer.bodyMessage)
-    if (!page.PageDatas?.length) return
-    commentsData = page
-    new Comments({ commentPageData: page.PageDatas, dom: '#comments-details', replyFn() {}, moreReplyFn() {} })
+    const commentPage: CommentPage = JSON.parse(result.bodyMessage)
+    if (!commentPage.PageDatas?.length) return
+    commentsData = commentPage
+    new Comments({ commentPageData: commentPage.PageDatas, dom: '#comments-details', replyFn() {}, moreReplyFn() {} })
   } catch (failure) {
     console.debug(failure)
   }
 }
 
-/** The scheme that an address has on a web page; none when no browser could read it. */
-function schemeOf(address: string): string {
+/** Returns the scheme of a URL, such as "https:", or an empty text if the URL is invalid. */
+function schemeOf(url: string): string {
   try {
-    return new URL(address, 'https://relative').protocol
+    return new URL(url, 'https://relative').protocol
   } catch {
     return ''
   }
 }
 
-/** Readers write comments: of their mark-up only line breaks and images from the web are let in. */
+/** Cleans the HTML of a comment. Users write comments, so only line breaks and images from the web are kept. */
 function commentMarkup(html: string | undefined): DocumentFragment {
   const fragment = DOMPurify.sanitize(html ?? '', {
     ALLOWED_TAGS: ['br', 'img'],
@@ -93,10 +94,10 @@ function commentMarkup(html: string | undefined): DocumentFragment {
   return fragment
 }
 
-const listOf = <Item>(items: Item[] | null | undefined) => (Array.isArray(items) ? items : [])
-const markupOf = (elements: HTMLElement[]) => elements.map((element) => element.outerHTML).join('')
+const asList = <Item>(items: Item[] | null | undefined) => (Array.isArray(items) ? items : [])
+const toHtml = (elements: HTMLElement[]) => elements.map((element) => element.outerHTML).join('')
 
-function withContent(className: string, comment: CommentsModel): HTMLElement {
+function contentElement(className: string, comment: CommentsModel): HTMLElement {
   const block = el('div', className)
   fill(block, commentMarkup(comment.Content))
   return block
@@ -105,11 +106,11 @@ function withContent(className: string, comment: CommentsModel): HTMLElement {
 const replyButton = (comment: CommentsModel) => el('span', 'reply-btn', { 'data-id': comment.CommentId }, '回复')
 
 const thumbnails = (images: CommentsModel['ImageSet']) =>
-  listOf(images).map(({ Small }) => div('img-list linkBreak', el('img', '', { src: Small, alt: '' })))
+  asList(images).map(({ Small }) => div('img-list linkBreak', el('img', '', { src: Small, alt: '' })))
 
 const moreButton = () => div('more-btn', '查看更多回复')
 
-const addressee = (user: CommentUser | null | undefined) =>
+const addresseeElements = (user: CommentUser | null | undefined) =>
   user ? [span('respond', '回复'), span('to-user', user.NickName)] : []
 
 const portraitOf = (comment: CommentsModel) => comment.offAccount?.offAccountLogo || comment.User.UserHead || ''
@@ -118,12 +119,12 @@ const nameOf = (comment: CommentsModel) => comment.offAccount?.offAccountName ||
 function replyElement(reply: CommentsModel): HTMLElement {
   const text = div(
     'reply-txt',
-    withContent('txt', reply),
+    contentElement('txt', reply),
     div('time', span('timer', reply.AddTime), replyButton(reply)),
   )
   const details = div(
     'reply-details',
-    div('reply-name', span('major', nameOf(reply)), ...addressee(reply.ToUser)),
+    div('reply-name', span('major', nameOf(reply)), ...addresseeElements(reply.ToUser)),
     text,
     div('comments-img linkBreak', ...thumbnails(reply.ImageSet)),
   )
@@ -136,7 +137,7 @@ function commentElement(comment: CommentsModel): HTMLElement {
   const info = div('user-info', span('user-name', nameOf(comment)), span('user-address', comment.Area))
   const body = div(
     'user-comments',
-    withContent('comments-txt', comment),
+    contentElement('comments-txt', comment),
     div('comments-img linkBreak', ...thumbnails(comment.ImageSet)),
     div('timer', span('time', comment.AddTime), replyButton(comment)),
   )
@@ -155,32 +156,42 @@ function commentElement(comment: CommentsModel): HTMLElement {
       'div',
       'reply',
       { 'data-id': CommentId },
-      div('reply-content', ...listOf(comment.ReplyList).map(replyElement)),
+      div('reply-content', ...asList(comment.ReplyList).map(replyElement)),
       comment.isMore && moreButton(),
     ),
   )
 }
 
-/** One listener serves the buttons of every insertion, so a tap calls its hook once. */
-const hooks: { reply?: IdHook; more?: IdHook } = {}
-let listening = false
+/**
+ * The functions to call for taps on "reply" and "more replies". Each kind of button has one listener for the whole
+ * page, so that a tap never calls its function twice.
+ */
+const callbacks: { reply?: CommentCallback; more?: CommentCallback } = {}
+let isListening = false
 
-function listen(): void {
-  if (listening) return
-  listening = true
-  onTap(document.body, '.reply-btn[data-id]', (button) => hooks.reply?.(Number.parseInt(button.dataset.id ?? '', 10)))
+function listenForTaps(): void {
+  if (isListening) return
+  isListening = true
+  onTap(document.body, '.reply-btn[data-id]', (button) =>
+    callbacks.reply?.(Number.parseInt(button.dataset.id ?? '', 10)),
+  )
   onTap(document.body, '.more-btn', (button) => {
     button.hidden = true
-    hooks.more?.(Number.parseInt(button.closest<HTMLElement>('.reply')?.dataset.id ?? '', 10))
+    callbacks.more?.(Number.parseInt(button.closest<HTMLElement>('.reply')?.dataset.id ?? '', 10))
   })
 }
 
 export class Comments {
   private readonly dom: string
-  private readonly replyFn: IdHook
-  private readonly moreReplyFn: IdHook
+  private readonly replyFn: CommentCallback
+  private readonly moreReplyFn: CommentCallback
 
-  constructor(options: { commentPageData: CommentsModel[]; dom: string; replyFn: IdHook; moreReplyFn: IdHook }) {
+  constructor(options: {
+    commentPageData: CommentsModel[]
+    dom: string
+    replyFn: CommentCallback
+    moreReplyFn: CommentCallback
+  }) {
     this.dom = options.dom
     this.replyFn = options.replyFn
     this.moreReplyFn = options.moreReplyFn
@@ -199,13 +210,17 @@ export class Comments {
     this.bindButtons()
   }
 
-  /** Replies to a comment join its replies; replies to a reply stand beside it, `after` or before. */
+  /**
+   * Adds replies to a comment, or beside another reply.
+   * - `after`: whether to add them after that reply, or before it.
+   * - `done`: called only if `commentId` is that of a reply.
+   */
   addReplyComment(replies: CommentsModel[], after: boolean, commentId: number | string, done?: () => void): void {
     const comment = document.getElementById(`comment_${commentId}`)
     if (comment) {
       comment.querySelector('.reply-content')!.insertAdjacentHTML('afterbegin', this.replyList(replies))
     } else {
-      // A page with replies of its own making may leave out the line.
+      // A page that creates replies itself may leave out the underscore in their ids.
       const reply = document.getElementById(`reply_${commentId}`) ?? document.getElementById(`reply${commentId}`)
       reply?.insertAdjacentHTML(after ? 'afterend' : 'beforebegin', this.replyList(replies))
       done?.()
@@ -213,35 +228,35 @@ export class Comments {
     this.bindButtons()
   }
 
-  mainList = (comments: CommentsModel[]) => markupOf(comments.map(commentElement))
-  replyList = (replies: CommentsModel[]) => markupOf(listOf(replies).map(replyElement))
-  handleImage = (images: CommentsModel['ImageSet']) => markupOf(thumbnails(images))
-  userReply = (user: CommentUser | null | undefined) => markupOf(addressee(user))
+  mainList = (comments: CommentsModel[]) => toHtml(comments.map(commentElement))
+  replyList = (replies: CommentsModel[]) => toHtml(asList(replies).map(replyElement))
+  handleImage = (images: CommentsModel['ImageSet']) => toHtml(thumbnails(images))
+  userReply = (user: CommentUser | null | undefined) => toHtml(addresseeElements(user))
   addMoreComments = (isMore: boolean) => (isMore ? moreButton().outerHTML : '')
   publicPic = portraitOf
   publicName = nameOf
 
-  /** Makes the thumbnails of the document one group for the full-screen preview. */
+  /** Puts all thumbnails of the page into one group, which the full-screen preview shows together. */
   imageZoom(): void {
     for (const image of document.querySelectorAll('.linkBreak img')) {
       image.setAttribute('data-preview-src', '')
       image.setAttribute('data-preview-group', '1')
     }
-    startPreview()
+    enablePreview()
   }
 
-  replyEvent(hook: IdHook): void {
-    hooks.reply = hook
-    listen()
+  replyEvent(callback: CommentCallback): void {
+    callbacks.reply = callback
+    listenForTaps()
   }
 
-  moreEvent(hook: IdHook): void {
-    hooks.more = hook
-    listen()
+  moreEvent(callback: CommentCallback): void {
+    callbacks.more = callback
+    listenForTaps()
   }
 
-  private insert(comments: CommentsModel[], place: InsertPosition): void {
-    document.querySelector(this.dom)?.insertAdjacentHTML(place, this.mainList(comments))
+  private insert(comments: CommentsModel[], position: InsertPosition): void {
+    document.querySelector(this.dom)?.insertAdjacentHTML(position, this.mainList(comments))
   }
 
   private bindButtons(): void {

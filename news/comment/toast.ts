@@ -1,8 +1,8 @@
-/** A short notice over the page. */
+/** Shows a short message over the page. */
 import { el } from '../page/dom'
 
-export function toast(text: string, milliseconds: number, style: string): void {
-  const notice = el('div', `comments-toast ${style}`, { role: 'status' }, text)
+export function toast(text: string, milliseconds: number, className: string): void {
+  const notice = el('div', `comments-toast ${className}`, { role: 'status' }, text)
   document.body.append(notice)
   setTimeout(() => notice.remove(), milliseconds)
 }

@@ -1,196 +1,224 @@
 /**
- * The colours that are written into an article, made readable in both themes. Word processors put black on white into every
- * paragraph: on the page itself what has no hue gives way to the theme, and a coloured word becomes lighter or darker only
- * where it couldn't be read. On a coloured ground, such as a marked word or a table's head, all colours are the article's own.
+ * Makes the colours inside an article readable in the light and the dark theme. Word processors write black on white
+ * into every paragraph. So on the page's own background, black, white and grey are replaced by the theme's colours, and
+ * other text colours become lighter or darker if they would be hard to read. On a coloured background, such as that of
+ * a marked word or a table's head, the article keeps its colours.
  */
 
 type Colour = readonly [red: number, green: number, blue: number]
 
 const white: Colour = [255, 255, 255]
 const black: Colour = [0, 0, 0]
-const night: Colour = [17, 18, 20]
-const themeGrounds: readonly Colour[] = [white, night]
-/** How much lighter or darker than its ground a text has to be. */
-const leastContrast = 3.8
-/** Between the strongest and the weakest of red, green and blue. Below it a colour is a grey. */
-const leastHue = 26
+const darkBackground: Colour = [17, 18, 20]
+const pageBackgrounds: readonly Colour[] = [white, darkBackground]
+/** The minimum contrast ratio between a text and its background. */
+const minContrast = 3.8
+/**
+ * The minimum difference between the strongest and the weakest of red, green and blue. With a smaller one, a colour
+ * counts as grey.
+ */
+const minChroma = 26
 
 const canvas = document.createElement('canvas')
 canvas.width = canvas.height = 1
-const spot = canvas.getContext('2d')
-const known = new Map<string, Colour | undefined>()
+const context = canvas.getContext('2d')
+const colourCache = new Map<string, Colour | undefined>()
 const isRelative = /^(inherit|initial|unset|revert|currentcolor)/i
 
-/** How a colour looks on paper. Undefined for what isn't a colour by itself, such as "inherit". */
-function colourOn(paper: Colour, text: string): Colour | undefined {
-  if (!text) return
-  const key = `${paper} ${text}`
-  // Articles have thousands of coloured words, in a few colours.
-  if (!known.has(key)) known.set(key, paintedOn(paper, text))
-  return known.get(key)
+/**
+ * Mixes a CSS colour, which may be transparent, with the background behind it. Returns undefined for a text that isn't
+ * a colour by itself, such as "inherit".
+ */
+function resolveColour(background: Colour, cssColour: string): Colour | undefined {
+  if (!cssColour) return
+  const key = `${background} ${cssColour}`
+  // Caches the colours, because an article may have thousands of coloured words, but has only a few colours.
+  if (!colourCache.has(key)) colourCache.set(key, blendColour(background, cssColour))
+  return colourCache.get(key)
 }
 
-function paintedOn(paper: Colour, text: string): Colour | undefined {
-  const opaque = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(text)
-  if (opaque) return [Number(opaque[1]), Number(opaque[2]), Number(opaque[3])]
-  if (!spot || isRelative.test(text) || !CSS.supports('color', text)) return
-  for (const paint of [written(paper), text]) {
-    spot.fillStyle = paint
-    spot.fillRect(0, 0, 1, 1)
+function blendColour(background: Colour, cssColour: string): Colour | undefined {
+  const rgbMatch = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(cssColour)
+  if (rgbMatch) return [Number(rgbMatch[1]), Number(rgbMatch[2]), Number(rgbMatch[3])]
+  if (!context || isRelative.test(cssColour) || !CSS.supports('color', cssColour)) return
+  for (const paint of [toCss(background), cssColour]) {
+    context.fillStyle = paint
+    context.fillRect(0, 0, 1, 1)
   }
-  const [red = 0, green = 0, blue = 0] = spot.getImageData(0, 0, 1, 1).data
+  const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data
   return [red, green, blue]
 }
 
-const hasHue = (colour: Colour) => Math.max(...colour) - Math.min(...colour) >= leastHue
+const hasHue = (colour: Colour) => Math.max(...colour) - Math.min(...colour) >= minChroma
 
-function light(colour: Colour): number {
-  const [red, green, blue] = colour.map((part) => {
-    const share = part / 255
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+/** Returns the relative luminance of a colour plus 0.05, as needed for the contrast ratio. */
+function luminance(colour: Colour): number {
+  const [red, green, blue] = colour.map((channel) => {
+    const value = channel / 255
+    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
   })
   return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue! + 0.05
 }
-const contrast = (a: Colour, b: Colour) => Math.max(light(a), light(b)) / Math.min(light(a), light(b))
-const canBeRead = (ink: Colour, grounds: readonly Colour[]) =>
-  grounds.every((ground) => contrast(ink, ground) >= leastContrast)
+const contrast = (a: Colour, b: Colour) => Math.max(luminance(a), luminance(b)) / Math.min(luminance(a), luminance(b))
+const isReadable = (textColour: Colour, backgrounds: readonly Colour[]) =>
+  backgrounds.every((background) => contrast(textColour, background) >= minContrast)
 
-const written = (colour: Colour) => `rgb(${colour.map(Math.round).join(', ')})`
+const toCss = (colour: Colour) => `rgb(${colour.map(Math.round).join(', ')})`
 
-const shades = new Map<Colour, Colour>()
+const shadeCache = new Map<Colour, Colour>()
 
-/** The nearest shade of a colour that reads on light and on dark paper: the colour itself, where it does. */
-function shadeForBoth(ink: Colour): Colour {
-  const shade = shades.get(ink) ?? findShade(ink)
-  shades.set(ink, shade)
+/** Returns the colour itself if it is readable in both themes, otherwise its nearest shade that is. */
+function shadeForBothThemes(colour: Colour): Colour {
+  const shade = shadeCache.get(colour) ?? findShade(colour)
+  shadeCache.set(colour, shade)
   return shade
 }
 
-function findShade(ink: Colour): Colour {
-  if (canBeRead(ink, themeGrounds)) return ink
-  const end = canBeRead(ink, [white]) ? white : black
-  for (let share = 0.05; share < 1; share += 0.05) {
-    const shade = ink.map((part, i) => part + (end[i]! - part) * share) as unknown as Colour
-    if (canBeRead(shade, themeGrounds)) return shade
+function findShade(colour: Colour): Colour {
+  if (isReadable(colour, pageBackgrounds)) return colour
+  const target = isReadable(colour, [white]) ? white : black
+  for (let ratio = 0.05; ratio < 1; ratio += 0.05) {
+    const shade = colour.map((channel, i) => channel + (target[i]! - channel) * ratio) as unknown as Colour
+    if (isReadable(shade, pageBackgrounds)) return shade
   }
-  return ink
+  return colour
 }
 
-const inkOn = (ground: Colour) => (contrast(white, ground) >= leastContrast ? white : black)
+const blackOrWhiteOn = (background: Colour) => (contrast(white, background) >= minContrast ? white : black)
 
-/** What the page's own rules colour, also on an article's ground. */
-const ownInks = 'a, h4, blockquote'
+/**
+ * Elements that get their text colour from the page's style sheet. Where an article sets a background, this colour may
+ * be unreadable, so it is replaced.
+ */
+const colouredByPage = 'a, h4, blockquote'
 
-interface Paper {
-  /** Undefined where the theme's ground shows. */
-  readonly ground?: Colour
-  /** Undefined where the theme's colour writes. */
-  readonly ink?: Colour
+/** The colours that an element inherits from the article. */
+interface ArticleColours {
+  /** Undefined where the page's own background is visible. */
+  readonly background?: Colour
+  /** Undefined where the text has the theme's colour. */
+  readonly textColour?: Colour
 }
 
-/** Old attributes may lack the "#" of a colour. */
+/** Returns the colour in an HTML attribute. Adds the "#" that is missing in some old articles. */
 const attributeColour = (element: Element, name: string) =>
   (element.getAttribute(name) ?? '').replace(/^[\da-f]{6}$/i, '#$&')
 
-/** Leaves of an element's colours what can be read, and tells on what its children are written. */
-function settle(element: HTMLElement, paper: Paper): Paper {
+/** Removes or replaces the unreadable colours of an element. Returns the colours that its children inherit. */
+function adaptElement(element: HTMLElement, inherited: ArticleColours): ArticleColours {
   const { style } = element
-  const wantedGround = colourOn(paper.ground ?? white, style.backgroundColor || attributeColour(element, 'bgcolor'))
-  const wantedInk = colourOn(white, style.color || attributeColour(element, 'color'))
+  const declaredBackground = resolveColour(
+    inherited.background ?? white,
+    style.backgroundColor || attributeColour(element, 'bgcolor'),
+  )
+  const declaredTextColour = resolveColour(white, style.color || attributeColour(element, 'color'))
   style.removeProperty('-webkit-text-fill-color')
-  // Nothing tells whether a text can be read on a picture.
+  // There is no way to tell whether a text is readable on a picture or a gradient.
   if (/gradient|url/.test(style.backgroundImage) && element.textContent?.trim())
     style.removeProperty('background-image')
 
-  const ground = wantedGround && (paper.ground || hasHue(wantedGround)) ? wantedGround : undefined
-  if (ground) {
-    style.backgroundColor = written(ground)
-    style.setProperty('--ground', written(ground))
+  const background =
+    declaredBackground && (inherited.background || hasHue(declaredBackground)) ? declaredBackground : undefined
+  if (background) {
+    style.backgroundColor = toCss(background)
+    style.setProperty('--ground', toCss(background))
   } else {
     style.removeProperty('background-color')
     element.removeAttribute('bgcolor')
   }
-  const under = ground ?? paper.ground
-  if (under) {
-    const ink = [wantedInk, paper.ink].find((colour) => colour && canBeRead(colour, [under])) ?? inkOn(under)
-    if (ground || wantedInk || element.matches(ownInks)) style.color = written(ink)
-    return { ground: under, ink }
+  const visibleBackground = background ?? inherited.background
+  if (visibleBackground) {
+    const textColour =
+      [declaredTextColour, inherited.textColour].find((colour) => colour && isReadable(colour, [visibleBackground])) ??
+      blackOrWhiteOn(visibleBackground)
+    if (background || declaredTextColour || element.matches(colouredByPage)) style.color = toCss(textColour)
+    return { background: visibleBackground, textColour }
   }
-  if (!wantedInk) return paper
-  if (hasHue(wantedInk)) {
-    const shade = shadeForBoth(wantedInk)
-    if (shade !== wantedInk) style.color = written(shade)
-    return { ink: wantedInk }
+  if (!declaredTextColour) return inherited
+  if (hasHue(declaredTextColour)) {
+    const shade = shadeForBothThemes(declaredTextColour)
+    if (shade !== declaredTextColour) style.color = toCss(shade)
+    return { textColour: declaredTextColour }
   }
   element.removeAttribute('color')
-  // Inside a coloured sentence this word is none.
-  style.color = paper.ink ? 'var(--FontColor_1)' : ''
+  // Inside a coloured text, a black or grey word gets the theme's text colour.
+  style.color = inherited.textColour ? 'var(--FontColor_1)' : ''
   return {}
 }
 
-const shapes = 'path, line, polyline, polygon, rect, circle, ellipse, text'
-const painted = ['fill', 'stroke'] as const
-/** What lies in these isn't painted where it stands. */
-const stencils = 'defs, clipPath, mask, marker, pattern, symbol'
+const shapeSelector = 'path, line, polyline, polygon, rect, circle, ellipse, text'
+const paintProperties = ['fill', 'stroke'] as const
+/** SVG elements whose content is only painted where another element refers to it. */
+const definitionSelector = 'defs, clipPath, mask, marker, pattern, symbol'
 
-/** The colour that a part of a drawing names for itself. */
-const ownPaint = (part: SVGElement, name: string) => part.style.getPropertyValue(name) || part.getAttribute(name) || ''
+/** Returns the fill or stroke that an SVG element declares itself, without inherited values. */
+const declaredPaint = (element: SVGElement, property: string) =>
+  element.style.getPropertyValue(property) || element.getAttribute(property) || ''
 
-/** With what a shape is painted. What nobody has coloured is filled with black. */
-function paintOf(shape: SVGElement, name: (typeof painted)[number]): Colour | undefined {
-  if (name === 'fill' && shape.matches('line')) return
-  for (let part: Element | null = shape; part instanceof SVGElement; part = part.parentElement) {
-    const paint = ownPaint(part, name)
-    if (paint && paint !== 'inherit') return colourOn(white, paint)
+/** Returns the fill or stroke colour of a shape, which may be inherited. By default, shapes are filled with black. */
+function shapeColour(shape: SVGElement, property: (typeof paintProperties)[number]): Colour | undefined {
+  if (property === 'fill' && shape.matches('line')) return
+  for (let element: Element | null = shape; element instanceof SVGElement; element = element.parentElement) {
+    const paint = declaredPaint(element, property)
+    if (paint && paint !== 'inherit') return resolveColour(white, paint)
   }
-  return name === 'fill' ? black : undefined
+  return property === 'fill' ? black : undefined
 }
 
-const isDark = (colour: Colour) => !canBeRead(colour, [night])
+const isDark = (colour: Colour) => !isReadable(colour, [darkBackground])
 const isBlack = (colour: Colour) => isDark(colour) && !hasHue(colour)
-/** A grey that hardly shows on white paper. */
+/** Whether a colour is a grey that is hardly visible on white. */
 const isPale = (colour: Colour) => !hasHue(colour) && contrast(colour, white) < 2
 
 /**
- * A drawing in black alone, such as an icon in a line, is written in the colour of the text. Others keep the paper for which
- * they were made, which their labels tell best: white, or dark for pale ones.
+ * Adapts an SVG drawing to the theme. A drawing in black only, such as an icon in a line of text, gets the theme's text
+ * colour.
+ * Other drawings get the background for which they were made: dark if their labels and fills are pale, white if they
+ * contain a dark colour.
  */
-function settleDrawing(drawing: SVGElement, paper: Paper): void {
-  const drawn = [...drawing.querySelectorAll<SVGElement>(shapes)].filter((shape) => !shape.closest(stencils))
-  const inksOf = (shapes: readonly SVGElement[], names: readonly (typeof painted)[number][] = painted) =>
-    shapes.flatMap((shape) => names.map((name) => paintOf(shape, name))).filter((colour) => colour !== undefined)
-  const labels = drawn.filter((shape) => shape.matches('text'))
-  // They belong to the drawing's other measures, and don't grow with the text around it.
-  if (labels.length > 0 && !drawing.hasAttribute('font-size')) drawing.style.fontSize ||= '16px'
-  const inks = inksOf(drawn)
-  if (paper.ground || drawing.style.backgroundColor || inks.length === 0) return
-  if (inks.every(isBlack)) {
-    writeInTextColour(drawing)
+function adaptSvg(svg: SVGElement, inherited: ArticleColours): void {
+  const visibleShapes = [...svg.querySelectorAll<SVGElement>(shapeSelector)].filter(
+    (shape) => !shape.closest(definitionSelector),
+  )
+  const coloursOf = (
+    shapes: readonly SVGElement[],
+    properties: readonly (typeof paintProperties)[number][] = paintProperties,
+  ) =>
+    shapes
+      .flatMap((shape) => properties.map((property) => shapeColour(shape, property)))
+      .filter((colour) => colour !== undefined)
+  const labels = visibleShapes.filter((shape) => shape.matches('text'))
+  // The labels fit the size of the drawing, so they don't follow the font size of the text around it.
+  if (labels.length > 0 && !svg.hasAttribute('font-size')) svg.style.fontSize ||= '16px'
+  const colours = coloursOf(visibleShapes)
+  if (inherited.background || svg.style.backgroundColor || colours.length === 0) return
+  if (colours.every(isBlack)) {
+    applyThemeTextColour(svg)
     return
   }
-  const grounds = inksOf(
-    drawn.filter((shape) => !shape.matches('text')),
+  const fillColours = coloursOf(
+    visibleShapes.filter((shape) => !shape.matches('text')),
     ['fill'],
   )
-  const isForNight = [...(labels.length > 0 ? inksOf(labels) : inks), ...grounds].every(isPale)
-  if (!isForNight && !inks.some(isDark)) return
-  drawing.style.backgroundColor = written(isForNight ? night : white)
-  drawing.style.color ||= written(isForNight ? white : black)
+  const isForDarkBackground = [...(labels.length > 0 ? coloursOf(labels) : colours), ...fillColours].every(isPale)
+  if (!isForDarkBackground && !colours.some(isDark)) return
+  svg.style.backgroundColor = toCss(isForDarkBackground ? darkBackground : white)
+  svg.style.color ||= toCss(isForDarkBackground ? white : black)
 }
 
-function writeInTextColour(drawing: SVGElement): void {
-  if (!ownPaint(drawing, 'fill')) drawing.style.setProperty('fill', 'black')
-  for (const part of [drawing, ...drawing.querySelectorAll<SVGElement>('*')]) {
-    for (const name of painted) {
-      const colour = colourOn(white, ownPaint(part, name))
-      if (colour && isBlack(colour)) part.style.setProperty(name, 'var(--FontColor_1)')
+function applyThemeTextColour(svg: SVGElement): void {
+  if (!declaredPaint(svg, 'fill')) svg.style.setProperty('fill', 'black')
+  for (const element of [svg, ...svg.querySelectorAll<SVGElement>('*')]) {
+    for (const property of paintProperties) {
+      const colour = resolveColour(white, declaredPaint(element, property))
+      if (colour && isBlack(colour)) element.style.setProperty(property, 'var(--FontColor_1)')
     }
   }
 }
 
-export function settleColours(parent: ParentNode, paper: Paper = {}): void {
+export function adaptColours(parent: ParentNode, inherited: ArticleColours = {}): void {
   for (const element of parent.children) {
-    if (element instanceof SVGElement) settleDrawing(element, paper)
-    else settleColours(element, element instanceof HTMLElement ? settle(element, paper) : paper)
+    if (element instanceof SVGElement) adaptSvg(element, inherited)
+    else adaptColours(element, element instanceof HTMLElement ? adaptElement(element, inherited) : inherited)
   }
 }

@@ -6,12 +6,12 @@ import { setHtmlText } from './articlePage'
 import { setSize } from './height'
 import { initMessageData } from './quotes'
 import type { NewsDetail, StockModel } from './record'
-import { $, colors, messages, openFrame, textOf } from './testing/openPage'
+import { $, colors, messages, openPage, textOf } from './testing/openPage'
 
 const render = (news: Partial<NewsDetail>, langId = 0, showRisk = 1, seg1 = '', minHeight?: number) =>
   setHtmlText(375, { newsId: 7, ...news }, 2, langId, 0, showRisk, '', 2, 0, colors, seg1, '', minHeight)
 
-beforeEach(() => openFrame(pageFile))
+beforeEach(() => openPage(pageFile))
 
 const author = (id: number, authorName: string) => ({ id, authorType: 1, headImage: { url: 'a.png' }, authorName })
 const stock: StockModel = {
@@ -25,7 +25,7 @@ const stock: StockModel = {
   changeRate: 0,
 }
 
-test('the time stands with the authors, or behind the source where there is none', () => {
+test('the time of publication is shown beside the authors, or after the source if there is no author', () => {
   const people = [author(1, 'Ann'), author(2, 'Ben')]
   render({ authorList: people, memberStatus: 1 })
   expect(textOf('.other_infor > .resourcetime')).toBe('--')
@@ -47,12 +47,14 @@ test.each([
   expect(textOf('.calendar_app')).toBe(tip)
 })
 
-test('a symbol box shows price, rate and the hours outside the market', () => {
-  const before = { marketStatusMore: 1, preMarketPrice: 3.5, preMarketChangeRate: 0.0123 }
-  const after = { marketStatusMore: 2, afterMarketPrice: 3, afterMarketChangeRate: -0.005 }
+test('the box of a symbol shows its price and the change in percent, also before and after trading hours', () => {
+  const preMarket = { marketStatusMore: 1, preMarketPrice: 3.5, preMarketChangeRate: 0.0123 }
+  const afterMarket = { marketStatusMore: 2, afterMarketPrice: 3, afterMarketChangeRate: -0.005 }
   const withoutId = { ...stock, stockId: null as never }
-  const bare = { stockId: 'FXxyz', symbol: 'XYZ', mainType: '104', close: 3.456 }
-  render({ stockModelList: [stock, { ...stock, ...before }, withoutId, { ...stock, ...after }, bare] })
+  const incompleteStock = { stockId: 'FXxyz', symbol: 'XYZ', mainType: '104', close: 3.456 }
+  render({
+    stockModelList: [stock, { ...stock, ...preMarket }, withoutId, { ...stock, ...afterMarket }, incompleteStock],
+  })
   const boxes = [...document.querySelectorAll('.stock_box')]
   expect(boxes.map((box) => box.querySelector('.symbol_infor')!.textContent)).toEqual([
     '3.460.00%',
@@ -73,7 +75,7 @@ test('a symbol box shows price, rate and the hours outside the market', () => {
   }
 })
 
-test('what is broken in a record is left out, and the rest of the article is shown', () => {
+test('a broken part of an article is left out, and the rest is shown', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const topic = { id: 3, authorName: 'Metals' }
   const broken: Record<string, unknown> = {
@@ -91,7 +93,7 @@ test('what is broken in a record is left out, and the rest of the article is sho
   initMessageData('42,,,,,3.5,,,,,0.1,0.01,,,,,1')
   expect(textOf('.stock_box42 .close')).toBe('3.50')
 
-  // A block that can't be built at all is empty, without what the article before it had there.
+  // A block that can't be built at all is empty, and doesn't keep the content of the previous article.
   render({ ...broken, topicColumnList: {} as never, stockModelList: 'none' as never })
   expect(textOf('.opinions')).toBe('')
   expect(textOf('.stock_box_app')).toBe('')
@@ -99,7 +101,7 @@ test('what is broken in a record is left out, and the rest of the article is sho
   expect(messages.map(({ type }) => type)).toEqual(['pageOver', 'pageOver'])
 })
 
-test('an image keeps its room free before it arrives, also behind a ">" in its description', () => {
+test('space is reserved for an image until it has loaded, also if its description contains ">"', () => {
   const image = (attributes: string) => `<p>text<img ${attributes} src="x.png"></p>`
   render({
     content:
@@ -116,7 +118,7 @@ test('an image keeps its room free before it arrives, also behind a ">" in its d
   $('.news_details [data-index="1"]').click()
 })
 
-test('an article can neither run a script nor reach beyond its place, and keeps the rest of its mark-up', () => {
+test('an article can neither run scripts nor change the page around it, and keeps all harmless elements', () => {
   const attack = vi.fn()
   Object.assign(window, { attack })
   const hostile = `
@@ -130,12 +132,12 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
     <input type="password" name="password"><select><option>1</option></select><textarea>2</textarea>
     <button formaction="https://evil.invalid">Go</button></form>
     <dialog open>over</dialog><div popover="manual" contenteditable>over</div>`
-  const wanted = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
+  const harmless = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
     <button class="btn_collect" data-id="5">keep</button>
     <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0"></iframe>
     <a href="vornik://symbol/1" target="_blank">app</a>
     <table><tbody><tr><td colspan="2">1</td></tr></tbody></table>`
-  render({ title: '<b>T</b> &amp; "x"', summary: hostile, content: hostile + wanted })
+  render({ title: '<b>T</b> &amp; "x"', summary: hostile, content: hostile + harmless })
 
   const body = $('.news_details')
   for (const place of [body, $('.abstract_text')]) {
@@ -149,14 +151,14 @@ test('an article can neither run a script nor reach beyond its place, and keeps 
     const attributes = [...place.querySelectorAll('*')].flatMap((element) => [...element.attributes])
     expect(attributes.filter(({ name, value }) => name.startsWith('on') || /^\s*java/.test(value))).toEqual([])
   }
-  for (const part of wanted.split(/\n\s*/)) expect(body.innerHTML).toContain(part)
+  for (const part of harmless.split(/\n\s*/)) expect(body.innerHTML).toContain(part)
   expect(textOf('.news_title')).toBe('<b>T</b> & "x"')
   expect(textOf('.nospcnews > .risk_box')).toContain('Vornik Ltd.')
   expect(attack).not.toHaveBeenCalled()
 })
 
-test('colours that a word processor wrote in give way to the theme, and what stays can be read by day and by night', () => {
-  const inks = (content: string) => {
+test('colours from a word processor are replaced by those of the theme, and other colours become readable in both themes', () => {
+  const coloursOf = (content: string) => {
     render({ content: `<section>${content}</section>` })
     return [...document.querySelectorAll<HTMLElement>('.news_details section *')].map(({ style }) => [
       style.color,
@@ -176,7 +178,7 @@ test('colours that a word processor wrote in give way to the theme, and what sta
     ['<font color="black">a</font><font color="000000">b</font><i style="color: white">c</i>', [plain, plain, plain]],
     ['<p style="color: red">a <b style="color: black">b</b></p>', [red, theme]],
     ['<b style="color: #000; background: yellow">a</b><b style="background: #ff0">b</b>', [marked, marked]],
-    // White on navy, a white cell in it with ink of its own, and ink that its ground would swallow.
+    // White text on navy, a white cell with black text inside it, and black text that would be unreadable on navy.
     ['<div style="background: #000060; color: white"><p>a</p></div>', [[white, navy], plain]],
     [
       '<div style="background: #000060"><b style="background: #fff">a</b></div>',
@@ -193,18 +195,18 @@ test('colours that a word processor wrote in give way to the theme, and what sta
       ],
     ],
   ] as const) {
-    expect(inks(content), content).toEqual(expected)
+    expect(coloursOf(content), content).toEqual(expected)
   }
-  const [[lighter], [darker]] = inks('<b style="color: #002060">a</b><b style="color: yellow">b</b>') as [
+  const [[lighter], [darker]] = coloursOf('<b style="color: #002060">a</b><b style="color: yellow">b</b>') as [
     string[],
     string[],
   ]
-  const parts = (colour: string) => colour.match(/\d+/g)!.map(Number)
-  expect(Math.min(...parts(lighter!))).toBeGreaterThan(60)
-  expect(Math.max(...parts(darker!))).toBeLessThan(160)
+  const channels = (colour: string) => colour.match(/\d+/g)!.map(Number)
+  expect(Math.min(...channels(lighter!))).toBeGreaterThan(60)
+  expect(Math.max(...channels(darker!))).toBeLessThan(160)
 })
 
-test('a text of its own size keeps its relation to the page’s text at every font level, and stays large enough', () => {
+test('a font size in an article keeps its ratio to the page’s text at every font level, and stays readable', () => {
   const style = document.head.appendChild(document.createElement('style'))
   style.textContent = baseStyle + articleStyle
   const cases: [attributes: string, size: number][] = [
@@ -224,20 +226,21 @@ test('a text of its own size keeps its relation to the page’s text at every fo
   ]
   render({
     summary: '<i style="font-size: 14px">a</i>',
-    content: cases.map(([own]) => `<font ${own}>a</font>`).join(''),
+    content: cases.map(([attributes]) => `<font ${attributes}>a</font>`).join(''),
   })
   const sizeOf = (element: Element) => Number.parseFloat(getComputedStyle(element).fontSize)
   for (const level of [1, 2, 6]) {
     setSize(level)
-    const text = sizeOf($('.news_details'))
-    const sizes = [...document.querySelectorAll('.news_details font')].map((font) => (sizeOf(font) / text) * 16)
-    for (const [i, [own, size]] of cases.entries()) expect(sizes[i], `${own} at level ${level}`).toBeCloseTo(size, 1)
+    const textSize = sizeOf($('.news_details'))
+    const sizes = [...document.querySelectorAll('.news_details font')].map((font) => (sizeOf(font) / textSize) * 16)
+    for (const [i, [attributes, size]] of cases.entries())
+      expect(sizes[i], `${attributes} at level ${level}`).toBeCloseTo(size, 1)
     expect(sizeOf($('.abstract_text i'))).toBeCloseTo(sizeOf($('.abstract_text')))
   }
   style.remove()
 })
 
-test('what an article measures in rem is as large as its maker saw it, and its words stay', () => {
+test('lengths in rem are converted to pixels, but not inside texts, names and URLs', () => {
   const cases: [markup: string, property: string, value: string][] = [
     ['<p style="padding: 1.5rem .5REM; position: fixed">', 'padding', '24px 8px'],
     ['<p style="/* it\'s */ width: calc(100% - 2rem * 3)">', 'width', 'calc(100% - 96px)'],
@@ -261,14 +264,14 @@ test('what an article measures in rem is as large as its maker saw it, and its w
   expect($('.news_details mspace').getAttribute('width')).toBe('16px')
 })
 
-test('a summary that isn’t a text is left out', () => {
+test('a summary that isn’t a text is not shown', () => {
   for (const summary of [{}, 7, ''] as unknown as string[]) {
     render({ summary })
     expect($('.abstract').hidden).toBe(true)
   }
 })
 
-test('the share link names the page, the article and what the host adds', () => {
+test('the share link contains the language, the id of the article, and the last part of the path, which the host sets', () => {
   render({ title: 'a "b"', imageInfoModel: { url: 'p.png?a=1&b' } }, 2, 1, 'a')
   const { href, title, pic } = $('.shear_btapp').dataset
   expect(href).toBe('/tw/resource/news-detail/7/a')
@@ -276,7 +279,7 @@ test('the share link names the page, the article and what the host adds', () => 
   expect(pic).toBe('p.png?a=1&b')
 })
 
-test('the report carries whether the page reaches the minimum, and a short one fixes its buttons', () => {
+test('the page reports whether it reaches the minimum height, and fixes its buttons to the screen if it doesn’t', () => {
   render({ content: 'short' })
   render({ content: 'short' }, 0, 1, '', 1e6)
   expect(messages.map(({ payload }) => payload)).toEqual([
@@ -287,7 +290,7 @@ test('the report carries whether the page reaches the minimum, and a short one f
   expect(new Set($('.main').classList)).toEqual(new Set(classes))
 })
 
-test('a record that is no article shows nothing, not even the article before it', () => {
+test('if the host passes a record that isn’t an article, the page shows nothing, not even the previous article', () => {
   render({ title: 'first' })
   messages.length = 0
   render({ title: 'second', type: 0 })

@@ -1,4 +1,4 @@
-/** The article page: one news article with the symbols it is about. */
+/** Shows a news article with the prices of its symbols. */
 import {
   clearBlocks,
   showBody,
@@ -8,24 +8,26 @@ import {
   showSummary,
   showTitle,
   showTopics,
-  type Text,
-  textsIn,
+  type TextLookup,
+  textLookup,
 } from './blocks'
-import { div, el, fill, frameBlock, mainElement, show, span } from './dom'
+import { div, el, fill, findBlock, mainElement, setVisible, span } from './dom'
 import { getpageHeight } from './height'
 import { ENGLISH } from './languages'
-import { applyLook, type Look, setPageLanguage } from './look'
-import { numberIn, priceText, rateText } from './numbers'
-import { partsFrom, standAlone } from './parts'
-import { findPriceCells } from './quotes'
+import { applyLook, type LookOptions, setPageLanguage } from './look'
+import { parseNumber, priceText, rateText } from './numbers'
+import { attempt, buildParts } from './parts'
+import { findPriceElements } from './quotes'
 import type { NewsColorScheme, NewsDetail, StockModel } from './record'
-import { followQuotes, PHONE_TYPE, page } from './state'
+import { acceptQuotes, PHONE_TYPE, page } from './state'
 import { NULL_CELL } from './texts'
 
+/** The value of `showNewsType` for articles that show their source before the time. */
 const SOURCE_FIRST = 6
+/** The value of `marketStatusMore` before the market opens. */
 const PRE_MARKET = 1
 
-interface ArticleCall extends Look {
+interface ArticleOptions extends LookOptions {
   news: NewsDetail | null
   phoneType: number
   utc: number
@@ -36,8 +38,11 @@ interface ArticleCall extends Look {
 }
 
 /**
- * The host's start call, in its order of arguments. With a `width` of 0, the page takes its own. Without `showRisk`, the buttons
- * are left out, too. `seg1` and `seg2` end the link that a reader shares. Nothing reads `_imgArg`.
+ * Shows an article. The host calls this function at the end of the page file, and may call it again.
+ * - `width`: the width of the page in px. If it is 0, the page measures its width.
+ * - `showRisk`: whether to show the risk notice, and also the buttons.
+ * - `seg1`, `seg2`: the last parts of the share link.
+ * - `_imgArg`: has no effect.
  */
 export function setHtmlText(
   width: number | undefined,
@@ -57,28 +62,28 @@ export function setHtmlText(
   render({ width, news, phoneType, langId, utc, showRisk, fontLevel, dark, colors, seg1, seg2, minHeight })
 }
 
-function render(call: ArticleCall): void {
-  const { news, langId } = call
-  page.phoneType = call.phoneType
-  page.UTC = call.utc
+function render(options: ArticleOptions): void {
+  const { news, langId } = options
+  page.phoneType = options.phoneType
+  page.UTC = options.utc
   page.langId = langId
   setPageLanguage(langId)
   if (!news) {
-    show(mainElement(), false)
+    setVisible(mainElement(), false)
     return
   }
-  applyLook(call)
+  applyLook(options)
 
-  // A record of another type has no article; what an earlier render left must not stand in for it.
+  // Only records of type 1, or without a type, are articles. For all others, the page stays empty.
   const isArticle = (news.type ?? 1) === 1
   mainElement().classList.toggle('nosep', isArticle)
-  show(frameBlock('nospcnews')!, isArticle)
+  setVisible(findBlock('nospcnews')!, isArticle)
   clearBlocks()
   if (!isArticle) return
 
-  const text = textsIn(langId)
+  const text = textLookup(langId)
   const source = news.showNewsType === SOURCE_FIRST ? news.source : undefined
-  const blocks = [
+  const steps = [
     () => showPublication(news, langId, source, memberBadge(news, langId)),
     () => showTopics(news.topicColumnList, text),
     () => showCalendarTip(news, text),
@@ -87,52 +92,52 @@ function render(call: ArticleCall): void {
     () => showStocks(news.stockModelList, text),
     () => showBody(news.content),
   ]
-  if (call.showRisk) {
-    blocks.push(
+  if (options.showRisk) {
+    steps.push(
       () => showRisk(text),
-      () => showButtons(news, langId, ['news-detail', news.newsId, call.seg1, call.seg2]),
+      () => showButtons(news, langId, ['news-detail', news.newsId, options.seg1, options.seg2]),
     )
   }
-  for (const block of blocks) standAlone(block)
-  findPriceCells()
-  getpageHeight(call.minHeight, news.newsId)
+  for (const step of steps) attempt(step)
+  findPriceElements()
+  getpageHeight(options.minHeight, news.newsId)
 }
 
-/** An iPhone host keeps all its files in one folder. */
 function memberBadge({ memberStatus, selectionStatus }: NewsDetail, langId: number): HTMLElement | undefined {
   if (memberStatus !== 1 && selectionStatus !== 1) return undefined
+  // A host on an iPhone keeps all files in one folder.
   const folder = page.phoneType === PHONE_TYPE.IOS ? '' : 'image/'
   const file = langId === ENGLISH ? 'member_en.svg' : 'member_cn.svg'
   return el('img', 'news_viplogo', { src: folder + file, alt: '' })
 }
 
-function showCalendarTip({ hasCalendar }: NewsDetail, text: Text): void {
+function showCalendarTip({ hasCalendar }: NewsDetail, text: TextLookup): void {
   const [tip, link] = [text('news_tip_calendar_text1'), text('news_tip_calendar_text2')]
   if (hasCalendar !== 1 || tip === NULL_CELL) return
   const [before, after] = tip.split('{0}')
   fill(
-    frameBlock('calendar_app')!,
+    findBlock('calendar_app')!,
     div('calendar_box', before, el('span', 'calendar_href', { role: 'link' }, link), after),
   )
 }
 
-function showStocks(stocks: StockModel[] | null | undefined, text: Text): void {
-  const boxes = partsFrom(stocks, (stock) => {
-    // Without an id a symbol has neither quotes nor a page to open.
+function showStocks(stocks: StockModel[] | null | undefined, text: TextLookup): void {
+  const boxes = buildParts(stocks, (stock) => {
+    // Skips symbols without an id: they have no quotes, and the host couldn't open them after a tap.
     if (!stock.stockId) return undefined
     const box = stockBox(stock, text)
-    followQuotes(String(stock.stockId))
+    acceptQuotes(String(stock.stockId))
     return box
   })
-  fill(frameBlock('stock_box_app')!, boxes.length > 0 && div('stock_boxs', ...boxes))
+  fill(findBlock('stock_box_app')!, boxes.length > 0 && div('stock_boxs', ...boxes))
 }
 
-const NUMBER = 'denkuan ltr_arlang'
+const NUMBER_CLASSES = 'denkuan ltr_arlang'
 
-function stockBox(stock: StockModel, text: Text): HTMLElement {
+function stockBox(stock: StockModel, text: TextLookup): HTMLElement {
   const { stockId, symbol, stockName, mainType, precision, close, changeRate } = stock
-  const change = numberIn(stock.change) ?? 0
-  const trend = change > 0 ? ' risecolor' : change < 0 ? ' fallcolor' : ''
+  const change = parseNumber(stock.change) ?? 0
+  const trendClass = change > 0 ? ' risecolor' : change < 0 ? ' fallcolor' : ''
   return el(
     'div',
     `stock_box app_stock stock_box${String(stockId).toLowerCase()}`,
@@ -148,25 +153,25 @@ function stockBox(stock: StockModel, text: Text): HTMLElement {
       'symbol_infor',
       div(
         'symbol_now',
-        span(`close ${NUMBER}`, priceText(close, precision)),
-        span(`rate ${NUMBER}${trend}`, rateText(changeRate)),
+        span(`close ${NUMBER_CLASSES}`, priceText(close, precision)),
+        span(`rate ${NUMBER_CLASSES}${trendClass}`, rateText(changeRate)),
       ),
-      !['', '0'].includes(String(stock.marketStatusMore ?? '')) && extendedHours(stock, text),
+      !['', '0'].includes(String(stock.marketStatusMore ?? '')) && extendedHoursBox(stock, text),
     ),
   )
 }
 
-function extendedHours(stock: StockModel, text: Text): HTMLElement {
+function extendedHoursBox(stock: StockModel, text: TextLookup): HTMLElement {
   const [price, rate, label] =
     Number(stock.marketStatusMore) === PRE_MARKET
       ? ([stock.preMarketPrice, stock.preMarketChangeRate, 'market_front_post_short'] as const)
       : ([stock.afterMarketPrice, stock.afterMarketChangeRate, 'market_after_post_short'] as const)
   return div(
     'symbol_other',
-    span(`close ${NUMBER}`, priceText(price, stock.precision)),
-    div('rate_box', span(`rate ${NUMBER}`, rateText(rate)), span('rate_text', text(label))),
+    span(`close ${NUMBER_CLASSES}`, priceText(price, stock.precision)),
+    div('rate_box', span(`rate ${NUMBER_CLASSES}`, rateText(rate)), span('rate_text', text(label))),
   )
 }
 
-/** The display form of a symbol's code. */
+/** Returns the text that shows a symbol's code. At present, this is the code itself. */
 export const symbolStr = (symbol: string) => symbol

@@ -1,49 +1,65 @@
 /**
- * Tables that an article builds from boxes: one grid of cells, or rows that are flex boxes, grids or rows by their style. A
- * phone has no room for their columns, and columns that break or shrink set a price beside the wrong name. Real tables scroll.
+ * Converts tables that an article builds from grids, flexboxes or boxes with `display: table` into real tables.
+ * Real tables scroll on a narrow phone. The columns of the boxes would wrap or shrink, so that a price could end
+ * up beside the wrong name.
  */
 import { el } from './dom'
 
-/** A longer text is a column of an article's layout, not the cell of a table. */
-const longestCell = 80
-/** px. A larger picture is one of a gallery. */
-const largestFlag = 48
-const fewestColumns = 3
+/**
+ * The maximum length of a text in a table cell. If a text is longer, the article's boxes are columns of
+ * the layout, not a table.
+ */
+const maxCellLength = 80
+/**
+ * The maximum width of a picture in a table cell, in px. If a picture is larger, the article's boxes
+ * are a gallery, not a table.
+ */
+const maxPictureWidth = 48
+const minColumns = 3
 
 type Cells = readonly ChildNode[]
 
-/** What has no place in a row. */
-const isNothing = (node: Node) =>
+/** Whether a node takes no space in a row, such as a comment or a hidden element. */
+const takesNoSpace = (node: Node) =>
   node instanceof HTMLElement ? node.style.display === 'none' : !(node instanceof Element || node.textContent?.trim())
 
-/** Some rows of a grid have boxes that exist in name alone. */
+/**
+ * Returns the cells of a row. An element with `display: contents` has no box of its own, so its children are the cells.
+ */
 const cellsOf = (row: Element): Cells =>
   [...row.childNodes].flatMap((node) => {
-    if (isNothing(node)) return []
+    if (takesNoSpace(node)) return []
     return node instanceof HTMLElement && node.style.display === 'contents' ? cellsOf(node) : node
   })
 
-const visible = 'hr, img, svg, video, iframe'
-/** Nobody sees what stands between two rows: an empty paragraph, or a line of a point's height. */
+const visibleContent = 'hr, img, svg, video, iframe'
+/** Whether a node between two rows shows nothing, such as an empty paragraph. */
 const isGap = (node: Node) =>
-  isNothing(node) ||
-  !(node.textContent?.trim() || (node instanceof Element && (node.matches(visible) || node.querySelector(visible))))
+  takesNoSpace(node) ||
+  !(
+    node.textContent?.trim() ||
+    (node instanceof Element && (node.matches(visibleContent) || node.querySelector(visibleContent)))
+  )
 
-function isCell(cell: ChildNode): boolean {
-  if ((cell.textContent ?? '').trim().length > longestCell) return false
+function canBeCell(cell: ChildNode): boolean {
+  if ((cell.textContent ?? '').trim().length > maxCellLength) return false
   if (!(cell instanceof Element)) return true
   const pictures = [...cell.querySelectorAll('img')]
   return (
     !cell.querySelector('table, video, iframe') &&
-    pictures.every((image) => Number.parseFloat(image.style.width || image.getAttribute('width') || '') <= largestFlag)
+    pictures.every(
+      (image) => Number.parseFloat(image.style.width || image.getAttribute('width') || '') <= maxPictureWidth,
+    )
   )
 }
 
 const isTable = (rows: readonly Cells[]) =>
-  rows.length > 1 && rows.some(({ length }) => length >= fewestColumns) && rows.flat().every(isCell)
+  rows.length > 1 && rows.some(({ length }) => length >= minColumns) && rows.flat().every(canBeCell)
 
-/** How many columns a grid says it has. None where that depends on its width, or isn't sure. */
-function columnsOf({ gridTemplateColumns, gridAutoFlow }: CSSStyleDeclaration): number {
+/**
+ * Returns the number of columns that a grid declares, or 0 if it depends on the grid's width or can't be determined.
+ */
+function countColumns({ gridTemplateColumns, gridAutoFlow }: CSSStyleDeclaration): number {
   if (/column/.test(gridAutoFlow)) return 0
   const columns = gridTemplateColumns
     .replace(/\[[^\]]*\]/g, ' ')
@@ -52,86 +68,90 @@ function columnsOf({ gridTemplateColumns, gridAutoFlow }: CSSStyleDeclaration): 
   return /[()]/.test(columns) ? 0 : columns.split(' ').filter(Boolean).length
 }
 
-const isPlaced = (cell: ChildNode) => cell instanceof HTMLElement && /grid-(area|column|row)/.test(cell.style.cssText)
+const hasGridPosition = (cell: ChildNode) =>
+  cell instanceof HTMLElement && /grid-(area|column|row)/.test(cell.style.cssText)
 
 function isRow(box: HTMLElement): boolean {
   if (box.matches('a, button')) return false
   const { display, flexDirection } = box.style
   if (display === 'flex') return !/column|reverse/.test(flexDirection)
   const cells = cellsOf(box)
-  return display === 'grid' && columnsOf(box.style) >= cells.length && !cells.some(isPlaced)
+  return display === 'grid' && countColumns(box.style) >= cells.length && !cells.some(hasGridPosition)
 }
 
-/** The row and those that follow it at once. */
-function rowsFrom(first: HTMLElement): HTMLElement[] {
+/** Returns a row together with the rows that follow it directly. */
+function adjacentRows(first: HTMLElement): HTMLElement[] {
   const rows = [first]
-  for (let next = first.nextSibling; next; next = next.nextSibling) {
-    if (next instanceof HTMLElement && isRow(next)) rows.push(next)
-    else if (!isGap(next)) break
+  for (let sibling = first.nextSibling; sibling; sibling = sibling.nextSibling) {
+    if (sibling instanceof HTMLElement && isRow(sibling)) rows.push(sibling)
+    else if (!isGap(sibling)) break
   }
   return rows
 }
 
-/** The cells of one grid, row by row. Nothing where one has a place of its own. */
+/**
+ * Returns the cells of a grid, row by row. Returns no rows if the grid has too few columns, or if a cell declares its
+ * position.
+ */
 function gridRows(grid: HTMLElement): Cells[] {
-  const columns = columnsOf(grid.style)
+  const columns = countColumns(grid.style)
   const cells = cellsOf(grid)
-  if (columns < fewestColumns || cells.some(isPlaced)) return []
+  if (columns < minColumns || cells.some(hasGridPosition)) return []
   return Array.from({ length: Math.ceil(cells.length / columns) }, (_, i) =>
     cells.slice(i * columns, (i + 1) * columns),
   )
 }
 
-/** A part of a table that looks like the box in whose place it stands. */
-function partFor(tag: 'tr' | 'td', box?: Node): HTMLElement {
-  const part = el(tag)
+/** Creates a row or a cell of a table, and moves the styles of the replaced `box` to it. */
+function createTableElement(tag: 'tr' | 'td', box?: Node): HTMLElement {
+  const element = el(tag)
   if (box instanceof HTMLElement) {
-    part.style.cssText = box.style.cssText
-    part.style.display = ''
+    element.style.cssText = box.style.cssText
+    element.style.display = ''
     box.removeAttribute('style')
   }
-  return part
+  return element
 }
 
-function tableOf(rows: readonly Cells[], boxes: readonly HTMLElement[] = []): HTMLTableElement {
-  const lines = rows.map((cells, i) => {
-    const line = partFor('tr', boxes[i])
+function buildTable(rows: readonly Cells[], boxes: readonly HTMLElement[] = []): HTMLTableElement {
+  const tableRows = rows.map((cells, i) => {
+    const tableRow = createTableElement('tr', boxes[i])
     for (const cell of cells) {
-      const place = partFor('td', cell)
-      place.append(cell)
-      line.append(place)
+      const tableCell = createTableElement('td', cell)
+      tableCell.append(cell)
+      tableRow.append(tableCell)
     }
-    return line
+    return tableRow
   })
-  return el('table', '', {}, el('tbody', '', {}, ...lines))
+  return el('table', '', {}, el('tbody', '', {}, ...tableRows))
 }
 
-export function settleBoxTables(article: ParentNode): void {
-  const judged = new Set<Element>()
-  const settleRows = (boxes: readonly HTMLElement[]) => {
-    for (const box of boxes) judged.add(box)
+export function convertBoxTables(article: ParentNode): void {
+  const checkedBoxes = new Set<Element>()
+  const convertRows = (boxes: readonly HTMLElement[]) => {
+    for (const box of boxes) checkedBoxes.add(box)
     const rows = boxes.map(cellsOf)
     if (!isTable(rows)) return false
-    const place = document.createComment('')
-    boxes[0]!.before(place)
-    const table = tableOf(rows, boxes)
+    const marker = document.createComment('')
+    boxes[0]!.before(marker)
+    const table = buildTable(rows, boxes)
     for (const box of boxes) box.remove()
-    place.replaceWith(table)
+    marker.replaceWith(table)
     return true
   }
   for (const box of article.querySelectorAll<HTMLElement>('[style*="table"], [style*="flex"], [style*="grid"]')) {
-    if (judged.has(box) || !(box instanceof HTMLElement)) continue
+    if (checkedBoxes.has(box) || !(box instanceof HTMLElement)) continue
     if (box.style.display === 'table') {
       const parts = [...box.querySelectorAll<HTMLElement>('[style*="table-"]')]
-      // Its head and its body may lie in boxes of their own.
-      if (settleRows(parts.filter(({ style }) => style.display === 'table-row')))
+      // Searches at any depth, because the rows may be inside boxes for the head and the body of the table.
+      if (convertRows(parts.filter(({ style }) => style.display === 'table-row')))
         for (const part of [box, ...parts]) part.style.display = ''
     } else if (isRow(box)) {
-      settleRows(rowsFrom(box))
+      convertRows(adjacentRows(box))
     } else if (box.style.display === 'grid') {
       const rows = gridRows(box)
       if (!isTable(rows)) continue
-      const table = tableOf(rows)
+      const table = buildTable(rows)
       box.textContent = ''
       box.append(table)
       box.style.display = ''

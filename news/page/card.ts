@@ -1,78 +1,89 @@
 /**
- * The card of an analyst's opinion on the page. Evaluation rewrites its status, its result and the coloured stretch of its
- * range bar: once for a render, then with every quote that changes the price the opinion goes by.
+ * Shows an analyst's opinion on a card: to buy or sell a symbol, with an entry price, a stop and a target. Keeps the
+ * status, the result and the coloured segment of the range bar up to date.
+ * An opinion is evaluated after each render, and whenever a quote changes the price that decides its result.
  */
-import { textsIn } from './blocks'
-import { buildCard, inUnit, outcomeTexts, startEdge, statusLook } from './cardMarkup'
-import { fill, frameBlock } from './dom'
-import { knownPrice, numberIn } from './numbers'
-import { BUY, CLOSED, clampEnd, EXPIRED, hasRange, IN_TRADE, reachedEnd, resultAt, segmentTo } from './opinion'
+import { textLookup } from './blocks'
+import { buildCard, formatPoints, outcomeTextKeys, startSide, statusDisplay } from './cardMarkup'
+import { fill, findBlock } from './dom'
+import { parseNumber, parsePrice } from './numbers'
+import {
+  BUY,
+  CLOSED,
+  clampEndPrice,
+  EXPIRED,
+  IN_TRADE,
+  isValidOpinion,
+  rangeBarSegment,
+  reachedEndPrice,
+  resultAt,
+} from './opinion'
 import type { AnalystOrderState, NewsDetail } from './record'
-import { followQuotes, page } from './state'
+import { acceptQuotes, page } from './state'
 
-const cardPlace = () => frameBlock('news_qua_box_app')
+const cardBlock = () => findBlock('news_qua_box_app')
 
-/** Shows the article's opinion; without a full price range there is no card. */
+/** Shows the card with the opinion of an article. Shows no card if the opinion has no valid price range. */
 export function doAnalystQua(news: NewsDetail, langId: number): void {
   const order = news.stockInfo
-  fill(cardPlace()!, !!order && hasRange(order) && buildCard(news.newsId, order, langId))
+  fill(cardBlock()!, !!order && isValidOpinion(order) && buildCard(news.newsId, order, langId))
   firstHtmlDom()
   placeEntryLabels()
 }
 
-/** Registers the cards that are new on the page and evaluates them. */
+/** Subscribes the new cards to quotes, and evaluates their opinions for the first time. */
 export function firstHtmlDom(): void {
-  for (const card of cardPlace()!.querySelectorAll<HTMLElement>('.qua_first')) {
+  for (const card of cardBlock()!.querySelectorAll<HTMLElement>('.qua_first')) {
     card.classList.remove('qua_first')
     const order = readCard(card)
     const newsId = card.getAttribute('data-id')!
     page.allNewsObj[newsId] = order
-    followQuotes(order.stockId)
+    acceptQuotes(order.stockId)
     analyst(newsId)
   }
 }
 
 function readCard(card: HTMLElement): AnalystOrderState {
-  const value = (name: string) => card.getAttribute(`data-${name}`)!
-  const tradeDirection = Number(value('tradeDirection'))
+  const readData = (name: string) => card.getAttribute(`data-${name}`)!
+  const tradeDirection = Number(readData('tradeDirection'))
   const order = {
-    entryTime: value('entryTime'),
-    entryPrice: Number(value('entryPrice')),
-    profitPrice: Number(value('profitPrice')),
-    stopPrice: Number(value('stopPrice')),
-    precision: numberIn(value('precision')),
+    entryTime: readData('entryTime'),
+    entryPrice: Number(readData('entryPrice')),
+    profitPrice: Number(readData('profitPrice')),
+    stopPrice: Number(readData('stopPrice')),
+    precision: parseNumber(readData('precision')),
     tradeDirection,
-    tradeStatus: Number(value('tradeStatus')),
-    close: knownPrice(value(tradeDirection === BUY ? 'askPrice' : 'bidPrice')),
-    stockId: value('stockId'),
+    tradeStatus: Number(readData('tradeStatus')),
+    close: parsePrice(readData(tradeDirection === BUY ? 'askPrice' : 'bidPrice')),
+    stockId: readData('stockId'),
   }
-  // An opinion that was never entered ends where it would have begun.
-  const endPrice = order.entryTime ? knownPrice(value('endPrice')) : order.entryPrice
-  return { ...order, endPrice: endPrice === null ? null : clampEnd(order, endPrice) }
+  // If the trade of an opinion was never entered, the opinion ends at its entry price, without a profit or loss.
+  const endPrice = order.entryTime ? parsePrice(readData('endPrice')) : order.entryPrice
+  return { ...order, endPrice: endPrice === null ? null : clampEndPrice(order, endPrice) }
 }
 
-/** Evaluates one opinion at its current price and rewrites its card. */
+/** Evaluates an opinion at its current price, and updates its card. */
 export function analyst(newsId: string | number): void {
   const order = page.allNewsObj[newsId]
   if (!order) return
-  const card = cardPlace()?.getElementsByClassName(`news_speed${newsId}`)[0]
+  const card = cardBlock()?.getElementsByClassName(`news_speed${newsId}`)[0]
   if (!card) {
     // A later render has replaced the card.
     page.allNewsObj[newsId] = undefined
     return
   }
-  const end = order.tradeStatus === IN_TRADE && order.close !== null ? reachedEnd(order, order.close) : null
-  if (end !== null) {
+  const endPrice = order.tradeStatus === IN_TRADE && order.close !== null ? reachedEndPrice(order, order.close) : null
+  if (endPrice !== null) {
     order.tradeStatus = CLOSED
-    order.endPrice = end
+    order.endPrice = endPrice
   }
   if (order.tradeStatus === CLOSED || order.tradeStatus === EXPIRED) page.allNewsObj[newsId] = undefined
 
-  const text = textsIn()
-  const [statusClass, statusText] = statusLook(order.tradeStatus)
+  const text = textLookup()
+  const [statusClass, statusTextKey] = statusDisplay(order.tradeStatus)
   const status = card.querySelector('.analysis_type')!
   status.className = `analysis_type ${statusClass}`
-  status.textContent = text(statusText)
+  status.textContent = text(statusTextKey)
 
   const price = order.tradeStatus === IN_TRADE ? order.close : order.tradeStatus === CLOSED ? order.endPrice : null
   if (price === null) return
@@ -81,29 +92,29 @@ export function analyst(newsId: string | number): void {
   status.classList.add(outcome)
   card.querySelector('.news_qua_state')!.className = `news_qua_state ${outcome}`
   const sign = { flat: '', profit: '+', loss: '-' }[outcome]
-  card.querySelector('.orders_value')!.textContent = points === null ? '--' : sign + inUnit(points)
-  card.querySelector('.state_name')!.textContent = text(outcomeTexts[outcome])
+  card.querySelector('.orders_value')!.textContent = points === null ? '--' : sign + formatPoints(points)
+  card.querySelector('.state_name')!.textContent = text(outcomeTextKeys[outcome])
 
   const stage = order.tradeStatus === IN_TRADE ? 'open' : order.entryTime ? 'closed' : 'neverEntered'
-  const { start, length, look } = segmentTo(order, price, stage)
+  const { start, length, className } = rangeBarSegment(order, price, stage)
   const segment = card.querySelector('.speed_close')!
-  const sell = order.tradeDirection === BUY || look === 'flat' ? '' : ' sell'
-  segment.className = `speed_type speed_close ${look}${sell}`
-  segment.setAttribute('style', `${startEdge(page.langId)}:${start}%;width:${length}%;`)
+  const sellClass = order.tradeDirection === BUY || className === 'flat' ? '' : ' sell'
+  segment.className = `speed_type speed_close ${className}${sellClass}`
+  segment.setAttribute('style', `${startSide(page.langId)}:${start}%;width:${length}%;`)
 }
 
 /**
- * Gives the entry label its place on every card. What decides it changes with a render, the fonts, the font level and
- * the width of the page, never with a quote.
+ * Positions the entry label on each card. Call after a render, and when the fonts, the font level or the width of the
+ * page have changed. Quotes don't move the label.
  */
 export function placeEntryLabels(): void {
-  for (const row of cardPlace()?.querySelectorAll('.news_qua_bottom') ?? []) {
-    const part = (selector: string) => row.querySelector<HTMLElement>(selector)!
+  for (const row of cardBlock()?.querySelectorAll('.news_qua_bottom') ?? []) {
+    const find = (selector: string) => row.querySelector<HTMLElement>(selector)!
     speedAdmissionClass(
-      part('.news_qua_speed'),
-      part('.speed_stop .abso'),
-      part('.speed_target .abso'),
-      part('.speed_admission'),
+      find('.news_qua_speed'),
+      find('.speed_stop .abso'),
+      find('.speed_target .abso'),
+      find('.speed_admission'),
       row,
       page.langId ?? 0,
     )
@@ -111,8 +122,9 @@ export function placeEntryLabels(): void {
 }
 
 /**
- * Moves the entry label above the bar when it would touch the label of an end. However long it is there, it stays between
- * the outer edges of the two: beyond them lie the result box and the edge of the card.
+ * Moves the entry label above the range bar if it would overlap the label at one of the bar's ends. Even
+ * there, a long entry label must not extend beyond the outer edges of the end labels: it would reach the
+ * result box or the edge of the card.
  */
 export function speedAdmissionClass(
   bar: HTMLElement,
@@ -125,17 +137,17 @@ export function speedAdmissionClass(
   const label = marker.querySelector<HTMLElement>('.abso')!
   label.style.marginLeft = ''
   bottomRow.classList.remove('top_el')
-  const position = Number.parseFloat(marker.style[startEdge(langId)]) / 100
+  const position = Number.parseFloat(marker.style[startSide(langId)]) / 100
   const width = bar.offsetWidth
-  const half = label.offsetWidth / 2
-  const touches =
-    width * position < startLabel.offsetWidth + half || width * (1 - position) < endLabel.offsetWidth + half
-  bottomRow.classList.toggle('top_el', touches)
-  if (!touches) return
+  const halfLabel = label.offsetWidth / 2
+  const wouldOverlap =
+    width * position < startLabel.offsetWidth + halfLabel || width * (1 - position) < endLabel.offsetWidth + halfLabel
+  bottomRow.classList.toggle('top_el', wouldOverlap)
+  if (!wouldOverlap) return
 
   const { left, right } = label.getBoundingClientRect()
-  const ends = [startLabel, endLabel].map((end) => end.getBoundingClientRect())
-  const missingLeft = Math.max(0, Math.min(...ends.map((end) => end.left)) - left)
-  const missingRight = Math.max(0, right - Math.max(...ends.map((end) => end.right)))
-  label.style.marginLeft = `${missingLeft - missingRight}px`
+  const endRects = [startLabel, endLabel].map((label) => label.getBoundingClientRect())
+  const overflowLeft = Math.max(0, Math.min(...endRects.map((rect) => rect.left)) - left)
+  const overflowRight = Math.max(0, right - Math.max(...endRects.map((rect) => rect.right)))
+  label.style.marginLeft = `${overflowLeft - overflowRight}px`
 }

@@ -1,32 +1,32 @@
-/** The mark-up of an opinion card, as a render builds it. `card.ts` keeps it up to date. */
-import { textsIn } from './blocks'
+/** Builds the card for an analyst's opinion. `card.ts` updates the card later. */
+import { textLookup } from './blocks'
 import { div, el, span } from './dom'
 import { ARABIC } from './languages'
-import { numberIn, priceText, rateText } from './numbers'
-import { BUY, CLOSED, EXPIRED, IN_TRADE, markerPosition, type Outcome, PENDING } from './opinion'
+import { parseNumber, priceText, rateText } from './numbers'
+import { BUY, CLOSED, EXPIRED, IN_TRADE, type Outcome, PENDING, rangeBarPosition } from './opinion'
 import type { AnalystOrder } from './record'
 import { page } from './state'
 import type { NewsTexts } from './texts'
 import { formatDates } from './time'
 
-const statusLooks: Record<number, [className: string, text: keyof NewsTexts]> = {
+const statusDisplays: Record<number, [className: string, text: keyof NewsTexts]> = {
   [PENDING]: ['pending_transaction', 'news_for_analyst_order_pending'],
   [IN_TRADE]: ['in_transaction', 'news_for_analyst_order_trading'],
   [CLOSED]: ['end_transaction', 'news_for_analyst_order_balance'],
   [EXPIRED]: ['expired', 'news_for_analyst_order_expired'],
 }
-export const statusLook = (status: number) => statusLooks[status] ?? statusLooks[EXPIRED]!
+export const statusDisplay = (status: number) => statusDisplays[status] ?? statusDisplays[EXPIRED]!
 
-export const outcomeTexts: Record<Outcome, keyof NewsTexts> = {
+export const outcomeTextKeys: Record<Outcome, keyof NewsTexts> = {
   flat: 'common_flat',
   profit: 'uilib_chart_pending_price_gain',
   loss: 'uilib_chart_pending_price_loss',
 }
 
 export function buildCard(newsId: string | number, order: AnalystOrder, langId: number): HTMLElement {
-  const text = textsIn(langId)
+  const text = textLookup(langId)
   const id = String(order.stockId).toLowerCase()
-  const closed = Number(order.tradeStatus) === CLOSED
+  const isClosed = Number(order.tradeStatus) === CLOSED
   return el(
     'div',
     `news_qua_box qua_first news_speed${newsId} news_qua_box${id}`,
@@ -53,7 +53,7 @@ export function buildCard(newsId: string | number, order: AnalystOrder, langId: 
         div('news_qua_status', span('status_name', text('vip_strategy_order_status')), span('analysis_type')),
         div(
           'news_qua_time',
-          span('time_name', text(closed ? 'news_for_analyst_valid_until_end' : 'news_for_analyst_valid_until')),
+          span('time_name', text(isClosed ? 'news_for_analyst_valid_until_end' : 'news_for_analyst_valid_until')),
           span('time_value', formatDates(order.endTime, 16, langId)),
         ),
       ),
@@ -64,80 +64,83 @@ export function buildCard(newsId: string | number, order: AnalystOrder, langId: 
 }
 
 function topRow(order: AnalystOrder, langId: number): HTMLElement {
-  const text = textsIn(langId)
-  const buy = Number(order.tradeDirection) === BUY
+  const text = textLookup(langId)
+  const isBuy = Number(order.tradeDirection) === BUY
   const change = Number(order.change)
-  const trend = change > 0 ? ' green' : change < 0 ? ' red' : ''
-  // Shares go by their code, everything else by its name.
-  const [name, otherName] = ['104', '105'].includes(String(order.mainType))
+  const trendClass = change > 0 ? ' green' : change < 0 ? ' red' : ''
+  // Shares are shown by their symbol, everything else by its name.
+  const [name, fallbackName] = ['104', '105'].includes(String(order.mainType))
     ? [order.symbol, order.stockName]
     : [order.stockName, order.symbol]
   return div(
     'news_qua_top',
-    span(buy ? 'trading_value' : 'trading_value sell', text(buy ? 'news_Buy' : 'news_Sell')),
+    span(isBuy ? 'trading_value' : 'trading_value sell', text(isBuy ? 'news_Buy' : 'news_Sell')),
     el(
       'span',
       'name app_stock',
       { 'data-symbol': order.symbol, 'data-mainType': order.mainType, 'data-id': order.stockId, dir: 'auto' },
-      name || otherName,
+      name || fallbackName,
     ),
     div(
       'close_change denkuan ltr_arlang',
-      span('close', numberIn(order.precision) === null ? '--' : priceText(order.close, order.precision)),
-      span(`chang_rate${trend}`, rateText(order.changeRate)),
-      span(`chang_data${trend}`, priceText(order.change, order.precision)),
+      span('close', parseNumber(order.precision) === null ? '--' : priceText(order.close, order.precision)),
+      span(`chang_rate${trendClass}`, rateText(order.changeRate)),
+      span(`chang_data${trendClass}`, priceText(order.change, order.precision)),
     ),
   )
 }
 
-/** What the box shows until an evaluation fills it: the status, or for a status of the host's own its verdict. */
+/**
+ * Builds the box for the result of an opinion. It shows the status of the opinion until `card.ts` has calculated the
+ * result. For a status that the page doesn't know, it shows the result from the host.
+ */
 function resultBox(order: AnalystOrder, langId: number): HTMLElement {
-  const text = textsIn(langId)
+  const text = textLookup(langId)
   const status = Number(order.tradeStatus)
   const unit = span('orders_name', text(page.point_pip === 1 ? 'news_pointss' : 'signal_pips'))
-  if (status in statusLooks) {
-    const look = status === PENDING || status === EXPIRED ? 'news_qua_state nodate' : 'news_qua_state'
-    return div(look, span('orders_value denkuan', '--'), unit, span('state_name', text(statusLook(status)[1])))
+  if (status in statusDisplays) {
+    const className = status === PENDING || status === EXPIRED ? 'news_qua_state nodate' : 'news_qua_state'
+    return div(className, span('orders_value denkuan', '--'), unit, span('state_name', text(statusDisplay(status)[1])))
   }
-  const verdict: Outcome = order.successStatus === 0 ? 'flat' : order.successStatus === 1 ? 'profit' : 'loss'
-  const point = numberIn(order.point)
-  const value = span('orders_value denkuan', point === null ? '--' : inUnit(point))
-  return div(`news_qua_state ${verdict}`, value, unit, span('state_name', text(outcomeTexts[verdict])))
+  const outcome: Outcome = order.successStatus === 0 ? 'flat' : order.successStatus === 1 ? 'profit' : 'loss'
+  const point = parseNumber(order.point)
+  const value = span('orders_value denkuan', point === null ? '--' : formatPoints(point))
+  return div(`news_qua_state ${outcome}`, value, unit, span('state_name', text(outcomeTextKeys[outcome])))
 }
 
-/** Points as they are, or in pips of ten. */
-export const inUnit = (points: number) => (page.point_pip === 1 ? String(points) : (points / 10).toFixed(1))
+/** Formats points, or converts them to pips: one pip is ten points. */
+export const formatPoints = (points: number) => (page.point_pip === 1 ? String(points) : (points / 10).toFixed(1))
 
 function rangeBar(order: AnalystOrder, langId: number): HTMLElement {
-  const text = textsIn(langId)
-  const buy = Number(order.tradeDirection) === BUY
-  const label = (price: number, name: keyof NewsTexts) =>
-    div('abso', span('speed_value denkuan', priceText(price, order.precision)), span('speed_name', text(name)))
-  const cross = () => el('i', 'iconfont icon-speed-cross')
-  const tick = () => el('i', 'iconfont icon-speed-tick')
-  const stop = [cross(), label(order.stopPrice, 'signal_detail_stop_loss_price')]
-  const target = [tick(), label(order.profitPrice, 'signal_detail_stop_profit_price')]
+  const text = textLookup(langId)
+  const isBuy = Number(order.tradeDirection) === BUY
+  const label = (price: number, textKey: keyof NewsTexts) =>
+    div('abso', span('speed_value denkuan', priceText(price, order.precision)), span('speed_name', text(textKey)))
+  const crossMark = () => el('i', 'iconfont icon-speed-cross')
+  const checkMark = () => el('i', 'iconfont icon-speed-tick')
+  const stop = [crossMark(), label(order.stopPrice, 'signal_detail_stop_loss_price')]
+  const target = [checkMark(), label(order.profitPrice, 'signal_detail_stop_profit_price')]
 
-  const position = markerPosition(numbersOf(order))
-  const side = position < 15 ? ' left_pos' : position > 85 ? ' right_pos' : ''
+  const entryPercent = rangeBarPosition(toNumbers(order))
+  const sideClass = entryPercent < 15 ? ' left_pos' : entryPercent > 85 ? ' right_pos' : ''
   return div(
     'news_qua_speed',
-    div('speed_stop', ...(buy ? stop : target)),
-    div(buy ? 'speed_close' : 'speed_close sell', cross(), tick()),
+    div('speed_stop', ...(isBuy ? stop : target)),
+    div(isBuy ? 'speed_close' : 'speed_close sell', crossMark(), checkMark()),
     el(
       'div',
-      `speed_admission${side}`,
-      { style: `${startEdge(langId)}:${position.toFixed(2)}%` },
+      `speed_admission${sideClass}`,
+      { style: `${startSide(langId)}:${entryPercent.toFixed(2)}%` },
       label(order.entryPrice, 'signal_detail_buy_price'),
     ),
-    div('speed_target', ...(buy ? target : stop)),
+    div('speed_target', ...(isBuy ? target : stop)),
   )
 }
 
-/** The bar is measured from where reading begins. */
-export const startEdge = (langId: number | undefined) => (langId === ARABIC ? 'right' : 'left')
+/** Returns the side on which the range bar starts: the right one on Arabic pages. */
+export const startSide = (langId: number | undefined) => (langId === ARABIC ? 'right' : 'left')
 
-const numbersOf = (order: AnalystOrder) => ({
+const toNumbers = (order: AnalystOrder) => ({
   tradeDirection: Number(order.tradeDirection),
   entryPrice: Number(order.entryPrice),
   stopPrice: Number(order.stopPrice),

@@ -1,7 +1,10 @@
-/** Paints an element into a canvas. The opinion page loads this beside its own script, since only sharing needs it. */
+/**
+ * Paints the opinion card into a canvas, so that it can be shared as a picture.
+ * This is a separate script, because only sharing needs it.
+ */
 import html2canvas from 'html2canvas-pro'
 
-// Web views before 2019 lack this, and the painter waits for its images with it.
+// Web views before 2019 lack `Promise.allSettled`, with which html2canvas waits for images.
 Promise.allSettled ??= ((promises: Iterable<unknown>) =>
   Promise.all(
     Array.from(promises, (promise) =>
@@ -12,7 +15,10 @@ Promise.allSettled ??= ((promises: Iterable<unknown>) =>
     ),
   )) as typeof Promise.allSettled
 
-/** The painter loses a name that it must shorten itself where reading begins on the right. */
+/**
+ * Shortens the name on the card to its visible part. In right-to-left text, html2canvas doesn't paint a name that it
+ * has to shorten itself.
+ */
 function shortenName(name: HTMLElement): void {
   const characters = Array.from(name.textContent)
   while (characters.length > 0 && name.scrollWidth > name.clientWidth) {
@@ -29,7 +35,7 @@ const paintCard = (card: HTMLElement) =>
     width: card.offsetWidth,
     height: card.offsetHeight,
     logging: false,
-    // The card's corners are round: behind them lies the page.
+    // The background of the page is visible behind the round corners of the card.
     backgroundColor: getComputedStyle(document.body).backgroundColor,
     onclone: (_, copy) => shortenName(copy.querySelector<HTMLElement>('.news_qua_top .name')!),
   })

@@ -1,6 +1,6 @@
 /**
- * Building and finding elements. What `el` builds from a record is safe by construction: children that are texts become
- * text, attributes keep their value whatever stands in it. Mark-up of an article goes through `markup.ts`.
+ * Builds and finds elements. `el` is safe for texts of any content: it adds them as text, never as HTML. The HTML of an
+ * article goes through `markup.ts`.
  */
 
 type Attributes = Record<string, string | number | null | undefined>
@@ -15,38 +15,40 @@ export function el<Tag extends keyof HTMLElementTagNameMap>(
   const element = document.createElement(tag)
   if (className) element.className = className
   for (const name of Object.keys(attributes)) element.setAttribute(name, String(attributes[name] ?? ''))
-  add(element, children)
+  appendChildren(element, children)
   return element
 }
 
 export const div = (className: string, ...children: Child[]) => el('div', className, {}, ...children)
 export const span = (className: string, ...children: Child[]) => el('span', className, {}, ...children)
 
-/** Replaces what a block holds. */
-export function fill(block: Element, ...children: Child[]): void {
-  block.textContent = ''
-  add(block, children)
+/** Replaces the content of an element. */
+export function fill(element: Element, ...children: Child[]): void {
+  element.textContent = ''
+  appendChildren(element, children)
 }
 
-function add(element: Element, children: Child[]): void {
+function appendChildren(element: Element, children: Child[]): void {
   for (const child of children) {
     if (child === null || child === undefined || child === false) continue
     element.append(child instanceof Node ? child : String(child))
   }
 }
 
-/** The element that holds the whole page; its classes choose the look. */
+/** Returns the element that contains the whole page. Its classes select the page's styles. */
 export const mainElement = () => document.querySelector<HTMLElement>('body > .main')!
 
-/** A block of the page's fixed frame. An article may hold elements of the same class; those are never meant. */
-export const frameBlock = (name: string) =>
+/** Finds a block of the page file by its class. Ignores elements of the same class inside the article. */
+export const findBlock = (name: string) =>
   document.querySelector<HTMLElement>(`body > .main > .${name}, body > .main > .nospcnews > .${name}`)
 
-export const show = (element: HTMLElement, shown: boolean) => {
-  element.hidden = !shown
+export const setVisible = (element: HTMLElement, isVisible: boolean) => {
+  element.hidden = !isVisible
 }
 
-/** A tap on an element of `root` that matches, now or later. */
+/**
+ * Calls `action` for each tap on an element inside `root` that matches `selector`, also if the element is added later.
+ */
 export function onTap(root: Element, selector: string, action: (element: HTMLElement, event: Event) => void): void {
   root.addEventListener('click', (event) => {
     const element = event.target instanceof Element && event.target.closest<HTMLElement>(selector)

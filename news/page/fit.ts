@@ -1,57 +1,65 @@
 /**
- * Lines and columns of an article that need more room than they have. Only an article that is laid out tells which do, and
- * larger letters may make it more.
+ * Fits hanging lines and columns of an article into the page.
+ * Call it when the article is visible, because it measures the layout, and again when the font level or the width of
+ * the page changes.
  */
-import { frameBlock } from './dom'
+import { findBlock } from './dom'
 
-/** px. Nobody is meant to see a text that hangs further out. */
-const furthest = 400
+/** The largest negative indent of a visible text, in px. Articles use larger ones to hide a text. */
+const maxOverhang = 400
 
-/** A line that hangs out has as much room as it hangs: the page ends an article at its edge. */
-function giveRoomToHang(place: HTMLElement): void {
-  // Beside more room than this a phone has none for the text.
-  const mostRoom = place.clientWidth / 3
-  const hanging = [...place.querySelectorAll<HTMLElement>('[style*="text-indent"]')].flatMap((element) => {
+/**
+ * Adds padding beside lines that begin outside their element (a negative `text-indent`), because the page cuts off
+ * everything outside the article.
+ */
+function fitHangingLines(container: HTMLElement): void {
+  // A larger padding would leave no space for the text on a phone.
+  const maxPadding = container.clientWidth / 3
+  const hangingElements = [...container.querySelectorAll<HTMLElement>('[style*="text-indent"]')].flatMap((element) => {
     const { display, textIndent, marginInlineStart, paddingInlineStart } = getComputedStyle(element)
-    const hang = -Number.parseFloat(textIndent)
-    const room = Number.parseFloat(marginInlineStart) + Number.parseFloat(paddingInlineStart)
-    return display !== 'inline' && hang > Math.min(room, mostRoom) && hang < furthest
-      ? { style: element.style, hang }
+    const overhang = -Number.parseFloat(textIndent)
+    const space = Number.parseFloat(marginInlineStart) + Number.parseFloat(paddingInlineStart)
+    return display !== 'inline' && overhang > Math.min(space, maxPadding) && overhang < maxOverhang
+      ? { style: element.style, overhang }
       : []
   })
-  for (const { style, hang } of hanging) {
-    if (hang > mostRoom) Object.assign(style, { textIndent: '0', marginLeft: '', marginRight: '', maxWidth: '' })
+  for (const { style, overhang } of hangingElements) {
+    if (overhang > maxPadding) Object.assign(style, { textIndent: '0', marginLeft: '', marginRight: '', maxWidth: '' })
     else style.paddingInlineStart = `calc(-1 * ${style.textIndent})`
   }
 }
 
-function needsMoreRoom(columns: HTMLElement): boolean {
+function isOverflowing(columns: HTMLElement): boolean {
   const { display, overflowX } = getComputedStyle(columns)
   return /flex|grid/.test(display) && !/auto|scroll/.test(overflowX) && columns.scrollWidth > columns.clientWidth
 }
 
 function isInside(boxes: ReadonlySet<Element>, element: Element): boolean {
-  for (let around = element.parentElement; around; around = around.parentElement) if (boxes.has(around)) return true
+  for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement)
+    if (boxes.has(ancestor)) return true
   return false
 }
 
-/** Columns that don't fit side by side stand below each other, unless they scroll. Smaller letters bring them back. */
-function stackColumns(place: HTMLElement): void {
-  for (const columns of place.querySelectorAll('.stacked')) columns.classList.remove('stacked')
-  let unsettled = new Set(place.querySelectorAll<HTMLElement>('[style*="flex"], [style*="grid"]'))
-  while (unsettled.size > 0) {
-    // All are measured before any changes, or the article would be laid out anew for each.
-    const tight = new Set([...unsettled].filter(needsMoreRoom))
-    // These may have room enough once those around them have changed.
-    unsettled = new Set([...tight].filter((columns) => isInside(tight, columns)))
-    for (const columns of tight) if (!unsettled.has(columns)) columns.classList.add('stacked')
+/**
+ * Puts columns below each other if they don't fit side by side and don't scroll. Puts them side by side again if
+ * smaller letters make them fit.
+ */
+function stackColumns(container: HTMLElement): void {
+  for (const columns of container.querySelectorAll('.stacked')) columns.classList.remove('stacked')
+  let unchecked = new Set(container.querySelectorAll<HTMLElement>('[style*="flex"], [style*="grid"]'))
+  while (unchecked.size > 0) {
+    // Measures all columns before any of them changes, because the browser has to update the layout after each change.
+    const overflowing = new Set([...unchecked].filter(isOverflowing))
+    // Inner columns may have enough space after the outer ones have changed, so they are measured again.
+    unchecked = new Set([...overflowing].filter((columns) => isInside(overflowing, columns)))
+    for (const columns of overflowing) if (!unchecked.has(columns)) columns.classList.add('stacked')
   }
 }
 
 export function fitArticle(): void {
-  for (const place of [frameBlock('abstract'), frameBlock('news_details')]) {
-    if (!place) continue
-    giveRoomToHang(place)
-    stackColumns(place)
+  for (const block of [findBlock('abstract'), findBlock('news_details')]) {
+    if (!block) continue
+    fitHangingLines(block)
+    stackColumns(block)
   }
 }

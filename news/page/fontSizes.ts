@@ -1,39 +1,41 @@
 /**
- * The font sizes that are written into an article. They were chosen beside a text of the browser's usual size; here they
- * keep that relation to the page's text, and so grow and shrink with the reader's font level.
+ * Converts the font sizes inside an article. Articles are written for the browser's default font size of 16 px. Here,
+ * their sizes keep the same ratio to the page's text, so they follow the user's font level.
  */
 
-/** How many pixels a unit has beside a text of the usual size. */
-const units: Record<string, number | undefined> = { px: 1, pt: 4 / 3 }
-const words = ['x-small', 'small', 'medium', 'large', 'x-large', 'xx-large', 'xxx-large']
-const wordPixels = [10, 13, 16, 18, 24, 32, 48]
+/** Maps length units to pixels. */
+const pixelsPerUnit: Record<string, number | undefined> = { px: 1, pt: 4 / 3 }
+const sizeKeywords = ['x-small', 'small', 'medium', 'large', 'x-large', 'xx-large', 'xxx-large']
+const keywordPixels = [10, 13, 16, 18, 24, 32, 48]
 const isRelative = /^(smaller|larger|[\d.]+(em|%))$/
 
-/** Below these a text is too small to read: in pixels, and as a share of the text around it. */
-const leastPixels = 13
-const leastShare = 0.8
-/** The largest heading. In larger letters a phone has no room for a word. */
-const mostPixels = 32
+/** The smallest readable font size, in pixels and as a fraction of the surrounding text's size. */
+const minPixels = 13
+const minRatio = 0.8
+/** The font size of the largest heading. On a phone, a line of larger letters is too short for a word. */
+const maxPixels = 32
 
-/** "3" is the usual size of a font tag, and "+1" one more. */
-function sizeOfTag(element: HTMLElement): string {
+/** Returns the keyword for the `size` of a font tag, in which "3" is the normal size and "+1" is one step larger. */
+function sizeKeywordOf(element: HTMLElement): string {
   const size = element.tagName === 'FONT' ? (element.getAttribute('size') ?? '') : ''
-  const step = Number.parseInt(size, 10) + (/^\s*[+-]/.test(size) ? 3 : 0)
-  return words[Math.min(Math.max(step, 1), words.length) - 1] ?? ''
+  const sizeNumber = Number.parseInt(size, 10) + (/^\s*[+-]/.test(size) ? 3 : 0)
+  return sizeKeywords[Math.min(Math.max(sizeNumber, 1), sizeKeywords.length) - 1] ?? ''
 }
 
-export function settleSize(element: HTMLElement): void {
+export function convertFontSize(element: HTMLElement): void {
   const { style } = element
-  const wanted = (style.fontSize || sizeOfTag(element)).replace(/^calc\((.*)\)$/, '$1')
-  if (!wanted) return
-  const amount = Number.parseFloat(wanted)
-  // Texts that nobody is meant to see have no size at all.
+  const size = (style.fontSize || sizeKeywordOf(element)).replace(/^calc\((.*)\)$/, '$1')
+  if (!size) return
+  const amount = Number.parseFloat(size)
+  // A size of 0 hides the text on purpose.
   if (amount === 0) return
-  if (isRelative.test(wanted)) {
-    if (amount / (wanted.endsWith('%') ? 100 : 1) < leastShare) style.fontSize = `${leastShare}em`
+  if (isRelative.test(size)) {
+    if (amount / (size.endsWith('%') ? 100 : 1) < minRatio) style.fontSize = `${minRatio}em`
     return
   }
-  const pixels = wordPixels[words.indexOf(wanted)] ?? amount * (units[wanted.replace(/^[\d.]+/, '')] ?? Number.NaN)
-  // What follows the width of a screen has no relation to a text.
-  style.fontSize = pixels ? `calc(${Math.min(Math.max(pixels, leastPixels), mostPixels)} * var(--px))` : ''
+  const pixels =
+    keywordPixels[sizeKeywords.indexOf(size)] ?? amount * (pixelsPerUnit[size.replace(/^[\d.]+/, '')] ?? Number.NaN)
+  // Sizes in other units are removed. A size in vw, for example, depends on the width of the screen, not
+  // on the user's font level.
+  style.fontSize = pixels ? `calc(${Math.min(Math.max(pixels, minPixels), maxPixels)} * var(--px))` : ''
 }

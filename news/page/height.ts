@@ -1,11 +1,14 @@
-/** The page's height and its font level: what the host asks for, and the report that ends every render. */
+/** Measures the page for the host, and sets the font level. */
 import { placeEntryLabels } from './card'
 import { mainElement } from './dom'
 import { fitArticle } from './fit'
 import { doNativeMethod } from './host'
 import { videoState } from './media'
 
-/** On a page lower than the host's minimum the button bar sticks to the bottom edge of the screen. */
+/**
+ * Fixes the button bar to the bottom edge of the screen if the page is lower than `minHeight`. Returns the height of
+ * the page, and whether it reaches `minHeight` (`isOver`).
+ */
 function fitButtonBar(minHeight?: number) {
   const main = mainElement()
   main.classList.remove('fixed_bt')
@@ -15,6 +18,7 @@ function fitButtonBar(minHeight?: number) {
   return { height, isOver }
 }
 
+/** Tells the host whether the page reaches its minimum height. Every render ends with this message. */
 export function getpageHeight(minHeight: number | undefined, newsId: string | number): void {
   doNativeMethod('pageOver', { isOver: fitButtonBar(minHeight).isOver, newsId })
 }
@@ -25,7 +29,7 @@ export function h5pageHeight(minHeight?: number) {
 
 export function setFontLevel(level: number): void {
   const { classList } = mainElement()
-  for (let other = 1; other <= 6; other++) classList.remove(`main_boxs${other}`)
+  for (let i = 1; i <= 6; i++) classList.remove(`main_boxs${i}`)
   classList.add(`main_boxs${level}`)
 }
 

@@ -1,14 +1,16 @@
-/** The way to the host app: one named message for each thing a reader does, and one at the end of a render. */
+/** Sends messages to the host app: one for each action of the user, and one at the end of each render. */
 import { PHONE_TYPE, page } from './state'
 
 interface ShareRequest {
-  /** Base64 of the percent-encoded text, as `title` is. */
+  /** A short text about the article. `brief` and `title` are percent-encoded, then converted to Base64. */
   brief: string
-  /** The link's path, to which the app adds its web site. */
+  /** The path of the link. The host adds the address of its web site. */
   hrefText: string
   title: string
   pic: string
-  /** Always 1, also for an opinion. */
+  /**
+   * 2 if the page has an element of class `analyst_detail_news`, which neither of the two news pages has. So always 1.
+   */
   type: 1 | 2
 }
 
@@ -21,9 +23,9 @@ interface HostMessages {
   fontSizeNews: null
   calendarTop: null
   shearDetail: ShareRequest
-  /** `shearUrl` is a picture of the opinion's card: a PNG as a `data:` address. */
+  /** `shearUrl` is a picture of the opinion card: a PNG image as a `data:` URL. */
   shearAnalyst: ShareRequest & { shearUrl: string }
-  /** `type` 1 adds to the collection, 2 takes out of it. */
+  /** `type` is 1 to add the article to the user's collection, and 2 to remove it. */
   collectionNews: { id: string; type: 1 | 2 }
   commentDetail: { id: string }
 }
@@ -33,10 +35,10 @@ interface HostBridge {
   nativeMethod?: Record<string, (text: string) => void>
 }
 
-/** The host injects its bridge when it likes, so it is looked up for each message. */
+/** Sends a message to the host. Looks up the host's bridge each time, because the host may inject it at any moment. */
 export function doNativeMethod<Type extends keyof HostMessages>(type: Type, payload: HostMessages[Type]): void {
-  const host = window as HostBridge
+  const bridge = window as HostBridge
   const text = JSON.stringify(payload)
-  if (page.phoneType === PHONE_TYPE.IOS) host.webkit!.messageHandlers[type]!.postMessage(text)
-  else if (page.phoneType === PHONE_TYPE.ANDROID) host.nativeMethod![type]!(text)
+  if (page.phoneType === PHONE_TYPE.IOS) bridge.webkit!.messageHandlers[type]!.postMessage(text)
+  else if (page.phoneType === PHONE_TYPE.ANDROID) bridge.nativeMethod![type]!(text)
 }

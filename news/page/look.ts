@@ -1,12 +1,15 @@
-/** The look of a render: colours, fonts, scaling, theme and the classes that carry them. Both pages begin with it. */
-import { mainElement, show } from './dom'
+/**
+ * Sets the look of the page: colours, fonts, scaling and theme. Both pages call `applyLook` before they show an
+ * article.
+ */
+import { mainElement, setVisible } from './dom'
 import { setFontLevel } from './height'
-import { ARABIC, hasEastAsianLook, languageOf, languageTag } from './languages'
+import { ARABIC, hasEastAsianLayout, languageOf, languageTag } from './languages'
 import type { NewsColorScheme } from './record'
 import { mainWidth } from './scaling'
 import { anhei, setStyleVariables } from './theme'
 
-export interface Look {
+export interface LookOptions {
   width?: number
   langId: number
   fontLevel: number
@@ -14,22 +17,22 @@ export interface Look {
   colors: NewsColorScheme
 }
 
-/** A colour "#abc" or "#aabbcc" with an alpha; any other text is left as it is. */
+/** Adds an alpha value to a colour such as "#abc" or "#aabbcc". Returns any other text in lower case. */
 export function colorRgb(color: string, alpha = 1): string {
   const text = color.toLowerCase()
   if (!/^#([\da-f]{3}|[\da-f]{6})$/.test(text)) return text
   const digits = text.length === 4 ? text.slice(1).replace(/./g, '$&$&') : text.slice(1)
-  const channels = [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16))
+  const channels = [0, 2, 4].map((i) => Number.parseInt(digits.slice(i, i + 2), 16))
   return `RGBA(${channels.join(',')},${alpha})`
 }
 
-export function applyLook({ width, langId, fontLevel, dark, colors }: Look): void {
+export function applyLook({ width, langId, fontLevel, dark, colors }: LookOptions): void {
   const main = mainElement()
-  // Type 2 keeps rises green by name; elsewhere the trend colours change places, and the page class with them.
-  const rising = colors.type === 2
-  main.classList.toggle('rise-container', rising)
-  main.classList.toggle('fall-container', !rising)
-  const [green, red] = rising ? [colors.up, colors.down] : [colors.down, colors.up]
+  // The style sheet calls the two trend colours green and red, and needs to know which of them means rising prices.
+  const risesAreGreen = colors.type === 2
+  main.classList.toggle('rise-container', risesAreGreen)
+  main.classList.toggle('fall-container', !risesAreGreen)
+  const [green, red] = risesAreGreen ? [colors.up, colors.down] : [colors.down, colors.up]
 
   const { fonts } = languageOf(langId)
   document.documentElement.setAttribute('style', '')
@@ -46,8 +49,8 @@ export function applyLook({ width, langId, fontLevel, dark, colors }: Look): voi
   anhei(dark)
 
   main.classList.remove('fixed_bt')
-  show(main, true)
-  main.classList.toggle('en_main_box', !hasEastAsianLook(langId))
+  setVisible(main, true)
+  main.classList.toggle('en_main_box', !hasEastAsianLayout(langId))
   setFontLevel(fontLevel)
 }
 

@@ -1,6 +1,7 @@
 /**
- * The page script of both news pages. It runs once, before the start call that the host writes into the page: it puts
- * the names that the host and other scripts use on the page and listens for taps.
+ * The script of both news pages. Makes functions and values global, for the host and for other scripts, and listens for
+ * taps.
+ * It runs once, before the last statement of the page, which calls `setHtmlText` or `analystHtmlText`.
  */
 import { setHtmlText, symbolStr } from './articlePage'
 import { analyst, doAnalystQua, firstHtmlDom, placeEntryLabels, speedAdmissionClass } from './card'
@@ -69,6 +70,7 @@ const helpers = {
 }
 
 Object.assign(window, hostCalls, helpers)
+// The host and the console can read the page's current values as global variables.
 for (const name of Object.keys(page) as (keyof typeof page)[]) {
   Object.defineProperty(window, name, { get: () => page[name], configurable: true })
 }

@@ -1,70 +1,79 @@
-/** Mark-up from outside: everything an article needs stays, nothing of it can run or reach beyond the article. */
+/**
+ * Cleans the HTML of an article: removes scripts and everything that could change the page around it, and adapts the
+ * styles to phones.
+ */
 import DOMPurify, { type Config } from 'dompurify'
-import { settleColours } from './articleColours'
-import { settleBoxTables } from './boxTables'
+import { adaptColours } from './articleColours'
+import { convertBoxTables } from './boxTables'
 import { div } from './dom'
-import { settleSize } from './fontSizes'
-import { plainPixels } from './media'
-import { settleRem } from './rem'
+import { convertFontSize } from './fontSizes'
+import { parsePixels } from './media'
+import { convertRem } from './rem'
 
 const articleRules: Config = {
-  // Style sheets of an article would restyle the whole page; its style attributes stay. Of a form only its text stays.
+  // Style sheets of an article would change the whole page, so only its style attributes stay. Of forms and dialogs,
+  // only the text stays.
   FORBID_TAGS: ['style', 'form', 'dialog'],
-  // What opens as a popover lies over the whole page; what can be edited opens the keyboard under a reader's finger.
+  // A popover would cover the page, and a tap on editable text would open the keyboard.
   FORBID_ATTR: ['popover', 'contenteditable'],
   ADD_TAGS: ['iframe'],
   ADD_ATTR: (name) => !/^on/.test(name) && name !== 'srcdoc',
-  // Links into the app have schemes of their own, so the list names what may not be.
+  // Names the forbidden schemes instead of the allowed ones, because links into the host app have schemes of their own.
   ALLOWED_URI_REGEXP: /^(?!(?:java|vb)script:|data:)/i,
 }
 
-/** What asks a reader for something; a collect button is the one control that an article may bring. */
-const formFields = 'input, textarea, select, datalist, button:not(.btn_collect)'
+/**
+ * Selects form controls. An article may contain only one kind: buttons that add an article to the user's collection.
+ */
+const formControls = 'input, textarea, select, datalist, button:not(.btn_collect)'
 
 const tableParts = 'table, colgroup, col, tr, th, td'
 const sides = ['left', 'right', 'inline-start', 'inline-end']
 
-/** What an article's own styles would spoil on a phone: the page decides on it. */
-function leaveToPage(element: HTMLElement | SVGElement): void {
+/** Removes styles of an element that don't work on a phone, or that the page sets itself. */
+function adaptStyles(element: HTMLElement | SVGElement): void {
   const { style } = element
   const drop = (...properties: string[]) => {
     for (const property of properties) style.removeProperty(property)
   }
-  // A positioned element could lie over the page's own buttons, and the language chooses the fonts.
+  // A positioned element could cover the page's buttons. The page's language decides on the fonts.
   drop('position', 'font-family', 'overflow-wrap')
-  // Beside a floating picture a phone has room for half a word, and a text grows with the reader's font level.
-  const hasFloated = /left|right/.test(style.getPropertyValue('float'))
+  // A phone has no space for text beside a floating picture.
+  const wasFloating = /left|right/.test(style.getPropertyValue('float'))
   drop('float')
+  // A text grows with the user's font level, so it may not have a fixed height.
   if ((style.height || style.maxHeight) && element.textContent?.trim()) drop('height', 'max-height')
-  // Lines of a fixed height run into each other at the reader's larger sizes; letters of their own size need their own.
+  // Lines of a fixed height would overlap at larger font levels. Elements with their own font size get a new line
+  // height below.
   drop('line-height')
-  // The letters of a drawing belong to its other measures.
+  // The texts in an SVG drawing keep their font size, because it fits the size of the drawing.
   if (element instanceof HTMLElement) {
-    settleSize(element)
-    // Without its position a box that was centred by a shift would lie half outside. Nobody can open a text that is cut short.
+    convertFontSize(element)
+    // `transform` may have centred a box together with its position. Without the position, it would move the box partly
+    // out of the page. `-webkit-line-clamp` cuts off a text after some lines, and the user couldn't open the rest.
     drop('transform', '-webkit-line-clamp')
   }
   if (style.fontSize) style.lineHeight = '1.5'
-  // Word processors pull tables and paragraphs over the edge of their paper.
+  // Word processors use negative margins to move tables and paragraphs over the edge of the paper.
   for (const side of ['top', 'bottom', ...sides]) {
     if (style.getPropertyValue(`margin-${side}`).startsWith('-')) drop(`margin-${side}`)
   }
-  // Lists have the page's room for numbers and bullets. Pictures are centred, whatever they kept free to a text beside them.
+  // The page's own styles indent lists and centre pictures.
   if (element.matches('ul, ol, li, img')) drop(...sides.map((side) => `margin-${side}`))
   if (element.matches('ul, ol')) drop(...sides.map((side) => `padding-${side}`))
   if (element.matches('ul, ol, li')) drop('text-indent')
-  if (hasFloated && (element.matches('img, svg') || element.querySelector('img, svg'))) {
+  if (wasFloating && (element.matches('img, svg') || element.querySelector('img, svg'))) {
     style.marginLeft = style.marginRight = 'auto'
     style.display ||= 'block'
   }
-  // A picture that shrinks to the page keeps its proportions.
+  // A picture that shrinks to the width of the page only keeps its proportions without a fixed height.
   if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
-  // A table is as wide as its texts want, and scrolls.
+  // A table is as wide as its texts need. If the page is narrower, the table scrolls.
   if (element.matches(tableParts)) {
     drop('width', 'min-width', 'max-width', 'height', 'white-space', 'padding')
     for (const name of ['width', 'height', 'nowrap']) element.removeAttribute(name)
   }
-  // What can't be narrower than the page would be cut off.
+  // Outside tables, an element that can't shrink to the width of the page would be cut off.
   if (element.closest('table')) return
   drop('min-width')
   if (style.maxWidth === 'none' || /\d(?!%)\D+$/.test(style.width)) drop('max-width')
@@ -73,67 +82,80 @@ function leaveToPage(element: HTMLElement | SVGElement): void {
   if (margins.length > 0 && /^(100%)?$/.test(style.maxWidth)) style.maxWidth = `calc(100% - ${margins.join(' - ')})`
 }
 
-/** Numbers and bullets stand before the list's texts: on their side, and with room for more than two digits. */
-function settleList(list: HTMLElement): void {
+/**
+ * Puts the numbers or bullets of a list on the side where its texts begin, and makes space for numbers with three or
+ * more digits.
+ */
+function adaptList(list: HTMLElement): void {
   const items = [...list.children].filter((item) => item instanceof HTMLLIElement)
   if (items[0]?.dir) list.dir ||= items[0].dir
   if (!(list instanceof HTMLOListElement)) return
-  const highest = Math.max(list.start + items.length - 1, ...items.map(({ value }) => value))
-  const digits = String(highest).length
+  const highestNumber = Math.max(list.start + items.length - 1, ...items.map(({ value }) => value))
+  const digits = String(highestNumber).length
   if (digits > 2) list.style.paddingInlineStart = `${0.7 * digits + 0.5}em`
 }
 
-/** Columns that were typed with spaces stand below each other in letters of one width alone, and in lines that don't break. */
-function settleTypedTable(text: Element): void {
-  const rows = (text.textContent ?? '').split('\n').filter((line) => /\S( {2,}|\t)\S/.test(line))
-  if (rows.length > 1) text.classList.add('typed_table')
+/**
+ * Marks a text whose columns were aligned with spaces or tabs. Only a monospaced font and unbroken lines keep them
+ * aligned.
+ */
+function markPlainTextTable(pre: Element): void {
+  const rows = (pre.textContent ?? '').split('\n').filter((line) => /\S( {2,}|\t)\S/.test(line))
+  if (rows.length > 1) pre.classList.add('typed_table')
 }
 
-/** Longer texts than this break into comfortable lines, so that a date never does. */
-const shortText = 12
-const takesItsOwnWidth = 'table, img, video, iframe'
+/** The maximum length of a text that stays on one line in a table cell. Dates are shorter, so they never break. */
+const maxUnbrokenLength = 12
+const wideContent = 'table, img, video, iframe'
 
-const signedFigure = /^[-+−][\d\s.,%$€£¥]+$/
+const signedNumber = /^[-+−][\d\s.,%$€£¥]+$/
 
-/** A cell asks for the width that its text wants, up to a comfortable line, or up to the page beside a picture or table. */
-function frameCell(cell: Element): void {
+/**
+ * Wraps the content of a table cell into a box that limits its width: to a readable line, or to the page if the cell
+ * contains a picture or a table.
+ */
+function wrapCell(cell: Element): void {
   const content = (cell.textContent ?? '').trim()
-  // On an Arabic page the browser would set its sign behind it.
-  if (signedFigure.test(content)) cell.classList.add('ltr_arlang')
-  if (content.length <= shortText) return
-  const text = div(cell.querySelector(takesItsOwnWidth) ? 'cell_text cell_page' : 'cell_text')
-  text.append(...cell.childNodes)
-  cell.append(text)
+  // On an Arabic page, the browser would show the sign behind the number.
+  if (signedNumber.test(content)) cell.classList.add('ltr_arlang')
+  if (content.length <= maxUnbrokenLength) return
+  const box = div(cell.querySelector(wideContent) ? 'cell_text cell_page' : 'cell_text')
+  box.append(...cell.childNodes)
+  cell.append(box)
 }
 
-/** Scrolls what is wider than its place. */
-function frameTable(table: Element): void {
+/** Wraps a table into a box that scrolls if the table is wider than the page. */
+function wrapTable(table: Element): void {
   const box = div('table_box')
   table.replaceWith(box)
   box.append(table)
 }
 
-/** A hidden frame, such as a counter of readers, needs no room. */
+/** Whether an iframe is invisible, such as one that only counts views. */
 const isHidden = ({ style, width, height }: HTMLIFrameElement) =>
   style.display === 'none' || (/^[01]$/.test(width) && /^[01]$/.test(height))
 
-/** What takes any width, such as a chart, was made for its height. A film has none: it keeps the shape of a screen. */
-function ownHeight(frame: HTMLIFrameElement): string {
-  const [width, height] = (['width', 'height'] as const).map((side) => plainPixels(frame.style[side] || frame[side]))
+/**
+ * Returns the height of an iframe that has a fixed height, but no fixed width, such as a chart. Returns an empty text
+ * for others, such as videos, which get the shape of a screen.
+ */
+function fixedHeight(frame: HTMLIFrameElement): string {
+  const [width, height] = (['width', 'height'] as const).map((side) => parsePixels(frame.style[side] || frame[side]))
   return height && !width ? `${height}px` : ''
 }
 
 /**
- * Articles keep room for a player with heights and paddings around it, and lay it over them. Here it has a box of its own,
- * and a film that knows its size needs none.
+ * Puts an iframe into a box that sets its size. A video needs no box, because it knows its size.
+ * Also removes the heights and paddings of the surrounding elements: articles use them to reserve space for a player
+ * that lies over them.
  */
-function framePlayer(player: Element): void {
-  // The words for browsers without players never show, but would count as text beside the player.
+function wrapPlayer(player: Element): void {
+  // The text for browsers that can't play videos is never visible, but would count as a text beside the player.
   for (const node of [...player.childNodes]) if (!/^(source|track)$/i.test(node.nodeName)) node.remove()
-  for (let around = player.parentElement; around; around = around.parentElement) {
-    const { style } = around
+  for (let ancestor = player.parentElement; ancestor; ancestor = ancestor.parentElement) {
+    const { style } = ancestor
     for (const name of ['height', 'min-height', 'max-height']) style.removeProperty(name)
-    if (!around.textContent?.trim()) style.removeProperty('padding')
+    if (!ancestor.textContent?.trim()) style.removeProperty('padding')
   }
   if (!(player instanceof HTMLIFrameElement)) return
   if (isHidden(player)) {
@@ -141,32 +163,34 @@ function framePlayer(player: Element): void {
     return
   }
   const box = div('player_box')
-  box.style.height = ownHeight(player)
+  box.style.height = fixedHeight(player)
   player.removeAttribute('style')
   player.replaceWith(box)
   box.append(player)
 }
 
-/** Null when there is nothing to show. */
+/** Returns the cleaned elements of an article, or null if there is nothing to show. */
 export function articleMarkup(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
-  for (const field of article.querySelectorAll(formFields)) field.remove()
-  settleRem(article)
-  settleBoxTables(article)
-  // A frame's style tells its height, and goes later.
+  for (const control of article.querySelectorAll(formControls)) control.remove()
+  convertRem(article)
+  convertBoxTables(article)
+  // Iframes keep their styles until `wrapPlayer` has read their height.
   for (const element of article.querySelectorAll(`[style]:not(iframe), font[size], ${tableParts}`)) {
-    if (element instanceof HTMLElement || element instanceof SVGElement) leaveToPage(element)
+    if (element instanceof HTMLElement || element instanceof SVGElement) adaptStyles(element)
     else element.removeAttribute('style')
   }
-  for (const list of article.querySelectorAll<HTMLElement>('ul, ol')) settleList(list)
-  for (const text of article.querySelectorAll('pre')) settleTypedTable(text)
-  settleColours(article)
-  for (const player of article.querySelectorAll('iframe, video')) framePlayer(player)
-  for (const cell of article.querySelectorAll('th, td')) frameCell(cell)
-  for (const table of article.querySelectorAll('table')) frameTable(table)
+  for (const list of article.querySelectorAll<HTMLElement>('ul, ol')) adaptList(list)
+  for (const pre of article.querySelectorAll('pre')) markPlainTextTable(pre)
+  adaptColours(article)
+  for (const player of article.querySelectorAll('iframe, video')) wrapPlayer(player)
+  for (const cell of article.querySelectorAll('th, td')) wrapCell(cell)
+  for (const table of article.querySelectorAll('table')) wrapTable(table)
   return article
 }
 
-/** A title shows its tags as text, while character references show the character they stand for. */
+/**
+ * Escapes the tags in a title, so that they are shown as text. Character references such as "&amp;" keep their meaning.
+ */
 export const titleMarkup = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;')

@@ -1,61 +1,68 @@
-/** Images and videos of the article's body: room before they arrive, the preview list, and when the videos are ready. */
-import { frameBlock } from './dom'
+/**
+ * Prepares the images and videos of an article: reserves space for images that are still loading, and lists them for
+ * the host's preview.
+ */
+import { findBlock } from './dom'
 import { page } from './state'
 
-/** An image tag; a ">" inside a quoted value does not end it. */
+/** Matches an image tag, also if a quoted attribute contains ">". */
 const imageTag = /<img(?:"[^"]*"|'[^']*'|[^'">])*>/gi
 
 /**
- * Puts every image into a box of its own. This works on the text, before it is parsed: a block inside a paragraph ends
- * the paragraph there, and the margins of the page count on that.
+ * Wraps each image into a box. Works on the HTML text before it is parsed: the parser then ends the paragraph before
+ * the box, and the page's margins depend on that.
  */
-export const boxImages = (html: string) =>
+export const wrapImages = (html: string) =>
   html.replace(imageTag, (tag) => `<div class="img_box${tag.includes('img_logo') ? ' img_logo_box' : ''}">${tag}</div>`)
 
-/** A page from a local file has no scheme that an address could inherit. */
-const completeUrl = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
+/** Adds "https:" to a URL without a scheme. On a page from a local file, such a URL would lead to a file. */
+const completeUrl = (url: string) => (url.startsWith('//') ? `https:${url}` : url)
 
-export function completeAddresses(body: HTMLElement): void {
+export function completeImageUrls(body: HTMLElement): void {
   for (const image of body.querySelectorAll('img'))
     image.setAttribute('src', completeUrl(image.getAttribute('src') ?? ''))
 }
 
-/** A plain number of pixels; anything else reserves no room. */
-export const plainPixels = (value: string) => (/^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0)
+/** Returns the number in a length such as "300" or "300px", and 0 for lengths in other units. */
+export const parsePixels = (value: string) => (/^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0)
 
-const pixels = (image: HTMLImageElement, name: string) =>
-  plainPixels(image.getAttribute(`data-${name}`) || image.getAttribute(name) || '')
+const declaredSize = (image: HTMLImageElement, side: string) =>
+  parsePixels(image.getAttribute(`data-${side}`) || image.getAttribute(side) || '')
 
-/** Pictures without a ground of their own are made for white paper, and nothing tells which have one. Icons do without. */
-const smallestChart = 100
+/**
+ * The minimum width of images that get a white background, in px. Transparent images are made for white paper, and the
+ * page can't detect which images are transparent. Narrower images are icons, which need no background.
+ */
+const minPaperWidth = 100
 
 export function prepareImages(body: HTMLElement): void {
   const images = [...body.querySelectorAll('img')]
   const bodyWidth = body.clientWidth
-  const roomFor = new Map(images.map((image) => [image, image.closest('.img_box')?.clientWidth ?? 0]))
+  const boxWidths = new Map(images.map((image) => [image, image.closest('.img_box')?.clientWidth ?? 0]))
   page.imgBoxList = images.map((image) => image.getAttribute('src')!)
   images.forEach((image, index) => {
     image.setAttribute('data-index', String(index))
     const box = image.closest<HTMLElement>('.img_box')
     if (!box) return
-    const [width, height] = [pixels(image, 'width'), pixels(image, 'height')]
-    const isSqueezed = roomFor.get(image)! < Math.min(width, bodyWidth)
+    const [width, height] = [declaredSize(image, 'width'), declaredSize(image, 'height')]
+    const isSqueezed = boxWidths.get(image)! < Math.min(width, bodyWidth)
     if (isSqueezed) {
-      // A table's cell takes its width from what lies in it, and from a picture that may shrink it takes next to none.
+      // A table cell is as wide as its content, and an image that may shrink gives it almost no width. So the box gets
+      // a minimum.
       box.classList.add('img_flow')
       box.style.minWidth = `${Math.min(width, bodyWidth / 3)}px`
     } else if (width && height) {
-      const half = width <= bodyWidth ? `${height / 2}px` : `${(height / width / 2) * 100}%`
-      box.style.padding = `${half} 0`
+      const verticalPadding = width <= bodyWidth ? `${height / 2}px` : `${(height / width / 2) * 100}%`
+      box.style.padding = `${verticalPadding} 0`
     } else {
       box.classList.add('img_flow')
     }
-    const arrived = () => {
+    const showImage = () => {
       box.classList.add('nobg')
-      if (image.clientWidth >= smallestChart) box.classList.add('paper')
+      if (image.clientWidth >= minPaperWidth) box.classList.add('paper')
     }
-    if (image.complete && image.naturalWidth > 0) arrived()
-    else image.addEventListener('load', arrived, { once: true })
+    if (image.complete && image.naturalWidth > 0) showImage()
+    else image.addEventListener('load', showImage, { once: true })
   })
 }
 
@@ -73,25 +80,28 @@ export function prepareVideos(body: HTMLElement): void {
     if (video.getAttribute('width') === '50%') video.setAttribute('width', '100%')
     for (const [name, value] of Object.entries(videoAttributes)) video.setAttribute(name, value)
   }
-  const waiting = new Set(videos.filter((video) => video.readyState < HTMLMediaElement.HAVE_FUTURE_DATA))
-  const finishWhenReady = () => {
-    if (waiting.size === 0) page.videoFinish = true
+  const pendingVideos = new Set(videos.filter((video) => video.readyState < HTMLMediaElement.HAVE_FUTURE_DATA))
+  const finishIfLoaded = () => {
+    if (pendingVideos.size === 0) page.videoFinish = true
   }
-  for (const video of waiting) {
+  for (const video of pendingVideos) {
     video.addEventListener(
       'loadeddata',
       () => {
-        waiting.delete(video)
-        finishWhenReady()
+        pendingVideos.delete(video)
+        finishIfLoaded()
       },
       { once: true },
     )
   }
-  finishWhenReady()
+  finishIfLoaded()
 }
 
-/** What the host needs to know of the videos before it trusts the page's height. */
+/**
+ * Tells the host whether the article has videos, and whether they have loaded. Until then, the page's height may still
+ * change.
+ */
 export function videoState() {
-  const hasVideo = !!frameBlock('news_details')?.querySelector('video')
+  const hasVideo = !!findBlock('news_details')?.querySelector('video')
   return { hasVideo, videoFinish: !hasVideo || page.videoFinish }
 }

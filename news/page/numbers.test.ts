@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addPlusMinus, decimalsIn, format450, nubString } from './numbers'
+import { addPlusMinus, format450, maxDecimals, nubString } from './numbers'
 
 test.each([
   [2.5, 0, '2.5'],
@@ -12,13 +12,13 @@ test.each([
   [0, 5, '0.00000'],
   ['', 2, ''],
   ['n/a', 2, ''],
-])('the price %s with %s decimals is "%s"', (value, precision, text) => {
+])('the price %s with %s decimals is shown as "%s"', (value, precision, text) => {
   expect(format450(value, precision)).toBe(text)
 })
 
-test('prices tell how many decimals they need', () => {
-  expect(decimalsIn([1.0851, '1.08734', null, '', 0.1 + 0.2])).toBe(5)
-  expect(decimalsIn([2391, null])).toBe(0)
+test('the number of decimals is that of the most precise price, without rounding errors', () => {
+  expect(maxDecimals([1.0851, '1.08734', null, '', 0.1 + 0.2])).toBe(5)
+  expect(maxDecimals([2391, null])).toBe(0)
 })
 
 test.each([
@@ -28,7 +28,7 @@ test.each([
   [0.0123, '0', '1.23'],
   [0.0123, '-4', '-1.23'],
   [0.0123, 0.3, '+1.23'],
-])('the rate %d with the change %s is "%s"', (rate, change, text) => {
+])('the rate %d with the change %s is shown as "%s"', (rate, change, text) => {
   expect(addPlusMinus(rate, change)).toBe(text)
 })
 
@@ -38,11 +38,11 @@ test.each([
   [10, '1.3N 1Tr 1Tr+', [1250, 999_500, 1_000_001]],
   [1, '9999 1.6万 10万 99万 100万+ 100万 100万+', [9999, 15_500, 99_999, 994_999, 995_000, 1_000_000, 1_000_001]],
   [2, '1.6萬', [15_500]],
-])('language %i shortens counts to %s', (langId, expected, counts) => {
+])('language %i shortens large counts to %s', (langId, expected, counts) => {
   expect(counts.map((count) => nubString(count, langId)).join(' ')).toBe(expected)
 })
 
-test('Arabic counts in thousands with the noun that the number asks for', () => {
+test('Arabic uses the form of "thousand" that the number needs', () => {
   const counts = [999, 1250, 3000, 10_949, 10_950, 11_000, 999_500, 1_000_000, 1_000_001]
   const texts = ['999', '1.3 ألف', '3 آلاف', '10.9 آلاف', '11 ألف', '11 ألف', '1 مليون', '1 مليون', '1 مليون+']
   expect(counts.map((count) => nubString(count, 8))).toEqual(texts)

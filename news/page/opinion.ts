@@ -1,5 +1,8 @@
-/** The rules of an analyst's opinion: when it closes, what it brought, and where its prices lie on the range bar. */
-import { numberIn, roundHalfAway } from './numbers'
+/**
+ * Calculates when the trade of an analyst's opinion closes, its profit or loss, and where its
+ * prices are on the range bar.
+ */
+import { parseNumber, roundHalfAwayFromZero } from './numbers'
 import type { AnalystOrder, AnalystOrderState } from './record'
 
 export const BUY = 1
@@ -9,61 +12,67 @@ export const CLOSED = 3
 export const EXPIRED = 4
 
 export type Outcome = 'flat' | 'profit' | 'loss'
-type Range = Pick<AnalystOrderState, 'tradeDirection' | 'entryPrice' | 'stopPrice' | 'profitPrice'>
+type PriceRange = Pick<AnalystOrderState, 'tradeDirection' | 'entryPrice' | 'stopPrice' | 'profitPrice'>
 
-/** How far `price` lies beyond `from` in the direction that earns: negative for a loss. */
-const gain = (order: Range, from: number, price: number) => (order.tradeDirection === BUY ? price - from : from - price)
+/** Returns the profit of a trade between two prices. A loss is negative. */
+const gain = (order: PriceRange, from: number, to: number) => (order.tradeDirection === BUY ? to - from : from - to)
 
-/** The target or the stop, once the price has reached it. The target comes first. */
-export function reachedEnd(order: Range, price: number): number | null {
+/** Returns the target or the stop if the price has reached it, otherwise null. */
+export function reachedEndPrice(order: PriceRange, price: number): number | null {
   if (gain(order, order.profitPrice, price) >= 0) return order.profitPrice
   if (gain(order, order.stopPrice, price) <= 0) return order.stopPrice
   return null
 }
 
-/** A closed opinion ends inside its range, wherever the market went. */
-export const clampEnd = (order: Range, price: number) => reachedEnd(order, price) ?? price
+/** Limits the price at which the trade of an opinion has closed to the range between its stop and its target. */
+export const clampEndPrice = (order: PriceRange, price: number) => reachedEndPrice(order, price) ?? price
 
-/** The result in units of the last decimal, without a sign; null while nobody knows the decimals. */
+/**
+ * Returns the result of an opinion at a price. `points` counts units of the last decimal, without a sign. It is null if
+ * the number of decimals is unknown.
+ */
 export function resultAt(
-  order: Range & Pick<AnalystOrderState, 'precision'>,
+  order: PriceRange & Pick<AnalystOrderState, 'precision'>,
   price: number,
 ): { outcome: Outcome; points: number | null } {
-  const earned = gain(order, order.entryPrice, price)
-  const points = order.precision === null ? null : roundHalfAway(earned * 10 ** order.precision)
-  const sign = Math.sign(points ?? earned)
+  const profit = gain(order, order.entryPrice, price)
+  const points = order.precision === null ? null : roundHalfAwayFromZero(profit * 10 ** order.precision)
+  const sign = Math.sign(points ?? profit)
   return { outcome: sign === 0 ? 'flat' : sign > 0 ? 'profit' : 'loss', points: points && Math.abs(points) }
 }
 
-/** The range bar runs from the lower end of the range, on the left, to the higher one. */
-const barEnds = ({ tradeDirection, stopPrice, profitPrice }: Range) =>
+/** Returns the prices at the start and at the end of the range bar. The lower price comes first. */
+const rangeBarEnds = ({ tradeDirection, stopPrice, profitPrice }: PriceRange) =>
   tradeDirection === BUY ? [stopPrice, profitPrice] : [profitPrice, stopPrice]
 
-/** Where a price lies on the range bar, in percent. */
-export function markerPosition(order: Range, price = order.entryPrice): number {
-  const [low, high] = barEnds(order) as [number, number]
+/** Returns the position of a price on the range bar, in percent. */
+export function rangeBarPosition(order: PriceRange, price = order.entryPrice): number {
+  const [low, high] = rangeBarEnds(order) as [number, number]
   return (100 * (price - low)) / (high - low)
 }
 
 type Stage = 'open' | 'closed' | 'neverEntered'
 
-/** The stretch of the bar between the entry and `price`: start and length in percent, and the class of its look. */
-export function segmentTo(order: Range, price: number, stage: Stage) {
-  const [entry, end] = [markerPosition(order), markerPosition(order, price)]
-  return { start: Math.min(entry, end), length: Math.abs(end - entry), look: segmentLook(order, price, stage) }
+/**
+ * Returns the coloured segment of the range bar between the entry price and `price`: its start and length in percent,
+ * and its CSS class.
+ */
+export function rangeBarSegment(order: PriceRange, price: number, stage: Stage) {
+  const [entry, end] = [rangeBarPosition(order), rangeBarPosition(order, price)]
+  return { start: Math.min(entry, end), length: Math.abs(end - entry), className: segmentClass(order, price, stage) }
 }
 
-function segmentLook(order: Range, price: number, stage: Stage): string {
+function segmentClass(order: PriceRange, price: number, stage: Stage): string {
   if (stage === 'closed' && price === order.profitPrice) return 'sucssce'
   if (stage === 'closed' && price === order.stopPrice) return 'error'
-  const earned = gain(order, order.entryPrice, price)
-  if (earned === 0) return 'flat'
-  const look = earned > 0 ? 'profit' : 'loss'
-  return stage === 'open' ? look : `${look}error`
+  const profit = gain(order, order.entryPrice, price)
+  if (profit === 0) return 'flat'
+  const outcome = profit > 0 ? 'profit' : 'loss'
+  return stage === 'open' ? outcome : `${outcome}error`
 }
 
-/** Without these an opinion has no range, and the page shows no card. */
-export const hasRange = (order: AnalystOrder) =>
+/** Whether the opinion has a symbol and a valid price range. Otherwise, the page shows no card. */
+export const isValidOpinion = (order: AnalystOrder) =>
   !!order.stockId &&
-  [order.entryPrice, order.stopPrice, order.profitPrice].every((price) => numberIn(price) !== null) &&
+  [order.entryPrice, order.stopPrice, order.profitPrice].every((price) => parseNumber(price) !== null) &&
   Number(order.profitPrice) !== Number(order.stopPrice)

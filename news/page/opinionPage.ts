@@ -1,4 +1,4 @@
-/** The analyst page: an article around one trade opinion. */
+/** Shows an article with an analyst's opinion on a trade. */
 import {
   clearBlocks,
   showBody,
@@ -8,18 +8,18 @@ import {
   showSummary,
   showTitle,
   showTopics,
-  textsIn,
+  textLookup,
 } from './blocks'
 import { doAnalystQua } from './card'
-import { mainElement, show } from './dom'
+import { mainElement, setVisible } from './dom'
 import { getpageHeight } from './height'
-import { applyLook, type Look, setPageLanguage } from './look'
-import { standAlone } from './parts'
-import { findPriceCells } from './quotes'
+import { applyLook, type LookOptions, setPageLanguage } from './look'
+import { attempt } from './parts'
+import { findPriceElements } from './quotes'
 import type { NewsColorScheme, NewsDetail } from './record'
 import { page } from './state'
 
-interface OpinionCall extends Look {
+interface OpinionOptions extends LookOptions {
   news: NewsDetail | null
   phoneType: number
   utc: number
@@ -29,7 +29,11 @@ interface OpinionCall extends Look {
   minHeight?: number
 }
 
-/** The host's start call. Its order of arguments is not that of an article. */
+/**
+ * Shows an opinion. The host calls this function at the end of the page file.
+ * `setHtmlText` explains the arguments, but has them in another order. `pointPip` is 1 for results in points, 2 for
+ * pips.
+ */
 export function analystHtmlText(
   width: number | undefined,
   news: NewsDetail | null,
@@ -48,22 +52,22 @@ export function analystHtmlText(
   render({ width, news, phoneType, langId, utc, fontLevel, pointPip, colors, dark, seg1, seg2, minHeight })
 }
 
-function render(call: OpinionCall): void {
-  const { news, langId } = call
+function render(options: OpinionOptions): void {
+  const { news, langId } = options
   page.langId = langId
-  page.UTC = call.utc
-  page.point_pip = call.pointPip
+  page.UTC = options.utc
+  page.point_pip = options.pointPip
   if (!news) {
-    show(mainElement(), false)
+    setVisible(mainElement(), false)
     return
   }
-  applyLook(call)
+  applyLook(options)
   setPageLanguage(langId)
-  page.phoneType = call.phoneType
+  page.phoneType = options.phoneType
   mainElement().classList.add('nosep')
 
-  const text = textsIn(langId)
-  const blocks = [
+  const text = textLookup(langId)
+  const steps = [
     () => showPublication(news, langId),
     () => showTopics(news.topicColumnList, text),
     () => showTitle(news.title),
@@ -71,10 +75,10 @@ function render(call: OpinionCall): void {
     () => showBody(news.content),
     () => doAnalystQua(news, langId),
     () => showRisk(text),
-    () => showButtons(news, langId, ['analyst-article', news.newsId, call.seg1, call.seg2]),
+    () => showButtons(news, langId, ['analyst-article', news.newsId, options.seg1, options.seg2]),
   ]
   clearBlocks()
-  for (const block of blocks) standAlone(block)
-  findPriceCells()
-  getpageHeight(call.minHeight, news.newsId)
+  for (const step of steps) attempt(step)
+  findPriceElements()
+  getpageHeight(options.minHeight, news.newsId)
 }

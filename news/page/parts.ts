@@ -1,9 +1,11 @@
 /**
- * The parts of a page stand for themselves: what a broken record cannot fill is left out, and the rest is shown. Both
- * renderers build their blocks through this, and the blocks their entries.
+ * Builds the parts of a page independently of each other: if a broken record makes one part fail, only this part is
+ * missing.
+ * Used for the blocks of both pages, and for the entries of a block.
  */
 
-export function standAlone<Part>(build: () => Part): Part | undefined {
+/** Returns the result of `build`. If `build` fails, logs the error and returns undefined. */
+export function attempt<Part>(build: () => Part): Part | undefined {
   try {
     return build()
   } catch (failure) {
@@ -12,11 +14,11 @@ export function standAlone<Part>(build: () => Part): Part | undefined {
   }
 }
 
-/** One part for each entry that can be shown. */
-export function partsFrom<Entry, Part>(
+/** Builds a part for each entry, and leaves out the entries that fail. */
+export function buildParts<Entry, Part>(
   entries: readonly Entry[] | null | undefined,
   build: (entry: Entry) => Part | undefined,
 ): Part[] {
   if (!Array.isArray(entries)) return []
-  return entries.map((entry) => standAlone(() => build(entry))).filter((part) => part !== undefined)
+  return entries.map((entry) => attempt(() => build(entry))).filter((part) => part !== undefined)
 }

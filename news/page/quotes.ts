@@ -1,11 +1,12 @@
 /**
- * Live prices. The host pushes a line for each tick of every symbol it follows, so a line of another symbol costs one
- * look into a set, and the cells of a shown symbol are found once for each render.
+ * Shows live prices.
+ * The host sends the ticks of all symbols that it follows, so this has to be fast: ticks of other symbols are ignored
+ * at once, and the elements that show prices are looked up only once per render.
  */
-import { textsIn } from './blocks'
+import { textLookup } from './blocks'
 import { analyst } from './card'
-import { frameBlock } from './dom'
-import { knownPrice, numberIn, priceText, rateText } from './numbers'
+import { findBlock } from './dom'
+import { parseNumber, parsePrice, priceText, rateText } from './numbers'
 import { BUY, IN_TRADE } from './opinion'
 import { page } from './state'
 
@@ -16,61 +17,61 @@ interface Quote {
   close?: string
   change?: string
   changeRate?: string
-  /** 5 before the market opens, 6 after it has closed, anything else a regular tick. */
+  /** 5 before the market opens, 6 after it has closed, any other value during trading hours. */
   tickType: number
 }
 
 const PRE_MARKET = 5
 const AFTER_MARKET = 6
 
-interface CardCells {
+interface CardElements {
   card: Element
   close: Element
   change: Element
   rate: Element
 }
 
-interface BoxCells {
+interface BoxElements {
   precision: string
-  /** The last price when the page was rendered: the colour of the price says where it has gone since. */
+  /** The last price when the page was rendered. The colour of the current price shows the change since then. */
   closeAtRender: number | null
   close: Element
   rate: Element
   extended?: { close: Element; rate: Element; label: Element }
 }
 
-/** By lower-case symbol id. */
-let cells = new Map<string, { cards: CardCells[]; boxes: BoxCells[] }>()
+/** Maps symbol ids in lower case to the elements that show the symbol's prices. */
+let elementsBySymbol = new Map<string, { cards: CardElements[]; boxes: BoxElements[] }>()
 
-/** Finds the cells that quotes will write. Every render ends with it. */
-export function findPriceCells(): void {
-  cells = new Map()
-  const of = (id: string | null) => {
+/** Finds the elements that quotes update. Call at the end of each render. */
+export function findPriceElements(): void {
+  elementsBySymbol = new Map()
+  const elementsOf = (id: string | null) => {
     const key = (id ?? '').toLowerCase()
-    const found = cells.get(key) ?? { cards: [], boxes: [] }
-    cells.set(key, found)
-    return found
+    const elements = elementsBySymbol.get(key) ?? { cards: [], boxes: [] }
+    elementsBySymbol.set(key, elements)
+    return elements
   }
-  for (const card of frameBlock('news_qua_box_app')?.querySelectorAll('.news_qua_box') ?? []) {
-    const cell = (name: string) => card.querySelector(`.news_qua_top .${name}`)!
-    of(card.getAttribute('data-stockId')).cards.push({
+  for (const card of findBlock('news_qua_box_app')?.querySelectorAll('.news_qua_box') ?? []) {
+    const find = (name: string) => card.querySelector(`.news_qua_top .${name}`)!
+    elementsOf(card.getAttribute('data-stockId')).cards.push({
       card,
-      close: cell('close'),
-      change: cell('chang_data'),
-      rate: cell('chang_rate'),
+      close: find('close'),
+      change: find('chang_data'),
+      rate: find('chang_rate'),
     })
   }
-  for (const box of frameBlock('stock_box_app')?.querySelectorAll('.stock_box') ?? []) {
-    const cell = (name: string) => box.querySelector(name)!
-    of(box.getAttribute('data-id')).boxes.push({
+  for (const box of findBlock('stock_box_app')?.querySelectorAll('.stock_box') ?? []) {
+    const find = (name: string) => box.querySelector(name)!
+    elementsOf(box.getAttribute('data-id')).boxes.push({
       precision: box.getAttribute('data-precision')!,
-      closeAtRender: numberIn(box.getAttribute('data-close')),
-      close: cell('.symbol_now .close'),
-      rate: cell('.symbol_now .rate'),
-      extended: cell('.symbol_other') && {
-        close: cell('.symbol_other .close'),
-        rate: cell('.symbol_other .rate'),
-        label: cell('.symbol_other .rate_text'),
+      closeAtRender: parseNumber(box.getAttribute('data-close')),
+      close: find('.symbol_now .close'),
+      rate: find('.symbol_now .rate'),
+      extended: find('.symbol_other') && {
+        close: find('.symbol_other .close'),
+        rate: find('.symbol_other .rate'),
+        label: find('.symbol_other .rate_text'),
       },
     })
   }
@@ -79,24 +80,27 @@ export function findPriceCells(): void {
 type Trend = 'rise' | 'fall' | 'none'
 const trendOf = (value: number | null): Trend => (!value ? 'none' : value > 0 ? 'rise' : 'fall')
 
-const cardColors = { rise: 'green', fall: 'red' }
-const boxColors = { rise: 'risecolor', fall: 'fallcolor' }
+const cardTrendClasses = { rise: 'green', fall: 'red' }
+const boxTrendClasses = { rise: 'risecolor', fall: 'fallcolor' }
 
-function colorCell(cell: Element, trend: Trend, colors: typeof cardColors): void {
-  cell.classList.toggle(colors.rise, trend === 'rise')
-  cell.classList.toggle(colors.fall, trend === 'fall')
+function setTrendClass(element: Element, trend: Trend, classes: typeof cardTrendClasses): void {
+  element.classList.toggle(classes.rise, trend === 'rise')
+  element.classList.toggle(classes.fall, trend === 'fall')
 }
 
-const shownTrend = ({ classList }: Element, colors: typeof cardColors): Trend =>
-  classList.contains(colors.rise) ? 'rise' : classList.contains(colors.fall) ? 'fall' : 'none'
+const currentTrend = ({ classList }: Element, classes: typeof cardTrendClasses): Trend =>
+  classList.contains(classes.rise) ? 'rise' : classList.contains(classes.fall) ? 'fall' : 'none'
 
-/** One line of the app's ticks: 21 fields, of which the pages need eight. */
+/**
+ * Updates the prices of a symbol. `line` is a tick from the host: 21 fields, separated by commas. The page
+ * needs only the first 17.
+ */
 export function initMessageData(line: string): void {
   const fields = line.split(',', 17)
   const stockId = fields[0]!
   if (!page.stockIdAll.includes(stockId)) return
-  const shown = cells.get(stockId.toLowerCase())
-  if (!shown) return
+  const elements = elementsBySymbol.get(stockId.toLowerCase())
+  if (!elements) return
   const quote: Quote = {
     stockId,
     askPrice: fields[2],
@@ -107,62 +111,66 @@ export function initMessageData(line: string): void {
     tickType: Number(fields[16]),
   }
   if (quote.tickType === PRE_MARKET || quote.tickType === AFTER_MARKET) {
-    for (const box of shown.boxes) updateExtendedHours(box, quote)
+    for (const box of elements.boxes) updateExtendedHours(box, quote)
     return
   }
-  if (shown.cards.length > 0) {
+  if (elements.cards.length > 0) {
     evaluateOpinions(quote)
-    const before = shown.cards.map(({ card, close }) => ({
-      price: numberIn(card.getAttribute('data-close')),
-      trend: shownTrend(close, cardColors),
+    const previous = elements.cards.map(({ card, close }) => ({
+      price: parseNumber(card.getAttribute('data-close')),
+      trend: currentTrend(close, cardTrendClasses),
     }))
     setTimeout(() => {
-      for (const [i, card] of shown.cards.entries()) updateCard(card, quote, before[i]!)
+      for (const [i, card] of elements.cards.entries()) updateCard(card, quote, previous[i]!)
     })
   }
-  for (const box of shown.boxes) updateBox(box, quote)
+  for (const box of elements.boxes) updateBox(box, quote)
 }
 
-/** Where a price went from another; `same` when it has not moved or one of the two is missing. */
-function move(from: number | null, to: number | null, same: Trend): Trend {
-  return from === null || to === null || from === to ? same : trendOf(to - from)
+/** Returns the trend from one price to another, or `fallback` if the prices are equal or one is missing. */
+function trendBetween(from: number | null, to: number | null, fallback: Trend): Trend {
+  return from === null || to === null || from === to ? fallback : trendOf(to - from)
 }
 
 function evaluateOpinions(quote: Quote): void {
   for (const newsId of Object.keys(page.allNewsObj)) {
     const order = page.allNewsObj[newsId]
     if (order?.tradeStatus !== IN_TRADE || order.stockId !== quote.stockId) continue
-    const price = knownPrice(order.tradeDirection === BUY ? quote.askPrice : quote.bidPrice)
+    const price = parsePrice(order.tradeDirection === BUY ? quote.askPrice : quote.bidPrice)
     if (price === null || price === order.close) continue
     order.close = price
     analyst(newsId)
   }
 }
 
-function updateCard(cells: CardCells, quote: Quote, before: { price: number | null; trend: Trend }): void {
-  const { card, close, change, rate } = cells
+function updateCard(elements: CardElements, quote: Quote, previous: { price: number | null; trend: Trend }): void {
+  const { card, close, change, rate } = elements
   const precision = card.getAttribute('data-precision')
-  const price = numberIn(quote.close)
+  const price = parseNumber(quote.close)
   if (price !== null) card.setAttribute('data-close', String(price))
   close.textContent = priceText(quote.close, precision)
-  colorCell(close, move(before.price, price, before.trend), cardColors)
+  setTrendClass(close, trendBetween(previous.price, price, previous.trend), cardTrendClasses)
 
-  const dayChange = numberIn(quote.change)
+  const dayChange = parseNumber(quote.change)
   rate.textContent = rateText(quote.changeRate, quote.change)
   change.textContent = (Number(dayChange) > 0 ? '+' : '') + priceText(quote.change, precision)
-  for (const cell of [rate, change]) colorCell(cell, trendOf(dayChange), cardColors)
+  for (const element of [rate, change]) setTrendClass(element, trendOf(dayChange), cardTrendClasses)
 }
 
-function updateBox({ close, rate, precision, closeAtRender }: BoxCells, quote: Quote): void {
-  colorCell(close, move(closeAtRender, numberIn(quote.close), shownTrend(close, boxColors)), boxColors)
+function updateBox({ close, rate, precision, closeAtRender }: BoxElements, quote: Quote): void {
+  setTrendClass(
+    close,
+    trendBetween(closeAtRender, parseNumber(quote.close), currentTrend(close, boxTrendClasses)),
+    boxTrendClasses,
+  )
   close.textContent = priceText(quote.close, precision)
-  colorCell(rate, trendOf(numberIn(quote.change)), boxColors)
+  setTrendClass(rate, trendOf(parseNumber(quote.change)), boxTrendClasses)
   rate.textContent = rateText(quote.changeRate, quote.change)
 }
 
-function updateExtendedHours({ extended, precision }: BoxCells, quote: Quote): void {
+function updateExtendedHours({ extended, precision }: BoxElements, quote: Quote): void {
   if (!extended) return
-  const text = textsIn()
+  const text = textLookup()
   extended.close.textContent = priceText(quote.close, precision)
   extended.rate.textContent = rateText(quote.changeRate, quote.change)
   extended.label.textContent = text(
@@ -170,18 +178,21 @@ function updateExtendedHours({ extended, precision }: BoxCells, quote: Quote): v
   )
 }
 
-/** "MARKET_4,id": a market starts its day anew, with no change yet. No other status is of interest. */
+/**
+ * Handles the message "MARKET_4,id": the market of a symbol begins a new day, so the price has no change yet. Ignores
+ * other messages.
+ */
 export function quaOpenClose(message: string): void {
   const [status, stockId = ''] = message.split(',')
   if (status !== 'MARKET_4') return
-  const shown = cells.get(stockId.toLowerCase())
-  for (const { card, close, change, rate } of shown?.cards ?? []) {
+  const elements = elementsBySymbol.get(stockId.toLowerCase())
+  for (const { card, close, change, rate } of elements?.cards ?? []) {
     change.textContent = priceText(0, card.getAttribute('data-precision'))
     rate.textContent = '0.00%'
-    for (const cell of [close, change, rate]) colorCell(cell, 'none', cardColors)
+    for (const element of [close, change, rate]) setTrendClass(element, 'none', cardTrendClasses)
   }
-  for (const { close, rate } of shown?.boxes ?? []) {
+  for (const { close, rate } of elements?.boxes ?? []) {
     rate.textContent = '0.00%'
-    for (const cell of [close, rate]) colorCell(cell, 'none', boxColors)
+    for (const element of [close, rate]) setTrendClass(element, 'none', boxTrendClasses)
   }
 }

@@ -1,4 +1,4 @@
-/** What the host passes to a news page: the article, its people and symbols, and the opinion inside it. */
+/** The records that the host passes to a news page: the article, its authors and symbols, and an analyst's opinion. */
 
 export interface Picture {
   url?: string
@@ -25,9 +25,9 @@ export interface StockModel {
   precision?: number
   close?: number | string | null
   change?: number | string | null
-  /** A fraction: 0.0123 is 1.23 %. */
+  /** A fraction: 0.0123 means 1.23 %. */
   changeRate?: number | string | null
-  /** 1 before the market opens, any other value but 0 after it has closed. */
+  /** 1 before the market opens, 0 or missing while it is open, any other value after it has closed. */
   marketStatusMore?: number | string | null
   preMarketPrice?: number | string | null
   preMarketChangeRate?: number | string | null
@@ -44,6 +44,7 @@ export interface NewsDetail {
   brief?: string
   summary?: string
   content?: string
+  /** In ms since 1970. */
   pubTime?: number | string
   showNewsType?: number
   source?: string
@@ -56,7 +57,9 @@ export interface NewsDetail {
   serverTime?: number
 }
 
-/** `up` and `down` are the colours of rises and falls; `type` names the page class that holds them. */
+/**
+ * `up` and `down` are the colours for rising and falling prices. `type` is 2 if `up` is green, otherwise `up` is red.
+ */
 export interface NewsColorScheme {
   type: number
   up: string
@@ -64,7 +67,10 @@ export interface NewsColorScheme {
   mainColor: string
 }
 
-/** `tradeDirection`: 1 buy, 2 sell. `tradeStatus`: 1 pending, 2 in trade, 3 closed, 4 expired. */
+/**
+ * An analyst's opinion: to buy or sell a symbol, with an entry price, a stop and a target. `tradeDirection`: 1 buy, 2
+ * sell. `tradeStatus`: 1 pending, 2 in trade, 3 closed, 4 expired.
+ */
 export interface AnalystOrder {
   tradeDirection: number
   entryPrice: number
@@ -77,7 +83,7 @@ export interface AnalystOrder {
   endPrice?: number | null
   askPrice?: number | string | null
   bidPrice?: number | string | null
-  /** The last price; evaluation goes by ask and bid. */
+  /** The last price. Only for display: the profit or loss of the opinion depends on `askPrice` or `bidPrice`. */
   close?: number | string | null
   change?: number | string | null
   changeRate?: number | string | null
@@ -89,31 +95,34 @@ export interface AnalystOrder {
   point?: number | null
 }
 
-/** An opinion on the page, as quotes evaluate it. */
+/** The state of an analyst's opinion on the page: the values that decide its status and its profit or loss. */
 export interface AnalystOrderState {
-  /** Empty while the order was never entered. */
+  /** Empty if the trade was never entered. */
   entryTime: string
   entryPrice: number
   profitPrice: number
   stopPrice: number
-  /** Null while nobody knows the decimals. */
+  /** The number of decimals of the symbol's prices, or null if unknown. */
   precision: number | null
   tradeDirection: number
   tradeStatus: number
-  /** Where a closed opinion ended, inside the range from stop to target; null while nobody knows. */
+  /** The price at which the trade has closed, limited to the range between stop and target. Null if unknown. */
   endPrice: number | null
-  /** The evaluation price, not the last one: the ask for a buy, the bid for a sell; null while nobody knows. */
+  /**
+   * The price that decides the profit or loss: `askPrice` for a buy, `bidPrice` for a sell. Not the last price, despite
+   * its name. Null if unknown.
+   */
   close: number | null
   stockId: string
 }
 
-/** The price history for the opinion card's chart. */
+/** The price history for the chart on the opinion card. */
 export interface MiniKlineData {
   precision?: number | null
   /** Bar times in seconds. */
   t: number[]
-  /** The closes. A missing one may be null or empty. */
+  /** Closing prices. A missing price is null or an empty text. */
   c: (number | string | null)[]
-  /** The highs say how many points there are. */
+  /** Highest prices. Only the length of this list is used: it is the number of bars. */
   h: (number | string)[]
 }

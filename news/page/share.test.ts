@@ -4,8 +4,8 @@ import { encodeText } from './share'
 test.each([
   ['a & b', 'a%20%26%20b'],
   ['Gold 金 (1)!', 'Gold%20%E9%87%91%20(1)!'],
-  // A brief that the host cut in the middle of an emoji.
+  // The host has cut this text in the middle of an emoji.
   ['up 📈'.slice(0, 4), 'up%20%EF%BF%BD'],
-])('the text "%s" travels percent-encoded, then in Base64', (text, encoded) => {
+])('a shared text such as "%s" is percent-encoded, then converted to Base64', (text, encoded) => {
   expect(atob(encodeText(text))).toBe(encoded)
 })

@@ -1,8 +1,11 @@
-/** Sharing: an article goes as its link, an opinion with a picture of its card. */
-import { frameBlock } from './dom'
+/** Shares an article as a link, and an opinion as a link with a picture of its card. */
+import { findBlock } from './dom'
 import { doNativeMethod } from './host'
 
-/** Base64 of the percent-encoded text. Half a character pair, left by a text cut short, could not be encoded. */
+/**
+ * Percent-encodes a text, then converts it to Base64. If the text was cut inside an emoji, half of the emoji is left,
+ * which can't be encoded and is replaced.
+ */
 export const encodeText = (text: string) =>
   btoa(
     encodeURIComponent(text.replace(/[\ud800-\udbff][\udc00-\udfff]|[\ud800-\udfff]/g, (c) => (c[1] ? c : '\ufffd'))),
@@ -19,7 +22,7 @@ export async function share(button: HTMLElement): Promise<void> {
     pic,
     type: document.querySelector('.analyst_detail_news') ? 2 : 1,
   } as const
-  const card = frameBlock('news_qua_box_app')?.querySelector<HTMLElement>('.news_qua_box')
+  const card = findBlock('news_qua_box_app')?.querySelector<HTMLElement>('.news_qua_box')
   if (!card) {
     doNativeMethod('shearDetail', request)
     return
@@ -36,5 +39,5 @@ export async function share(button: HTMLElement): Promise<void> {
   doNativeMethod('shearAnalyst', { ...request, shearUrl })
 }
 
-/** As a tap on the share button, for a host that has a button of its own. */
-export const clickShear = () => frameBlock('btn_box')?.querySelector<HTMLElement>('.shear_btapp')?.click()
+/** Acts like a tap on the share button, for hosts with a share button of their own. */
+export const clickShear = () => findBlock('btn_box')?.querySelector<HTMLElement>('.shear_btapp')?.click()

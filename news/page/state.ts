@@ -1,43 +1,49 @@
 /**
- * The page's one set of values. Each render and the host's calls write it; everything on the page reads it here, and
- * the host and the console read it under the same names on `window`.
+ * The values that the whole page shares. Each render and the host's calls change them.
+ * The host and the console can read them on `window`, under the same names.
  */
 import type { AnalystOrderState, MiniKlineData } from './record'
 
 export const PHONE_TYPE = { IOS: 1, ANDROID: 2 } as const
 
 interface PriceChart {
-  readonly place: HTMLElement
+  readonly container: HTMLElement
   show(data: MiniKlineData): void
   resize(): void
 }
 
 export const page = {
-  /** News language id of the last render, 0 to 16. */
+  /** The language id of the last render, from 0 to 16 (see `languages.ts`). */
   langId: undefined as number | undefined,
-  /** Display zone of the last render, in hours west of UTC. */
+  /** The time zone in which the page shows times, in hours west of UTC. */
   UTC: undefined as number | undefined,
-  /** The device's zone when the page loaded, in hours west of UTC. */
+  /** The device's time zone when the page loaded, in hours west of UTC. */
   nowUTC: new Date().getTimezoneOffset() / 60,
-  /** Whose bridge the messages take; without one they go nowhere. */
+  /** One of `PHONE_TYPE`, which decides how messages are sent to the host. With any other value, none are sent. */
   phoneType: undefined as number | undefined,
-  /** 1 shows an opinion's result in points, anything else in pips. */
+  /** 1 to show the profit or loss of an analyst's opinion in points, any other value for pips. */
   point_pip: 2,
-  /** Symbols that the page has shown since it loaded; quotes of any other are dropped. */
+  /** Ids of all symbols that the page has shown since it loaded. Quotes of other symbols are ignored. */
   stockIdAll: [] as string[],
-  /** Opinions that a quote can still change, by news id. */
+  /**
+   * Maps article ids to the analysts' opinions on the page. A closed or expired opinion is removed, because quotes
+   * can't change it any more.
+   */
   allNewsObj: {} as Record<string, AnalystOrderState | undefined>,
-  /** Sources of the article's images, in page order. */
+  /** URLs of the images in the article, in page order. */
   imgBoxList: [] as string[],
-  /** Every video of the article has data. */
+  /** Whether all videos of the article have loaded at least their first frame. */
   videoFinish: false,
-  /** The price chart of the opinion card. */
+  /** The price chart on the opinion card. */
   chartData: undefined as PriceChart | undefined,
-  /** False for half a second after a tap on a collect button. */
+  /**
+   * Whether the page accepts taps on buttons that add an article to the user's collection. False for half a second
+   * after such a tap, or until the host responds.
+   */
   collectFlag: true,
 }
 
-/** From now on quotes of this symbol count. */
-export function followQuotes(stockId: string): void {
+/** Lets the page react to quotes of a symbol. */
+export function acceptQuotes(stockId: string): void {
   if (!page.stockIdAll.includes(stockId)) page.stockIdAll.push(stockId)
 }

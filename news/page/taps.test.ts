@@ -2,20 +2,20 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import pageFile from '../newsdetail.html?raw'
 import { setHtmlText } from './articlePage'
 import { collectInfor, listenForTaps } from './taps'
-import { $, colors, messages, openFrame } from './testing/openPage'
+import { $, colors, messages, openPage } from './testing/openPage'
 
 const collectButton = '<div class="btn_collect" data-id="4"><i class="iconfont icon-h5-collection-def"></i></div>'
 
-function open(phoneType: number, content = collectButton): void {
-  openFrame(pageFile)
+function openArticle(phoneType: number, content = collectButton): void {
+  openPage(pageFile)
   listenForTaps()
   setHtmlText(375, { newsId: 1, content, summary: content }, phoneType, 0, 0, 1, '', 2, 0, colors)
 }
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('a collect button takes a tap each half second, or as soon as the host has answered', () => {
-  open(2)
+test('the button that adds an article to the collection accepts another tap after half a second, or as soon as the host has responded', () => {
+  openArticle(2)
   messages.length = 0
   const tapAfter = (milliseconds: number) => {
     vi.advanceTimersByTime(milliseconds)
@@ -33,7 +33,7 @@ test('a collect button takes a tap each half second, or as soon as the host has 
   expect($('.btn_collect i').className).toBe('iconfont icon-h5-collection-def')
 })
 
-test('an article cannot speak for the page: only its pictures and collect buttons are heard', () => {
+test('elements of an article can’t act as buttons of the page', () => {
   const classes = [
     'author_bts',
     'go_topic',
@@ -44,7 +44,7 @@ test('an article cannot speak for the page: only its pictures and collect button
     'btn_comment',
   ]
   const buttons = classes.map((name) => `<b class="${name}" data-id="1" data-href="https://evil.invalid">x</b>`)
-  open(2, `<div class="bt_boxs">${buttons.join('')}</div><div class="news_details"><img src="a.png"></div>`)
+  openArticle(2, `<div class="bt_boxs">${buttons.join('')}</div><div class="news_details"><img src="a.png"></div>`)
   messages.length = 0
   for (const button of document.querySelectorAll<HTMLElement>('.news_details b, .abstract b')) button.click()
   $('.abstract img[src="a.png"]').click()
@@ -53,8 +53,8 @@ test('an article cannot speak for the page: only its pictures and collect button
   expect(messages).toEqual([{ type: 'PreviewImg', payload: { imgList: ['a.png'], index: 0 } }])
 })
 
-test('a phone of no known type hears nothing', () => {
-  open(3)
+test('a phone of an unknown type receives no messages', () => {
+  openArticle(3)
   $('.btn_font_size').click()
   expect(messages).toEqual([])
 })

@@ -1,69 +1,81 @@
-/** What a tap on the page tells the host. The handlers are delegated: they serve whatever a later render builds. */
-import { frameBlock, mainElement, onTap } from './dom'
+/**
+ * Sends the user's taps to the host. The listeners are on the outermost elements, so they also work for elements of
+ * later renders.
+ */
+import { findBlock, mainElement, onTap } from './dom'
 import { doNativeMethod } from './host'
 import { share } from './share'
 import { page } from './state'
 
-const COLLECT_PAUSE = 500
+const COLLECT_PAUSE_MS = 500
 let collectTimer: ReturnType<typeof setTimeout> | undefined
 
-const isIn = (block: string, element: Element) => !!frameBlock(block)?.contains(element)
+const isInBlock = (block: string, element: Element) => !!findBlock(block)?.contains(element)
 
-/** An article may give its elements any class; only the page's own speak for the page. */
-const isOwn = (element: Element) => !isIn('news_details', element) && !isIn('abstract', element)
+/**
+ * Whether an element belongs to the page itself. Elements of an article may have the same classes as the page's
+ * buttons.
+ */
+const isPageElement = (element: Element) => !isInBlock('news_details', element) && !isInBlock('abstract', element)
 
 export function listenForTaps(): void {
   const main = mainElement()
   onTap(main, '.news_details img', (image) => {
-    if (page.imgBoxList.length === 0 || !isIn('news_details', image)) return
+    if (page.imgBoxList.length === 0 || !isInBlock('news_details', image)) return
     doNativeMethod('PreviewImg', { imgList: page.imgBoxList, index: Number(image.dataset.index) })
   })
-  const onOwn = (root: Element, selector: string, action: (element: HTMLElement, event: Event) => void) =>
+  const onPageTap = (root: Element, selector: string, action: (element: HTMLElement, event: Event) => void) =>
     onTap(root, selector, (element, event) => {
-      if (isOwn(element)) action(element, event)
+      if (isPageElement(element)) action(element, event)
     })
-  onOwn(main, '.author_bts', ({ dataset }) =>
+  onPageTap(main, '.author_bts', ({ dataset }) =>
     doNativeMethod('WriterDetail', { id: dataset.id ?? '', type: Number(dataset.type) }),
   )
-  onOwn(main, '.go_topic', ({ dataset }) => doNativeMethod('TopicDetail', { id: dataset.id ?? '' }))
+  onPageTap(main, '.go_topic', ({ dataset }) => doNativeMethod('TopicDetail', { id: dataset.id ?? '' }))
 
   onTap(document.body, '.btn_collect', (button, event) => {
     event.preventDefault()
-    collect(button)
+    toggleCollected(button)
   })
-  const onButton = (selector: string, action: (button: HTMLElement) => void) =>
-    onOwn(document.body, selector, (button, event) => {
+  const onButtonTap = (selector: string, action: (button: HTMLElement) => void) =>
+    onPageTap(document.body, selector, (button, event) => {
       event.preventDefault()
       action(button)
     })
-  onButton('.btn_font_size', () => doNativeMethod('fontSizeNews', null))
-  onButton('.calendar_href', () => doNativeMethod('calendarTop', null))
-  onButton('.bt_boxs .shear_btapp', share)
-  onButton('.app_stock', (element) =>
+  onButtonTap('.btn_font_size', () => doNativeMethod('fontSizeNews', null))
+  onButtonTap('.calendar_href', () => doNativeMethod('calendarTop', null))
+  onButtonTap('.bt_boxs .shear_btapp', share)
+  onButtonTap('.app_stock', (element) =>
     doNativeMethod('stockDetail', {
       id: element.dataset.id ?? '',
       mainType: element.getAttribute('data-mainType') ?? '',
       symbol: element.dataset.symbol ?? '',
     }),
   )
-  onButton('.bt_boxs .btn_comment', ({ dataset }) => doNativeMethod('commentDetail', { id: dataset.id ?? '' }))
+  onButtonTap('.bt_boxs .btn_comment', ({ dataset }) => doNativeMethod('commentDetail', { id: dataset.id ?? '' }))
 }
 
-/** The button keeps its look until the host answers through `collectInfor`. */
-function collect(button: HTMLElement): void {
+/**
+ * Asks the host to add an article to the user's collection, or to remove it. The button changes when the
+ * host calls `collectInfor`.
+ */
+function toggleCollected(button: HTMLElement): void {
   if (!page.collectFlag) return
   page.collectFlag = false
   clearTimeout(collectTimer)
   collectTimer = setTimeout(() => {
     page.collectFlag = true
-  }, COLLECT_PAUSE)
+  }, COLLECT_PAUSE_MS)
   doNativeMethod('collectionNews', {
     id: button.dataset.id ?? '',
     type: button.classList.contains('collected') ? 2 : 1,
   })
 }
 
-/** The host's answer: `type` 1 collected, 2 no longer. */
+/**
+ * Updates the buttons that add an article to the user's collection. The host calls this function after a change: `type`
+ * is 1 if the article was added, 2 if it was removed.
+ */
 export function collectInfor({ id, type }: { id: string | number; type: number }): void {
   page.collectFlag = true
   if (type !== 1 && type !== 2) return

@@ -1,10 +1,10 @@
 /**
- * The labels of the news pages in sixteen languages. Texts are shown as they stand, blanks at the end included; in the
- * notice of rights "%s%" becomes the year, in the calendar tip "{0}" the link.
+ * The labels of the news pages in sixteen languages. Spaces at the end of a text are shown, too.
+ * The year replaces "%s%" in the copyright notice, and a link replaces "{0}" in the calendar tip.
  */
 import { maker, makerInArabic } from '../maker'
 
-/** Marks a text that a language does not have. */
+/** Stands for a text that doesn't exist in a language. */
 export const NULL_CELL = 'NULL_CELL'
 
 const tradingWords = {

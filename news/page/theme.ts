@@ -1,4 +1,4 @@
-/** Dark and light: the style variables of the page and the colours that the price chart takes over when it is drawn. */
+/** The dark and the light theme: style variables for the page, and colours for the price chart. */
 
 export const dark_type = {
   '--BgColor': '#111214',
@@ -72,14 +72,14 @@ export const white_js_type: typeof dark_js_type = {
   seticon_gray: '#d7d7d9',
 }
 
-/** The colours in force, which are also values of the page under their own names. */
+/** The colours of the current theme. Each of them is also a global variable of the same name. */
 export let themeColors = white_js_type
 
 export function setStyleVariables(variables: Record<string, string>): void {
   for (const name of Object.keys(variables)) document.documentElement.style.setProperty(name, variables[name]!)
 }
 
-/** 1 is dark, anything else light. A price chart that is already drawn keeps its colours. */
+/** Switches to the dark theme if `dark` is 1, otherwise to the light one. An existing price chart keeps its colours. */
 export function anhei(dark?: number): void {
   const isDark = Number(dark) === 1
   setStyleVariables(isDark ? dark_type : white_type)

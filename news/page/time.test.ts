@@ -11,7 +11,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 const march = Date.UTC(2025, 2, 5, 9, 30)
-const marchBefore = Date.UTC(2024, 2, 5, 9, 30)
+const marchLastYear = Date.UTC(2024, 2, 5, 9, 30)
 
 test.each([
   [0, 'Mar 05 09:30', 'Mar 05, 2024 09:30'],
@@ -19,20 +19,20 @@ test.each([
   [13, '5 Mar 09:30', '5 Mar 2024 09:30'],
   [10, '09:30, 05/03', '09:30, 05/03/2024'],
   [8, '03-05 09:30', '2024-03-05 09:30'],
-])('language %i writes times as %s and %s', (langId, sameYear, otherYear) => {
+])('language %i shows a time as "%s", or in another year as "%s"', (langId, sameYear, otherYear) => {
   expect(timeAgo(march, langId)).toBe(sameYear)
-  expect(timeAgo(String(marchBefore), langId)).toBe(otherYear)
-  expect(formatDates(marchBefore, 16, langId)).toBe(sameYear)
+  expect(timeAgo(String(marchLastYear), langId)).toBe(otherYear)
+  expect(formatDates(marchLastYear, 16, langId)).toBe(sameYear)
 })
 
-test('the year turns in the reader’s zone', () => {
+test('the user’s time zone decides which year is the current one', () => {
   vi.setSystemTime(Date.UTC(2025, 11, 31, 20))
   page.UTC = -9
   expect(timeAgo(Date.UTC(2025, 11, 31, 15, 5), 0)).toBe('Jan 01 00:05')
   expect(timeAgo(Date.UTC(2025, 11, 31, 14, 55), 0)).toBe('Dec 31, 2025 23:55')
 })
 
-test('every label has a text in all seventeen languages, with its places', () => {
+test('every label has a text with its placeholders in all seventeen languages', () => {
   for (const [key, texts] of Object.entries(langeuageText)) {
     expect(texts, key).toHaveLength(17)
     expect(texts.every(Boolean), key).toBe(true)

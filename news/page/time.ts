@@ -1,36 +1,40 @@
-/** Publication and end times, as wall clock of the zone that the host names. */
+/** Formats dates and times in the time zone that the host has chosen (`page.UTC`). */
 import { languageOf } from './languages'
 import { page } from './state'
 
 const HOUR = 3_600_000
 
-const monthTable = (names: string) => {
+const monthNameLookup = (names: string) => {
   const months = names.split(' ')
   return (month: number) => months[month - 1] ?? ''
 }
-export const enMonth = monthTable('Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec')
-export const msMonth = monthTable('Jan Feb Mar Apr Mei Jun Jul Ogos Sep Okt Nov Dis')
-export const idMonth = monthTable('Jan Feb Mar Apr Mei Jun Jul Agus Sept Okt Nov Des')
-export const arMonth = monthTable('يناير فبراير مارس أبريل مايو يونيو يوليو أغسطس سبتمبر أكتوبر نوفمبر ديسمبر')
-export const thMonth = monthTable('ม.ค. ก.พ. มี.ค. เม.ย. พ.ค. มิ.ย. ก.ค. ส.ค. ก.ย. ต.ค. พ.ย. ธ.ค.')
+export const enMonth = monthNameLookup('Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec')
+export const msMonth = monthNameLookup('Jan Feb Mar Apr Mei Jun Jul Ogos Sep Okt Nov Dis')
+export const idMonth = monthNameLookup('Jan Feb Mar Apr Mei Jun Jul Agus Sept Okt Nov Des')
+export const arMonth = monthNameLookup('يناير فبراير مارس أبريل مايو يونيو يوليو أغسطس سبتمبر أكتوبر نوفمبر ديسمبر')
+export const thMonth = monthNameLookup('ม.ค. ก.พ. มี.ค. เม.ย. พ.ค. มิ.ย. ก.ค. ส.ค. ก.ย. ต.ค. พ.ย. ธ.ค.')
 
+/** Adds a leading zero to numbers below 10. */
 export const stirngZero = (n: number) => (n < 10 ? `0${n}` : `${n}`)
 
-/** The instant whose fields in the device's zone of page load show the reader's wall clock. */
+/**
+ * Shifts a time from the page's time zone to the device's, so that the getters of a `Date` return what the page shows.
+ */
 export const changeTime = (time: number | string) => Number(time) + HOUR * (page.nowUTC - (page.UTC ?? 0))
 
 /**
- * The reader's wall clock, to be read through the UTC getters. The device's own zone would bring in its daylight saving
- * time: its offset on the article's date need not be that of today.
+ * Returns a `Date` whose UTC getters return the time in the page's time zone.
+ * The other getters would apply the device's daylight saving time, which may differ between today and the date of an
+ * article.
  */
 const wallClock = (time: number | string) => new Date(Number(time) - HOUR * (page.UTC ?? 0))
 
-function dateText(clock: Date, langId: number, withYear: boolean): string {
-  const year = clock.getUTCFullYear()
-  const month = clock.getUTCMonth() + 1
-  const day = clock.getUTCDate()
+function dateText(date: Date, langId: number, withYear: boolean): string {
+  const year = date.getUTCFullYear()
+  const month = date.getUTCMonth() + 1
+  const day = date.getUTCDate()
   const [MM, DD] = [stirngZero(month), stirngZero(day)]
-  const time = `${stirngZero(clock.getUTCHours())}:${stirngZero(clock.getUTCMinutes())}`
+  const time = `${stirngZero(date.getUTCHours())}:${stirngZero(date.getUTCMinutes())}`
   switch (languageOf(langId).dates) {
     case 'english':
       return `${enMonth(month)} ${DD}${withYear ? `, ${year}` : ''} ${time}`
@@ -45,12 +49,15 @@ function dateText(clock: Date, langId: number, withYear: boolean): string {
   }
 }
 
-/** When an article appeared: always the time itself, with the year only when it is not this one. */
+/**
+ * Formats the time of publication, with the year only if it isn't the current one. Despite its name, never returns a
+ * text such as "2 hours ago".
+ */
 export function timeAgo(time: number | string, langId: number): string {
-  const clock = wallClock(time)
-  return dateText(clock, langId, clock.getUTCFullYear() !== wallClock(Date.now()).getUTCFullYear())
+  const date = wallClock(time)
+  return dateText(date, langId, date.getUTCFullYear() !== wallClock(Date.now()).getUTCFullYear())
 }
 
-/** A time without its year. Form 16 is the only one there is. */
+/** Formats a time without its year. `_form` has no effect: 16 is the only format. */
 export const formatDates = (time: number | string | null | undefined, _form: 16, langId: number) =>
   Number(time) ? dateText(wallClock(time as number | string), langId, false) : ''

@@ -1,31 +1,37 @@
-/** The address at which a host opens the chart page. Used by the host page and by tests, so it needs no platform. */
+/**
+ * Creates the URL with which a host opens the chart page. The mock host app and the tests use it, so it runs in
+ * browsers and in Node.js.
+ */
 import type { Account, User } from '../users'
 
-export interface Visit {
+export interface ChartUrlOptions {
   readonly lang?: string
   readonly dark?: boolean
   readonly user?: User
   readonly account?: Account
-  /** Further keys of the page's address. */
-  readonly more?: Readonly<Record<string, string>>
+  /** Other parameters of the URL. */
+  readonly query?: Readonly<Record<string, string>>
 }
 
-/** `chartAddress(standin.address, { lang: 'en', user, account })` */
-export function chartAddress(services: string, { lang = 'en', dark = false, user, account, more }: Visit = {}): string {
-  const sockets = services.replace(/^http/, 'ws')
-  const query: Record<string, string> = {
+/** Example: `chartAddress(standin.address, { lang: 'en', user, account })` */
+export function chartAddress(
+  serverAddress: string,
+  { lang = 'en', dark = false, user, account, query }: ChartUrlOptions = {},
+): string {
+  const socketAddress = serverAddress.replace(/^http/, 'ws')
+  const parameters: Record<string, string> = {
     mode: 'test',
-    tlApi: services,
-    proxyApi: services,
-    quoteWs: `${sockets}/quov_push`,
-    tickWs: sockets,
+    tlApi: serverAddress,
+    proxyApi: serverAddress,
+    quoteWs: `${socketAddress}/quov_push`,
+    tickWs: socketAddress,
     lang,
     dark: dark ? '1' : '0',
-    // The page decodes tokens and colours a second time.
+    // Tokens are encoded twice, because the page decodes them twice.
     ...(user && { uid: user.uid, token: encodeURIComponent(user.token) }),
     ...(account && { acctId: String(account.id), bindId: account.bindId, orvToken: encodeURIComponent(account.token) }),
-    ...more,
+    ...query,
   }
-  const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
-  return `${services}/chart/?${pairs.join('&')}`
+  const pairs = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+  return `${serverAddress}/chart/?${pairs.join('&')}`
 }

@@ -1,6 +1,6 @@
-/** What is chosen on the host page, kept over a reload, and the rows and buttons to choose with. */
+/** The settings of the host page, which are kept when the page reloads, and functions that create its controls. */
 
-const preset = {
+const defaults = {
   view: 'chart',
   device: 'android',
   fullType: '1',
@@ -12,54 +12,67 @@ const preset = {
   symbol: '',
   speed: '1',
 }
-type Name = keyof typeof preset
+type SettingName = keyof typeof defaults
 
-export const chosen: Readonly<Record<Name, string>> = { ...preset, ...JSON.parse(localStorage.getItem('host') ?? '{}') }
+export const settings: Readonly<Record<SettingName, string>> = {
+  ...defaults,
+  ...JSON.parse(localStorage.getItem('host') ?? '{}'),
+}
 
-export function choose(name: Name, value: string) {
-  Object.assign(chosen, { [name]: value })
-  localStorage.setItem('host', JSON.stringify(chosen))
+export function changeSetting(name: SettingName, value: string) {
+  Object.assign(settings, { [name]: value })
+  localStorage.setItem('host', JSON.stringify(settings))
   for (const input of document.querySelectorAll<HTMLInputElement>(`[name=${name}]`)) {
     input.checked = input.value === value
   }
 }
 
-export const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!
+export const findElement = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!
 
-/** One of several to choose from. */
-export function option(name: Name, value: string, content: string | Node, change: () => void): HTMLLabelElement {
+/** Creates a radio button for one value of a setting. `content` is its label. */
+export function createOption(
+  name: SettingName,
+  value: string,
+  content: string | Node,
+  onChange: () => void,
+): HTMLLabelElement {
   const label = document.createElement('label')
   const input = document.createElement('input')
-  Object.assign(input, { type: 'radio', name, value, checked: chosen[name] === value })
+  Object.assign(input, { type: 'radio', name, value, checked: settings[name] === value })
   input.addEventListener('change', () => {
-    choose(name, value)
-    change()
+    changeSetting(name, value)
+    onChange()
   })
   label.append(input, content)
   return label
 }
 
-/** A row of options, given as values and titles. */
-export function row(place: string, name: Name, options: readonly [string, string][], change: () => void) {
-  const made = document.createElement('fieldset')
-  made.className = 'choice'
-  made.append(...options.map(([value, title]) => option(name, value, title, change)))
-  find(place).append(made)
-  return made
+/** Adds a group of radio buttons for a setting. `options` are pairs of a value and its label. */
+export function addOptions(
+  parentSelector: string,
+  name: SettingName,
+  options: readonly [string, string][],
+  onChange: () => void,
+) {
+  const fieldset = document.createElement('fieldset')
+  fieldset.className = 'choice'
+  fieldset.append(...options.map(([value, title]) => createOption(name, value, title, onChange)))
+  findElement(parentSelector).append(fieldset)
+  return fieldset
 }
 
-export function button(place: string, title: string, press: () => unknown) {
-  const made = document.createElement('button')
-  made.type = 'button'
-  made.textContent = title
-  made.addEventListener('click', press)
-  find(place).append(made)
+export function addButton(parentSelector: string, title: string, onClick: () => unknown) {
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.textContent = title
+  button.addEventListener('click', onClick)
+  findElement(parentSelector).append(button)
 }
 
-/** Draws the eye to a card that is needed now. */
-export function pointAt(selector: string) {
-  const card = find(selector)
-  card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
-  card.classList.remove('asked')
-  requestAnimationFrame(() => card.classList.add('asked'))
+/** Scrolls to a section of the host page and highlights it, because the user has to choose something there. */
+export function highlight(selector: string) {
+  const section = findElement(selector)
+  section.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  section.classList.remove('asked')
+  requestAnimationFrame(() => section.classList.add('asked'))
 }

@@ -1,115 +1,132 @@
 /**
- * The mouse of a desk as a finger, since the page hears touches alone. Its pressed button is one finger. Over the chart, its
- * wheel or two fingers on a trackpad are a pinch, or move the chart to the side.
+ * Turns mouse events into touches, because the page handles only touches. A pressed mouse button acts as a finger. Over
+ * the chart, the wheel (or two fingers on a trackpad) zooms or scrolls sideways.
  */
 
-/** px that a finger may stray in a tap. */
-const reach = 10
-/** px of the wheel for each step of a pinch. */
+/** Maximum movement of a tap, in px. */
+const tapTolerance = 10
+/** Movement of the wheel for each step of a pinch, in px. */
 const pinchStep = 20
-/** A pinch on a trackpad comes as a wheel with the control key, and rolls so much less than one. */
+/**
+ * Factor for pinches on a trackpad. They arrive as wheel events with the control key, but with smaller movements
+ * than those of a mouse wheel.
+ */
 const trackpadScale = 7
 
-interface Place {
+interface Point {
   readonly clientX: number
   readonly clientY: number
 }
 
-/** What the chart offers to a host. */
+/** Functions of the chart engine that the page offers to hosts. */
 interface Engine {
   webChart_GetPanelParamByCoordinate(x: number, y: number, relativeToPage: true): { e?: object }
   webChart_ChangePanelDisplayArea(panel: object, x: number, y: number): void
   webChart_TryNeedMoreData(panel: object): void
 }
 
-/** Not every browser on a desk knows touch events, but all take one that has their fields. False: the page keeps it for itself. */
-function touch(type: string, target: Element, changed: readonly Place[], fingers = changed): boolean {
-  const listOf = (places: readonly Place[]) =>
-    places.map(({ clientX, clientY }, identifier) => ({ clientX, clientY, identifier, target }))
+/**
+ * Dispatches a touch event. Returns false if the page has prevented the default action. Not every desktop browser can
+ * create touch events, so this is a plain event with the same fields.
+ */
+function dispatchTouch(
+  type: string,
+  target: Element,
+  changedPoints: readonly Point[],
+  touchPoints = changedPoints,
+): boolean {
+  const toTouches = (points: readonly Point[]) =>
+    points.map(({ clientX, clientY }, identifier) => ({ clientX, clientY, identifier, target }))
   const event = new Event(type, { bubbles: true, cancelable: true, composed: true })
-  const touches = listOf(fingers)
+  const touches = toTouches(touchPoints)
   return target.dispatchEvent(
-    Object.assign(event, { touches, targetTouches: touches, changedTouches: listOf(changed) }),
+    Object.assign(event, { touches, targetTouches: touches, changedTouches: toTouches(changedPoints) }),
   )
 }
 
-/** What the page leaves to the browser: the nearest list that can goes along. */
-function scroll(from: Element, direction: 'Left' | 'Top', way: number): void {
-  const [place, overflow] = [`scroll${direction}`, direction === 'Left' ? 'overflowX' : 'overflowY'] as const
-  for (let list: Element | null = from; list && way !== 0; list = list.parentElement) {
-    if (getComputedStyle(list)[overflow] === 'hidden') continue
-    const before = list[place]
-    list[place] -= way
-    if (list[place] !== before) return
+/**
+ * Scrolls the nearest scrollable element, as a browser does if the page doesn't prevent the default action of a touch.
+ */
+function scrollNearest(from: Element, direction: 'Left' | 'Top', distance: number): void {
+  const [property, overflow] = [`scroll${direction}`, direction === 'Left' ? 'overflowX' : 'overflowY'] as const
+  for (let element: Element | null = from; element && distance !== 0; element = element.parentElement) {
+    if (getComputedStyle(element)[overflow] === 'hidden') continue
+    const previousPosition = element[property]
+    element[property] -= distance
+    if (element[property] !== previousPosition) return
   }
 }
 
-/** A finger would take a drawing along that is under the pointer. */
-function moveChart(page: Window, x: number, y: number, way: number): void {
+/**
+ * Scrolls the chart sideways. Calls the engine directly, because a simulated drag would move a
+ * drawing under the pointer.
+ */
+function scrollChart(page: Window, x: number, y: number, distance: number): void {
   const engine = page as unknown as Engine
   const { e: panel } = engine.webChart_GetPanelParamByCoordinate(x, y, true)
   if (!panel) return
-  engine.webChart_ChangePanelDisplayArea(panel, way, 0)
+  engine.webChart_ChangePanelDisplayArea(panel, distance, 0)
   engine.webChart_TryNeedMoreData(panel)
 }
 
-export function makeFinger(page: Window): void {
-  let finger: { readonly target: Element; readonly start: Place; last: Place } | undefined
+export function simulateTouches(page: Window): void {
+  let activeTouch: { readonly target: Element; readonly start: Point; last: Point } | undefined
   let isTap = true
 
   page.addEventListener('pointerdown', (event) => {
     isTap = true
     if (event.pointerType !== 'mouse' || event.button !== 0) return
-    finger = { target: event.target as Element, start: event, last: event }
-    isTap = touch('touchstart', finger.target, [event])
+    activeTouch = { target: event.target as Element, start: event, last: event }
+    isTap = dispatchTouch('touchstart', activeTouch.target, [event])
   })
-  const follow = (event: PointerEvent) => {
-    if (!finger || event.pointerType !== 'mouse') return
-    const { target, start, last } = finger
+  const moveOrEndTouch = (event: PointerEvent) => {
+    if (!activeTouch || event.pointerType !== 'mouse') return
+    const { target, start, last } = activeTouch
     if (event.buttons === 0) {
-      finger = undefined
-      isTap = touch('touchend', target, [event], []) && isTap
+      activeTouch = undefined
+      isTap = dispatchTouch('touchend', target, [event], []) && isTap
       return
     }
-    finger.last = event
-    if (Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > reach) isTap = false
-    if (!touch('touchmove', target, [event])) return
-    scroll(target, 'Left', event.clientX - last.clientX)
-    scroll(target, 'Top', event.clientY - last.clientY)
+    activeTouch.last = event
+    if (Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > tapTolerance) isTap = false
+    if (!dispatchTouch('touchmove', target, [event])) return
+    scrollNearest(target, 'Left', event.clientX - last.clientX)
+    scrollNearest(target, 'Top', event.clientY - last.clientY)
   }
-  for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) page.addEventListener(type, follow)
+  for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) page.addEventListener(type, moveOrEndTouch)
 
-  // A browser clicks after a drag, too.
-  const click = (event: MouseEvent) => {
+  // Suppress the click that browsers send even after a drag.
+  const suppressClick = (event: MouseEvent) => {
     if (isTap || event.detail === 0) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
-  page.addEventListener('click', click, true)
-  // A finger neither takes pictures along nor selects words, but those that are being typed.
-  const keep = (event: Event) => finger && !finger.target.matches('input, textarea') && event.preventDefault()
-  for (const type of ['dragstart', 'selectstart']) page.addEventListener(type, keep)
+  page.addEventListener('click', suppressClick, true)
+  // Touches don't drag pictures, and they select text only in text fields.
+  const preventMouseDrag = (event: Event) =>
+    activeTouch && !activeTouch.target.matches('input, textarea') && event.preventDefault()
+  for (const type of ['dragstart', 'selectstart']) page.addEventListener(type, preventMouseDrag)
 
-  let rolled = 0
-  const roll = (event: WheelEvent) => {
+  let wheelDelta = 0
+  const handleWheel = (event: WheelEvent) => {
     const target = event.target as Element
-    // Some mice roll under the hand that drags.
-    if (finger || !target.closest('#web-chart-container')) return
+    // Ignore the wheel during a drag, because some mice report movements of the wheel then.
+    if (activeTouch || !target.closest('#web-chart-container')) return
     event.preventDefault()
     const { clientX, clientY, pageX, pageY, deltaX, ctrlKey } = event
-    // A mouse's own wheel is known by its large steps.
+    // A pinch on a trackpad has small steps, a mouse wheel has large ones.
     const deltaY = event.deltaY * (ctrlKey && Math.abs(event.deltaY) < 50 ? trackpadScale : 1)
     let distance = 200
-    const fingers = () => [event, { clientX, clientY: clientY + distance }]
-    touch('touchstart', target, fingers())
-    if (Math.abs(deltaX) > Math.abs(deltaY)) moveChart(page, pageX, pageY, -deltaX)
+    const touchPoints = () => [event, { clientX, clientY: clientY + distance }]
+    dispatchTouch('touchstart', target, touchPoints())
+    if (Math.abs(deltaX) > Math.abs(deltaY)) scrollChart(page, pageX, pageY, -deltaX)
     else {
-      for (rolled += deltaY; Math.abs(rolled) >= pinchStep; rolled -= Math.sign(rolled) * pinchStep) {
-        distance -= 2 * Math.sign(rolled)
-        touch('touchmove', target, fingers())
+      for (wheelDelta += deltaY; Math.abs(wheelDelta) >= pinchStep; wheelDelta -= Math.sign(wheelDelta) * pinchStep) {
+        distance -= 2 * Math.sign(wheelDelta)
+        dispatchTouch('touchmove', target, touchPoints())
       }
     }
-    touch('touchend', target, fingers(), [])
+    dispatchTouch('touchend', target, touchPoints(), [])
   }
-  page.addEventListener('wheel', roll, { passive: false })
+  page.addEventListener('wheel', handleWheel, { passive: false })
 }

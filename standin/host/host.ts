@@ -1,54 +1,57 @@
-/** The stand-in host app: a phone with the chart page, and beside it everything that the app around the page may do. */
-import { button, choose, chosen, find, pointAt, row } from './choices'
-import { fill, leaveChart, loadPage, openChart, riseAndFall, showFull, tell } from './phone'
-import { account, control, marketTime, people, readClock, user } from './services'
+/** The page of the mock host app: a phone with the chart page, and controls for everything that a host app can do. */
+import { addButton, addOptions, changeSetting, findElement, highlight, settings } from './choices'
+import { callPage, changeFullType, colourParameters, leaveChart, loadPage, openChart, turnPhone } from './phone'
+import { callControl, currentAccount, currentUser, fetchClock, marketTime, users } from './services'
 import { refreshSymbols } from './symbols'
 
-const pairs = (titles: Readonly<Record<string, string>>) => Object.entries(titles)
+const optionsOf = (labels: Readonly<Record<string, string>>) => Object.entries(labels)
 
-// ---- The phone itself ----
+// ---- Phone ----
 
-const setTheme = () => document.documentElement.classList.toggle('dark', chosen.theme === 'dark')
+const setTheme = () => document.documentElement.classList.toggle('dark', settings.theme === 'dark')
 
-row('#switches', 'view', pairs({ chart: 'Chart', news: 'News' }), loadPage)
-row('#switches', 'device', pairs({ android: 'Android', iphone: 'iPhone' }), loadPage)
-row('#switches', 'fullType', pairs({ 0: 'Small', 1: 'Full screen', 2: 'Turned' }), () => showFull(chosen.fullType))
-row('#switches', 'theme', pairs({ light: 'Light', dark: 'Dark' }), () => {
+addOptions('#switches', 'view', optionsOf({ chart: 'Chart', news: 'News' }), loadPage)
+addOptions('#switches', 'device', optionsOf({ android: 'Android', iphone: 'iPhone' }), loadPage)
+addOptions('#switches', 'fullType', optionsOf({ 0: 'Small', 1: 'Full screen', 2: 'Landscape' }), () =>
+  changeFullType(settings.fullType),
+)
+addOptions('#switches', 'theme', optionsOf({ light: 'Light', dark: 'Dark' }), () => {
   setTheme()
-  tell('updateData', { dark: chosen.theme === 'dark' ? 1 : 0 })
+  callPage('updateData', { dark: settings.theme === 'dark' ? 1 : 0 })
 })
-find('#left button').addEventListener('click', openChart)
+findElement('#left button').addEventListener('click', openChart)
 
-// ---- Who holds it ----
+// ---- User ----
 
-let accountRow: HTMLElement | undefined
+let accountOptions: HTMLElement | undefined
 
-function offerAccounts() {
-  accountRow?.remove()
-  const accounts = user()?.accounts.map(({ id, name }): [string, string] => [String(id), name])
-  if (accounts) accountRow = row('#person', 'account', [['', 'None'], ...accounts], bindAccount)
+function showAccounts() {
+  accountOptions?.remove()
+  const accounts = currentUser()?.accounts.map(({ id, name }): [string, string] => [String(id), name])
+  if (accounts) accountOptions = addOptions('#person', 'account', [['', 'None'], ...accounts], sendAccountToPage)
 }
 
-function bindAccount() {
-  const bound = account()
-  if (bound) tell('changeAccount', { acctId: String(bound.id), bindId: bound.bindId, orvToken: bound.token })
-  else tell('unbindAccount', {})
+function sendAccountToPage() {
+  const account = currentAccount()
+  if (account)
+    callPage('changeAccount', { acctId: String(account.id), bindId: account.bindId, orvToken: account.token })
+  else callPage('unbindAccount', {})
 }
 
-const names = people.map(({ uid, nickname }): [string, string] => [uid, nickname])
-row('#person', 'user', [['', 'Guest'], ...names], async () => {
-  choose('account', '')
-  offerAccounts()
-  const { uid, token } = user() ?? {}
-  if (!uid) return tell('logout')
-  tell('login', { uid, token })
-  const symbolId = chosen.symbol
-  const { selected } = await control<{ selected: boolean }>('stock', { symbolId, uid })
-  tell('modifyOptional', { symbolId, selected: selected ? 1 : 0 })
+const userOptions = users.map(({ uid, nickname }): [string, string] => [uid, nickname])
+addOptions('#person', 'user', [['', 'Guest'], ...userOptions], async () => {
+  changeSetting('account', '')
+  showAccounts()
+  const { uid, token } = currentUser() ?? {}
+  if (!uid) return callPage('logout')
+  callPage('login', { uid, token })
+  const symbolId = settings.symbol
+  const { selected } = await callControl<{ selected: boolean }>('stock', { symbolId, uid })
+  callPage('modifyOptional', { symbolId, selected: selected ? 1 : 0 })
 })
-offerAccounts()
+showAccounts()
 
-// ---- How the page looks ----
+// ---- Language and colours ----
 
 const languages = {
   en: 'English',
@@ -68,84 +71,92 @@ const languages = {
   cn: '简中',
   tw: '繁中',
 }
-const language = find<HTMLSelectElement>('#look select')
-language.append(...pairs(languages).map(([code, title]) => new Option(title, code, false, chosen.lang === code)))
-language.addEventListener('change', () => {
-  choose('lang', language.value)
-  tell('updateData', { lang: language.value })
+const languageSelect = findElement<HTMLSelectElement>('#look select')
+languageSelect.append(
+  ...optionsOf(languages).map(([code, title]) => new Option(title, code, false, settings.lang === code)),
+)
+languageSelect.addEventListener('change', () => {
+  changeSetting('lang', languageSelect.value)
+  callPage('updateData', { lang: languageSelect.value })
 })
-row('#look', 'colours', pairs({ green: 'Green rises', red: 'Red rises' }), () => tell('updateData', riseAndFall()))
+addOptions('#look', 'colours', optionsOf({ green: 'Green up', red: 'Red up' }), () =>
+  callPage('updateData', colourParameters()),
+)
 
-// ---- What the app does ----
+// ---- Host actions ----
 
-button('#actions', 'Back', async () => {
-  if (!(await tell('getHasDialog'))) leaveChart()
+addButton('#actions', 'Back', async () => {
+  if (!(await callPage('getHasDialog'))) leaveChart()
 })
-button('#actions', 'Star', () => tell('modifyOptional', { symbolId: chosen.symbol, selected: 1 }))
-button('#actions', 'No star', () => tell('modifyOptional', { symbolId: chosen.symbol, selected: 0 }))
-button('#actions', 'Back online', () => tell('reloadChart'))
-button('#actions', 'User changed', () => {
-  tell('updateUserInfo')
-  tell('updateUserAuth')
+addButton('#actions', 'Add to watchlist', () => callPage('modifyOptional', { symbolId: settings.symbol, selected: 1 }))
+addButton('#actions', 'Remove from watchlist', () =>
+  callPage('modifyOptional', { symbolId: settings.symbol, selected: 0 }),
+)
+addButton('#actions', 'Phone back online', () => callPage('reloadChart'))
+addButton('#actions', 'User data changed', () => {
+  callPage('updateUserInfo')
+  callPage('updateUserAuth')
 })
 
-// ---- The market's clock, in UTC ----
+// ---- Market clock (UTC) ----
 
-const moment = find<HTMLInputElement>('#market input')
+const timeInput = findElement<HTMLInputElement>('#market input')
 
 const showTime = (time: number) => {
-  moment.value = new Date(time).toISOString().slice(0, 16)
+  timeInput.value = new Date(time).toISOString().slice(0, 16)
 }
 
-/** The page lives in the market's time from its start, so it starts again. */
+/** Sets the market's clock. Also reloads the page, because it takes over the clock only when it starts. */
 async function setClock(setting: { now?: number; speed?: number }) {
-  await control('clock', setting)
-  await readClock()
+  await callControl('clock', setting)
+  await fetchClock()
   loadPage()
 }
 
-let typing: ReturnType<typeof setTimeout> | undefined
-// A browser tells of each digit that is typed.
-moment.addEventListener('input', () => {
-  clearTimeout(typing)
-  typing = setTimeout(() => moment.validity.valid && setClock({ now: moment.valueAsNumber }), 1000)
+let inputTimer: ReturnType<typeof setTimeout> | undefined
+// Browsers send an event for each digit, so wait until the user has stopped typing.
+timeInput.addEventListener('input', () => {
+  clearTimeout(inputTimer)
+  inputTimer = setTimeout(() => timeInput.validity.valid && setClock({ now: timeInput.valueAsNumber }), 1000)
 })
-button('#market', 'Now', () => {
-  clearTimeout(typing)
+addButton('#market', 'Now', () => {
+  clearTimeout(inputTimer)
   showTime(Date.now())
   setClock({ now: Date.now(), speed: 1 })
 })
 const speeds = ['1', '5', '20'].map((speed): [string, string] => [speed, `× ${speed}`])
-row('#market', 'speed', speeds, () => setClock({ speed: Number(chosen.speed) }))
+addOptions('#market', 'speed', speeds, () => setClock({ speed: Number(settings.speed) }))
 
-// ---- Bad days ----
+// ---- Network conditions ----
 
-button('#weather', 'Slow answers', () => control('delay', { ms: 3000 }))
-button('#weather', 'Next bars fail', () => control('fail', { path: 'line', subCode: '1006804', times: 1 }))
-button('#weather', 'Tunnel, 20 s', () => control('offline', { ms: 20_000 }))
-button('#weather', 'No ticks, 10 s', () => control('hold', { ms: 10_000 }))
-button('#weather', 'Cut ticks', () => control('cut', { socket: 'tick' }))
-button('#weather', 'Calm', () => control('calm', {}))
-button('#weather', 'Order on another device', () => {
-  const bound = account()
-  if (!bound) return pointAt('#person')
-  return control('order', { accountId: bound.id, symbolId: chosen.symbol, orderType: 0, ticket: 0.1 })
+addButton('#weather', 'Delay responses by 3 s', () => callControl('delay', { ms: 3000 }))
+addButton('#weather', 'Fail next bar request', () =>
+  callControl('fail', { path: 'line', subCode: '1006804', times: 1 }),
+)
+addButton('#weather', 'Offline for 20 s', () => callControl('offline', { ms: 20_000 }))
+addButton('#weather', 'No ticks for 10 s', () => callControl('hold', { ms: 10_000 }))
+addButton('#weather', 'Close tick socket', () => callControl('cut', { socket: 'tick' }))
+addButton('#weather', 'Back to normal', () => callControl('calm', {}))
+addButton('#weather', 'Order from another device', () => {
+  const account = currentAccount()
+  if (!account) return highlight('#person')
+  return callControl('order', { accountId: account.id, symbolId: settings.symbol, orderType: 0, ticket: 0.1 })
 })
 
 // ---- Start ----
 
 setTheme()
-fill(chosen.fullType)
-await readClock()
+turnPhone(settings.fullType)
+await fetchClock()
 showTime(marketTime())
 await refreshSymbols()
 loadPage()
-let isGone = false
-// Once started again, the stand-in has another clock.
-const comeBack = () => isGone && location.reload()
-setInterval(() => refreshSymbols().then(comeBack, () => (isGone = true)), 2000)
+let isServerGone = false
+// The stand-in has another clock after a restart, so reload this page.
+const reloadAfterRestart = () => isServerGone && location.reload()
+setInterval(() => refreshSymbols().then(reloadAfterRestart, () => (isServerGone = true)), 2000)
 setInterval(() => {
-  find('#status time').textContent = new Date(marketTime()).toLocaleTimeString([], {
+  findElement('#status time').textContent = new Date(marketTime()).toLocaleTimeString([], {
     hour: '2-digit',
     minute: '2-digit',
   })

@@ -1,27 +1,30 @@
-/** The stand-in host's own page at "/", and the chart page that it shows under "/chart/". */
+/** Serves the page of the mock host app at "/", and the built chart page at "/chart/". */
 import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
-import { filesOf, type Middleware } from '../http'
+import { type Middleware, serveFiles } from '../http'
 
-const here = fileURLToPath(new URL('.', import.meta.url))
-const built = fileURLToPath(new URL('../../dist/h5_chart', import.meta.url))
+const hostFolder = fileURLToPath(new URL('.', import.meta.url))
+const builtFolder = fileURLToPath(new URL('../../dist/h5_chart', import.meta.url))
 
-/** A host injects its bridge before the page's own scripts run. Outside the host page this does nothing. Old web views read it, too. */
+/**
+ * A script that installs the host's bridge before the page's own scripts run. It does nothing outside the mock host
+ * app. Old web views run it, too, so it must not use new syntax.
+ */
 const bridge = 'parent.phone && parent.phone.enter(window)'
 export const bridgeTag = { tag: 'script', children: bridge, injectTo: 'head-prepend' } as const
 
-export const builtChart = filesOf('/chart/', built, (html) =>
+export const builtChart = serveFiles('/chart/', builtFolder, (html) =>
   html.replace('<head>', `<head><script>${bridge}</script>`),
 )
 
-/** The host page's scripts are few and small: they are translated when they are asked for. */
+/** Serves the files of the mock host app. Its scripts are few and small, so they are compiled for each request. */
 export function hostPages(): Middleware {
-  const files = filesOf('/host/', here)
+  const files = serveFiles('/host/', hostFolder)
   return async (request, response, next) => {
     const path = request.url!.split('?')[0]
     if (path === '/') request.url = '/host/index.html'
     const [, script] = /^\/host\/(\w+)$/.exec(path) ?? []
-    const source = script && (await readFile(`${here}${script}.ts`, 'utf8').catch(() => undefined))
+    const source = script && (await readFile(`${hostFolder}${script}.ts`, 'utf8').catch(() => undefined))
     if (!source) return files(request, response, next)
     const { default: typescript } = await import('typescript')
     const { ModuleKind, ScriptTarget } = typescript

@@ -1,139 +1,164 @@
-/** The phone: it frames the chart page, gives it the bridge of an Android or iPhone host, and answers its messages. */
+/**
+ * The mock phone: shows the chart page or the news in a frame, provides the bridge of an Android or iPhone app, and
+ * handles the page's messages.
+ */
 import type { HostMessages } from '../../h5_chart/app/host/messages'
 import { chartAddress } from './address'
-import { choose, chosen, find, pointAt } from './choices'
-import { makeFinger } from './finger'
-import { note } from './messageLog'
-import { account, clock, control, isRealTime, marketTime, user } from './services'
+import { changeSetting, findElement, highlight, settings } from './choices'
+import { simulateTouches } from './finger'
+import { logMessage } from './messageLog'
+import { callControl, clock, currentAccount, currentUser, isRealTime, marketTime } from './services'
 
 type PageWindow = Window & typeof globalThis & Record<string, unknown>
 
-const frame = find<HTMLIFrameElement>('iframe')
-const phone = find('#phone')
+const frame = findElement<HTMLIFrameElement>('iframe')
+const phone = findElement('#phone')
 
-/** Settles when the page that was last asked for has started. */
-let loaded: Promise<unknown> = Promise.resolve()
+/** Resolves when the latest page has loaded. */
+let pageLoaded: Promise<unknown> = Promise.resolve()
 
-/** Calls a hook of the page with an argument in JSON. */
-export async function tell(hook: string, argument?: object): Promise<unknown> {
-  await loaded
+/** Calls a function of the page, with the argument as JSON. */
+export async function callPage(functionName: string, argument?: object): Promise<unknown> {
+  await pageLoaded
   const page = frame.contentWindow as PageWindow
-  const call = page[hook] as ((argument?: string) => unknown) | undefined
-  const text = argument && JSON.stringify(argument)
-  note('app', call ? hook : `${hook} (the page doesn’t have it)`, text)
-  return text ? call?.(text) : call?.()
+  const pageFunction = page[functionName] as ((argument?: string) => unknown) | undefined
+  const json = argument && JSON.stringify(argument)
+  logMessage('app', pageFunction ? functionName : `${functionName} (missing on the page)`, json)
+  return json ? pageFunction?.(json) : pageFunction?.()
 }
 
-/** The app's own short notice. */
-function say(text: string) {
-  const notice = find('output')
-  notice.textContent = text
-  notice.animate({ opacity: [0, 1, 1, 0], offset: [0, 0.04, 0.92, 1] }, 5000)
+/** Shows a toast of the host app. */
+function showToast(text: string) {
+  const toast = findElement('output')
+  toast.textContent = text
+  toast.animate({ opacity: [0, 1, 1, 0], offset: [0, 0.04, 0.92, 1] }, 5000)
 }
 
-/** What this host does when the page asks. Other messages are only noted. */
-const answers: { readonly [Name in keyof HostMessages]?: (payload: HostMessages[Name]) => unknown } = {
+/** Handles messages of the page. Messages without a handler are only logged. */
+const messageHandlers: { readonly [Name in keyof HostMessages]?: (payload: HostMessages[Name]) => unknown } = {
   addOrderItem({ state, data }) {
-    if (state === 0) say(`${data.orderType % 2 ? 'Sold' : 'Bought'} ${data.ticket} at ${data.realOpenPrice}`)
-    else say(`Refused: ${data.message}`)
+    if (state === 0) showToast(`${data.orderType % 2 ? 'Sold' : 'Bought'} ${data.ticket} at ${data.realOpenPrice}`)
+    else showToast(`Refused: ${data.message}`)
   },
-  toLogin: () => pointAt('#person'),
-  addAccount: () => pointAt('#person'),
-  authentication: () => say(`No order: ${user()?.nickname} hasn’t shown who he is`),
-  createOrder: () => account() ?? pointAt('#person'),
-  toSearch: () => pointAt('#symbols'),
+  toLogin: () => highlight('#person'),
+  addAccount: () => highlight('#person'),
+  authentication: () => showToast(`No order: ${currentUser()?.nickname} isn’t verified`),
+  createOrder: () => currentAccount() ?? highlight('#person'),
+  toSearch: () => highlight('#symbols'),
   onBack: leaveChart,
   chartBack: leaveChart,
-  chartFullScreen: ({ fullType }) => fill(String(fullType)),
-  changeStock: ({ symbolId }) => choose('symbol', symbolId!),
+  chartFullScreen: ({ fullType }) => turnPhone(String(fullType)),
+  changeStock: ({ symbolId }) => changeSetting('symbol', symbolId!),
   copyText: ({ text }) => navigator.clipboard.writeText(text),
 }
 
-function hear(name: string, payload?: string) {
-  note('page', name, payload)
-  const answer = answers[name as keyof HostMessages] as ((payload: unknown) => unknown) | undefined
-  answer?.(JSON.parse(payload ?? '{}'))
+function handleMessage(name: string, payload?: string) {
+  logMessage('page', name, payload)
+  const handler = messageHandlers[name as keyof HostMessages] as ((payload: unknown) => unknown) | undefined
+  handler?.(JSON.parse(payload ?? '{}'))
 }
 
-/** The page's first script calls this, so that the bridge is there before the page looks for it. */
-function enter(page: PageWindow) {
-  if (chosen.device === 'iphone') {
-    const handler = (name: string) => ({ postMessage: (payload?: string) => hear(name, payload) })
-    page.webkit = { messageHandlers: new Proxy({}, { get: (_, name) => handler(String(name)) }) }
+/**
+ * Installs the host's bridge in a page. The first script of the page calls this function, so that the bridge exists
+ * before the page looks for it.
+ */
+function installBridge(page: PageWindow) {
+  if (settings.device === 'iphone') {
+    const createHandler = (name: string) => ({ postMessage: (payload?: string) => handleMessage(name, payload) })
+    page.webkit = { messageHandlers: new Proxy({}, { get: (_, name) => createHandler(String(name)) }) }
   } else {
-    page.native = new Proxy({}, { get: (_, name) => (payload?: string) => hear(String(name), payload) })
+    page.native = new Proxy({}, { get: (_, name) => (payload?: string) => handleMessage(String(name), payload) })
   }
-  if (!isRealTime()) liveInMarketTime(page)
-  makeFinger(page)
-  // A page that ends a swipe by itself has the browser go back, though the page around it wouldn't.
+  if (!isRealTime()) followMarketClock(page)
+  simulateTouches(page)
+  // Pass swipes on to the host page, whose style prevents the browser from going back. In a frame, the style of the
+  // chart page can't prevent this.
   page.document.documentElement.style.overscrollBehavior = 'auto'
 }
-Object.assign(window, { phone: { enter, makeFinger } })
+Object.assign(window, { phone: { enter: installBridge, makeFinger: simulateTouches } })
 
-/** The page's clock and timers follow the market's, wherever and however fast that runs. A hand is as quick as ever. */
-function liveInMarketTime(page: PageWindow) {
+/**
+ * Makes the page's clock and timers follow the market's clock. Short timeouts keep their real duration, because
+ * gestures depend on them.
+ */
+function followMarketClock(page: PageWindow) {
   page.Date = new Proxy(page.Date, {
     construct: (RealDate, values) => new RealDate(...((values.length > 0 ? values : [marketTime()]) as [number])),
     get: (RealDate, name) => (name === 'now' ? marketTime : Reflect.get(RealDate, name)),
   })
   const { speed } = clock
   for (const name of ['setTimeout', 'setInterval'] as const) {
-    const real = page[name].bind(page) as (handler: TimerHandler, ms: number, ...values: unknown[]) => number
-    const isHand = (ms: number) => name === 'setTimeout' && ms < 1000
-    const fast = (handler: TimerHandler, ms = 0, ...values: unknown[]) =>
-      real(handler, isHand(ms) ? ms : ms / speed, ...values)
-    Object.assign(page, { [name]: fast })
+    const originalTimer = page[name].bind(page) as (handler: TimerHandler, ms: number, ...values: unknown[]) => number
+    const isGestureTimeout = (ms: number) => name === 'setTimeout' && ms < 1000
+    const scaledTimer = (handler: TimerHandler, ms = 0, ...values: unknown[]) =>
+      originalTimer(handler, isGestureTimeout(ms) ? ms : ms / speed, ...values)
+    Object.assign(page, { [name]: scaledTimer })
   }
 }
 
-const colours: Readonly<Record<string, readonly [string, string]>> = {
+const priceColours: Readonly<Record<string, readonly [string, string]>> = {
   green: ['#00a480', '#e63c51'],
   red: ['#e63c51', '#00a480'],
 }
-export const riseAndFall = () => ({ riseColor: colours[chosen.colours][0], fallColor: colours[chosen.colours][1] })
+export const colourParameters = () => ({
+  riseColor: priceColours[settings.colours][0],
+  fallColor: priceColours[settings.colours][1],
+})
 
-/** Starts the page anew, with everything that is chosen in its address. */
+/** Reloads the page with the current settings in its URL. */
 export function loadPage() {
-  const isNews = chosen.view === 'news'
+  const isNews = settings.view === 'news'
   document.documentElement.classList.toggle('news', isNews)
-  const settings = { ...riseAndFall(), fullType: chosen.fullType }
-  // The page decodes colours a second time.
-  const more = Object.fromEntries(Object.entries(settings).map(([name, value]) => [name, encodeURIComponent(value)]))
-  const visit = { lang: chosen.lang, dark: chosen.theme === 'dark', user: user(), account: account(), more }
-  loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }))
-  const address = isNews ? `/news/?dark=${visit.dark ? 1 : 0}` : chartAddress(location.origin, visit)
-  // The browser's way back leaves the phone, not the page in it.
+  const urlSettings = { ...colourParameters(), fullType: settings.fullType }
+  // Colours are encoded twice, because the page decodes them twice.
+  const query = Object.fromEntries(
+    Object.entries(urlSettings).map(([name, value]) => [name, encodeURIComponent(value)]),
+  )
+  const urlOptions = {
+    lang: settings.lang,
+    dark: settings.theme === 'dark',
+    user: currentUser(),
+    account: currentAccount(),
+    query,
+  }
+  pageLoaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
+  const address = isNews ? `/news/?dark=${urlOptions.dark ? 1 : 0}` : chartAddress(location.origin, urlOptions)
+  // Replace the page's entry in the browser's history, so that the browser's back button leaves the host page and
+  // doesn't show an old page in the phone.
   frame.contentWindow!.location.replace(address)
 }
-// The page also starts anew by itself, after an edit.
-frame.addEventListener('load', () => chosen.view === 'chart' && openChart())
+// The page also reloads by itself when its code is edited.
+frame.addEventListener('load', () => settings.view === 'chart' && openChart())
 
 export async function openChart() {
-  find('#left').hidden = true
-  await tell('openChart', await control<object>('stock', { symbolId: chosen.symbol, uid: user()?.uid, kline: 1 }))
+  findElement('#left').hidden = true
+  await callPage(
+    'openChart',
+    await callControl<object>('stock', { symbolId: settings.symbol, uid: currentUser()?.uid, kline: 1 }),
+  )
 }
 
 export function leaveChart() {
-  tell('exitChart')
-  if (chosen.fullType === '2') showFull('1')
-  find('#left').hidden = false
+  callPage('exitChart')
+  if (settings.fullType === '2') changeFullType('1')
+  findElement('#left').hidden = false
 }
 
-/** Holds the phone as the page fills it, by the numbers of its address: 2 is turned. */
-export function fill(fullType: string) {
-  choose('fullType', fullType)
+/** Turns the phone. `fullType` is the parameter of the page's URL: "2" is landscape. */
+export function turnPhone(fullType: string) {
+  changeSetting('fullType', fullType)
   phone.classList.toggle('turned', fullType === '2')
   scalePhone()
 }
 
-export function showFull(fullType: string) {
-  fill(fullType)
-  tell('chartFullScreen', { fullType: Number(fullType) })
+export function changeFullType(fullType: string) {
+  turnPhone(fullType)
+  callPage('chartFullScreen', { fullType: Number(fullType) })
 }
 
 function scalePhone() {
-  const { clientWidth, clientHeight } = find('#stage')
+  const { clientWidth, clientHeight } = findElement('#stage')
   const scale = Math.min(1, (clientWidth - 32) / phone.offsetWidth, (clientHeight - 32) / phone.offsetHeight)
   phone.style.setProperty('--scale', String(scale))
 }
-new ResizeObserver(scalePhone).observe(find('#stage'))
+new ResizeObserver(scalePhone).observe(findElement('#stage'))

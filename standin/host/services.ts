@@ -1,8 +1,8 @@
-/** The host page's line to the stand-in: its control address, its users and its clock. */
+/** Connects the host page to the stand-in server: to its control functions, its mock users and its clock. */
 import type { Account, User } from '../users'
-import { choose, chosen } from './choices'
+import { changeSetting, settings } from './choices'
 
-export async function control<T>(action: string, body?: object): Promise<T> {
+export async function callControl<T>(action: string, body?: object): Promise<T> {
   const headers = { 'Content-Type': 'application/json' }
   const request = body ? { method: 'POST', headers, body: JSON.stringify(body) } : {}
   const { code, data, message } = await (await fetch(`/control/${action}`, request)).json()
@@ -10,17 +10,18 @@ export async function control<T>(action: string, body?: object): Promise<T> {
   return data
 }
 
-export const people: readonly User[] = await control('people')
-export const user = () => people.find(({ uid }) => uid === chosen.user)
-export const account = (): Account | undefined => user()?.accounts.find(({ id }) => String(id) === chosen.account)
+export const users: readonly User[] = await callControl('people')
+export const currentUser = () => users.find(({ uid }) => uid === settings.user)
+export const currentAccount = (): Account | undefined =>
+  currentUser()?.accounts.find(({ id }) => String(id) === settings.account)
 
-export const clock = { now: Date.now(), speed: 1, readAt: Date.now() }
+export const clock = { now: Date.now(), speed: 1, fetchedAt: Date.now() }
 
-export async function readClock() {
-  const { now, speed } = await control<typeof clock>('state')
-  Object.assign(clock, { now, speed, readAt: Date.now() })
-  choose('speed', String(speed))
+export async function fetchClock() {
+  const { now, speed } = await callControl<typeof clock>('state')
+  Object.assign(clock, { now, speed, fetchedAt: Date.now() })
+  changeSetting('speed', String(speed))
 }
 
-export const marketTime = () => Math.floor(clock.now + (Date.now() - clock.readAt) * clock.speed)
+export const marketTime = () => Math.floor(clock.now + (Date.now() - clock.fetchedAt) * clock.speed)
 export const isRealTime = () => clock.speed === 1 && Math.abs(marketTime() - Date.now()) < 2000

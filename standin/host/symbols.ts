@@ -1,28 +1,28 @@
 /** The list of symbols with their live prices. */
 import type { stockOf } from '../services/quotes'
-import { choose, chosen, find, option } from './choices'
+import { changeSetting, createOption, findElement, settings } from './choices'
 import { openChart } from './phone'
-import { control } from './services'
+import { callControl } from './services'
 
 type Stock = ReturnType<typeof stockOf>
 
-const rows = new Map<string, HTMLElement>()
+const rowsById = new Map<string, HTMLElement>()
 const isOpen = ({ tradeStatus }: Stock) => tradeStatus === 1
 
-function rowOf({ symbolId, symbolCode, name }: Stock): HTMLElement {
-  const known = rows.get(symbolId)
-  if (known) return known
-  const template = find<HTMLTemplateElement>('#symbols template')
-  const row = option('symbol', symbolId, template.content.cloneNode(true), openChart)
+function getOrCreateRow({ symbolId, symbolCode, name }: Stock): HTMLElement {
+  const existing = rowsById.get(symbolId)
+  if (existing) return existing
+  const template = findElement<HTMLTemplateElement>('#symbols template')
+  const row = createOption('symbol', symbolId, template.content.cloneNode(true), openChart)
   row.querySelector('strong')!.textContent = symbolCode
   row.querySelector('small')!.textContent = name
-  rows.set(symbolId, row)
-  find('#symbols').append(row)
+  rowsById.set(symbolId, row)
+  findElement('#symbols').append(row)
   return row
 }
 
-function show(stock: Stock) {
-  const row = rowOf(stock)
+function updateRow(stock: Stock) {
+  const row = getOrCreateRow(stock)
   row.classList.toggle('open', isOpen(stock))
   row.title = isOpen(stock) ? 'Open' : 'Closed'
   const { close, changeRate, digits } = stock
@@ -34,9 +34,9 @@ function show(stock: Stock) {
 }
 
 export async function refreshSymbols() {
-  const stocks = await control<Stock[]>('stocks')
-  stocks.forEach(show)
-  if (chosen.symbol) return
-  // On a weekend the first open market has more to show than the first symbol.
-  choose('symbol', (stocks.find(isOpen) ?? stocks[0]).symbolId)
+  const stocks = await callControl<Stock[]>('stocks')
+  stocks.forEach(updateRow)
+  if (settings.symbol) return
+  // On a weekend, prefer the first symbol whose market is open: it has live prices.
+  changeSetting('symbol', (stocks.find(isOpen) ?? stocks[0]).symbolId)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { adjusted, lastTick, type MarketBar, marketStatus, pageOf, statusOf, ticksBetween } from './market'
-import { BarSum } from './prices'
+import { getBars, lastTick, type MarketBar, marketStatus, statusOf, ticksBetween, withAdjustedPrices } from './market'
+import { CombinedBar } from './prices'
 import { type Period, unit } from './slots'
 import { type MarketSymbol, symbols } from './symbols'
 
@@ -21,15 +21,15 @@ const periodOf = (name: string): Period => {
 const at = (text: string) => Date.parse(`${text}Z`)
 const text = (time: number) => new Date(time).toISOString().slice(0, 19).replace('T', ' ')
 
-const newest = (symbol: MarketSymbol, name: string, now: number, size = 500, time = now) =>
-  pageOf(symbol, { period: periodOf(name), direction: 'older', time, size, now })
-const after = (symbol: MarketSymbol, name: string, time: number, now: number, size = 500) =>
-  pageOf(symbol, { period: periodOf(name), direction: 'newer', time, size, now })
+const barsBefore = (symbol: MarketSymbol, period: string, now: number, size = 500, time = now) =>
+  getBars(symbol, { period: periodOf(period), direction: 'older', time, size, now })
+const barsAfter = (symbol: MarketSymbol, period: string, time: number, now: number, size = 500) =>
+  getBars(symbol, { period: periodOf(period), direction: 'newer', time, size, now })
 
-function together(bars: readonly MarketBar[]) {
-  const sum = new BarSum()
-  for (const { bar } of [...bars].reverse()) sum.add(bar)
-  return { ...sum }
+function combine(bars: readonly MarketBar[]) {
+  const combined = new CombinedBar()
+  for (const { bar } of [...bars].reverse()) combined.add(bar)
+  return { ...combined }
 }
 
 test.each([
@@ -44,38 +44,38 @@ test.each([
   ['HRBR', 'D1', 'W2'],
   ['WHEAT', 'D1', 'MN1'],
   ['BTCUSD', 'MN1', 'MN5'],
-])('%s: the bars of %s make up those of %s', (code, short, long) => {
+])('for %s, the %s bars add up to the %s bars', (code, short, long) => {
   const symbol = symbolOf(code)
   const now = at('2026-03-18T14:07:21.300')
-  const longBars = newest(symbol, long, now, 3)
-  const bars = newest(symbol, short, now, 2000)
+  const longBars = barsBefore(symbol, long, now, 3)
+  const bars = barsBefore(symbol, short, now, 2000)
   for (const { slot, bar } of longBars) {
     const inside = bars.filter(({ slot: { start } }) => start >= slot.start && start < slot.end)
     expect(inside.length).toBeGreaterThan(1)
-    expect(together(inside)).toEqual({ ...bar })
+    expect(combine(inside)).toEqual({ ...bar })
   }
 })
 
-test('adjusted prices of a share are the real ones of this year, and lower by the dividends before it, without their gaps', () => {
+test('adjusted prices of a share are lower by the dividends of later years, and have no gap at a dividend', () => {
   const share = symbolOf('HRBR')
   const now = at('2026-03-18T14:07:21')
-  const closes = (symbol: MarketSymbol) => newest(symbol, 'MN1', now, 16).map(({ bar }) => bar.close)
-  const ratios = closes(adjusted(share, now)).map((close, i) => Number((close / closes(share)[i]).toFixed(2)))
+  const closes = (symbol: MarketSymbol) => barsBefore(symbol, 'MN1', now, 16).map(({ bar }) => bar.close)
+  const ratios = closes(withAdjustedPrices(share, now)).map((close, i) => Number((close / closes(share)[i]).toFixed(2)))
   expect(ratios).toEqual([...Array(3).fill(1), ...Array(12).fill(0.97), 0.94])
 
   const newYear = at('2026-01-02T00:00:00')
   const gapOf = (symbol: MarketSymbol) => {
-    const [first, last] = newest(symbol, 'D1', newYear, 2)
+    const [first, last] = barsBefore(symbol, 'D1', newYear, 2)
     return first.bar.open / last.bar.close
   }
-  expect(gapOf(share) / gapOf(adjusted(share, now))).toBeCloseTo(0.97, 3)
+  expect(gapOf(share) / gapOf(withAdjustedPrices(share, now))).toBeCloseTo(0.97, 3)
 })
 
-test('live ticks end in the bars that a later page shows, and carry the totals of their day', () => {
+test('live ticks match the bars that are requested later, and contain the totals of their trading day', () => {
   const symbol = symbolOf('EURUSD')
   const [from, until] = [at('2026-03-18T21:58:00'), at('2026-03-18T22:02:00')]
   const ticks = ticksBetween(symbol, from, until)
-  for (const { slot, bar } of newest(symbol, 'M1', until, 4)) {
+  for (const { slot, bar } of barsBefore(symbol, 'M1', until, 4)) {
     const prices = ticks.filter(({ time }) => time >= slot.start && time < slot.end).map(({ price }) => price)
     expect([prices[0], Math.max(...prices), Math.min(...prices), prices.at(-1)]).toEqual([
       bar.open,
@@ -84,9 +84,9 @@ test('live ticks end in the bars that a later page shows, and carry the totals o
       bar.close,
     ])
   }
-  const midnight = ticks.findIndex(({ time }) => time >= at('2026-03-18T22:00:00'))
-  expect(ticks[midnight].volume).toBe(ticks[midnight].day.volume)
-  expect(ticks[midnight].closeBefore).toBe(ticks[midnight - 1].price)
+  const newDayIndex = ticks.findIndex(({ time }) => time >= at('2026-03-18T22:00:00'))
+  expect(ticks[newDayIndex].volume).toBe(ticks[newDayIndex].dayBar.volume)
+  expect(ticks[newDayIndex].previousClose).toBe(ticks[newDayIndex - 1].price)
   expect(lastTick(symbol, until)).toEqual(ticks.at(-1))
   expect(
     ticksBetween(symbol, from, at('2026-03-18T22:00:30')).concat(
@@ -96,7 +96,7 @@ test('live ticks end in the bars that a later page shows, and carry the totals o
 })
 
 test.each([
-  // Around the clock, and a week that ends on Friday.
+  // BTCUSD is traded at all times, XAGUSD only until Friday.
   [
     'BTCUSD',
     'D1',
@@ -109,7 +109,7 @@ test.each([
     '2026-03-15T12:00',
     ['2026-03-13 12:00:00 to 2026-03-13 16:00:00', '2026-03-13 08:00:00 to 2026-03-13 12:00:00'],
   ],
-  // A lunch break ends a standard bar; a bar of a user's own period runs on after it.
+  // A lunch break ends a bar of a standard period, but not of a period that a user has added.
   [
     '600918',
     'H4',
@@ -142,7 +142,8 @@ test.each([
     '2026-03-10T04:30',
     ['2026-03-10 04:00:00 to 2026-03-10 08:00:00', '2026-03-10 02:00:00 to 2026-03-10 04:00:00'],
   ],
-  // Groups of weeks and months begin anew with each year.
+  // Periods of several weeks or months are counted from the beginning of each year, so the last one
+  // of a year may be shorter.
   [
     'BTCUSD',
     'W3',
@@ -155,36 +156,39 @@ test.each([
     '2026-01-06T00:00',
     ['2026-01-01 00:00:00 to 2026-05-31 23:59:59', '2025-11-01 00:00:00 to 2025-12-31 23:59:59'],
   ],
-])('%s %s at %s', (code, period, now, expected) => {
+])('for %s, the last two %s bars at %s have the right start and end', (code, period, now, expected) => {
   expect(
-    newest(symbolOf(code), period, at(now), 2).map(({ slot }) => `${text(slot.start)} to ${text(slot.end)}`),
+    barsBefore(symbolOf(code), period, at(now), 2).map(({ slot }) => `${text(slot.start)} to ${text(slot.end)}`),
   ).toEqual(expected)
 })
 
-test.each(['Tick', 'M1', 'H3', 'D1', 'W2', 'MN1'])('pages of %s join without a gap in both directions', (period) => {
-  const symbol = symbolOf('600918')
-  const now = at('2026-03-18T05:30:10')
-  const all = newest(symbol, period, now, 60)
-  const first = newest(symbol, period, now, 30)
-  expect(first).toEqual(all.slice(0, 30))
-  const { slot } = first.at(-1)!
-  expect(newest(symbol, period, now, 31, slot.start)).toEqual(all.slice(29))
-  expect(after(symbol, period, slot.start, now).slice(-1)[0].slot.start).toBeGreaterThanOrEqual(slot.start)
-  expect(after(symbol, period, slot.end, now)).toEqual(all.slice(0, 29))
-})
+test.each(['Tick', 'M1', 'H3', 'D1', 'W2', 'MN1'])(
+  '%s bars that are requested in two batches have no gap between them',
+  (period) => {
+    const symbol = symbolOf('600918')
+    const now = at('2026-03-18T05:30:10')
+    const allBars = barsBefore(symbol, period, now, 60)
+    const firstBatch = barsBefore(symbol, period, now, 30)
+    expect(firstBatch).toEqual(allBars.slice(0, 30))
+    const { slot } = firstBatch.at(-1)!
+    expect(barsBefore(symbol, period, now, 31, slot.start)).toEqual(allBars.slice(29))
+    expect(barsAfter(symbol, period, slot.start, now).slice(-1)[0].slot.start).toBeGreaterThanOrEqual(slot.start)
+    expect(barsAfter(symbol, period, slot.end, now)).toEqual(allBars.slice(0, 29))
+  },
+)
 
-test('history begins with the first trading day and ends now', () => {
+test('the bars of a symbol begin with its first trading day and end with the current time', () => {
   const symbol = symbolOf('ETHUSD')
   const now = at('2026-03-18T05:30:10')
-  const months = newest(symbol, 'MN1', now)
+  const months = barsBefore(symbol, 'MN1', now)
   expect([months.length, text(months.at(-1)!.slot.start)]).toEqual([104, '2017-08-01 00:00:00'])
-  expect(after(symbol, 'D1', 0, now, 2).map(({ slot }) => text(slot.start))).toEqual([
+  expect(barsAfter(symbol, 'D1', 0, now, 2).map(({ slot }) => text(slot.start))).toEqual([
     '2017-08-02 00:00:00',
     '2017-08-01 00:00:00',
   ])
-  expect(newest(symbol, 'D1', now, 5, at('2017-07-31T23:00'))).toEqual([])
-  expect(after(symbol, 'H1', now + 3_600_000, now)).toEqual([])
-  expect(newest(symbolOf('DAWN'), 'D1', now)).toEqual([])
+  expect(barsBefore(symbol, 'D1', now, 5, at('2017-07-31T23:00'))).toEqual([])
+  expect(barsAfter(symbol, 'H1', now + 3_600_000, now)).toEqual([])
+  expect(barsBefore(symbolOf('DAWN'), 'D1', now)).toEqual([])
 })
 
 test.each([
@@ -195,6 +199,6 @@ test.each([
   ['HRBR', '2026-03-18T12:00:00', marketStatus.preMarket],
   ['HRBR', '2026-03-18T21:00:00', marketStatus.afterMarket],
   ['DAWN', '2026-03-18T15:00:00', marketStatus.notOpen],
-])('%s at %s has the status %i', (code, now, status) => {
+])('the market of %s at %s has the status %i', (code, now, status) => {
   expect(statusOf(symbolOf(code), at(now))).toBe(status)
 })

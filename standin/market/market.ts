@@ -1,12 +1,12 @@
 /**
- * The stand-in's market: what the quote service knows of every symbol at a given time. Nothing is stored; every answer
- * is worked out from the symbol and the time, so that pages, quotes and live ticks can't disagree.
+ * The mock market: the bars, ticks and market status of each symbol at any time. Nothing is stored. Everything is
+ * computed from the symbol and the time, so that bars, quotes and live ticks always agree.
  */
-import { remembered } from '../getOrCreate'
-import { dayAt, dayLength, instantOf, isTradingDay, minutesOf, neighbour, openTimesOf, yearOf } from './hours'
-import { type Bar, BarSum, Prices } from './prices'
+import { getOrCreate } from '../getOrCreate'
+import { adjacentTradingDay, dayAt, dayMs, isTradingDay, minutesOf, sessionTimesOf, timestampOf, yearOf } from './hours'
+import { type Bar, CombinedBar, PriceHistory } from './prices'
 import {
-  isWithinDay,
+  isIntraday,
   type Period,
   type Progress,
   progressOf,
@@ -14,9 +14,9 @@ import {
   type Slots,
   slotsOfDay,
   slotsOfYear,
-  ticksOf,
-  ticksUntil,
-  tickTime,
+  tickCountAt,
+  tickCountOf,
+  timeOfTick,
 } from './slots'
 import type { MarketSymbol } from './symbols'
 
@@ -24,12 +24,12 @@ export interface MarketBar {
   readonly slot: Slot
   readonly bar: Bar
   readonly progress: Progress
-  /** The last close before this bar. */
-  readonly closeBefore: number
+  /** The last closing price before this bar. */
+  readonly previousClose: number
 }
 
-/** Which bars a page holds: those that started at or before a time, or those that end after it. */
-interface PageRequest {
+/** Selects the newest bars that began at or before `time` ("older"), or the oldest bars that end after it ("newer"). */
+interface BarQuery {
   readonly period: Period
   readonly direction: 'older' | 'newer'
   readonly time: number
@@ -42,95 +42,99 @@ export interface Tick {
   readonly price: number
   readonly volume: number
   readonly turnover: number
-  /** The trading day up to this tick. */
-  readonly day: Bar
+  /** Bar of the trading day up to this tick. */
+  readonly dayBar: Bar
   readonly dayStart: number
-  readonly closeBefore: number
+  readonly previousClose: number
 }
 
 export const marketStatus = { closed: 2, open: 1, preMarket: 6, afterMarket: 10, notOpen: 18 } as const
 
-const prices = new Map<string, Prices>()
+const cachedPrices = new Map<string, PriceHistory>()
 
-const pricesOf = (symbol: MarketSymbol) =>
-  remembered(prices, `${symbol.id} ${symbol.adjustedTo}`, () => new Prices(symbol))
+const priceHistoryOf = (symbol: MarketSymbol) =>
+  getOrCreate(cachedPrices, `${symbol.id} ${symbol.adjustedTo}`, () => new PriceHistory(symbol))
 
-/** The symbol with adjusted prices, which show what a share has earned: older ones are lower by the dividends since. */
-export const adjusted = (symbol: MarketSymbol, now: number): MarketSymbol =>
+/** Returns the symbol with adjusted prices: older prices are lower by the dividends that were paid since. */
+export const withAdjustedPrices = (symbol: MarketSymbol, now: number): MarketSymbol =>
   symbol.dividend ? { ...symbol, adjustedTo: yearOf(now) } : symbol
 
-/** The first trading day; a symbol that is always new has its first one tomorrow. */
+/** Returns the first trading day of a symbol. For a symbol with the state "new", this is always tomorrow. */
 const firstDayOf = (symbol: MarketSymbol, now: number) =>
-  symbol.state === 'new' ? Math.floor(now / dayLength) + 1 : symbol.since
+  symbol.state === 'new' ? Math.floor(now / dayMs) + 1 : symbol.since
 
-/** A page of bars, newest first; fewer than asked for when the history ends. */
-export function pageOf(symbol: MarketSymbol, { period, direction, time, size, now }: PageRequest): MarketBar[] {
+/** Returns up to `size` bars, newest first. There are fewer at the beginning and the end of the history. */
+export function getBars(symbol: MarketSymbol, { period, direction, time, size, now }: BarQuery): MarketBar[] {
   const { hours } = symbol
   const firstDay = firstDayOf(symbol, now)
   const today = dayAt(hours, now)
-  const ticksToday = ticksUntil(hours, today, now)
-  const within = isWithinDay(period)
-  const slotsOf = (key: number): Slots => (within ? slotsOfDay(hours, period, key) : slotsOfYear(hours, period, key))
-  const hasBegun = ({ firstDay, from }: Slot) => firstDay < today || (firstDay === today && from < ticksToday)
-  const found: Slot[] = []
+  const ticksToday = tickCountAt(hours, today, now)
+  const intraday = isIntraday(period)
+  // `key` is a trading day for intraday periods, and a year for all others.
+  const slotsOf = (key: number): Slots => (intraday ? slotsOfDay(hours, period, key) : slotsOfYear(hours, period, key))
+  const hasBegun = ({ firstDay, fromTick }: Slot) => firstDay < today || (firstDay === today && fromTick < ticksToday)
+  const slots: Slot[] = []
 
   if (direction === 'older') {
     const until = Math.min(time, now)
-    const first = within ? firstDay : yearOf(firstDay * dayLength)
-    let key = within ? dayAt(hours, until) : yearOf(until) + 1
-    for (; found.length < size && key >= first; key = within ? neighbour(hours, key) : key - 1) {
-      const slots = slotsOf(key)
-      for (let i = countWhile(slots, ({ start }) => start <= until) - 1; i >= 0 && found.length < size; i--) {
-        const slot = slots.at(i)
+    const first = intraday ? firstDay : yearOf(firstDay * dayMs)
+    let key = intraday ? dayAt(hours, until) : yearOf(until) + 1
+    for (; slots.length < size && key >= first; key = intraday ? adjacentTradingDay(hours, key) : key - 1) {
+      const candidates = slotsOf(key)
+      for (let i = countWhile(candidates, ({ start }) => start <= until) - 1; i >= 0 && slots.length < size; i--) {
+        const slot = candidates.at(i)
         if (slot.lastDay < firstDay) break
-        if (hasBegun(slot)) found.push(slot)
+        if (hasBegun(slot)) slots.push(slot)
       }
     }
   } else {
-    const from = Math.max(time, firstDay * dayLength)
-    const last = within ? today : yearOf(now) + 1
-    let key = within ? dayAt(hours, from) : yearOf(from) - 1
-    for (; found.length < size && key <= last; key = within ? neighbour(hours, key, 1) : key + 1) {
-      const slots = slotsOf(key)
-      for (let i = countWhile(slots, ({ end }) => end <= from); i < slots.count && found.length < size; i++) {
-        const slot = slots.at(i)
+    const from = Math.max(time, firstDay * dayMs)
+    const last = intraday ? today : yearOf(now) + 1
+    let key = intraday ? dayAt(hours, from) : yearOf(from) - 1
+    for (; slots.length < size && key <= last; key = intraday ? adjacentTradingDay(hours, key, 1) : key + 1) {
+      const candidates = slotsOf(key)
+      for (let i = countWhile(candidates, ({ end }) => end <= from); i < candidates.count && slots.length < size; i++) {
+        const slot = candidates.at(i)
         if (!hasBegun(slot)) break
-        if (slot.lastDay >= firstDay) found.push(slot)
+        if (slot.lastDay >= firstDay) slots.push(slot)
       }
     }
-    found.reverse()
+    slots.reverse()
   }
-  const bars = found.map((slot) => barOf(symbol, slot, firstDay, today, ticksToday))
-  return found.map((slot, i) => ({
+  const bars = slots.map((slot) => barOf(symbol, slot, firstDay, today, ticksToday))
+  return slots.map((slot, i) => ({
     slot,
     bar: bars[i],
     progress: progressOf(hours, period, slot, today, ticksToday),
-    closeBefore: bars[i + 1]?.close ?? closeBefore(symbol, slot),
+    previousClose: bars[i + 1]?.close ?? previousCloseOf(symbol, slot),
   }))
 }
 
-/** How many bars start from one time up to another. */
+/** Returns the number of bars that begin between `from` and `until`, both inclusive. */
 export function countBars({ hours }: MarketSymbol, period: Period, from: number, until: number): number {
-  const within = isWithinDay(period)
-  const last = within ? dayAt(hours, until) : yearOf(until)
+  const intraday = isIntraday(period)
+  const last = intraday ? dayAt(hours, until) : yearOf(until)
   let count = 0
   for (
-    let key = within ? dayAt(hours, from) : yearOf(from);
-    key <= last;
-    key = within ? neighbour(hours, key, 1) : key + 1
+    let dayOrYear = intraday ? dayAt(hours, from) : yearOf(from);
+    dayOrYear <= last;
+    dayOrYear = intraday ? adjacentTradingDay(hours, dayOrYear, 1) : dayOrYear + 1
   ) {
-    const slots = within ? slotsOfDay(hours, period, key) : slotsOfYear(hours, period, key)
+    const slots = intraday ? slotsOfDay(hours, period, dayOrYear) : slotsOfYear(hours, period, dayOrYear)
     count += countWhile(slots, ({ start }) => start <= until) - countWhile(slots, ({ start }) => start < from)
   }
   return count
 }
 
-/** How many slots at the front of the row fulfil a condition that the later ones don't. */
-function countWhile(slots: Slots, holds: (slot: Slot) => boolean): number {
+/**
+ * Returns how many slots at the beginning meet a condition. All later slots must fail the condition, because
+ * this is a binary search.
+ */
+function countWhile(slots: Slots, condition: (slot: Slot) => boolean): number {
   let [low, high] = [0, slots.count]
   while (low < high) {
     const middle = (low + high) >> 1
-    if (holds(slots.at(middle))) low = middle + 1
+    if (condition(slots.at(middle))) low = middle + 1
     else high = middle
   }
   return low
@@ -138,75 +142,77 @@ function countWhile(slots: Slots, holds: (slot: Slot) => boolean): number {
 
 function barOf(symbol: MarketSymbol, slot: Slot, firstDay: number, today: number, ticksToday: number): Bar {
   const { hours } = symbol
-  const known = pricesOf(symbol)
-  const sum = new BarSum()
+  const prices = priceHistoryOf(symbol)
+  const combined = new CombinedBar()
   for (let day = Math.max(slot.firstDay, firstDay); day <= Math.min(slot.lastDay, today); day++) {
     if (!isTradingDay(hours, day)) continue
-    const from = day === slot.firstDay ? slot.from : 0
-    const to = day === slot.lastDay ? slot.to : ticksOf(hours, day)
-    known.addTicks(day, from, day === today ? Math.min(to, ticksToday) : to, sum)
+    const fromTick = day === slot.firstDay ? slot.fromTick : 0
+    const toTick = day === slot.lastDay ? slot.toTick : tickCountOf(hours, day)
+    prices.addTicks(day, fromTick, day === today ? Math.min(toTick, ticksToday) : toTick, combined)
   }
-  return sum
+  return combined
 }
 
-function closeBefore(symbol: MarketSymbol, { firstDay, from }: Slot): number {
-  const known = pricesOf(symbol)
-  return from > 0 ? known.ofTicks(firstDay, from - 1, from).close : known.ofDay(neighbour(symbol.hours, firstDay)).close
+function previousCloseOf(symbol: MarketSymbol, { firstDay, fromTick }: Slot): number {
+  const prices = priceHistoryOf(symbol)
+  return fromTick > 0
+    ? prices.tickRangeBar(firstDay, fromTick - 1, fromTick).close
+    : prices.dayBar(adjacentTradingDay(symbol.hours, firstDay)).close
 }
 
-/** The last tick at or before `now`; none before the first trading day. */
+/** Returns the last tick at or before `now`, or undefined before the first trading day. */
 export function lastTick(symbol: MarketSymbol, now: number): Tick | undefined {
   const { hours } = symbol
   let day = dayAt(hours, now)
-  let ticks = ticksUntil(hours, day, now)
-  if (ticks === 0) {
-    day = neighbour(hours, day)
-    ticks = ticksOf(hours, day)
+  let tickCount = tickCountAt(hours, day, now)
+  if (tickCount === 0) {
+    day = adjacentTradingDay(hours, day)
+    tickCount = tickCountOf(hours, day)
   }
-  return day < firstDayOf(symbol, now) ? undefined : tickOf(symbol, day, ticks - 1)
+  return day < firstDayOf(symbol, now) ? undefined : tickOf(symbol, day, tickCount - 1)
 }
 
-/** The ticks after one time up to another, oldest first. */
+/** Returns the ticks after the time `after`, up to `until`. Oldest first. */
 export function ticksBetween(symbol: MarketSymbol, after: number, until: number): Tick[] {
   const { hours } = symbol
-  const found: Tick[] = []
-  if (symbol.state) return found
+  const ticks: Tick[] = []
+  if (symbol.state) return ticks
   const last = dayAt(hours, until)
-  for (let day = dayAt(hours, after); day <= last; day = neighbour(hours, day, 1)) {
-    const to = ticksUntil(hours, day, until)
-    for (let tick = ticksUntil(hours, day, after); tick < to; tick++) found.push(tickOf(symbol, day, tick))
+  for (let day = dayAt(hours, after); day <= last; day = adjacentTradingDay(hours, day, 1)) {
+    const to = tickCountAt(hours, day, until)
+    for (let tick = tickCountAt(hours, day, after); tick < to; tick++) ticks.push(tickOf(symbol, day, tick))
   }
-  return found
+  return ticks
 }
 
-function tickOf(symbol: MarketSymbol, day: number, tick: number): Tick {
+function tickOf(symbol: MarketSymbol, day: number, tickIndex: number): Tick {
   const { hours } = symbol
-  const known = pricesOf(symbol)
-  const { close: price, volume, turnover } = known.ofTicks(day, tick, tick + 1)
+  const prices = priceHistoryOf(symbol)
+  const { close: price, volume, turnover } = prices.tickRangeBar(day, tickIndex, tickIndex + 1)
   return {
-    time: tickTime(hours, day, tick),
+    time: timeOfTick(hours, day, tickIndex),
     price,
     volume,
     turnover,
-    day: known.ofTicks(day, 0, tick + 1),
-    dayStart: openTimesOf(hours, day)[0].start,
-    closeBefore: known.ofDay(neighbour(hours, day)).close,
+    dayBar: prices.tickRangeBar(day, 0, tickIndex + 1),
+    dayStart: sessionTimesOf(hours, day)[0].start,
+    previousClose: prices.dayBar(adjacentTradingDay(hours, day)).close,
   }
 }
 
-/** The services' number for what the market is doing. */
+/** Returns the market status of a symbol: one of the codes in `marketStatus`. */
 export function statusOf({ hours, state }: MarketSymbol, now: number): number {
   if (state) return marketStatus.notOpen
   const today = dayAt(hours, now)
-  if (openTimesOf(hours, today).some(({ start, end }) => start <= now && now < end)) return marketStatus.open
-  for (const kind of ['preMarket', 'afterMarket'] as const) {
-    const session = hours[kind]
-    const isOn = (day: number) =>
+  if (sessionTimesOf(hours, today).some(({ start, end }) => start <= now && now < end)) return marketStatus.open
+  for (const sessionType of ['preMarket', 'afterMarket'] as const) {
+    const session = hours[sessionType]
+    const isSessionOpen = (day: number) =>
       isTradingDay(hours, day) &&
       session &&
-      instantOf(hours.zone, day, minutesOf(session.open)) <= now &&
-      now < instantOf(hours.zone, day, minutesOf(session.close))
-    if (isOn(today) || isOn(neighbour(hours, today, 1))) return marketStatus[kind]
+      timestampOf(hours.zone, day, minutesOf(session.open)) <= now &&
+      now < timestampOf(hours.zone, day, minutesOf(session.close))
+    if (isSessionOpen(today) || isSessionOpen(adjacentTradingDay(hours, today, 1))) return marketStatus[sessionType]
   }
   return marketStatus.closed
 }

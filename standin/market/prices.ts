@@ -1,14 +1,14 @@
 /**
- * The price of one symbol at any time. Days come from a formula. A day falls apart into half hours, a half hour into
- * minutes, a minute into ticks, and every split makes exactly the bar it came from: so whatever is put together again,
- * from ticks or from days, agrees.
+ * Generates the prices of a symbol for any time. The bar of a day comes from a formula. It is split into half hours, a
+ * half hour into minutes, and a minute into ticks. The parts always add up to exactly the bar that was split. So the
+ * bars of all periods agree, whether they are computed from ticks or from days.
  */
-import { remembered } from '../getOrCreate'
-import { dayLength, neighbour, secondsOf, yearOf } from './hours'
-import { bell, chanceFrom, drift, mix } from './random'
+import { getOrCreate } from '../getOrCreate'
+import { adjacentTradingDay, dayMs, tradingSecondsOf, yearOf } from './hours'
+import { drift, hash, randomNormal, seededRandom } from './random'
 import type { MarketSymbol } from './symbols'
 
-/** Prices in points of the last decimal, turnover in whole units of money. */
+/** The prices are in points (units of the last decimal), the turnover is in whole units of the currency. */
 export interface Bar {
   readonly open: number
   readonly high: number
@@ -18,110 +18,123 @@ export interface Bar {
   readonly turnover: number
 }
 
-/** A stretch of trading time. */
-interface Piece extends Bar {
-  readonly ticks: number
+/** The bar of a day, a half hour, a minute or a tick. All but ticks can be split into parts. */
+interface PriceBar extends Bar {
+  readonly tickCount: number
   readonly seed: number
+  /** 0 for a day, 1 for a half hour, 2 for a minute and 3 for a tick. */
   readonly depth: number
-  parts?: Piece[]
+  parts?: PriceBar[]
 }
 
 export const ticksPerSecond = 2
-/** Ticks in each part of a day, of a half hour and of a minute. */
-const partTicks = [1800 * ticksPerSecond, 60 * ticksPerSecond, 1]
-/** How often the price moves from one part to the next: a bar's body and wicks come from these moves. */
+/** Number of ticks in the parts of a day (half hours), of a half hour (minutes) and of a minute (single ticks). */
+const ticksInPart = [1800 * ticksPerSecond, 60 * ticksPerSecond, 1]
+/** Number of price moves in a half hour, a minute and a tick. The moves create the body and the wicks of a bar. */
 const movesInPart = [8, 6, 1]
-/** Pieces that stay split. Older ones are split again when they are needed. */
-const piecesKept = 2000
+/**
+ * Maximum number of bars whose parts (such as the minutes of a half hour) are kept in memory. Other parts are computed
+ * again when they are needed.
+ */
+const maxSplitBars = 2000
 
-const priceDate = Date.UTC(2026, 0, 1) / dayLength
+/** The day to which the symbols' `price` refers. */
+const referenceDay = Date.UTC(2026, 0, 1) / dayMs
 
-export class Prices {
-  private readonly days = new Map<number, Piece>()
-  private readonly splitPieces: Piece[] = []
+export class PriceHistory {
+  private readonly days = new Map<number, PriceBar>()
+  private readonly splitBars: PriceBar[] = []
   private readonly seed: number
-  private readonly driftAtPriceDate: number
+  private readonly referenceDrift: number
 
   constructor(private readonly symbol: MarketSymbol) {
-    this.seed = [...symbol.id].reduce((seed, digit) => mix(seed, digit.charCodeAt(0)), 1)
-    this.driftAtPriceDate = drift(this.seed, priceDate)
+    this.seed = [...symbol.id].reduce((seed, digit) => hash(seed, digit.charCodeAt(0)), 1)
+    this.referenceDrift = drift(this.seed, referenceDay)
   }
 
-  /** The bar of a whole trading day. */
-  ofDay(day: number): Bar {
-    return this.day(day)
+  /** Returns the bar of a whole trading day. */
+  dayBar(day: number): Bar {
+    return this.getDayBar(day)
   }
 
-  /** The bar of a day's ticks from `from` up to, but without, `to`. */
-  ofTicks(day: number, from: number, to: number): Bar {
-    const sum = new BarSum()
-    this.addTicks(day, from, to, sum)
-    return sum
+  /** Combines the ticks `fromTick` (inclusive) to `toTick` (exclusive) of a day into a bar. */
+  tickRangeBar(day: number, fromTick: number, toTick: number): Bar {
+    const combinedBar = new CombinedBar()
+    this.addTicks(day, fromTick, toTick, combinedBar)
+    return combinedBar
   }
 
-  addTicks(day: number, from: number, to: number, sum: BarSum) {
-    if (to > from) this.add(this.day(day), from, to, sum)
+  /** Adds the ticks `fromTick` (inclusive) to `toTick` (exclusive) of a day to a combined bar. */
+  addTicks(day: number, fromTick: number, toTick: number, combinedBar: CombinedBar) {
+    if (toTick > fromTick) this.addPart(this.getDayBar(day), fromTick, toTick, combinedBar)
   }
 
-  private add(piece: Piece, from: number, to: number, sum: BarSum) {
-    if (from <= 0 && to >= piece.ticks) {
-      sum.add(piece)
+  private addPart(bar: PriceBar, fromTick: number, toTick: number, combinedBar: CombinedBar) {
+    if (fromTick <= 0 && toTick >= bar.tickCount) {
+      combinedBar.add(bar)
       return
     }
-    const size = partTicks[piece.depth]
-    const parts = this.partsOf(piece)
-    for (let i = Math.max(0, Math.floor(from / size)); i < parts.length && i * size < to; i++) {
-      this.add(parts[i], from - i * size, to - i * size, sum)
+    const ticksPerPart = ticksInPart[bar.depth]
+    const parts = this.partsOf(bar)
+    for (let i = Math.max(0, Math.floor(fromTick / ticksPerPart)); i < parts.length && i * ticksPerPart < toTick; i++) {
+      this.addPart(parts[i], fromTick - i * ticksPerPart, toTick - i * ticksPerPart, combinedBar)
     }
   }
 
-  private partsOf(piece: Piece): Piece[] {
-    if (piece.parts) return piece.parts
-    piece.parts = split(piece)
-    this.splitPieces.push(piece)
-    if (this.splitPieces.length > piecesKept) this.splitPieces.shift()!.parts = undefined
-    return piece.parts
+  private partsOf(bar: PriceBar): PriceBar[] {
+    if (bar.parts) return bar.parts
+    bar.parts = splitBar(bar)
+    this.splitBars.push(bar)
+    if (this.splitBars.length > maxSplitBars) this.splitBars.shift()!.parts = undefined
+    return bar.parts
   }
 
-  private day(day: number): Piece {
-    return remembered(this.days, day, () => this.makeDay(day))
+  private getDayBar(day: number): PriceBar {
+    return getOrCreate(this.days, day, () => this.createDayBar(day))
   }
 
-  private makeDay(day: number): Piece {
+  private createDayBar(day: number): PriceBar {
     const { hours, volatility } = this.symbol
-    const seed = mix(this.seed, day)
-    const chance = chanceFrom(seed)
-    const dayBefore = neighbour(hours, day)
-    const closedDays = day - dayBefore - secondsOf(hours, dayBefore) / 86_400
+    const seed = hash(this.seed, day)
+    const random = seededRandom(seed)
+    const previousDay = adjacentTradingDay(hours, day)
+    const closedDays = day - previousDay - tradingSecondsOf(hours, previousDay) / 86_400
     const close = this.closeOf(day)
-    const move = volatility * close
+    const usualMove = volatility * close
     const open = Math.round(
-      this.closeOf(dayBefore, yearOf(day * dayLength)) + bell(chance) * move * Math.sqrt(closedDays) * 0.4,
+      this.closeOf(previousDay, yearOf(day * dayMs)) + randomNormal(random) * usualMove * Math.sqrt(closedDays) * 0.4,
     )
-    const high = Math.max(open, close) + wick(move, chance)
-    const low = Math.max(1, Math.min(open, close) - wick(move, chance))
-    const ticks = secondsOf(hours, day) * ticksPerSecond
-    const volume = Math.round(ticks * (0.4 + 0.3 * chance() + (0.3 * (high - low)) / move))
+    const high = Math.max(open, close) + wickLength(usualMove, random)
+    const low = Math.max(1, Math.min(open, close) - wickLength(usualMove, random))
+    const tickCount = tradingSecondsOf(hours, day) * ticksPerSecond
+    const volume = Math.round(tickCount * (0.4 + 0.3 * random() + (0.3 * (high - low)) / usualMove))
     const turnover = Math.round((volume * (high + low + 2 * close)) / 4 / 10 ** this.symbol.digits)
-    return { open, high, low, close, volume, turnover, ticks, seed, depth: 0 }
+    return { open, high, low, close, volume, turnover, tickCount, seed, depth: 0 }
   }
 
-  /** A share costs less by each dividend. Prices that are adjusted to a year have no such gaps. */
-  private closeOf(day: number, year = yearOf(day * dayLength)): number {
+  /**
+   * Returns the closing price of a day in points. A share gets cheaper by the dividend at the turn of each year, unless
+   * its prices are adjusted. `year` is the latest year whose dividend is deducted.
+   */
+  private closeOf(day: number, year = yearOf(day * dayMs)): number {
     const { price, digits, volatility, growth, dividend = 0, adjustedTo = year } = this.symbol
-    const wandered = drift(this.seed, day) - this.driftAtPriceDate
-    const points = price * 10 ** digits * (1 - dividend) ** (adjustedTo - yearOf(priceDate * dayLength))
-    return Math.round(points * Math.exp((growth * (day - priceDate)) / 365 + volatility * wandered))
+    const driftSinceReference = drift(this.seed, day) - this.referenceDrift
+    const basePrice = price * 10 ** digits * (1 - dividend) ** (adjustedTo - yearOf(referenceDay * dayMs))
+    return Math.round(basePrice * Math.exp((growth * (day - referenceDay)) / 365 + volatility * driftSinceReference))
   }
 }
 
-const wick = (move: number, chance: () => number) => Math.ceil(Math.abs(bell(chance)) * move * 0.6 + 1)
+const wickLength = (usualMove: number, random: () => number) =>
+  Math.ceil(Math.abs(randomNormal(random)) * usualMove * 0.6 + 1)
 
-/** How much goes on at a point of the trading day: most at the open, little at midday, more again towards the close. */
-const bustle = (part: number) => 0.5 + 3 * (part - 0.6) ** 2
+/**
+ * Returns how much is traded at a fraction of the trading day: most at the open, little at midday, and more
+ * again towards the close.
+ */
+const activityAt = (dayFraction: number) => 0.5 + 3 * (dayFraction - 0.6) ** 2
 
-/** Bars put together, one after the other. */
-export class BarSum implements Bar {
+/** A bar that is made of consecutive bars. */
+export class CombinedBar implements Bar {
   open = 0
   high = Number.NEGATIVE_INFINITY
   low = Number.POSITIVE_INFINITY
@@ -139,100 +152,108 @@ export class BarSum implements Bar {
   }
 }
 
-/** The parts of a piece. Put together they make exactly it. */
-function split(piece: Piece): Piece[] {
-  const { seed, depth } = piece
-  const ticks = partTicks[depth]
-  const count = piece.ticks / ticks
-  const chance = chanceFrom(seed)
-  const weights = new Float64Array(count)
-  for (let i = 0; i < count; i++) weights[i] = (0.5 + chance()) * (depth === 0 ? bustle(i / count) : 1)
-  const total = weights.reduce((sum, weight) => sum + weight, 0)
-  const moves = movesInPart[depth]
-  // A half hour or a minute opens at the last one's close; a tick is a single price.
-  const inside = moves > 1 ? moves : 0
-  const prices = pathThrough(piece, (count - 1) * moves + inside, weights, total, chance)
-  const parts = new Array<Piece>(count)
-  let done = 0
-  let volume = 0
-  let turnover = 0
-  for (let i = 0; i < count; i++) {
-    const first = i * moves
-    let high = prices[first]
+/** Splits a bar into parts that add up to exactly this bar. */
+function splitBar(bar: PriceBar): PriceBar[] {
+  const { seed, depth } = bar
+  const ticksPerPart = ticksInPart[depth]
+  const partCount = bar.tickCount / ticksPerPart
+  const random = seededRandom(seed)
+  const weights = new Float64Array(partCount)
+  for (let i = 0; i < partCount; i++) weights[i] = (0.5 + random()) * (depth === 0 ? activityAt(i / partCount) : 1)
+  const totalWeight = weights.reduce((sum, weight) => sum + weight, 0)
+  const movesPerPart = movesInPart[depth]
+  // A half hour and a minute consist of several price moves, and open at the close of the previous part. A
+  // tick has only one price.
+  const movesInBar = movesPerPart > 1 ? movesPerPart : 0
+  const path = createPath(bar, (partCount - 1) * movesPerPart + movesInBar, weights, totalWeight, random)
+  const parts = new Array<PriceBar>(partCount)
+  let fractionSoFar = 0
+  let volumeBefore = 0
+  let turnoverBefore = 0
+  for (let i = 0; i < partCount; i++) {
+    const firstIndex = i * movesPerPart
+    let high = path[firstIndex]
     let low = high
-    for (let k = first + 1; k <= first + inside; k++) {
-      if (prices[k] > high) high = prices[k]
-      else if (prices[k] < low) low = prices[k]
+    for (let k = firstIndex + 1; k <= firstIndex + movesInBar; k++) {
+      if (path[k] > high) high = path[k]
+      else if (path[k] < low) low = path[k]
     }
-    done = i === count - 1 ? 1 : done + weights[i] / total
-    const volumeSoFar = Math.round(piece.volume * done)
-    const turnoverSoFar = Math.round(piece.turnover * done)
+    fractionSoFar = i === partCount - 1 ? 1 : fractionSoFar + weights[i] / totalWeight
+    const volumeSoFar = Math.round(bar.volume * fractionSoFar)
+    const turnoverSoFar = Math.round(bar.turnover * fractionSoFar)
     parts[i] = {
-      open: prices[first],
+      open: path[firstIndex],
       high,
       low,
-      close: prices[first + inside],
-      volume: volumeSoFar - volume,
-      turnover: turnoverSoFar - turnover,
-      ticks,
-      seed: mix(seed, i),
+      close: path[firstIndex + movesInBar],
+      volume: volumeSoFar - volumeBefore,
+      turnover: turnoverSoFar - turnoverBefore,
+      tickCount: ticksPerPart,
+      seed: hash(seed, i),
       depth: depth + 1,
       parts: undefined,
     }
-    volume = volumeSoFar
-    turnover = turnoverSoFar
+    volumeBefore = volumeSoFar
+    turnoverBefore = turnoverSoFar
   }
   return parts
 }
 
-/** Prices that start at the bar's open, end at its close, touch its high and its low, and never leave it. */
-function pathThrough(
+/**
+ * Creates a random sequence of prices that begins at the bar's open, ends at its close, reaches its high and its low,
+ * and never leaves the bar.
+ */
+function createPath(
   { open, high, low, close }: Bar,
-  last: number,
+  lastIndex: number,
   weights: Float64Array,
-  total: number,
-  chance: () => number,
+  totalWeight: number,
+  random: () => number,
 ): Int32Array {
-  const somewhere = () => 1 + Math.floor(chance() * (last - 1))
-  const placeOf = (price: number) => (price === open ? 0 : price === close ? last : somewhere())
-  const highAt = placeOf(high)
-  let lowAt = placeOf(low)
-  if (lowAt === highAt && high !== low) lowAt += lowAt === 1 ? 1 : -1
-  const fixed = [
-    { at: 0, price: open },
-    { at: highAt, price: high },
-    { at: lowAt, price: low },
-    { at: last, price: close },
-  ].sort((a, b) => a.at - b.at)
+  const randomIndex = () => 1 + Math.floor(random() * (lastIndex - 1))
+  const chooseIndex = (price: number) => (price === open ? 0 : price === close ? lastIndex : randomIndex())
+  const highIndex = chooseIndex(high)
+  let lowIndex = chooseIndex(low)
+  if (lowIndex === highIndex && high !== low) lowIndex += lowIndex === 1 ? 1 : -1
+  const fixedPoints = [
+    { index: 0, price: open },
+    { index: highIndex, price: high },
+    { index: lowIndex, price: low },
+    { index: lastIndex, price: close },
+  ].sort((a, b) => a.index - b.index)
 
-  const path = new Int32Array(last + 1)
-  const walk = new Float64Array(last + 1)
+  const path = new Int32Array(lastIndex + 1)
+  const randomWalk = new Float64Array(lastIndex + 1)
   const range = high - low
-  const perMove = weights.length / last
-  for (let i = 1; i < fixed.length; i++) {
-    const from = fixed[i - 1]
-    const to = fixed[i]
-    const steps = to.at - from.at
-    let wandered = 0
-    for (let at = from.at + 1; at <= to.at; at++) {
-      wandered += bell(chance) * Math.sqrt((weights[Math.floor((at - 1) * perMove)] * perMove) / total)
-      walk[at] = wandered
+  const weightsPerMove = weights.length / lastIndex
+  for (let i = 1; i < fixedPoints.length; i++) {
+    const start = fixedPoints[i - 1]
+    const end = fixedPoints[i]
+    const steps = end.index - start.index
+    let walked = 0
+    for (let index = start.index + 1; index <= end.index; index++) {
+      walked +=
+        randomNormal(random) *
+        Math.sqrt((weights[Math.floor((index - 1) * weightsPerMove)] * weightsPerMove) / totalWeight)
+      randomWalk[index] = walked
     }
-    // Lead the walk to where it has to arrive, and bend it back wherever it would leave the bar.
-    for (let at = from.at + 1; at < to.at; at++) {
-      const part = (at - from.at) / steps
-      const price = from.price + (to.price - from.price) * part + (walk[at] - wandered * part) * range * 0.7
-      path[at] = bend(Math.round(price), low, high)
+    // Tilt the random walk so that it arrives at the next fixed point, and reflect it where it would leave the bar.
+    for (let index = start.index + 1; index < end.index; index++) {
+      const fraction = (index - start.index) / steps
+      const price =
+        start.price + (end.price - start.price) * fraction + (randomWalk[index] - walked * fraction) * range * 0.7
+      path[index] = reflect(Math.round(price), low, high)
     }
-    path[from.at] = from.price
-    path[to.at] = to.price
+    path[start.index] = start.price
+    path[end.index] = end.price
   }
   return path
 }
 
-function bend(price: number, low: number, high: number): number {
+/** Reflects a price at `low` and `high`, so that it lies between them. */
+function reflect(price: number, low: number, high: number): number {
   const range = high - low
   if (range === 0) return low
-  const turn = (((price - low) % (2 * range)) + 2 * range) % (2 * range)
-  return low + (turn > range ? 2 * range - turn : turn)
+  const distance = (((price - low) % (2 * range)) + 2 * range) % (2 * range)
+  return low + (distance > range ? 2 * range - distance : distance)
 }

@@ -1,21 +1,21 @@
 /**
- * Which bars a period has: the time slots of seconds, minutes and hours within a trading day, and of days, weeks and
- * months within a calendar year. A day, and a year, always begins a new slot.
+ * Computes the time slots of the bars of a period. Slots of seconds, minutes and hours divide a trading day; slots of
+ * days, weeks and months divide a calendar year. Each day, or year, begins with a new slot.
  */
 import {
-  dateChange,
-  dayLength,
+  adjacentTradingDay,
+  dayMs,
+  dayStartMinutes,
   type Hours,
-  instantOf,
   isTradingDay,
-  neighbour,
-  openTimesOf,
-  secondsOf,
+  sessionTimesOf,
+  timestampOf,
+  tradingSecondsOf,
   weekdayOf,
 } from './hours'
 import { ticksPerSecond } from './prices'
 
-/** The services' numbers for the units of a period. */
+/** The services' codes for the units of a period. */
 export const unit = { tick: -2, second: -1, minute: 0, hour: 1, day: 2, week: 3, month: 4 } as const
 export type Unit = (typeof unit)[keyof typeof unit]
 
@@ -24,200 +24,244 @@ export interface Period {
   readonly count: number
 }
 
-/** Trading time from a tick of one day up to, but without, a tick of the same or a later day. */
+/**
+ * The time of a bar: from tick `fromTick` (inclusive) of the first day to tick `toTick` (exclusive) of the last day.
+ */
 export interface Slot {
   readonly start: number
   readonly end: number
   readonly firstDay: number
   readonly lastDay: number
-  readonly from: number
-  readonly to: number
+  readonly fromTick: number
+  readonly toTick: number
 }
 
-/** The slots of one day or one year, oldest first. Made one by one, since a day has up to 172,800. */
+/**
+ * The slots of a day or a year, oldest first. `at` creates a slot only when it is needed, because a
+ * day can have 172,800 slots.
+ */
 export interface Slots {
   readonly count: number
   at(i: number): Slot
 }
 
-const secondsIn: Partial<Record<Unit, number>> = { [unit.second]: 1, [unit.minute]: 60, [unit.hour]: 3600 }
-const countsByUnit: Partial<Record<Unit, readonly number[]>> = {
+const unitSeconds: Partial<Record<Unit, number>> = { [unit.second]: 1, [unit.minute]: 60, [unit.hour]: 3600 }
+const standardCounts: Partial<Record<Unit, readonly number[]>> = {
   [unit.second]: [1, 3, 5, 10, 15, 30, 45],
   [unit.minute]: [1, 5, 15, 30],
   [unit.hour]: [1, 4],
 }
 
-/** A period that every user has. Its bars end with each session; those of a user's own period run on after a break. */
-const isStandard = ({ unit, count }: Period) => countsByUnit[unit]?.includes(count) ?? false
+/**
+ * Whether a period is a standard one, which every user has. The bars of standard periods end with each trading session.
+ * The bars of periods that users add continue after a break.
+ */
+const isStandard = ({ unit, count }: Period) => standardCounts[unit]?.includes(count) ?? false
 
-export const isWithinDay = (period: Period) => period.unit < unit.day
+export const isIntraday = (period: Period) => period.unit < unit.day
 
-export const ticksOf = (hours: Hours, day: number) => secondsOf(hours, day) * ticksPerSecond
+export const tickCountOf = (hours: Hours, day: number) => tradingSecondsOf(hours, day) * ticksPerSecond
 
-/** The last entry of a short list that fits. */
-const lastWhere = <T>(list: readonly T[], fits: (entry: T) => boolean) => list.filter(fits).at(-1)
+/** Returns the last entry that matches. Checks all entries, so the list should be short. */
+const findLast = <T>(list: readonly T[], matches: (entry: T) => boolean) => list.filter(matches).at(-1)
 
-/** When a tick happens: somewhere in its half of a second, so that ticks don't come like clockwork. */
-export function tickTime(hours: Hours, day: number, tick: number): number {
-  const space = 1000 / ticksPerSecond
-  return startOf(hours, day, tick) + ((tick * 7919 + day * 104_729) % (space - 1))
+/** Returns the time of a tick. It varies within the tick's half second, so that the ticks aren't evenly spaced. */
+export function timeOfTick(hours: Hours, day: number, tick: number): number {
+  const interval = 1000 / ticksPerSecond
+  return startOfTick(hours, day, tick) + ((tick * 7919 + day * 104_729) % (interval - 1))
 }
 
-function startOf(hours: Hours, day: number, tick: number): number {
+/** Returns the start of the half second to which a tick belongs. */
+function startOfTick(hours: Hours, day: number, tick: number): number {
   const seconds = tick / ticksPerSecond
-  const session = lastWhere(openTimesOf(hours, day), ({ before }) => before <= seconds)!
-  return session.start + (seconds - session.before) * 1000
+  const session = findLast(sessionTimesOf(hours, day), ({ secondsBefore }) => secondsBefore <= seconds)!
+  return session.start + (seconds - session.secondsBefore) * 1000
 }
 
-/** The end of the time that leads up to a tick: a session's close, not the next one's open. */
-const endOf = (hours: Hours, day: number, tick: number) => startOf(hours, day, tick - 1) + 1000 / ticksPerSecond
+/**
+ * Returns the end of the previous tick's half second. For the first tick of a session, this is the close
+ * of the previous session.
+ */
+const endOfPreviousTick = (hours: Hours, day: number, tick: number) =>
+  startOfTick(hours, day, tick - 1) + 1000 / ticksPerSecond
 
-/** The ticks that a day has had at `time`. */
-export function ticksUntil(hours: Hours, day: number, time: number): number {
-  const sessions = openTimesOf(hours, day)
-  const session = lastWhere(sessions, ({ start }) => start <= time)
+/** Returns how many ticks of a day there have been up to `time`. */
+export function tickCountAt(hours: Hours, day: number, time: number): number {
+  const sessions = sessionTimesOf(hours, day)
+  const session = findLast(sessions, ({ start }) => start <= time)
   if (!session) return 0
-  const seconds = session.before + (Math.min(time, session.end) - session.start) / 1000
+  const seconds = session.secondsBefore + (Math.min(time, session.end) - session.start) / 1000
   const tick = Math.floor(seconds * ticksPerSecond)
-  return tick < ticksOf(hours, day) && time < session.end && tickTime(hours, day, tick) <= time ? tick + 1 : tick
+  return tick < tickCountOf(hours, day) && time < session.end && timeOfTick(hours, day, tick) <= time ? tick + 1 : tick
 }
 
-/** The slots of a period within a trading day. */
+/** Returns the time slots of the bars that a period has in a trading day. */
 export function slotsOfDay(hours: Hours, period: Period, day: number): Slots {
-  const ticks = ticksOf(hours, day)
+  const tickCount = tickCountOf(hours, day)
   if (period.unit === unit.tick) {
     return {
-      count: ticks,
+      count: tickCount,
       at(i) {
-        const time = tickTime(hours, day, i)
-        return { start: time, end: time, firstDay: day, lastDay: day, from: i, to: i + 1 }
+        const time = timeOfTick(hours, day, i)
+        return { start: time, end: time, firstDay: day, lastDay: day, fromTick: i, toTick: i + 1 }
       },
     }
   }
   const units = unitsOfDay(hours, period.unit, day)
-  const stretches = (isStandard(period) ? units.sessions : [{ first: 0, count: units.count }]).map((stretch) => ({
-    ...stretch,
+  const unitRanges = (isStandard(period) ? units.sessions : [{ firstUnit: 0, count: units.count }]).map((range) => ({
+    ...range,
     firstSlot: 0,
   }))
   let count = 0
-  for (const stretch of stretches) {
-    stretch.firstSlot = count
-    count += Math.ceil(stretch.count / period.count)
+  for (const range of unitRanges) {
+    range.firstSlot = count
+    count += Math.ceil(range.count / period.count)
   }
   return {
     count,
     at(i) {
-      const { first, count, firstSlot } = lastWhere(stretches, ({ firstSlot }) => firstSlot <= i)!
-      const begin = first + (i - firstSlot) * period.count
-      const from = units.tickAt(begin)
-      const to = units.tickAt(Math.min(begin + period.count, first + count))
-      return { start: startOf(hours, day, from), end: endOf(hours, day, to), firstDay: day, lastDay: day, from, to }
+      const { firstUnit, count, firstSlot } = findLast(unitRanges, ({ firstSlot }) => firstSlot <= i)!
+      const startUnit = firstUnit + (i - firstSlot) * period.count
+      const fromTick = units.firstTickOf(startUnit)
+      const toTick = units.firstTickOf(Math.min(startUnit + period.count, firstUnit + count))
+      return {
+        start: startOfTick(hours, day, fromTick),
+        end: endOfPreviousTick(hours, day, toTick),
+        firstDay: day,
+        lastDay: day,
+        fromTick,
+        toTick,
+      }
     },
   }
 }
 
-/** The seconds, minutes or hours in which a day is traded. One ends with its session, full or not. */
+/**
+ * Divides a trading day into the units of a period: seconds, minutes or hours. The last unit of a
+ * session may be incomplete.
+ */
 function unitsOfDay(hours: Hours, code: Unit, day: number) {
-  const size = (secondsIn[code] ?? 1 / ticksPerSecond) * ticksPerSecond
-  const ticks = ticksOf(hours, day)
-  const starts = openTimesOf(hours, day).map(({ before }) => before * ticksPerSecond)
-  let count = 0
-  const sessions = starts.map((from, i) => {
-    const session = { from, first: count, count: Math.ceil(((starts[i + 1] ?? ticks) - from) / size) }
-    count += session.count
+  const ticksPerUnit = (unitSeconds[code] ?? 1 / ticksPerSecond) * ticksPerSecond
+  const tickCount = tickCountOf(hours, day)
+  const firstTicks = sessionTimesOf(hours, day).map(({ secondsBefore }) => secondsBefore * ticksPerSecond)
+  let unitCount = 0
+  const sessions = firstTicks.map((firstTick, i) => {
+    const session = {
+      firstTick,
+      firstUnit: unitCount,
+      count: Math.ceil(((firstTicks[i + 1] ?? tickCount) - firstTick) / ticksPerUnit),
+    }
+    unitCount += session.count
     return session
   })
   return {
     sessions,
-    count,
-    /** The first tick of a unit; after the last one, how many ticks the day has. */
-    tickAt(unit: number): number {
-      if (unit === count) return ticks
-      const { from, first } = lastWhere(sessions, ({ first }) => first <= unit)!
-      return from + (unit - first) * size
+    count: unitCount,
+    /** Returns the first tick of a unit. After the last unit, returns the number of ticks of the day. */
+    firstTickOf(unitIndex: number): number {
+      if (unitIndex === unitCount) return tickCount
+      const { firstTick, firstUnit } = findLast(sessions, ({ firstUnit }) => firstUnit <= unitIndex)!
+      return firstTick + (unitIndex - firstUnit) * ticksPerUnit
     },
-    /** How many units have begun before a tick. */
-    begunBefore(tick: number): number {
-      const session = lastWhere(sessions, ({ from }) => from < tick)
-      return session ? session.first + Math.ceil((tick - session.from) / size) : 0
+    /** Returns how many units (such as minutes) have begun before a tick. */
+    unitsBegunBefore(tick: number): number {
+      const session = findLast(sessions, ({ firstTick }) => firstTick < tick)
+      return session ? session.firstUnit + Math.ceil((tick - session.firstTick) / ticksPerUnit) : 0
     },
   }
 }
 
-/** The slots of days, weeks or months within a year. A week belongs to the year of its Monday. */
+/**
+ * Returns the time slots of the bars that a period of days, weeks or months has in a year. A week belongs
+ * to the year of its Monday.
+ */
 export function slotsOfYear(hours: Hours, period: Period, year: number): Slots {
-  const groups: { begin: number; end: number }[] = []
-  const firstOf = (month: number) => Date.UTC(year, month) / dayLength
+  const dayRanges: { begin: number; end: number }[] = []
+  const firstDayOf = (month: number) => Date.UTC(year, month) / dayMs
   if (period.unit === unit.day) {
     const days: number[] = []
-    for (let day = firstOf(0); day < firstOf(12); day++) if (isTradingDay(hours, day)) days.push(day)
+    for (let day = firstDayOf(0); day < firstDayOf(12); day++) if (isTradingDay(hours, day)) days.push(day)
     for (let i = 0; i < days.length; i += period.count) {
-      groups.push({ begin: days[i], end: days[Math.min(i + period.count, days.length) - 1] + 1 })
+      dayRanges.push({ begin: days[i], end: days[Math.min(i + period.count, days.length) - 1] + 1 })
     }
   } else if (period.unit === unit.week) {
-    const [first, next] = [firstMonday(firstOf(0)), firstMonday(firstOf(12))]
-    for (let day = first; day < next; day += 7 * period.count) {
-      groups.push({ begin: day, end: Math.min(day + 7 * period.count, next) })
+    const [weeksStart, weeksEnd] = [mondayOnOrAfter(firstDayOf(0)), mondayOnOrAfter(firstDayOf(12))]
+    for (let day = weeksStart; day < weeksEnd; day += 7 * period.count) {
+      dayRanges.push({ begin: day, end: Math.min(day + 7 * period.count, weeksEnd) })
     }
   } else {
     for (let month = 0; month < 12; month += period.count) {
-      groups.push({ begin: firstOf(month), end: firstOf(Math.min(month + period.count, 12)) })
+      dayRanges.push({ begin: firstDayOf(month), end: firstDayOf(Math.min(month + period.count, 12)) })
     }
   }
   return {
-    count: groups.length,
+    count: dayRanges.length,
     at(i) {
-      const { begin, end } = groups[i]
-      const firstDay = neighbour(hours, begin - 1, 1)
-      const lastDay = neighbour(hours, end)
-      const start = period.unit === unit.day ? openTimesOf(hours, firstDay)[0].start : dateStart(hours, begin)
-      return { start, end: closeOf(hours, lastDay), firstDay, lastDay, from: 0, to: ticksOf(hours, lastDay) }
+      const { begin, end } = dayRanges[i]
+      const firstDay = adjacentTradingDay(hours, begin - 1, 1)
+      const lastDay = adjacentTradingDay(hours, end)
+      const start = period.unit === unit.day ? sessionTimesOf(hours, firstDay)[0].start : tradingDayStart(hours, begin)
+      return {
+        start,
+        end: closeTimeOf(hours, lastDay),
+        firstDay,
+        lastDay,
+        fromTick: 0,
+        toTick: tickCountOf(hours, lastDay),
+      }
     },
   }
 }
 
-/** How far a bar of several units has come. */
+/** How much of a bar has passed, in units of its period. */
 export interface Progress {
-  /** Units it has had so far, the running one included. */
-  readonly units: number
-  /** The last of them: its end within a day, its start for days, weeks and months. */
-  readonly lastUnit: number
+  /** Number of units that have begun. */
+  readonly unitCount: number
+  /**
+   * Time of the newest unit that has begun: its end for seconds, minutes and hours, its start
+   * for days, weeks and months.
+   */
+  readonly lastUnitTime: number
 }
 
 export function progressOf(hours: Hours, period: Period, slot: Slot, today: number, ticksToday: number): Progress {
-  if (isWithinDay(period)) {
+  if (isIntraday(period)) {
     const units = unitsOfDay(hours, period.unit, slot.firstDay)
-    const begun = units.begunBefore(slot.firstDay === today ? Math.min(slot.to, ticksToday) : slot.to)
+    const begunCount = units.unitsBegunBefore(slot.firstDay === today ? Math.min(slot.toTick, ticksToday) : slot.toTick)
     return {
-      units: begun - units.begunBefore(slot.from),
-      lastUnit: endOf(hours, slot.firstDay, units.tickAt(begun)),
+      unitCount: begunCount - units.unitsBegunBefore(slot.fromTick),
+      lastUnitTime: endOfPreviousTick(hours, slot.firstDay, units.firstTickOf(begunCount)),
     }
   }
-  const last = Math.min(slot.lastDay, ticksToday > 0 ? today : neighbour(hours, today))
+  const lastDay = Math.min(slot.lastDay, ticksToday > 0 ? today : adjacentTradingDay(hours, today))
   if (period.unit === unit.week) {
-    const weeks = weekOf(last) - weekOf(slot.firstDay)
-    return { units: weeks + 1, lastUnit: dateStart(hours, last - ((weekdayOf(last) + 6) % 7)) }
+    const weeks = weekOf(lastDay) - weekOf(slot.firstDay)
+    return { unitCount: weeks + 1, lastUnitTime: tradingDayStart(hours, lastDay - ((weekdayOf(lastDay) + 6) % 7)) }
   }
-  const date = new Date(last * dayLength)
+  const date = new Date(lastDay * dayMs)
   if (period.unit === unit.month) {
-    const months = date.getUTCMonth() - new Date(slot.firstDay * dayLength).getUTCMonth()
-    return { units: months + 1, lastUnit: dateStart(hours, last - date.getUTCDate() + 1) }
+    const months = date.getUTCMonth() - new Date(slot.firstDay * dayMs).getUTCMonth()
+    return { unitCount: months + 1, lastUnitTime: tradingDayStart(hours, lastDay - date.getUTCDate() + 1) }
   }
-  let units = 0
-  for (let day = slot.firstDay; day <= last; day++) if (isTradingDay(hours, day)) units++
-  return { units, lastUnit: openTimesOf(hours, last)[0].start }
+  let unitCount = 0
+  for (let day = slot.firstDay; day <= lastDay; day++) if (isTradingDay(hours, day)) unitCount++
+  return { unitCount, lastUnitTime: sessionTimesOf(hours, lastDay)[0].start }
 }
 
-/** 5 January 1970 was a Monday. */
+/** Returns the number of weeks since Monday, 5 January 1970. */
 const weekOf = (day: number) => Math.floor((day - 4) / 7)
 
-const firstMonday = (day: number) => day + ((8 - weekdayOf(day)) % 7)
+/** Returns `day`, or the first Monday after it. */
+const mondayOnOrAfter = (day: number) => day + ((8 - weekdayOf(day)) % 7)
 
-/** The instant at which a trading date begins, whether or not the market is open then. */
-export const dateStart = (hours: Hours, day: number) => instantOf(hours.zone, day, dateChange(hours))
+/** Returns when a trading day begins, even if the market opens later or not at all. */
+export const tradingDayStart = (hours: Hours, day: number) => timestampOf(hours.zone, day, dayStartMinutes(hours))
 
-/** A day's close. One at midnight counts as the last second of the day, so that it names that day and not the next. */
-function closeOf(hours: Hours, day: number): number {
-  const { end } = openTimesOf(hours, day).at(-1)!
+/**
+ * Returns when a trading day closes. A close at midnight becomes the last second of the day, because midnight has
+ * the date of the next day.
+ */
+function closeTimeOf(hours: Hours, day: number): number {
+  const { end } = sessionTimesOf(hours, day).at(-1)!
   return hours.trade[weekdayOf(day)].at(-1)!.close === 2400 ? end - 1000 : end
 }

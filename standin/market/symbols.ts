@@ -1,39 +1,46 @@
-/** The symbols of the stand-in's market: one of every kind that the page treats in its own way. */
-import { dayLength, type Hours, type Session, serverZone, serverZoneWithSummer } from './hours'
+/** The symbols of the mock market. There is at least one for each case that the page handles in its own way. */
+import { dayMs, type Hours, type Session, serverZone, serverZoneWithSummer } from './hours'
 
 export interface MarketSymbol {
   readonly id: string
   readonly code: string
   readonly uniqueCode: string
   readonly name: string
-  /** The services' number for the kind: 1 forex, 3 crypto, 5 stock, 10 metal, 11 energy, 12 crops, 13 other, 15 and 16 indices. */
+  /**
+   * The services' code for the type of a symbol: 1 forex, 3 crypto, 5 stock, 10 metal, 11 energy, 12 crops, 13
+   * other, 15 and 16 indices.
+   */
   readonly type: number
   readonly category: string
   readonly digits: number
-  /** Price at the start of 2026, its usual change in a day, and its growth in a year. */
+  /** Price at the beginning of 2026. */
   readonly price: number
+  /** Usual price change in a day, as a fraction of the price. */
   readonly volatility: number
+  /** Price growth in a year, as a fraction of the price. */
   readonly growth: number
-  /** Distance between both prices, in points of the last decimal. */
+  /** Difference between the buy price and the sell price, in points (units of the last decimal). */
   readonly spread: number
   readonly contractSize: number
   readonly profitCurrency: string
   readonly hours: Hours
-  /** First trading date. */
+  /** First trading day, as the number of days since 1970. */
   readonly since: number
-  /** Paid at the turn of each year, as a part of the price. */
+  /** Dividend that is paid at the turn of each year, as a fraction of the price. */
   readonly dividend?: number
-  /** Prices are adjusted for the dividends that were paid up to this year. */
+  /**
+   * The latest year whose dividend is taken into account in the adjusted prices. Missing if the prices aren't adjusted.
+   */
   readonly adjustedTo?: number
-  /** "unsupported": the services know the name alone. "new": trades from tomorrow on, whatever day it is. */
+  /** "unsupported": the services know only the symbol's name. "new": the first trading day is always tomorrow. */
   readonly state?: 'unsupported' | 'new'
 }
 
-const date = (text: string) => Date.parse(text) / dayLength
+const dayOf = (text: string) => Date.parse(text) / dayMs
 
-/** The same sessions from one weekday to another, Sunday being 0. */
-const weekly = (first: number, last: number, ...sessions: Session[]): Session[][] =>
-  Array.from({ length: 7 }, (_, day) => (day >= first && day <= last ? sessions : []))
+/** Returns the sessions of a week: the same ones on each day from `firstWeekday` to `lastWeekday`. 0 is Sunday. */
+const weekly = (firstWeekday: number, lastWeekday: number, ...sessions: Session[]): Session[][] =>
+  Array.from({ length: 7 }, (_, day) => (day >= firstWeekday && day <= lastWeekday ? sessions : []))
 const session = (open: number, close: number): Session => ({ open, close })
 const allDay = session(0, 2400)
 
@@ -81,7 +88,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 25,
     contractSize: 5000,
     hours: shanghaiAllDay,
-    since: date('1986-01-06'),
+    since: dayOf('1986-01-06'),
   },
   {
     ...metal,
@@ -96,7 +103,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 30,
     contractSize: 100,
     hours: newYorkFromTheEvening,
-    since: date('1986-01-06'),
+    since: dayOf('1986-01-06'),
   },
   {
     ...forex,
@@ -109,7 +116,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.0045,
     spread: 12,
     profitCurrency: 'USD',
-    since: date('1999-01-04'),
+    since: dayOf('1999-01-04'),
   },
   {
     ...forex,
@@ -122,7 +129,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.0055,
     spread: 14,
     profitCurrency: 'JPY',
-    since: date('1990-01-01'),
+    since: dayOf('1990-01-01'),
   },
   {
     ...forex,
@@ -136,7 +143,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 14,
     profitCurrency: 'USD',
     hours: serverWithSummer,
-    since: date('1990-01-01'),
+    since: dayOf('1990-01-01'),
   },
   {
     ...crypto,
@@ -149,7 +156,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.028,
     growth: 0.45,
     spread: 1800,
-    since: date('2014-03-01'),
+    since: dayOf('2014-03-01'),
   },
   {
     ...crypto,
@@ -162,7 +169,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.034,
     growth: 0.4,
     spread: 160,
-    since: date('2017-08-01'),
+    since: dayOf('2017-08-01'),
   },
   {
     ...stock,
@@ -176,7 +183,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 3,
     profitCurrency: 'USD',
     hours: newYorkDay,
-    since: date('2009-05-18'),
+    since: dayOf('2009-05-18'),
   },
   {
     ...stock,
@@ -190,7 +197,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 1,
     profitCurrency: 'CNY',
     hours: shanghaiWithLunch,
-    since: date('2012-09-03'),
+    since: dayOf('2012-09-03'),
   },
   {
     ...metal,
@@ -206,7 +213,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 4,
     contractSize: 1000,
     hours: newYorkFromTheEvening,
-    since: date('1990-01-02'),
+    since: dayOf('1990-01-02'),
   },
   {
     ...metal,
@@ -222,7 +229,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 50,
     contractSize: 50,
     hours: chicagoDay,
-    since: date('1986-01-06'),
+    since: dayOf('1986-01-06'),
   },
   {
     id: '6001',
@@ -239,7 +246,7 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'EUR',
     hours: berlinDay,
-    since: date('1998-02-26'),
+    since: dayOf('1998-02-26'),
   },
   {
     id: '6002',
@@ -256,7 +263,7 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'USD',
     hours: newYorkFromTheEvening,
-    since: date('1995-01-03'),
+    since: dayOf('1995-01-03'),
   },
   {
     id: '6003',
@@ -273,21 +280,21 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'HKD',
     hours: hongKongFromTheEvening,
-    since: date('1995-01-03'),
+    since: dayOf('1995-01-03'),
   },
   {
     ...stock,
     id: '5803',
     code: 'DAWN',
     uniqueCode: 'DAWN',
-    name: 'Dawn Materials (first trades tomorrow)',
+    name: 'Dawn Materials (new)',
     price: 20,
     volatility: 0.03,
     growth: 0,
     spread: 4,
     profitCurrency: 'USD',
     hours: newYorkDay,
-    since: date('2026-01-01'),
+    since: dayOf('2026-01-01'),
     state: 'new',
   },
   {
@@ -296,7 +303,7 @@ export const symbols: readonly MarketSymbol[] = [
     id: '5903',
     code: 'RUBBER',
     uniqueCode: 'RUBBER',
-    name: 'Natural Rubber (not supported)',
+    name: 'Rubber (unsupported)',
     digits: 1,
     price: 1650,
     volatility: 0.02,
@@ -304,16 +311,16 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 5,
     contractSize: 10,
     hours: shanghaiWithLunch,
-    since: date('2000-01-03'),
+    since: dayOf('2000-01-03'),
     state: 'unsupported',
   },
 ]
 
-const byId = new Map(symbols.map((symbol) => [symbol.id, symbol]))
+const symbolsById = new Map(symbols.map((symbol) => [symbol.id, symbol]))
 
-export const symbolById = (id: string) => byId.get(id)
+export const symbolById = (id: string) => symbolsById.get(id)
 
-/** The kinds that the symbol search offers, in order. */
+/** The categories of the symbol search, in their order on the screen. */
 export const categories = [
   { categoryId: 'forex', categoryName: 'Forex' },
   { categoryId: 'crypto', categoryName: 'Crypto' },

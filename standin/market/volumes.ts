@@ -1,67 +1,77 @@
-/** What was traded at which price: the bars of a stretch of time, each spread evenly from its low to its high. */
-import { type MarketBar, pageOf } from './market'
+/** Computes the volume at each price. The volume of a bar is spread evenly from its low to its high. */
+import { getBars, type MarketBar } from './market'
 import type { Bar } from './prices'
 import { type Period, unit } from './slots'
 import type { MarketSymbol } from './symbols'
 
-/** Buys and sells of a price row. */
-interface Row {
+/** Volumes of buyers and sellers. */
+interface SideVolumes {
   buys: number
   sells: number
 }
 
-/** Rows that lie over each other without a gap; row i begins at (`first` + i) × the row height. */
+/** Adjacent price rows. Row `i` begins at the price (`first` + i) × the row height. */
 interface Rows {
   readonly first: number
-  readonly rows: Row[]
+  readonly rows: SideVolumes[]
 }
 
 const minute = 60_000
-/** Periods by which a stretch is cut up, with their nominal length. */
-const grains: readonly { readonly length: number; readonly period: Period }[] = [
-  { length: minute, period: { unit: unit.minute, count: 1 } },
-  { length: 15 * minute, period: { unit: unit.minute, count: 15 } },
-  { length: 60 * minute, period: { unit: unit.hour, count: 1 } },
-  { length: 1440 * minute, period: { unit: unit.day, count: 1 } },
+/** Periods of the bars into which a time range can be split, shortest first, with their usual duration in ms. */
+const splitPeriods: readonly { readonly durationMs: number; readonly period: Period }[] = [
+  { durationMs: minute, period: { unit: unit.minute, count: 1 } },
+  { durationMs: 15 * minute, period: { unit: unit.minute, count: 15 } },
+  { durationMs: 60 * minute, period: { unit: unit.hour, count: 1 } },
+  { durationMs: 1440 * minute, period: { unit: unit.day, count: 1 } },
 ]
 
-/** The bars within a stretch of time, oldest first: of the shortest period that gives no more than `most`, else days. */
-export function barsWithin(symbol: MarketSymbol, start: number, end: number, now: number, most = 300): MarketBar[] {
-  const { period, length } = grains.find(({ length }) => (end - start) / length <= most) ?? grains[grains.length - 1]
-  const size = Math.ceil((end - start) / length) + 1
-  const bars = pageOf(symbol, { period, direction: 'older', time: end - 1, size, now })
+/**
+ * Returns the bars in a time range, oldest first. Uses the shortest period that gives at most
+ * `maxCount` bars, or else days.
+ */
+export function barsWithin(symbol: MarketSymbol, start: number, end: number, now: number, maxCount = 300): MarketBar[] {
+  const { period, durationMs } =
+    splitPeriods.find(({ durationMs }) => (end - start) / durationMs <= maxCount) ??
+    splitPeriods[splitPeriods.length - 1]
+  const size = Math.ceil((end - start) / durationMs) + 1
+  const bars = getBars(symbol, { period, direction: 'older', time: end - 1, size, now })
   return bars.filter(({ slot }) => slot.start >= start).reverse()
 }
 
-/** How far one side can push the other aside: there is always someone who trades against the market. */
-const strongestPush = 0.6
+/**
+ * Maximum difference between buys and sells, as a fraction of the volume. It is below 1, because somebody always
+ * trades against the trend.
+ */
+const maxImbalance = 0.6
 
-/** Who pushed: a bar that rises all the way was mostly bought, one that falls all the way mostly sold. */
-export function sidesOf({ open, high, low, close, volume }: Bar): Row {
-  const push = high > low ? (close - open) / (high - low) : 0
-  const buys = Math.round((volume * (1 + strongestPush * push)) / 2)
+/**
+ * Splits the volume of a bar into buys and sells. There are more buys in a rising bar, and more sells in a falling one.
+ */
+export function buysAndSells({ open, high, low, close, volume }: Bar): SideVolumes {
+  const trend = high > low ? (close - open) / (high - low) : 0
+  const buys = Math.round((volume * (1 + maxImbalance * trend)) / 2)
   return { buys, sells: volume - buys }
 }
 
-/** `height` in points. */
-export function rowsOf(bars: readonly MarketBar[], height: number): Rows {
-  const rowAt = (point: number) => Math.floor(point / height + 1e-9)
+/** Adds up the buys and sells of the bars in price rows. `rowHeight` is in points. */
+export function priceRowsOf(bars: readonly MarketBar[], rowHeight: number): Rows {
+  const rowAt = (price: number) => Math.floor(price / rowHeight + 1e-9)
   if (bars.length === 0) return { first: 0, rows: [] }
   const first = Math.min(...bars.map(({ bar }) => rowAt(bar.low)))
   const last = Math.max(...bars.map(({ bar }) => rowAt(bar.high)))
   const rows = Array.from({ length: last - first + 1 }, () => ({ buys: 0, sells: 0 }))
   for (const { bar } of bars) {
-    const { buys, sells } = sidesOf(bar)
-    const [from, to] = [rowAt(bar.low) - first, rowAt(bar.high) - first]
-    const count = to - from + 1
-    for (let i = from; i <= to; i++) {
-      rows[i].buys += Math.floor(buys / count)
-      rows[i].sells += Math.floor(sells / count)
+    const { buys, sells } = buysAndSells(bar)
+    const [lowRow, highRow] = [rowAt(bar.low) - first, rowAt(bar.high) - first]
+    const rowCount = highRow - lowRow + 1
+    for (let i = lowRow; i <= highRow; i++) {
+      rows[i].buys += Math.floor(buys / rowCount)
+      rows[i].sells += Math.floor(sells / rowCount)
     }
-    // What doesn't divide was traded at the close.
-    const close = rows[rowAt(bar.close) - first]
-    close.buys += buys % count
-    close.sells += sells % count
+    // The remainder of the division goes to the row with the closing price.
+    const closeRow = rows[rowAt(bar.close) - first]
+    closeRow.buys += buys % rowCount
+    closeRow.sells += sells % rowCount
   }
   return { first, rows }
 }

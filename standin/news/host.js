@@ -1,33 +1,33 @@
-/** The stand-in host around a news page: shows what the page says, answers it and pushes live prices. */
+/** The mock host app around a news page: logs and handles the page's messages, and sends live prices. */
 const languages =
   'English,简体中文,繁體中文,Русский,Français,한국어,日本語,ไทย,العربية,Italiano,Tiếng Việt,Español,简体中文 (2),Indonesia,Melayu,Português,Türkçe'
 
 const frame = document.querySelector('iframe')
 const preview = document.querySelector('dialog')
 const pageSelect = document.querySelector('#page')
-const choices = ['langId', 'dark', 'colors'].map((id) => document.getElementById(id))
-choices[0].append(...languages.split(',').map((name, id) => new Option(name, id)))
+const optionSelects = ['langId', 'dark', 'colors'].map((id) => document.getElementById(id))
+optionSelects[0].append(...languages.split(',').map((name, id) => new Option(name, id)))
 
 const themeSelect = document.querySelector('#dark')
 themeSelect.value = new URLSearchParams(location.search).get('dark') ?? '0'
 
 let fontLevel = 2
 
-function open() {
-  const query = new URLSearchParams(choices.map(({ id, value }) => [id, value]))
+function openPage() {
+  const query = new URLSearchParams(optionSelects.map(({ id, value }) => [id, value]))
   query.set('fontLevel', fontLevel)
   frame.contentWindow.location.replace(`${pageSelect.value}?${query}`)
 }
 
-for (const select of [pageSelect, ...choices]) select.addEventListener('change', open)
+for (const select of [pageSelect, ...optionSelects]) select.addEventListener('change', openPage)
 preview.addEventListener('click', () => preview.close())
 
-/** The phone around this page tells it of a new theme as it tells a chart. */
+/** The mock phone calls this function when its theme changes, as it does on the chart page. */
 window.updateData = (text) => {
   const { dark } = JSON.parse(text)
   if (dark === undefined) return
   themeSelect.value = dark
-  open()
+  openPage()
 }
 
 function showPicture(address) {
@@ -35,8 +35,8 @@ function showPicture(address) {
   preview.showModal()
 }
 
-const replies = {
-  pageOver: () => frame.contentWindow.getKlineData(history),
+const messageHandlers = {
+  pageOver: () => frame.contentWindow.getKlineData(barHistory),
   PreviewImg: ({ imgList, index }) => showPicture(imgList[index]),
   shearAnalyst: ({ shearUrl }) => showPicture(shearUrl),
   collectionNews: (message) => frame.contentWindow.collectInfor(message),
@@ -48,16 +48,19 @@ const replies = {
 
 window.addEventListener('message', ({ data, origin }) => {
   if (origin !== location.origin || !data.type) return
-  const line = `${data.type} ${data.text}`
-  document.querySelector('summary').textContent = line.slice(0, 200)
+  const logText = `${data.type} ${data.text}`
+  document.querySelector('summary').textContent = logText.slice(0, 200)
   const entry = document.createElement('li')
-  entry.textContent = line.slice(0, 1000)
+  entry.textContent = logText.slice(0, 1000)
   document.querySelector('ol').prepend(entry)
-  replies[data.type]?.(JSON.parse(data.text))
+  messageHandlers[data.type]?.(JSON.parse(data.text))
 })
 
-/** A price that wanders, with a pull that lets the sample opinion reach its target after a while. */
-function wander(symbol) {
+/**
+ * Changes the price of a symbol at random, and returns a tick with the new price. On average the price rises, so that the
+ * sample opinion reaches its target after a while.
+ */
+function createTick(symbol) {
   const tick = 10 ** -symbol.precision
   symbol.close += Math.round((Math.random() - 0.42) * 16) * tick
   const change = symbol.close - symbol.dayBefore
@@ -72,17 +75,17 @@ function wander(symbol) {
   return fields.join(',')
 }
 
-let history
+let barHistory
 
 fetch('symbols.json')
-  .then((answer) => answer.json())
+  .then((response) => response.json())
   .then((symbols) => {
     const { euro } = symbols
     const bars = Array.from({ length: 60 }, (_, n) => euro.close + (Math.sin(n / 6) - Math.sin(59 / 6)) * 0.0011)
     const now = Math.floor(Date.now() / 1000)
-    history = { precision: euro.precision, t: bars.map((_, n) => now - (60 - n) * 900), c: bars, h: bars }
-    open()
+    barHistory = { precision: euro.precision, t: bars.map((_, n) => now - (60 - n) * 900), c: bars, h: bars }
+    openPage()
     setInterval(() => {
-      for (const symbol of Object.values(symbols)) frame.contentWindow.initMessageData?.(wander(symbol))
+      for (const symbol of Object.values(symbols)) frame.contentWindow.initMessageData?.(createTick(symbol))
     }, 900)
   })

@@ -1,6 +1,6 @@
 /**
- * The news part of the stand-in host: `/news/` is a small page to choose an article or an opinion, a language and a
- * look; the page files below it are filled in as a host fills them.
+ * The news part of the mock host app. "/news/" is a page on which developers choose an article or an opinion, a
+ * language and a theme. The news pages are below it, filled with sample values.
  */
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
@@ -8,12 +8,12 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { article, opinion, symbols } from './samples'
+import { createArticle, createOpinion, symbols } from './samples'
 import { fillTemplate, pages } from './template'
 
-const here = fileURLToPath(new URL('.', import.meta.url))
-const source = fileURLToPath(new URL('../../news', import.meta.url))
-const built = fileURLToPath(new URL('../../dist/news', import.meta.url))
+const hostFolder = fileURLToPath(new URL('.', import.meta.url))
+const sourceFolder = fileURLToPath(new URL('../../news', import.meta.url))
+const builtFolder = fileURLToPath(new URL('../../dist/news', import.meta.url))
 
 const contentTypes: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -27,7 +27,7 @@ const contentTypes: Record<string, string> = {
   '.ttf': 'font/ttf',
 }
 
-/** Stands in for the bridge that an Android host injects, and passes every message on to the page around it. */
+/** A mock of the bridge that an Android host injects. It passes all messages to the page around the news page. */
 const bridge = `<script>
   window.nativeMethod = new Proxy({}, { get: (_, type) => (text) => parent.postMessage({ type, text }, location.origin) })
   parent.parent.phone?.makeFinger(window)
@@ -39,7 +39,7 @@ export function newsMiddleware() {
     if (pathname === '/news') {
       res.writeHead(302, { location: '/news/' }).end()
     } else if (pathname.startsWith('/news/')) {
-      answer(pathname.slice('/news/'.length), searchParams, res).catch((failure) => {
+      respond(pathname.slice('/news/'.length), searchParams, res).catch((failure) => {
         console.error(failure)
         res.writeHead(500, { 'content-type': 'text/plain; charset=utf-8' }).end(String(failure))
       })
@@ -49,7 +49,7 @@ export function newsMiddleware() {
   }
 }
 
-async function answer(path: string, choice: URLSearchParams, res: ServerResponse): Promise<void> {
+async function respond(path: string, options: URLSearchParams, res: ServerResponse): Promise<void> {
   const send = (type: string, body: string | Buffer) =>
     res.writeHead(200, { 'content-type': contentTypes[type], 'cache-control': 'no-cache' }).end(body)
 
@@ -58,17 +58,17 @@ async function answer(path: string, choice: URLSearchParams, res: ServerResponse
     return
   }
   if (path === '' || path === 'host.js' || path.startsWith('samples/')) {
-    const file = fileIn(here, path || 'host.html')
+    const file = fileIn(hostFolder, path || 'host.html')
     if (file) send(extname(file), await readFile(file))
     else res.writeHead(404).end()
     return
   }
 
-  await buildWhenOld()
-  const file = fileIn(built, path)
-  const page = Object.values(pages).find((one) => one.file === path)
+  await buildIfOutdated()
+  const file = fileIn(builtFolder, path)
+  const page = Object.values(pages).find((candidate) => candidate.file === path)
   if (!file) res.writeHead(404).end()
-  else if (page) send('.html', fillPage(await readFile(file, 'utf8'), page, choice))
+  else if (page) send('.html', fillPage(await readFile(file, 'utf8'), page, options))
   else send(extname(file), await readFile(file))
 }
 
@@ -77,44 +77,47 @@ function fileIn(folder: string, path: string): string | undefined {
   return file.startsWith(folder) && extname(file) in contentTypes && existsSync(file) ? file : undefined
 }
 
-function fillPage(template: string, page: (typeof pages)[keyof typeof pages], choice: URLSearchParams): string {
-  const number = (name: string, preset: number) => Number(choice.get(name) ?? preset)
-  const langId = number('langId', 0)
+function fillPage(template: string, page: (typeof pages)[keyof typeof pages], options: URLSearchParams): string {
+  const numberOption = (name: string, defaultValue: number) => Number(options.get(name) ?? defaultValue)
+  const langId = numberOption('langId', 0)
   const values = page.values({
-    news: page === pages.article ? article(langId) : opinion(langId),
+    news: page === pages.article ? createArticle(langId) : createOpinion(langId),
     phoneType: 2,
     langId,
     utc: new Date().getTimezoneOffset() / 60,
-    fontLevel: number('fontLevel', 2),
+    fontLevel: numberOption('fontLevel', 2),
     pointPip: 2,
-    dark: number('dark', 0),
+    dark: numberOption('dark', 0),
     colors:
-      number('colors', 2) === 2
+      numberOption('colors', 2) === 2
         ? { type: 2, up: '#00a480', down: '#e63c51', mainColor: '#2a78fe' }
         : { type: 1, up: '#e63c51', down: '#00a480', mainColor: '#2a78fe' },
   })
   return fillTemplate(template, values).replace('<head>', () => `<head>${bridge}`)
 }
 
-let building: Promise<void> | undefined
+let currentBuild: Promise<void> | undefined
 
-/** Builds the pages when their sources are newer. Requests that come meanwhile wait for the same build. */
-function buildWhenOld(): Promise<void> {
-  building ??= (async () => {
-    const page = join(built, pages.article.file)
-    if (existsSync(page) && (await stat(page)).mtimeMs >= (await newest(source))) return
+/**
+ * Builds the news pages if their sources are newer than the last build. Requests during a build
+ * wait for the same build.
+ */
+function buildIfOutdated(): Promise<void> {
+  currentBuild ??= (async () => {
+    const page = join(builtFolder, pages.article.file)
+    if (existsSync(page) && (await stat(page)).mtimeMs >= (await newestChange(sourceFolder))) return
     await new Promise<void>((resolve, reject) => {
-      const build = spawn(process.execPath, [join(source, 'build.mjs')], { stdio: 'inherit' })
+      const build = spawn(process.execPath, [join(sourceFolder, 'build.mjs')], { stdio: 'inherit' })
       build.on('error', reject)
       build.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('The news pages could not be built.'))))
     })
   })().finally(() => {
-    building = undefined
+    currentBuild = undefined
   })
-  return building
+  return currentBuild
 }
 
-async function newest(folder: string): Promise<number> {
+async function newestChange(folder: string): Promise<number> {
   const files = (await readdir(folder, { recursive: true, withFileTypes: true })).filter((entry) => entry.isFile())
   const times = await Promise.all(files.map(async (file) => (await stat(join(file.parentPath, file.name))).mtimeMs))
   return Math.max(...times)

@@ -1,4 +1,4 @@
-/** A sample article and a sample opinion, in every language of the news pages, with the symbols they are about. */
+/** A sample article and a sample opinion in each language of the news pages, with the symbols that they mention. */
 import type { AnalystOrder, NewsAuthor, NewsDetail, StockModel } from '../../news/page/record'
 import { sampleTexts } from './texts'
 
@@ -18,7 +18,7 @@ function quoteOf(name: SymbolName) {
   return { close, change: close - dayBefore, changeRate: close / dayBefore - 1 }
 }
 
-function stock(name: SymbolName, langId: number): StockModel {
+function createStock(name: SymbolName, langId: number): StockModel {
   const { stockId, symbol, mainType, precision } = symbols[name]
   const stockName = textsOf(langId).symbols[name]
   return { stockId, symbol, mainType, precision, stockName, ...quoteOf(name) }
@@ -29,9 +29,9 @@ const authors: NewsAuthor[] = [
   { id: 72, authorType: 1, headImage: { url: 'samples/tomas.svg' }, authorName: 'Tomas Lindqvist' },
 ]
 
-export function article(langId: number): NewsDetail {
+export function createArticle(langId: number): NewsDetail {
   const text = textsOf(langId)
-  const levels = [2412.5, 2391.36, 2368.9].map(
+  const levelRows = [2412.5, 2391.36, 2368.9].map(
     (price, i) => `<tr><td>${['R1', '●', 'S1'][i]}</td><td>${price.toFixed(2)}</td></tr>`,
   )
   return {
@@ -43,8 +43,8 @@ export function article(langId: number): NewsDetail {
     content: [
       `<p>${text.lead}</p>`,
       `<p><img src="samples/gold.svg" alt="" width="800" height="450"></p><h4>${text.caption}</h4>`,
-      `<h2>${text.heading}</h2><p>${text.second}</p>`,
-      `<table><tbody>${levels.join('')}</tbody></table>`,
+      `<h2>${text.heading}</h2><p>${text.secondParagraph}</p>`,
+      `<table><tbody>${levelRows.join('')}</tbody></table>`,
       '<video src="samples/ticker.webm" poster="samples/ticker.svg" width="50%" controls></video>',
       '<p><img src="samples/harbour.svg" alt="" width="800" height="400"></p>',
     ].join('\n'),
@@ -53,15 +53,20 @@ export function article(langId: number): NewsDetail {
     topicColumnList: [{ id: 9, headImage: { url: 'samples/gold.svg' }, authorName: text.symbols.gold }],
     hasCalendar: 1,
     stockModelList: [
-      stock('gold', langId),
-      stock('euro', langId),
-      { ...stock('robotics', langId), marketStatusMore: 2, afterMarketPrice: 48.41, afterMarketChangeRate: 0.0031 },
+      createStock('gold', langId),
+      createStock('euro', langId),
+      {
+        ...createStock('robotics', langId),
+        marketStatusMore: 2,
+        afterMarketPrice: 48.41,
+        afterMarketChangeRate: 0.0031,
+      },
     ],
     imageInfoModel: null,
   }
 }
 
-export function opinion(langId: number): NewsDetail {
+export function createOpinion(langId: number): NewsDetail {
   const text = textsOf(langId)
   const { stockId, symbol, mainType, precision, close } = symbols.euro
   const order: AnalystOrder = {

@@ -1,18 +1,18 @@
-/** The host's side of a news page file: a template whose places take script literals. */
+/** Fills the template of a news page as a host does: each placeholder becomes a JavaScript literal. */
 
-/** A value as a script literal that can stand inside a script element, whatever the text in it. */
-const literal = (value: unknown) =>
+/** Returns a value as a JavaScript literal that can't end its script element, whatever text it contains. */
+const toLiteral = (value: unknown) =>
   (JSON.stringify(value) ?? 'undefined').replace(
     /[<\u2028\u2029]/g,
     (c) => `\\u${c.charCodeAt(0).toString(16).padStart(4, '0')}`,
   )
 
 export function fillTemplate(template: string, values: readonly unknown[]): string {
-  const rest = values.map(literal)
-  return template.replace(/%s/g, () => rest.shift() ?? 'undefined')
+  const literals = values.map(toLiteral)
+  return template.replace(/%s/g, () => literals.shift() ?? 'undefined')
 }
 
-/** The start call's values in the order that each page takes them. */
+/** The values that a host passes to a news page. */
 export interface StartCall {
   news: unknown
   /** 1 iPhone, 2 Android. */
@@ -20,15 +20,16 @@ export interface StartCall {
   langId: number
   /** Hours west of UTC. */
   utc: number
-  /** 1 to 6. */
+  /** Font size, from 1 to 6. */
   fontLevel: number
-  /** 1 points, 2 pips. */
+  /** Unit of an order’s results: 1 for points, 2 for pips. */
   pointPip: number
-  /** 1 is dark. */
+  /** 1 for the dark theme. */
   dark: number
   colors: { type: number; up: string; down: string; mainColor: string }
 }
 
+/** The template of each news page, and the values for its placeholders, in their order. */
 export const pages = {
   article: {
     file: 'newsdetail.html',

@@ -1,11 +1,11 @@
-/** The words of the sample article and the sample opinion, by news language id. */
+/** Texts of the sample article and the sample opinion. Their index in `sampleTexts` is the language id. */
 
 interface SampleTexts {
   title: string
   summary: string
   lead: string
   heading: string
-  second: string
+  secondParagraph: string
   caption: string
   opinionTitle: string
   opinion: string
@@ -17,7 +17,7 @@ const en: SampleTexts = {
   summary: 'Gold moved little on Tuesday. Most desks keep their positions small until the figures are out.',
   lead: 'Gold spent the morning in a narrow band. Volume was a third below its average, and neither buyers nor sellers were willing to pay up before the inflation figures on Thursday.',
   heading: 'What to watch',
-  second:
+  secondParagraph:
     'A reading below the forecast would weaken the dollar and help gold back above last week’s high. A higher one puts the low of the month in reach. Either way, spreads may widen in the first minutes.',
   caption: 'Gold in the past ten sessions',
   opinionTitle: 'Euro: buying the pullback, with a tight stop',
@@ -31,7 +31,7 @@ const cn: SampleTexts = {
   summary: '周二黄金波动不大。数据公布前，多数交易台保持轻仓。',
   lead: '黄金上午在窄幅区间内运行，成交量比平均水平低三分之一。在周四的通胀数据公布之前，买卖双方都不愿追价。',
   heading: '关注要点',
-  second:
+  secondParagraph:
     '若数据低于预期，美元将走弱，黄金有望重回上周高点之上；若高于预期，则可能下探本月低点。无论哪种情况，公布后的最初几分钟点差都可能扩大。',
   caption: '近十个交易日的黄金走势',
   opinionTitle: '欧元：回调买入，止损从紧',
@@ -44,7 +44,7 @@ const tw: SampleTexts = {
   summary: '週二黃金波動不大。數據公布前，多數交易台維持輕倉。',
   lead: '黃金上午在狹窄區間內運行，成交量比平均水準低三分之一。在週四的通膨數據公布之前，買賣雙方都不願追價。',
   heading: '關注重點',
-  second:
+  secondParagraph:
     '若數據低於預期，美元將走弱，黃金有望重回上週高點之上；若高於預期，則可能下探本月低點。無論哪種情況，公布後的最初幾分鐘點差都可能擴大。',
   caption: '近十個交易日的黃金走勢',
   opinionTitle: '歐元：回檔買進，停損從緊',
@@ -57,7 +57,7 @@ const ru: SampleTexts = {
   summary: 'Во вторник золото почти не изменилось. До выхода данных большинство участников держат небольшие позиции.',
   lead: 'Утром золото торговалось в узком диапазоне. Объём был на треть ниже среднего: до публикации данных по инфляции в четверг ни покупатели, ни продавцы не хотели уступать в цене.',
   heading: 'За чем следить',
-  second:
+  secondParagraph:
     'Показатель ниже прогноза ослабит доллар и поможет золоту вернуться выше максимума прошлой недели. Более высокий откроет путь к минимуму месяца. В любом случае в первые минуты спреды могут расшириться.',
   caption: 'Золото за последние десять сессий',
   opinionTitle: 'Евро: покупка на откате с близким стопом',
@@ -71,7 +71,7 @@ const fr: SampleTexts = {
   summary: "L'or a peu bougé mardi. La plupart des opérateurs gardent des positions réduites avant les chiffres.",
   lead: "L'or a passé la matinée dans une fourchette étroite. Le volume était inférieur d'un tiers à sa moyenne : avant les chiffres de l'inflation jeudi, ni les acheteurs ni les vendeurs ne voulaient céder sur le prix.",
   heading: 'À surveiller',
-  second:
+  secondParagraph:
     "Un chiffre inférieur aux prévisions affaiblirait le dollar et aiderait l'or à repasser au-dessus du plus haut de la semaine dernière. Un chiffre supérieur rapprocherait le plus bas du mois. Dans les deux cas, les spreads peuvent s'élargir dans les premières minutes.",
   caption: "L'or au cours des dix dernières séances",
   opinionTitle: 'Euro : acheter le repli, avec un stop serré',
@@ -85,7 +85,7 @@ const ko: SampleTexts = {
   summary: '화요일 금값은 큰 변화가 없었습니다. 지표가 나올 때까지 대부분 포지션을 작게 유지하고 있습니다.',
   lead: '금은 오전 내내 좁은 범위에서 움직였습니다. 거래량은 평균보다 3분의 1 적었고, 목요일 물가 지표 발표 전까지 매수자와 매도자 모두 가격을 양보하지 않았습니다.',
   heading: '주목할 점',
-  second:
+  secondParagraph:
     '지표가 예상보다 낮으면 달러가 약해져 금이 지난주 고점을 다시 넘을 수 있습니다. 더 높으면 이달 저점이 가까워집니다. 어느 쪽이든 발표 직후 몇 분간 스프레드가 벌어질 수 있습니다.',
   caption: '최근 10거래일 금 가격',
   opinionTitle: '유로: 조정 시 매수, 손절은 짧게',
@@ -99,7 +99,7 @@ const jp: SampleTexts = {
   summary: '火曜日の金はほぼ横ばい。指標の発表まで、多くの市場参加者はポジションを抑えています。',
   lead: '金は午前中、狭い範囲で推移しました。出来高は平均を3分の1下回り、木曜日のインフレ指標を前に、買い手も売り手も価格を追いませんでした。',
   heading: '注目点',
-  second:
+  secondParagraph:
     '結果が予想を下回ればドルが弱まり、金は先週の高値を再び上回る可能性があります。上回れば、今月の安値が視野に入ります。いずれの場合も、発表直後はスプレッドが広がることがあります。',
   caption: '直近10営業日の金価格',
   opinionTitle: 'ユーロ：押し目買い、ストップは近めに',
@@ -113,7 +113,7 @@ const th: SampleTexts = {
   summary: 'วันอังคารทองคำเคลื่อนไหวเล็กน้อย นักลงทุนส่วนใหญ่ถือสถานะขนาดเล็กจนกว่าตัวเลขจะออก',
   lead: 'ช่วงเช้าทองคำเคลื่อนไหวในกรอบแคบ ปริมาณซื้อขายต่ำกว่าค่าเฉลี่ยหนึ่งในสาม ทั้งผู้ซื้อและผู้ขายยังไม่ยอมไล่ราคาก่อนตัวเลขเงินเฟ้อในวันพฤหัสบดี',
   heading: 'สิ่งที่ต้องจับตา',
-  second:
+  secondParagraph:
     'หากตัวเลขต่ำกว่าคาด ดอลลาร์จะอ่อนค่าและช่วยให้ทองคำกลับขึ้นเหนือจุดสูงสุดของสัปดาห์ก่อน หากสูงกว่าคาด จุดต่ำสุดของเดือนจะอยู่ไม่ไกล ไม่ว่ากรณีใด สเปรดอาจกว้างขึ้นในช่วงนาทีแรก',
   caption: 'ทองคำในสิบวันทำการล่าสุด',
   opinionTitle: 'ยูโร: ซื้อเมื่อย่อตัว ตั้งจุดตัดขาดทุนใกล้',
@@ -127,7 +127,7 @@ const ar: SampleTexts = {
   summary: 'لم يتحرك الذهب كثيرًا يوم الثلاثاء. ويحتفظ معظم المتداولين بمراكز صغيرة حتى صدور البيانات.',
   lead: 'قضى الذهب فترة الصباح في نطاق ضيق. وكان حجم التداول أقل من متوسطه بمقدار الثلث، ولم يرغب المشترون ولا البائعون في التنازل عن السعر قبل بيانات التضخم يوم الخميس.',
   heading: 'ما ينبغي متابعته',
-  second:
+  secondParagraph:
     'قراءة أدنى من التوقعات ستضعف الدولار وتساعد الذهب على العودة فوق أعلى مستوى في الأسبوع الماضي. أما القراءة الأعلى فتقرّبه من أدنى مستوى في الشهر. وفي الحالتين قد تتسع فروق الأسعار في الدقائق الأولى.',
   caption: 'الذهب في آخر عشر جلسات',
   opinionTitle: 'اليورو: الشراء عند التراجع مع وقف خسارة قريب',
@@ -141,7 +141,7 @@ const it: SampleTexts = {
   summary: "Martedì l'oro si è mosso poco. Molti operatori tengono posizioni ridotte fino all'uscita dei dati.",
   lead: "L'oro ha passato la mattinata in una fascia stretta. I volumi erano di un terzo sotto la media: prima dei dati sull'inflazione di giovedì né compratori né venditori volevano cedere sul prezzo.",
   heading: 'Cosa osservare',
-  second:
+  secondParagraph:
     "Un dato sotto le attese indebolirebbe il dollaro e aiuterebbe l'oro a tornare sopra il massimo della scorsa settimana. Uno più alto avvicinerebbe il minimo del mese. In ogni caso, nei primi minuti gli spread possono allargarsi.",
   caption: "L'oro nelle ultime dieci sedute",
   opinionTitle: 'Euro: comprare il ritracciamento, con uno stop stretto',
@@ -155,7 +155,7 @@ const vi: SampleTexts = {
   summary: 'Thứ Ba, vàng ít biến động. Phần lớn nhà giao dịch giữ vị thế nhỏ cho đến khi có số liệu.',
   lead: 'Buổi sáng vàng dao động trong biên độ hẹp. Khối lượng thấp hơn trung bình một phần ba, cả bên mua lẫn bên bán đều không muốn nhượng bộ về giá trước số liệu lạm phát hôm thứ Năm.',
   heading: 'Điều cần theo dõi',
-  second:
+  secondParagraph:
     'Số liệu thấp hơn dự báo sẽ làm đồng đô la yếu đi và giúp vàng trở lại trên đỉnh tuần trước. Số liệu cao hơn sẽ đưa đáy của tháng vào tầm với. Dù thế nào, chênh lệch giá có thể giãn rộng trong những phút đầu.',
   caption: 'Vàng trong mười phiên gần nhất',
   opinionTitle: 'Euro: mua khi điều chỉnh, cắt lỗ chặt',
@@ -169,7 +169,7 @@ const es: SampleTexts = {
   summary: 'El oro apenas se movió el martes. La mayoría mantiene posiciones pequeñas hasta que salgan los datos.',
   lead: 'El oro pasó la mañana en una banda estrecha. El volumen fue un tercio inferior a la media: antes de los datos de inflación del jueves, ni compradores ni vendedores quisieron ceder en el precio.',
   heading: 'Qué vigilar',
-  second:
+  secondParagraph:
     'Un dato inferior al previsto debilitaría el dólar y ayudaría al oro a volver sobre el máximo de la semana pasada. Uno más alto acercaría el mínimo del mes. En ambos casos, los diferenciales pueden ampliarse en los primeros minutos.',
   caption: 'El oro en las últimas diez sesiones',
   opinionTitle: 'Euro: comprar el retroceso, con un stop ajustado',
@@ -184,7 +184,7 @@ const id: SampleTexts = {
     'Emas sedikit bergerak pada hari Selasa. Sebagian besar pelaku pasar menjaga posisi kecil sampai data keluar.',
   lead: 'Emas bergerak dalam rentang sempit sepanjang pagi. Volume sepertiga di bawah rata-rata, dan baik pembeli maupun penjual enggan mengejar harga sebelum data inflasi hari Kamis.',
   heading: 'Yang perlu diperhatikan',
-  second:
+  secondParagraph:
     'Angka di bawah perkiraan akan melemahkan dolar dan membantu emas kembali ke atas puncak pekan lalu. Angka yang lebih tinggi mendekatkan titik terendah bulan ini. Bagaimanapun, spread dapat melebar pada menit-menit pertama.',
   caption: 'Emas dalam sepuluh sesi terakhir',
   opinionTitle: 'Euro: beli saat koreksi, dengan stop ketat',
@@ -199,7 +199,7 @@ const ms: SampleTexts = {
     'Emas bergerak sedikit pada hari Selasa. Kebanyakan pedagang mengekalkan kedudukan kecil sehingga data keluar.',
   lead: 'Emas bergerak dalam julat sempit sepanjang pagi. Volum satu pertiga di bawah purata, dan pembeli mahupun penjual enggan mengejar harga sebelum data inflasi pada hari Khamis.',
   heading: 'Perkara untuk diperhatikan',
-  second:
+  secondParagraph:
     'Bacaan di bawah ramalan akan melemahkan dolar dan membantu emas kembali ke atas paras tertinggi minggu lalu. Bacaan lebih tinggi mendekatkan paras terendah bulan ini. Walau apa pun, spread mungkin melebar pada minit-minit pertama.',
   caption: 'Emas dalam sepuluh sesi terakhir',
   opinionTitle: 'Euro: beli ketika surut, dengan henti rugi rapat',
@@ -213,7 +213,7 @@ const pt: SampleTexts = {
   summary: 'O ouro pouco se moveu na terça-feira. A maioria mantém posições pequenas até a divulgação dos dados.',
   lead: 'O ouro passou a manhã em uma faixa estreita. O volume ficou um terço abaixo da média: antes dos dados de inflação de quinta-feira, nem compradores nem vendedores quiseram ceder no preço.',
   heading: 'O que observar',
-  second:
+  secondParagraph:
     'Um número abaixo do previsto enfraqueceria o dólar e ajudaria o ouro a voltar acima da máxima da semana passada. Um número maior deixaria a mínima do mês ao alcance. Em ambos os casos, os spreads podem aumentar nos primeiros minutos.',
   caption: 'O ouro nas últimas dez sessões',
   opinionTitle: 'Euro: comprar no recuo, com stop curto',
@@ -227,7 +227,7 @@ const tr: SampleTexts = {
   summary: 'Altın salı günü az hareket etti. Çoğu yatırımcı veriler açıklanana kadar küçük pozisyon taşıyor.',
   lead: 'Altın sabahı dar bir bantta geçirdi. İşlem hacmi ortalamanın üçte bir altındaydı; perşembe günkü enflasyon verileri öncesinde ne alıcılar ne de satıcılar fiyattan ödün verdi.',
   heading: 'Neye dikkat etmeli',
-  second:
+  secondParagraph:
     'Beklentinin altında bir veri doları zayıflatır ve altının geçen haftaki zirvenin üzerine dönmesine yardım eder. Daha yüksek bir veri ayın dibini yakınlaştırır. Her iki durumda da ilk dakikalarda makaslar açılabilir.',
   caption: 'Son on seansta altın',
   opinionTitle: 'Euro: geri çekilmede alım, yakın zarar durdur',

@@ -1,34 +1,37 @@
-/** The pictures that the app's maker has on its image host: logos, grounds for the head of a shared picture, and faces. */
+/**
+ * Sample pictures that replace those of the app's maker: logos, backgrounds for the header of a
+ * shared picture, and avatars.
+ */
 
-const picture = (width: number, height: number, content: string) =>
+const svgPicture = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
 
 const logo = (colour: string) =>
-  picture(
+  svgPicture(
     142,
     16,
     `<path d="M1 14h3V7H1zM7 14h3V2H7zM13 14h3V9h-3z" fill="${colour}"/><text x="24" y="14" font-family="Arial" font-size="15" font-weight="bold" fill="${colour}">STAND-IN</text>`,
   )
 
-const header = (colour: string) =>
-  picture(
+const headerPicture = (colour: string) =>
+  svgPicture(
     390,
     92,
     `<path d="M0 92l90-18 60 8 90-20 60 10 90-16v36z" fill="${colour}" opacity=".16"/><path d="M0 92l90-18 60 8 90-20 60 10 90-16" fill="none" stroke="${colour}" stroke-width="2"/>`,
   )
 
-const face = (ground: string, colour: string) =>
-  picture(
+const avatar = (background: string, colour: string) =>
+  svgPicture(
     64,
     64,
-    `<path d="M0 0h64v64H0z" fill="${ground}"/><circle cx="32" cy="25" r="11" fill="${colour}"/><path d="M10 64a22 22 0 0144 0z" fill="${colour}"/>`,
+    `<path d="M0 0h64v64H0z" fill="${background}"/><circle cx="32" cy="25" r="11" fill="${colour}"/><path d="M10 64a22 22 0 0144 0z" fill="${colour}"/>`,
   )
 
 export const brandPictures: Readonly<Record<string, string | undefined>> = {
   'logo.svg': logo('#b8960a'),
-  'header.svg': header('#fbdc1b'),
+  'header.svg': headerPicture('#fbdc1b'),
   'ownLogo.svg': logo('#3fac32'),
-  'ownHeader.svg': header('#83ef75'),
-  'avatar.svg': face('#e4e6ea', '#a4a9b3'),
-  'avatarDark.svg': face('#26282d', '#5f646e'),
+  'ownHeader.svg': headerPicture('#83ef75'),
+  'avatar.svg': avatar('#e4e6ea', '#a4a9b3'),
+  'avatarDark.svg': avatar('#26282d', '#5f646e'),
 }

@@ -1,46 +1,52 @@
-/** What the services' calls have in common: what a call gets to see, and how it finds the user and the symbol. */
+/**
+ * The types of REST calls, and functions that look up the user, account or symbol of a call. They refuse
+ * the call if there is none.
+ */
 import type { Clock } from '../clock'
-import { adjusted } from '../market/market'
+import { withAdjustedPrices } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import { Refusal } from '../refusal'
 import type { Session } from '../session'
-import type { Pushes } from '../sockets/pushes'
+import type { PushServer } from '../sockets/pushes'
 import type { UserStore } from '../userData'
 
-export interface World {
+export interface ServiceContext {
   readonly clock: Clock
   readonly store: UserStore
-  readonly pushes: Pushes
+  readonly pushServer: PushServer
 }
 
-export interface Call extends World {
+export interface Call extends ServiceContext {
   readonly session: Session
-  /** The parameters of a GET or DELETE. One that comes more than once is a list. */
+  /** Parameters of a GET or DELETE request. A parameter that was sent several times is a list. */
   readonly query: Readonly<Record<string, string | string[]>>
-  /** The parameters of a POST or PUT. */
+  /** Parameters of a POST or PUT request. */
   readonly body: unknown
 }
 
-/** Calls by method and path; the result is the payload. A new call of the page is one more entry in one of these tables. */
+/**
+ * Maps a method and path, such as "GET /trade/symbol", to the function that returns the response's data. To add a call,
+ * add an entry to one of these maps.
+ */
 export type Calls = Readonly<Record<string, (call: Call) => unknown>>
 
-export function userOf({ session, store }: Call) {
+export function requireUser({ session, store }: Call) {
   if (!session.user) throw new Refusal('Sign in first.', '401')
-  return { user: session.user, data: store.of(session.user.uid) }
+  return { user: session.user, data: store.dataOf(session.user.uid) }
 }
 
-export function accountOf({ session }: Call, accountId: number) {
+export function requireAccount({ session }: Call, accountId: number) {
   if (!session.account) throw new Refusal('Bind a trading account first.', '401')
   if (session.account.id !== accountId) throw new Refusal('This is not the bound account.', '401')
   return session.account
 }
 
-export function symbolOf(id: string): MarketSymbol {
+export function requireSymbol(id: string): MarketSymbol {
   const symbol = symbolById(id)
   if (!symbol) throw new Refusal(`No symbol has the id ${id}.`, '1006805')
   return symbol
 }
 
-/** The symbol with the prices that a chart asks for: as they were, or adjusted. */
-export const pricedSymbolOf = (id: string, exType: number | undefined, now: number): MarketSymbol =>
-  exType ? adjusted(symbolOf(id), now) : symbolOf(id)
+/** Returns the symbol whose prices a chart requests. If `exType` isn't 0, the prices are adjusted for dividends. */
+export const symbolForPrices = (id: string, exType: number | undefined, now: number): MarketSymbol =>
+  exType ? withAdjustedPrices(requireSymbol(id), now) : requireSymbol(id)

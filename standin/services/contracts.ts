@@ -1,21 +1,21 @@
-/** The trading service's terms of a symbol: its contract, margins, fees and weekly sessions. */
+/** Call for the contract terms of a symbol: lot sizes, margins, fees and weekly trading hours. */
 import { number, read, text } from '../fields'
-import { dateChange, type Hours, type Session, zoneFacts } from '../market/hours'
+import { dayStartMinutes, type Hours, type Session, zoneInfo } from '../market/hours'
 import type { MarketSymbol } from '../market/symbols'
 import { Refusal } from '../refusal'
-import { accountOf, type Calls, symbolOf } from './calls'
+import { type Calls, requireAccount, requireSymbol } from './calls'
 
 const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 
-/** The week as the service writes it: for every day the sessions of each kind. */
-function weekOf({ trade, preMarket, afterMarket }: Hours) {
-  const onDay = (sessions: readonly (Session | undefined)[], weekDay: number) =>
+/** Returns the weekly trading hours in the service's format: the sessions of each kind for each weekday. */
+function weeklySessions({ trade, preMarket, afterMarket }: Hours) {
+  const withWeekday = (sessions: readonly (Session | undefined)[], weekDay: number) =>
     sessions.flatMap((session) => (session ? { ...session, weekDay } : []))
   const days = trade.map((sessions, weekDay) => ({
-    trade: onDay(sessions, weekDay),
-    quotes: onDay(sessions, weekDay),
-    preMarket: onDay(sessions.length > 0 ? [preMarket] : [], weekDay),
-    afterMarket: onDay(sessions.length > 0 ? [afterMarket] : [], weekDay),
+    trade: withWeekday(sessions, weekDay),
+    quotes: withWeekday(sessions, weekDay),
+    preMarket: withWeekday(sessions.length > 0 ? [preMarket] : [], weekDay),
+    afterMarket: withWeekday(sessions.length > 0 ? [afterMarket] : [], weekDay),
     pricingTrade: [],
     openCallAuction: [],
     closeCallAuction: [],
@@ -23,14 +23,16 @@ function weekOf({ trade, preMarket, afterMarket }: Hours) {
   return Object.fromEntries(days.map((day, i) => [weekdays[i], day]))
 }
 
-/** By these an account's leverage holds as it stands: at 1:400, a lot of 100,000 euros takes 250 of them. */
+/**
+ * With rates of 1, the margin depends only on the account's leverage. At 1:400, a lot of 100,000 euros needs 250 euros.
+ */
 const marginRates = { initBuy: 1, initSell: 1, maintenanceBuy: 1, maintenanceSell: 1 }
 
 export function contractOf(symbol: MarketSymbol) {
   const { hours } = symbol
   const isForex = symbol.type === 1
   const isStock = symbol.type === 5
-  const smallest = isStock ? 1 : 0.01
+  const minLots = isStock ? 1 : 0.01
   const tickSize = 10 ** -symbol.digits
   return {
     symbolId: symbol.id,
@@ -53,11 +55,11 @@ export function contractOf(symbol: MarketSymbol) {
     orderRight: 127,
     fillingType: 3,
     expirationType: 15,
-    minVolume: smallest,
+    minVolume: minLots,
     maxVolume: 100,
-    dispMinVolume: smallest,
+    dispMinVolume: minLots,
     dispMaxVolume: 100,
-    volumeStep: smallest,
+    volumeStep: minLots,
     stopsLevel: symbol.spread * 2,
     baseCurrency: symbol.code.slice(0, 3),
     profitCurrency: symbol.profitCurrency,
@@ -83,17 +85,17 @@ export function contractOf(symbol: MarketSymbol) {
     market: marginRates,
     limit: marginRates,
     stop: marginRates,
-    tradeSessions: JSON.stringify(weekOf(hours)),
-    ...zoneFacts(hours.zone),
-    quotesCrossDay: dateChange(hours) < 0 ? 2 : 1,
+    tradeSessions: JSON.stringify(weeklySessions(hours)),
+    ...zoneInfo(hours.zone),
+    quotesCrossDay: dayStartMinutes(hours) < 0 ? 2 : 1,
   }
 }
 
 export const contractCalls: Calls = {
   'GET /trade/symbol': (call) => {
     const { symbolId, accountId } = read(call.query, { symbolId: text }, { accountId: number })
-    if (accountId !== undefined) accountOf(call, accountId)
-    const symbol = symbolOf(symbolId)
+    if (accountId !== undefined) requireAccount(call, accountId)
+    const symbol = requireSymbol(symbolId)
     if (symbol.state === 'unsupported') throw new Refusal('This symbol can’t be traded here.', 'B221021')
     return contractOf(symbol)
   },

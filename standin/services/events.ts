@@ -1,6 +1,8 @@
-/** What happened around a symbol: a few made-up events of each kind for any time that is asked for. */
+/**
+ * Call for the event markers of a chart. For any time range, it returns a few invented events of the requested type.
+ */
 import { number, read, text } from '../fields'
-import { type Calls, symbolOf } from './calls'
+import { type Calls, requireSymbol } from './calls'
 
 const flag =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 3 2'%3E%3Cpath fill='%23c33' d='M0 0h3v2H0z'/%3E%3C/svg%3E"
@@ -51,21 +53,22 @@ const report = (time: number) => [
     ],
   },
 ]
-const news = (publishTime: number, page: number) =>
+const news = (publishTime: number, pageIndex: number) =>
   Array.from({ length: 10 }, (_, i) => ({
     publishTime: publishTime - i * 60_000,
     source: 'Market desk',
-    title: `What moved the market, part ${(page - 1) * 10 + i + 1}`,
+    title: `What moved the market, part ${(pageIndex - 1) * 10 + i + 1}`,
     important: i % 4 === 0,
     translateTitle: i % 3 === 0 ? 'A second title in the reader’s language' : undefined,
   }))
 
-const lists = [calendar, dividend, split, report, news]
-const newsPages = 3
+/** The function at the index `type` creates the events of this type. */
+const eventCreators = [calendar, dividend, split, report, news]
+const newsPageCount = 3
 
 export const eventCalls: Calls = {
   'POST /quotes/chart/getEventItemByTime': (call) => {
-    const asked = {
+    const fields = {
       symbolId: text,
       startTime: number,
       endTime: number,
@@ -73,9 +76,9 @@ export const eventCalls: Calls = {
       type: number,
       review: number,
     }
-    const { symbolId, startTime, pageIndex, type } = read(call.body, asked, { subType: number })
-    symbolOf(symbolId)
-    const list = lists[type]?.(startTime, pageIndex) ?? []
-    return { list, nextPage: lists[type] === news && pageIndex < newsPages }
+    const { symbolId, startTime, pageIndex, type } = read(call.body, fields, { subType: number })
+    requireSymbol(symbolId)
+    const list = eventCreators[type]?.(startTime, pageIndex) ?? []
+    return { list, nextPage: eventCreators[type] === news && pageIndex < newsPageCount }
   },
 }

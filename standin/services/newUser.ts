@@ -1,21 +1,21 @@
-/** What a user finds on the server on the first day. */
+/** Creates the data that a new user has on the server: the default periods, and sample orders, trainings and charts. */
 import type { Clock } from '../clock'
 import type { UserData } from '../records'
 import { users } from '../users'
-import { ordersOfNewUser } from './orders'
-import { periodsOfNewUser } from './periods'
-import { reviewsOfNewUser } from './reviews'
-import { specialCharts } from './specialCharts'
+import { createSampleOrders } from './orders'
+import { createDefaultPeriods } from './periods'
+import { createSampleReviews } from './reviews'
+import { createSpecialCharts } from './specialCharts'
 
-export function newUser(uid: string, clock: Clock): UserData {
+export function createUserData(uid: string, clock: Clock): UserData {
   const { accounts = [], hasSpecialCharts } = users.find((user) => user.uid === uid) ?? {}
   let id = 100
   const nextId = () => ++id
-  const periods = periodsOfNewUser(nextId)
-  const orders = accounts.flatMap((account) => ordersOfNewUser(account.id, nextId, clock))
-  const reviews = reviewsOfNewUser(nextId, clock)
+  const periods = createDefaultPeriods(nextId)
+  const orders = accounts.flatMap((account) => createSampleOrders(account.id, nextId, clock))
+  const reviews = createSampleReviews(nextId, clock)
   const { charts, chartTemplates } = hasSpecialCharts
-    ? specialCharts(nextId, clock)
+    ? createSpecialCharts(nextId, clock)
     : { charts: [], chartTemplates: [] }
   return {
     nextId: nextId(),

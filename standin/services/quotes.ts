@@ -1,33 +1,33 @@
-/** The quote service: symbols with their last price, snapshots, and a user's favourites. */
+/** Calls of the quotes service: symbols with their last price, snapshots, and a user's favourites. */
 import { anything, listOf, number, oneOf, read, text } from '../fields'
-import { dayAt, dayLength, hoursEast } from '../market/hours'
-import { lastTick, pageOf, statusOf, type Tick } from '../market/market'
-import { dateStart, unit } from '../market/slots'
+import { dayAt, dayMs, utcOffsetHours } from '../market/hours'
+import { getBars, lastTick, statusOf, type Tick } from '../market/market'
+import { tradingDayStart, unit } from '../market/slots'
 import { categories, type MarketSymbol, symbolById, symbols } from '../market/symbols'
 import { Refusal } from '../refusal'
-import { noBars } from './bars'
-import { type Call, type Calls, symbolOf, userOf } from './calls'
-import { bothPrices, price, rate, seconds } from './values'
+import { noBarsError } from './bars'
+import { type Call, type Calls, requireSymbol, requireUser } from './calls'
+import { toPrice, toRate, toSeconds, tradePrices } from './values'
 
-/** A quote under the names that ticks and snapshots have in common. */
+/** Returns a quote with the fields that ticks and snapshots have in common. */
 export function quoteOf(symbol: MarketSymbol, tick: Tick) {
-  const { buy, sell } = bothPrices(symbol, tick.price)
+  const { buy, sell } = tradePrices(symbol, tick.price)
   return {
     symbolId: symbol.id,
-    prePrice: price(symbol, tick.closeBefore),
-    askPrice: price(symbol, sell),
-    bidPrice: price(symbol, buy),
-    openPrice: price(symbol, tick.day.open),
-    close: price(symbol, tick.price),
-    high: price(symbol, tick.day.high),
-    low: price(symbol, tick.day.low),
-    _time: seconds(tick.time),
-    change: price(symbol, tick.price - tick.closeBefore),
-    changeRate: rate(tick.price - tick.closeBefore, tick.closeBefore),
-    utc: hoursEast(symbol.hours.zone, tick.time),
+    prePrice: toPrice(symbol, tick.previousClose),
+    askPrice: toPrice(symbol, sell),
+    bidPrice: toPrice(symbol, buy),
+    openPrice: toPrice(symbol, tick.dayBar.open),
+    close: toPrice(symbol, tick.price),
+    high: toPrice(symbol, tick.dayBar.high),
+    low: toPrice(symbol, tick.dayBar.low),
+    _time: toSeconds(tick.time),
+    change: toPrice(symbol, tick.price - tick.previousClose),
+    changeRate: toRate(tick.price - tick.previousClose, tick.previousClose),
+    utc: utcOffsetHours(symbol.hours.zone, tick.time),
     precision: symbol.digits,
-    vol: tick.day.volume,
-    turnOver: tick.day.turnover,
+    vol: tick.dayBar.volume,
+    turnOver: tick.dayBar.turnover,
     tickType: 1,
     appVersion: '1.0.0',
     tickVol: tick.volume,
@@ -35,7 +35,7 @@ export function quoteOf(symbol: MarketSymbol, tick: Tick) {
   }
 }
 
-/** The 21 values of a tick, in the order of the wire. */
+/** Returns the 21 values of a tick in the order in which the tick socket sends them. */
 export function tickFields(symbol: MarketSymbol, tick: Tick) {
   const quote = quoteOf(symbol, tick)
   return [
@@ -63,19 +63,19 @@ export function tickFields(symbol: MarketSymbol, tick: Tick) {
   ] as const
 }
 
-/** The highest and the lowest price of 52 weeks of daily bars. */
+/** Returns the highest and the lowest price of the last 52 weeks. */
 function yearRange(symbol: MarketSymbol, now: number) {
   const period = { unit: unit.day, count: 1 }
-  const days = pageOf(symbol, { period, direction: 'older', time: now, size: 366, now })
-  const since = now - 364 * dayLength
-  const year = days.filter(({ slot }) => slot.start >= since).map(({ bar }) => bar)
+  const days = getBars(symbol, { period, direction: 'older', time: now, size: 366, now })
+  const since = now - 364 * dayMs
+  const lastYear = days.filter(({ slot }) => slot.start >= since).map(({ bar }) => bar)
   return {
-    price52WeekHigh: price(symbol, Math.max(...year.map(({ high }) => high))),
-    price52WeekLow: price(symbol, Math.min(...year.map(({ low }) => low))),
+    price52WeekHigh: toPrice(symbol, Math.max(...lastYear.map(({ high }) => high))),
+    price52WeekLow: toPrice(symbol, Math.min(...lastYear.map(({ low }) => low))),
   }
 }
 
-/** A symbol as lists show it and as a host hands it to the chart. */
+/** Returns a symbol in the format of symbol lists. Hosts pass it to the chart in the same format. */
 export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly string[] = []) {
   const tick = symbol.state ? undefined : lastTick(symbol, now)
   const quote = tick && quoteOf(symbol, tick)
@@ -97,7 +97,7 @@ export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly 
     ...(tick &&
       quote && {
         close: quote.close,
-        time: seconds(tick.time),
+        time: toSeconds(tick.time),
         vol: quote.vol,
         change: quote.change,
         changeRate: quote.changeRate,
@@ -106,34 +106,35 @@ export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly 
   }
 }
 
+/** Returns how the price has changed over several durations, and the largest loss after a peak. */
 function changeRates(symbol: MarketSymbol, now: number) {
-  const days = pageOf(symbol, {
+  const days = getBars(symbol, {
     period: { unit: unit.day, count: 1 },
     direction: 'older',
     time: now,
     size: 20_000,
     now,
   })
-  if (days.length === 0) throw noBars()
+  if (days.length === 0) throw noBarsError()
   const closes = days.map(({ bar }) => bar.close)
-  const since = (calendarDays: number) => {
-    const start = dateStart(symbol.hours, dayAt(symbol.hours, now) - calendarDays)
-    const before = days.find(({ slot }) => slot.start < start)?.bar.close ?? days[days.length - 1].bar.open
-    return rate(closes[0] - before, before)
+  const changeOverDays = (calendarDays: number) => {
+    const start = tradingDayStart(symbol.hours, dayAt(symbol.hours, now) - calendarDays)
+    const previousClose = days.find(({ slot }) => slot.start < start)?.bar.close ?? days[days.length - 1].bar.open
+    return toRate(closes[0] - previousClose, previousClose)
   }
-  let top = 0
+  let peak = 0
   let maxDrawDown = 0
   for (const close of [...closes].reverse()) {
-    top = Math.max(top, close)
-    maxDrawDown = Math.max(maxDrawDown, 1 - close / top)
+    peak = Math.max(peak, close)
+    maxDrawDown = Math.max(maxDrawDown, 1 - close / peak)
   }
   return {
-    day5: since(5),
-    mon1: since(30),
-    mon6: since(182),
-    year1: since(365),
-    year5: since(1826),
-    all: since(Math.ceil(now / dayLength)),
+    day5: changeOverDays(5),
+    mon1: changeOverDays(30),
+    mon6: changeOverDays(182),
+    year1: changeOverDays(365),
+    year5: changeOverDays(1826),
+    all: changeOverDays(Math.ceil(now / dayMs)),
     maxDrawDown: Number(maxDrawDown.toFixed(6)),
   }
 }
@@ -144,24 +145,26 @@ function symbolList(call: Call) {
     { pageIndex: number, pageSize: number, categoryId: text },
     { key: text },
   )
-  const favourites = call.session.user ? userOf(call).data.favourites : []
+  const favourites = call.session.user ? requireUser(call).data.favourites : []
   const isWatchList = categoryId === 'optional'
-  // Whoever has no favourites sees what others look at.
+  // A user without favourites gets the trending symbols instead.
   const isTrending = isWatchList && favourites.length === 0
-  const listed = !isWatchList
+  const candidates = !isWatchList
     ? symbols.filter(({ category }) => category === categoryId)
     : isTrending
       ? symbols.slice(0, 6)
       : favourites.map((id) => symbolById(id)!)
-  const wanted = (key ?? '').toLowerCase()
-  const found = listed.filter((symbol) =>
-    `${symbol.code} ${symbol.uniqueCode} ${symbol.name}`.toLowerCase().includes(wanted),
+  const searchText = (key ?? '').toLowerCase()
+  const matches = candidates.filter((symbol) =>
+    `${symbol.code} ${symbol.uniqueCode} ${symbol.name}`.toLowerCase().includes(searchText),
   )
-  const first = (pageIndex - 1) * pageSize
-  if (pageIndex > 1 && first >= found.length) throw new Refusal('There are no more symbols.', 'BA00D01')
+  const firstIndex = (pageIndex - 1) * pageSize
+  if (pageIndex > 1 && firstIndex >= matches.length) throw new Refusal('There are no more symbols.', 'BA00D01')
   return {
-    pageDatas: found.slice(first, first + pageSize).map((symbol) => stockOf(symbol, call.clock.now(), favourites)),
-    totalCount: found.length,
+    pageDatas: matches
+      .slice(firstIndex, firstIndex + pageSize)
+      .map((symbol) => stockOf(symbol, call.clock.now(), favourites)),
+    totalCount: matches.length,
     attach: isTrending ? '1' : '',
   }
 }
@@ -169,11 +172,11 @@ function symbolList(call: Call) {
 export const quoteCalls: Calls = {
   'POST /quotes/quoteData/getSnapshot': ({ body, clock }) =>
     read(body, { symbolIdList: listOf(text) }).symbolIdList.flatMap((id) => {
-      const symbol = symbolOf(id)
+      const symbol = requireSymbol(id)
       const tick = symbol.state ? undefined : lastTick(symbol, clock.now())
       if (!tick) return []
       const status = statusOf(symbol, clock.now())
-      return { ...quoteOf(symbol, tick), spread: symbol.spread, time: seconds(tick.time), marketDispStatus: status }
+      return { ...quoteOf(symbol, tick), spread: symbol.spread, time: toSeconds(tick.time), marketDispStatus: status }
     }),
 
   'GET /quotes/symbol/getPlate': () => categories,
@@ -181,19 +184,19 @@ export const quoteCalls: Calls = {
   'GET /quotes/symbol/marketListByKey': symbolList,
 
   'GET /quotes/symbol/getChgRateStats': ({ query, clock }) =>
-    changeRates(symbolOf(read(query, { symbolId: text }).symbolId), clock.now()),
+    changeRates(requireSymbol(read(query, { symbolId: text }).symbolId), clock.now()),
 
   'GET /quotes/userOperate/getOptionalList': (call) =>
-    userOf(call).data.favourites.map((id) => ({ groupId: 0, symbolId: id })),
+    requireUser(call).data.favourites.map((id) => ({ groupId: 0, symbolId: id })),
 
   'POST /quotes/userOperate/modifyOptional': async (call) => {
-    const { data } = userOf(call)
+    const { data } = requireUser(call)
     const { optional, stockArr } = read(
       call.body,
       { optional: oneOf(0, 1), stockArr: listOf(anything) },
       { deleteAll: oneOf(1) },
     )
-    const ids = stockArr.map((stock) => symbolOf(read(stock, { groupId: oneOf(0), symbolId: text }).symbolId).id)
+    const ids = stockArr.map((stock) => requireSymbol(read(stock, { groupId: oneOf(0), symbolId: text }).symbolId).id)
     data.favourites = data.favourites.filter((id) => !ids.includes(id))
     if (optional === 0) data.favourites.push(...ids)
     await call.store.save()

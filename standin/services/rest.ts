@@ -1,13 +1,13 @@
-/** The gate of the REST services: checks who asks and how, finds the call, and puts its answer into the envelope. */
+/** Serves all REST services: checks the headers of a request, runs the call, and sends its result or error. */
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Settings } from '../../h5_chart/settings'
-import { answerFailure, answerSuccess, bodyOf, type Middleware, parametersIn, parametersOf } from '../http'
-import { ToldToFail, type Weather } from '../networkConditions'
+import { type Middleware, parseParameters, readBody, readParameters, sendError, sendResult } from '../http'
+import { type NetworkConditions, SimulatedFailure } from '../networkConditions'
 import { Refusal } from '../refusal'
 import { checkSession } from '../session'
 import { accountCalls } from './account'
 import { barCalls } from './bars'
-import type { Calls, World } from './calls'
+import type { Calls, ServiceContext } from './calls'
 import { contractCalls } from './contracts'
 import { eventCalls } from './events'
 import { orderCalls } from './orders'
@@ -18,20 +18,20 @@ import { replayCalls } from './replays'
 import { reviewCalls } from './reviews'
 import { savedChartCalls } from './savedCharts'
 import { trainingCalls } from './trainings'
-import type { Pictures } from './upload'
+import type { PictureStore } from './upload'
 
-interface Gate extends World {
+interface RestContext extends ServiceContext {
   readonly settings: Settings
-  readonly weather: Weather
-  readonly pictures: Pictures
-  /** Hears of requests that show a mistake of the page. */
-  readonly refused: (what: string, why: string) => void
+  readonly network: NetworkConditions
+  readonly pictures: PictureStore
+  /** Called for requests that are refused because of a mistake in the page. */
+  readonly reportRefusal: (source: string, reason: string) => void
 }
 
-/** Answers that a service refuses on a normal day. They are no mistake of the page. */
+/** Error codes that also occur if the page makes no mistake, for example when a symbol has no bars. */
 const businessCodes = ['1006804', '1006805', '1017801', 'B221021', 'BA00D01']
 
-export function restServices({ settings, weather, pictures, refused, ...world }: Gate): Middleware {
+export function restServices({ settings, network, pictures, reportRefusal, ...context }: RestContext): Middleware {
   const calls: Calls = {
     ...accountCalls,
     ...barCalls,
@@ -46,53 +46,57 @@ export function restServices({ settings, weather, pictures, refused, ...world }:
     ...eventCalls,
     ...orderCalls(settings),
   }
-  const checkRandom = randomCheck()
+  const checkRandom = createRandomCheck()
 
-  async function answer(request: IncomingMessage, what: string, query: string): Promise<unknown> {
-    if (what === 'POST /upload/file') {
-      if (request.headers.sign !== undefined) throw new Refusal('An upload carries no session headers.')
-      return pictures.take(request.headers['content-type'] ?? '', await bodyOf(request))
+  async function handle(request: IncomingMessage, endpoint: string, query: string): Promise<unknown> {
+    if (endpoint === 'POST /upload/file') {
+      if (request.headers.sign !== undefined) throw new Refusal('An upload must not have session headers.')
+      return pictures.save(request.headers['content-type'] ?? '', await readBody(request))
     }
-    // One call ends its path with an id.
-    const [, path, id] = /^(DELETE .*\/)(\d+)$/.exec(what) ?? [what, what]
-    const call = calls[path]
-    if (!call) throw new Refusal(`The stand-in has no ${what} yet.`, '404', 404)
+    // One of the DELETE calls has an id at the end of its path.
+    const [, callName, id] = /^(DELETE .*\/)(\d+)$/.exec(endpoint) ?? [endpoint, endpoint]
+    const call = calls[callName]
+    if (!call) throw new Refusal(`The stand-in doesn’t support ${endpoint} yet.`, '404', 404)
     const session = checkSession(request.headers, settings)
-    const { r, ...parameters } = parametersOf(query)
+    const { r, ...parameters } = parseParameters(query)
     if (request.method === 'GET') checkRandom(r, session.sign)
     return call({
-      ...world,
+      ...context,
       session,
       query: id ? { ...parameters, id } : parameters,
-      body: await parametersIn(request),
+      body: await readParameters(request),
     })
   }
 
   return async (request, response) => {
-    if (weather.isOffline) return request.socket.destroy()
-    allowPages(request, response)
+    if (network.isOffline) return request.socket.destroy()
+    allowLocalPages(request, response)
     if (request.method === 'OPTIONS') return response.writeHead(204).end()
     const [path, query = ''] = request.url!.split(/\?(.*)/s)
-    const what = `${request.method} ${path}`
+    const endpoint = `${request.method} ${path}`
     try {
       const picture = await pictures.find(path)
       if (picture) return response.writeHead(200, { 'Content-Type': picture.type }).end(picture.content)
-      await weather.meet(what)
-      if (weather.isOffline) return request.socket.destroy()
-      const payload = await answer(request, what, query)
-      if (await weather.loses(what)) return request.socket.destroy()
-      answerSuccess(response, payload)
+      await network.delayOrFail(endpoint)
+      if (network.isOffline) return request.socket.destroy()
+      const payload = await handle(request, endpoint, query)
+      if (await network.simulateLoss(endpoint)) return request.socket.destroy()
+      sendResult(response, payload)
     } catch (error) {
-      // The page went away or changed its mind; nobody waits for an answer.
+      // The page was closed or has aborted the request, so nobody waits for the response.
       if (request.socket.destroyed) return
-      const refusal = answerFailure(response, error)
-      if (!businessCodes.includes(refusal.subCode) && !(refusal instanceof ToldToFail)) refused(what, refusal.message)
+      const refusal = sendError(response, error)
+      if (!businessCodes.includes(refusal.subCode) && !(refusal instanceof SimulatedFailure))
+        reportRefusal(endpoint, refusal.message)
     }
   }
 }
 
-/** Pages from this machine and from files may ask, the latter with the origin "null"; web sites may not. */
-function allowPages({ headers: { origin } }: IncomingMessage, response: ServerResponse) {
+/**
+ * Adds CORS headers that allow requests from pages on this machine, but not from web sites. Pages from
+ * files have the origin "null".
+ */
+function allowLocalPages({ headers: { origin } }: IncomingMessage, response: ServerResponse) {
   if (!origin || !/^(null|https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?)$/.test(origin)) return
   response.setHeader('Access-Control-Allow-Origin', origin)
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, DELETE')
@@ -103,14 +107,17 @@ function allowPages({ headers: { origin } }: IncomingMessage, response: ServerRe
   response.setHeader('Access-Control-Max-Age', '600')
 }
 
-/** Every GET carries a new random number, so that no cache answers it. One that the browser itself sends again has both as before. */
-function randomCheck() {
-  const last = new Map<unknown, string>()
+/**
+ * Creates a function that checks the random number `r` of a GET request. The number must be new, so that no cache can
+ * respond. A used number is accepted only with the same signature, because the browser may repeat a request.
+ */
+function createRandomCheck() {
+  const signByRandom = new Map<unknown, string>()
   return (random: unknown, sign: string) => {
     const value = Number(random || 'none')
     if (!(value >= 0 && value < 1)) throw new Refusal('A GET needs the random number "r".')
-    if ((last.get(random) ?? sign) !== sign) throw new Refusal('The random number "r" was used before.')
-    last.set(random, sign)
-    if (last.size > 1000) last.delete(last.keys().next().value)
+    if ((signByRandom.get(random) ?? sign) !== sign) throw new Refusal('The random number "r" was used before.')
+    signByRandom.set(random, sign)
+    if (signByRandom.size > 1000) signByRandom.delete(signByRandom.keys().next().value)
   }
 }

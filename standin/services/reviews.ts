@@ -1,26 +1,26 @@
-/** The review service: it registers a user's trainings in the past, hears of every order in them, and judges the finished ones. */
+/** Calls of the review service: it stores a user's trainings with their orders, and computes the results. */
 
 import type { Clock } from '../clock'
 import { listOf, number, oneOf, read, record, text } from '../fields'
-import { chanceFrom } from '../market/random'
+import { seededRandom } from '../market/random'
 import { unit } from '../market/slots'
 import type { Review } from '../records'
 import { Refusal } from '../refusal'
-import { standardPage } from './bars'
-import { type Call, type Calls, symbolOf, userOf } from './calls'
+import { standardBars } from './bars'
+import { type Call, type Calls, requireSymbol, requireUser } from './calls'
 import { contractOf } from './contracts'
 import { closeOrder, openOrder } from './orders'
 
 type Fields = Record<string, unknown>
 
-const [hour, day] = [3_600_000, 86_400_000]
+const [hourMs, dayMs] = [3_600_000, 86_400_000]
 
-/** What one unit of a currency is worth in dollars. */
-const dollars: Readonly<Record<string, number>> = { USD: 1, EUR: 1.1, JPY: 0.0066, CNY: 0.14, HKD: 0.13 }
-const exam = 2
-const mode = oneOf(1, exam)
-const closed = 9
-const checkFlag = { held: 1, closed: 3 }
+/** Value of each currency in US dollars. */
+const usdRates: Readonly<Record<string, number>> = { USD: 1, EUR: 1.1, JPY: 0.0066, CNY: 0.14, HKD: 0.13 }
+const examMode = 2
+const mode = oneOf(1, examMode)
+const closedStatus = 9
+const checkFlag = { open: 1, closed: 3 }
 
 const periods = {
   M1: [unit.minute, 1],
@@ -34,7 +34,7 @@ const periods = {
   MN: [unit.month, 1],
 } as const
 
-const registration = {
+const registrationFields = {
   accountNum: number,
   depositCurrency: text,
   initFund: number,
@@ -51,25 +51,28 @@ const registration = {
   exType: oneOf(1),
 }
 
-const historyLength = 23
-/** So that the history has something to show: a training every third day, and some exams of three months. */
-export function reviewsOfNewUser(nextId: () => number, { now }: Clock): Review[] {
-  const symbol = symbolOf('5625')
-  return Array.from({ length: historyLength }, (_, i) => {
-    const createdTime = now() - (historyLength - i) * 3 * day
-    const endTime = createdTime - (60 + 9 * i) * day
+const sampleCount = 23
+/**
+ * Creates the replay history of a new user: a training every three days, each with three months
+ * of bars. Some are exams.
+ */
+export function createSampleReviews(nextId: () => number, { now }: Clock): Review[] {
+  const symbol = requireSymbol('5625')
+  return Array.from({ length: sampleCount }, (_, i) => {
+    const createdTime = now() - (sampleCount - i) * 3 * dayMs
+    const endTime = createdTime - (60 + 9 * i) * dayMs
     const trades = Array.from({ length: i % 4 }, (_, k) => {
-      const openTime = endTime - 7 * k * day - 36 * hour
+      const openTime = endTime - 7 * k * dayMs - 36 * hourMs
       const order = openOrder(10_001 + k, 0, { symbol, orderType: (i + k) % 2, ticket: 0.1 }, openTime)
-      closeOrder(order, openTime + 30 * hour)
+      closeOrder(order, openTime + 30 * hourMs)
       const { realOpenPrice: openPrice, realClosePrice: closePrice, totalProfit: profit } = order
       const times = { openStartTime: openTime, openEndTime: openTime, closeStartTime: order.closeTime }
       return { ...order, ...times, closeEndTime: order.closeTime, openPrice, closePrice, profit }
     })
     const setting = {
       symbolId: symbol.id,
-      reviewMode: i % 6 === 5 ? exam : 1,
-      startTime: endTime - 91 * day,
+      reviewMode: i % 6 === 5 ? examMode : 1,
+      startTime: endTime - 91 * dayMs,
       endTime,
       initFund: 100_000,
       profitLossCurrency: 'USD',
@@ -78,60 +81,60 @@ export function reviewsOfNewUser(nextId: () => number, { now }: Clock): Review[]
       spreads: 0,
       stopOutLevel: 50,
     }
-    return { id: nextId(), setting, orders: trades, createdTime, finishTime: createdTime + hour }
+    return { id: nextId(), setting, orders: trades, createdTime, finishTime: createdTime + hourMs }
   })
 }
 
-/** Made-up traders, the best first: a list of its own for each length of exam. */
-function rankingOf(type: number) {
-  const chance = chanceFrom(type)
+/** Returns the ranking of the exams with `months` months of bars: invented users with their results, best first. */
+function rankingOf(months: number) {
+  const random = seededRandom(months)
   return Array.from({ length: 45 }, (_, i) => ({
-    nickname: `Trader ${Math.floor(chance() * 9000) + 1000}`,
+    nickname: `Trader ${Math.floor(random() * 9000) + 1000}`,
     avatar: '',
-    profitLoss: Number(((38 - i) * 250 * type * (0.9 + chance() / 50)).toFixed(2)),
+    profitLoss: Number(((38 - i) * 250 * months * (0.9 + random() / 50)).toFixed(2)),
     profitLossCurrency: 'USD',
-    winRate: 0.3 + chance() / 2,
+    winRate: 0.3 + random() / 2,
   }))
 }
 
-async function register(call: Call, setting: Review['setting'], orders: Fields[]): Promise<number> {
-  symbolOf(setting.symbolId)
-  const { data } = userOf(call)
+async function registerReview(call: Call, setting: Review['setting'], orders: Fields[]): Promise<number> {
+  requireSymbol(setting.symbolId)
+  const { data } = requireUser(call)
   const id = data.nextId++
   data.reviews.push({ id, setting, orders, createdTime: call.clock.now() })
   await call.store.save()
   return id
 }
 
-function reviewOf(call: Call, reviewId: unknown): Review {
-  const review = userOf(call).data.reviews.find(({ id }) => String(id) === String(reviewId))
+function requireReview(call: Call, reviewId: unknown): Review {
+  const review = requireUser(call).data.reviews.find(({ id }) => String(id) === String(reviewId))
   if (!review) throw new Refusal('There is no such review.')
   return review
 }
 
 /**
- * Takes over what is new of an order. A message without an answer comes again, and the first one may still arrive after later
- * ones: an order is added once, and one that has closed stays as it is.
+ * Adds an order to the review, or updates it. The page repeats a message that got no response, and the first message
+ * may still arrive after later ones. So an order is added only once, and a closed order doesn't change any more.
  */
-function keep(review: Review, given: Fields, isNew = false): void {
-  const known = review.orders.find(({ orderId }) => String(orderId) === String(given.orderId))
-  if (!known) review.orders.push(given)
-  else if (!isNew && known.orderStatus !== closed) Object.assign(known, given)
+function saveOrder(review: Review, order: Fields, isNew = false): void {
+  const existing = review.orders.find(({ orderId }) => String(orderId) === String(order.orderId))
+  if (!existing) review.orders.push(order)
+  else if (!isNew && existing.orderStatus !== closedStatus) Object.assign(existing, order)
 }
 
-const tradesOf = ({ orders }: Review) =>
-  orders.filter(({ orderType, orderStatus }) => Number(orderType) < 2 && orderStatus === closed)
-/** The trader's place among those of an exam of `months`, and the part of them who did worse. */
-function placeAmong(months: number, profitLoss: number) {
+const closedTradesOf = ({ orders }: Review) =>
+  orders.filter(({ orderType, orderStatus }) => Number(orderType) < 2 && orderStatus === closedStatus)
+/** Returns the user's rank among exams of the same length, and the fraction of the other users who did worse. */
+function examRankOf(months: number, profitLoss: number) {
   const others = rankingOf(months)
-  const better = others.filter((other) => other.profitLoss > profitLoss).length
-  return { ranking: better + 1, beyond: 1 - better / others.length }
+  const betterCount = others.filter((other) => other.profitLoss > profitLoss).length
+  return { ranking: betterCount + 1, beyond: 1 - betterCount / others.length }
 }
 
 const sum = (values: readonly unknown[]) => values.reduce<number>((total, value) => total + (Number(value) || 0), 0)
 
 function resultOf(review: Review) {
-  const trades = tradesOf(review)
+  const trades = closedTradesOf(review)
   const profits = trades.map(({ totalProfit }) => Number(totalProfit) || 0)
   const [gains, losses] = [profits.filter((profit) => profit > 0), profits.filter((profit) => profit < 0)]
   const mean = (values: number[]) => sum(values) / values.length
@@ -145,22 +148,22 @@ function resultOf(review: Review) {
   }
 }
 
-const monthsOf = ({ startTime, endTime }: Review['setting']) => Math.round((endTime - startTime) / (30.4 * day))
+const monthsOf = ({ startTime, endTime }: Review['setting']) => Math.round((endTime - startTime) / (30.4 * dayMs))
 
-function symbolFacts(symbolId: string) {
-  const { code: symbolCode, uniqueCode, name, type: symbolType, digits } = symbolOf(symbolId)
+function symbolInfo(symbolId: string) {
+  const { code: symbolCode, uniqueCode, name, type: symbolType, digits } = requireSymbol(symbolId)
   return { symbolId, symbolCode, uniqueCode, name, symbolType, digits }
 }
 
-function entryOf(review: Review) {
+function historyEntry(review: Review) {
   const { setting, id: reviewId, createdTime, finishTime } = review
   const { profitLoss, profitLossCurrency, transactions: transactionsNum, winRate } = resultOf(review)
   const { symbolId, reviewMode, startTime, endTime } = setting
-  const figures = { profitLoss, profitLossCurrency, transactionsNum, winRate }
-  const period = reviewMode === exam ? monthsOf(setting) : null
+  const result = { profitLoss, profitLossCurrency, transactionsNum, winRate }
+  const period = reviewMode === examMode ? monthsOf(setting) : null
   return {
-    ...symbolFacts(symbolId),
-    ...figures,
+    ...symbolInfo(symbolId),
+    ...result,
     reviewId,
     reviewMode,
     startTime,
@@ -171,8 +174,8 @@ function entryOf(review: Review) {
   }
 }
 
-const finished = (call: Call) =>
-  userOf(call)
+const finishedReviews = (call: Call) =>
+  requireUser(call)
     .data.reviews.filter(({ finishTime }) => finishTime)
     .reverse()
 
@@ -180,14 +183,14 @@ export const reviewCalls: Calls = {
   'GET /quotes/chart/getKlineTime': ({ query, clock }) => {
     const { symbolId } = read(query, { symbolId: text })
     const now = clock.now()
-    const startOf = (code: (typeof periods)[keyof typeof periods], type: 0 | 1, time: number) => {
-      const [peiod, periodNum] = code
-      return standardPage({ peiod, period: peiod, periodNum, size: 1, symbolId, type }, time, now).t[0] * 1000
+    const startOfBar = (unitAndCount: (typeof periods)[keyof typeof periods], type: 0 | 1, time: number) => {
+      const [peiod, periodNum] = unitAndCount
+      return standardBars({ peiod, period: peiod, periodNum, size: 1, symbolId, type }, time, now).t[0] * 1000
     }
-    const periodList = Object.entries(periods).map(([period, code]) => ({
+    const periodList = Object.entries(periods).map(([period, unitAndCount]) => ({
       period,
-      firstTime: startOf(code, 1, 0),
-      lastTime: startOf(code, 0, now),
+      firstTime: startOfBar(unitAndCount, 1, 0),
+      lastTime: startOfBar(unitAndCount, 0, now),
     }))
     return { periodList }
   },
@@ -202,54 +205,54 @@ export const reviewCalls: Calls = {
       commissions: number,
       time: number,
     })
-    userOf(call)
-    const contract = contractOf(symbolOf(symbolId))
+    requireUser(call)
+    const contract = contractOf(requireSymbol(symbolId))
     return {
       ...contract,
       commissions,
-      profit2DepositRate: dollars[contract.profitCurrency],
-      margin2DepositRate: dollars[contract.marginCurrency] ?? 1,
+      profit2DepositRate: usdRates[contract.profitCurrency],
+      margin2DepositRate: usdRates[contract.marginCurrency] ?? 1,
       commissions2DepositRate: 1,
     }
   },
 
-  'POST /review/addViewInfo': (call) => register(call, read(call.body, registration), []),
+  'POST /review/addViewInfo': (call) => registerReview(call, read(call.body, registrationFields), []),
 
   'POST /review/addReviewArchive': (call) => {
-    const { orderList, ...setting } = read(call.body, { ...registration, orderList: listOf(record) })
-    return register(call, setting, orderList)
+    const { orderList, ...setting } = read(call.body, { ...registrationFields, orderList: listOf(record) })
+    return registerReview(call, setting, orderList)
   },
 
   'POST /review/addOrder': async (call) => {
     const order = record(call.body) ?? {}
-    keep(reviewOf(call, order.reviewId), order, true)
+    saveOrder(requireReview(call, order.reviewId), order, true)
     await call.store.save()
   },
 
   'POST /review/closeOrderBatch': async (call) => {
     const orders = listOf(record)
     const { reviewId, updateList, addList } = read(call.body, { reviewId: number, updateList: orders, addList: orders })
-    const review = reviewOf(call, reviewId)
-    for (const order of updateList) keep(review, order)
-    for (const order of addList) keep(review, order, true)
+    const review = requireReview(call, reviewId)
+    for (const order of updateList) saveOrder(review, order)
+    for (const order of addList) saveOrder(review, order, true)
     await call.store.save()
   },
 
   'POST /review/updateOrder': async (call) => {
     const order = record(call.body) ?? {}
-    keep(reviewOf(call, order.reviewId), order)
+    saveOrder(requireReview(call, order.reviewId), order)
     await call.store.save()
   },
 
   'GET /review/getOrderListByReviewId': (call) => {
     const { reviewId } = read(call.query, { isPage: oneOf(0), reviewId: number })
-    const review = reviewOf(call, reviewId)
+    const review = requireReview(call, reviewId)
     const pageDatas = review.orders.map((order) => ({
-      ...symbolFacts(review.setting.symbolId),
+      ...symbolInfo(review.setting.symbolId),
       ...order,
       realOpenPrice: order.openPrice,
       realClosePrice: order.closePrice,
-      checkFlag: order.orderStatus === closed ? checkFlag.closed : checkFlag.held,
+      checkFlag: order.orderStatus === closedStatus ? checkFlag.closed : checkFlag.open,
     }))
     const { initFund } = review.setting
     return { pageDatas, attach: { ...review.setting, balance: initFund + resultOf(review).profitLoss } }
@@ -257,20 +260,21 @@ export const reviewCalls: Calls = {
 
   'POST /review/finish': async (call) => {
     const { reviewId, reviewEndTime } = read(call.body, { reviewEndTime: number, duration: number, reviewId: number })
-    const review = reviewOf(call, reviewId)
+    const review = requireReview(call, reviewId)
     review.finishTime ??= call.clock.now()
-    // The trader may have stopped early. The history then opens where the trades are.
+    // Store the real end, because the user may have ended the training early. If the user opens the training from the
+    // history, the chart then shows the time of the orders.
     review.setting = { ...review.setting, endTime: reviewEndTime }
     await call.store.save()
     const { transactions: numberOfTransactions, lots: numberOfLotsTraded, ...result } = resultOf(review)
     const times = { reviewStartTime: review.setting.startTime, reviewEndTime }
-    const place = review.setting.reviewMode === exam && placeAmong(monthsOf(review.setting), result.profitLoss)
-    return { ...result, ...times, numberOfTransactions, numberOfLotsTraded, ...place }
+    const ranking = review.setting.reviewMode === examMode && examRankOf(monthsOf(review.setting), result.profitLoss)
+    return { ...result, ...times, numberOfTransactions, numberOfLotsTraded, ...ranking }
   },
 
   'GET /review/getInfoList': (call) => {
     const { pageIndex, pageSize } = read(call.query, { pageIndex: number, pageSize: number })
-    const entries = finished(call).map(entryOf)
+    const entries = finishedReviews(call).map(historyEntry)
     return { pageDatas: entries.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: entries.length }
   },
 
@@ -282,9 +286,9 @@ export const reviewCalls: Calls = {
 
   'DELETE /review/delInfoByViewId/': async (call) => {
     const { id } = read(call.query, { id: number })
-    const review = reviewOf(call, id)
-    const { data } = userOf(call)
-    data.reviews = data.reviews.filter((known) => known !== review)
+    const review = requireReview(call, id)
+    const { data } = requireUser(call)
+    data.reviews = data.reviews.filter((other) => other !== review)
     await call.store.save()
   },
 }

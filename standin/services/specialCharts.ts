@@ -1,14 +1,17 @@
 /**
- * Charts and templates with what the page shows, but has in no menu: patterns, and the volume profiles of sessions and of the
- * visible range.
+ * Creates saved charts and templates with indicators that the page can show, but offers in no menu: patterns, and the
+ * volume profiles of sessions and of the visible range.
  */
 import type { Clock } from '../clock'
 import { symbolById } from '../market/symbols'
 import type { UserData } from '../records'
 import { stockOf } from './quotes'
 
-/** Chart patterns are rare and long: their template shows many bars, and takes small and vague patterns, too. */
-const kinds = [
+/**
+ * The indicators, each with its sample chart. The template for chart patterns shows many bars, and also finds small and
+ * unclear patterns, because chart patterns are rare and long.
+ */
+const samples = [
   {
     name: 'Chart patterns',
     type: 920,
@@ -22,10 +25,10 @@ const kinds = [
   { name: 'Visible range profile', type: 1207, symbolId: '5701', period: 'H1' },
 ]
 
-export function specialCharts(nextId: () => number, clock: Clock): Pick<UserData, 'charts' | 'chartTemplates'> {
+export function createSpecialCharts(nextId: () => number, clock: Clock): Pick<UserData, 'charts' | 'chartTemplates'> {
   const now = clock.now()
   return {
-    charts: kinds.map(({ type, symbolId, period }, i) => ({
+    charts: samples.map(({ type, symbolId, period }, i) => ({
       name: `special_${type}`,
       panelInfo: { period, stock: stockOf(symbolById(symbolId)!, now) },
       drawList: [{ type }],
@@ -34,10 +37,10 @@ export function specialCharts(nextId: () => number, clock: Clock): Pick<UserData
       updateTime: now - i * 60_000,
       source: 'APP',
     })),
-    chartTemplates: kinds.map(({ name, type, options, rateLevel }) => ({
+    chartTemplates: samples.map(({ name, type, options, rateLevel }) => ({
       id: nextId(),
       name,
-      // So an indicator may go by its code and the options that differ from its usual ones.
+      // In a default template, an indicator needs only its type code, and the options that differ from the defaults.
       isDefault: true,
       indexList: [{ type, ...options }],
       panelInfo: { rateLevel },

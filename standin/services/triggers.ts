@@ -1,18 +1,18 @@
-/** What the market does to orders: pending ones open, and held ones close at their take profit or stop loss. */
+/** Opens pending orders, and closes open ones, when the market reaches their price. */
 import type { Clock } from '../clock'
-import { remembered } from '../getOrCreate'
+import { getOrCreate } from '../getOrCreate'
 import { type Tick, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import type { OrderRecord } from '../records'
-import type { Pushes } from '../sockets/pushes'
+import type { PushServer } from '../sockets/pushes'
 import type { UserStore } from '../userData'
 import { closeOrder, fillOrder, orderStatus } from './orders'
-import { bothPrices } from './values'
+import { tradePrices } from './values'
 
-/** Pending orders wait for the price at which they would open, held ones for the one at which they would close. */
-function isReached(order: OrderRecord, symbol: MarketSymbol, tick: Tick): boolean {
+/** Whether a tick opens a pending order, or closes an open order at its take profit or stop loss. */
+function isTriggered(order: OrderRecord, symbol: MarketSymbol, tick: Tick): boolean {
   const { orderType, pendingPrice, takeProfit, stopLoss } = order
-  const prices = bothPrices(symbol, tick.price)
+  const prices = tradePrices(symbol, tick.price)
   const isPending = order.orderStatus === orderStatus.pending
   const isBuy = orderType % 2 === 0
   const price = (isBuy === isPending ? prices.buy : prices.sell) / 10 ** symbol.digits
@@ -21,33 +21,35 @@ function isReached(order: OrderRecord, symbol: MarketSymbol, tick: Tick): boolea
   return (high > 0 && price >= high) || (low > 0 && price <= low)
 }
 
-export class Triggers {
-  private seenUntil: number
-  private clockJumps: number
+export class OrderTriggers {
+  private checkedUntil: number
+  private seenJumpCount: number
 
-  constructor(private readonly world: { readonly clock: Clock; readonly store: UserStore; readonly pushes: Pushes }) {
-    this.seenUntil = world.clock.now()
-    this.clockJumps = world.clock.jumps
+  constructor(
+    private readonly context: { readonly clock: Clock; readonly store: UserStore; readonly pushServer: PushServer },
+  ) {
+    this.checkedUntil = context.clock.now()
+    this.seenJumpCount = context.clock.jumpCount
   }
 
-  /** Carries out what has become due since the last call. */
-  flow() {
-    const { clock, store, pushes } = this.world
+  /** Opens and closes the orders whose price was reached since the last call. */
+  processOrders() {
+    const { clock, store, pushServer } = this.context
     const now = clock.now()
-    // A clock that was set is a new day, not a long wait.
-    const since = this.clockJumps === clock.jumps ? this.seenUntil : now
-    this.clockJumps = clock.jumps
-    this.seenUntil = now
-    const ticks = new Map<string, Tick[]>()
+    // If the clock was set, ignore the ticks between its old and its new time.
+    const since = this.seenJumpCount === clock.jumpCount ? this.checkedUntil : now
+    this.seenJumpCount = clock.jumpCount
+    this.checkedUntil = now
+    const ticksBySymbol = new Map<string, Tick[]>()
     for (const order of store.all().flatMap(({ orders }) => orders)) {
       const symbol = symbolById(order.symbolId)
       if (!symbol || order.closeTime > 0) continue
-      for (const tick of remembered(ticks, symbol.id, () => ticksBetween(symbol, since, now))) {
-        if (tick.time <= order.openTime || order.closeTime > 0 || !isReached(order, symbol, tick)) continue
+      for (const tick of getOrCreate(ticksBySymbol, symbol.id, () => ticksBetween(symbol, since, now))) {
+        if (tick.time <= order.openTime || order.closeTime > 0 || !isTriggered(order, symbol, tick)) continue
         if (order.orderStatus === orderStatus.pending) fillOrder(order, tick.time)
         else closeOrder(order, tick.time)
         store.save()
-        pushes.order(order)
+        pushServer.sendOrder(order)
       }
     }
   }

@@ -1,4 +1,4 @@
-/** Takes the pictures that users share, and serves them under "/img/", beside those of the brand. */
+/** Stores the pictures that users share, and serves them at "/img/", together with the brand's pictures. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Refusal } from '../refusal'
@@ -13,7 +13,7 @@ const mediaTypes: Readonly<Record<string, string>> = {
 }
 const pictureName = new RegExp(`^[\\da-f]{32}\\.(${Object.keys(mediaTypes).join('|')})$`)
 
-/** The form's fields in their order, each with the values that the service takes. */
+/** The fields of the upload form in the required order, each with a pattern for its values. The file has no pattern. */
 const formFields: readonly (readonly [string, RegExp | null])[] = [
   ['env', /^[0-4]$/],
   ['file', null],
@@ -22,27 +22,27 @@ const formFields: readonly (readonly [string, RegExp | null])[] = [
   ['productType', /^26$/],
 ]
 
-export class Pictures {
+export class PictureStore {
   private readonly inMemory = new Map<string, Buffer>()
 
   constructor(private readonly folder?: string) {}
 
-  /** Stores the picture of a multipart form and gives its path. */
-  async take(contentType: string, body: Buffer): Promise<string> {
+  /** Stores the picture of a multipart form, and returns the path of its URL. */
+  async save(contentType: string, body: Buffer): Promise<string> {
     const form = await new Response(new Uint8Array(body), { headers: { 'Content-Type': contentType } })
       .formData()
       .catch(() => {
         throw new Refusal('The upload is no multipart form.')
       })
     const entries = [...form]
-    const fits = formFields.every(([name, values], i) => {
-      const [givenName, value] = entries[i] ?? []
+    const isValid = formFields.every(([name, pattern], i) => {
+      const [entryName, value] = entries[i] ?? []
       return (
-        givenName === name && (values ? typeof value === 'string' && values.test(value) : typeof value === 'object')
+        entryName === name && (pattern ? typeof value === 'string' && pattern.test(value) : typeof value === 'object')
       )
     })
     const file = form.get('file')
-    if (!fits || entries.length !== formFields.length || !(file instanceof File)) {
+    if (!isValid || entries.length !== formFields.length || !(file instanceof File)) {
       throw new Refusal(`The form needs ${formFields.map(([name]) => name).join(', ')}, in this order.`)
     }
     if (!pictureName.test(file.name)) throw new Refusal('The picture needs a name of 32 hexadecimal digits.')
@@ -58,13 +58,13 @@ export class Pictures {
 
   async find(path: string): Promise<{ type: string; content: Buffer } | undefined> {
     const name = path.replace(/^\/img\//, '')
-    const brand = brandPictures[name]
-    if (brand) return { type: 'image/svg+xml', content: Buffer.from(brand) }
-    const [, ending] = pictureName.exec(name) ?? []
-    if (!ending) return undefined
+    const brandPicture = brandPictures[name]
+    if (brandPicture) return { type: 'image/svg+xml', content: Buffer.from(brandPicture) }
+    const [, extension] = pictureName.exec(name) ?? []
+    if (!extension) return undefined
     const content = this.folder
       ? await readFile(join(this.folder, name)).catch(() => undefined)
       : this.inMemory.get(name)
-    return content && { type: mediaTypes[ending], content }
+    return content && { type: mediaTypes[extension], content }
   }
 }

@@ -1,13 +1,13 @@
-/** Prices, rates and times as they travel: the market counts in points and milliseconds. */
+/** Converts values of the mock market (points and ms) to values of the services (prices, rates and seconds). */
 import type { MarketSymbol } from '../market/symbols'
 
-export const price = (symbol: MarketSymbol, points: number) =>
+export const toPrice = (symbol: MarketSymbol, points: number) =>
   Number((points / 10 ** symbol.digits).toFixed(symbol.digits))
-export const rate = (change: number, before: number) => Number((change / before).toFixed(6))
-export const seconds = (time: number) => Math.floor(time / 1000)
+export const toRate = (change: number, previousPrice: number) => Number((change / previousPrice).toFixed(6))
+export const toSeconds = (time: number) => Math.floor(time / 1000)
 
-/** What a buyer pays and a seller gets for a last price, in points. */
-export const bothPrices = ({ spread }: MarketSymbol, last: number) => {
-  const sell = last - Math.floor(spread / 2)
+/** Returns the prices at which a user can buy and sell, in points. */
+export const tradePrices = ({ spread }: MarketSymbol, lastPrice: number) => {
+  const sell = lastPrice - Math.floor(spread / 2)
   return { buy: sell + spread, sell }
 }

@@ -1,6 +1,6 @@
 /**
- * The quote socket: market status, orders, and the saved charts that travel between a user's devices. Text frames of
- * `{cmd, data}`.
+ * The quote socket: sends market statuses and orders, and passes messages about saved charts on to the user's other
+ * devices. Each frame is a JSON text with `cmd` and `data`.
  */
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
@@ -12,8 +12,8 @@ import { type Account, findAccount, type User } from '../users'
 
 const cmd = { order: 11, ping: 100, account: 200, symbols: 220, status: 221, chartSync: 301 } as const
 
-/** What a user's device is told about saved charts. */
-export type ChartNews = { type: 'chartData'; data: unknown } | { type: 'syncSwitch'; data: { enabled: 0 | 1 } }
+/** A message to a user's devices: another device has saved a chart, or has turned Sync on or off. */
+export type ChartMessage = { type: 'chartData'; data: unknown } | { type: 'syncSwitch'; data: { enabled: 0 | 1 } }
 
 interface Device {
   readonly socket: WebSocket
@@ -22,25 +22,25 @@ interface Device {
   symbolIds: string[]
 }
 
-/** The page stops trying to come back after this close code. */
-const stayAway = 4444
+/** After this close code, the page doesn't connect again. */
+const noReconnectCode = 4444
 
-export class Pushes {
+export class PushServer {
   private readonly devices = new Set<Device>()
-  private readonly statuses = new Map<string, number>()
+  private readonly lastStatuses = new Map<string, number>()
 
   constructor(
     private readonly clock: Clock,
-    /** Token of a device without a trading account. */
+    /** Token of devices without a trading account. */
     private readonly guestToken: string,
-    private readonly refused: (what: string, why: string) => void,
+    private readonly reportRefusal: (source: string, reason: string) => void,
   ) {}
 
   accept(socket: WebSocket, query: Readonly<Record<string, string | string[]>>) {
     const owner = findAccount(({ token }) => token === query.orvToken)
     if ((!owner && query.orvToken !== this.guestToken) || !/^\d{13}_\d{1,8}$/.test(String(query.deviceId))) {
-      this.refused('quote socket', 'The address carries no known token, or no device id.')
-      socket.close(stayAway, 'Unknown token')
+      this.reportRefusal('quote socket', 'The URL has no valid token or device id.')
+      socket.close(noReconnectCode, 'Unknown token')
       return
     }
     const device: Device = { socket, ...owner, symbolIds: [] }
@@ -50,7 +50,7 @@ export class Pushes {
       try {
         this.receive(device, JSON.parse(String(frame)))
       } catch (error) {
-        this.refused('quote socket', `${frame}: ${error instanceof Error ? error.message : error}`)
+        this.reportRefusal('quote socket', `${frame}: ${error instanceof Error ? error.message : error}`)
       }
     })
   }
@@ -65,42 +65,42 @@ export class Pushes {
       if (accountId !== device.account?.id) throw new Error('The token belongs to another account.')
     } else if (code === cmd.symbols) {
       device.symbolIds = read(frame, { cmd: number, data: listOf(text) }).data
-      for (const id of device.symbolIds) this.tellStatus(device, id)
+      for (const id of device.symbolIds) this.sendStatus(device, id)
     } else if (code === cmd.chartSync) {
-      const news: ChartNews = JSON.parse(read(frame, { cmd: number, data: text }).data)
-      if (device.user) this.charts(device.user.uid, news, device)
+      const message: ChartMessage = JSON.parse(read(frame, { cmd: number, data: text }).data)
+      if (device.user) this.sendChartMessage(device.user.uid, message, device)
     } else {
       throw new Error('The command is unknown.')
     }
   }
 
-  private tellStatus(device: Device, symbolId: string) {
+  private sendStatus(device: Device, symbolId: string) {
     const symbol = symbolById(symbolId)
     if (symbol) send(device, cmd.status, { symbolId, marketStatus: statusOf(symbol, this.clock.now()) })
   }
 
-  /** Tells every device whose market has opened or closed since the last look. */
-  followMarkets() {
-    const wanted = new Set([...this.devices].flatMap(({ symbolIds }) => symbolIds))
-    for (const id of wanted) {
+  /** Sends the status of each market that has opened or closed since the last call. */
+  sendStatusChanges() {
+    const requestedIds = new Set([...this.devices].flatMap(({ symbolIds }) => symbolIds))
+    for (const id of requestedIds) {
       const symbol = symbolById(id)
       if (!symbol) continue
       const status = statusOf(symbol, this.clock.now())
-      const before = this.statuses.get(id)
-      this.statuses.set(id, status)
-      if (before === undefined || before === status) continue
-      for (const device of this.devices) if (device.symbolIds.includes(id)) this.tellStatus(device, id)
+      const previousStatus = this.lastStatuses.get(id)
+      this.lastStatuses.set(id, status)
+      if (previousStatus === undefined || previousStatus === status) continue
+      for (const device of this.devices) if (device.symbolIds.includes(id)) this.sendStatus(device, id)
     }
   }
 
-  order(order: OrderRecord) {
+  sendOrder(order: OrderRecord) {
     for (const device of this.devices) if (device.account?.id === order.accountId) send(device, cmd.order, order)
   }
 
-  /** Saved charts go to all devices of the user but the one that they come from. */
-  charts(uid: string, news: ChartNews, from?: Device) {
+  /** Sends a message about saved charts to all devices of the user except the `sender`. */
+  sendChartMessage(uid: string, message: ChartMessage, sender?: Device) {
     for (const device of this.devices) {
-      if (device.user?.uid === uid && device !== from) send(device, cmd.chartSync, JSON.stringify(news))
+      if (device.user?.uid === uid && device !== sender) send(device, cmd.chartSync, JSON.stringify(message))
     }
   }
 
@@ -108,16 +108,16 @@ export class Pushes {
     for (const { socket } of this.devices) socket.send(frame)
   }
 
-  cut(code?: number) {
-    for (const { socket } of this.devices) cutSocket(socket, code)
+  disconnect(code?: number) {
+    for (const { socket } of this.devices) closeSocket(socket, code)
   }
 
-  get connections() {
+  get connectionCount() {
     return this.devices.size
   }
 }
 
 const send = ({ socket }: Device, code: number, data: unknown) => socket.send(JSON.stringify({ cmd: code, data }))
 
-/** With a code the socket says goodbye; without one the line is dead, as in a tunnel. */
-export const cutSocket = (socket: WebSocket, code?: number) => (code ? socket.close(code) : socket.terminate())
+/** Closes a connection. Without a code, it breaks off without a close frame, as if the phone had lost its network. */
+export const closeSocket = (socket: WebSocket, code?: number) => (code ? socket.close(code) : socket.terminate())

@@ -1,109 +1,115 @@
-/** The tick socket: live ticks and market status of the symbols that a page asks for, as binary frames of JSON. */
+/**
+ * The tick socket: sends live ticks and market statuses of the symbols that a page has requested. Each
+ * frame is JSON in binary form.
+ */
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
 import { anything, read, text } from '../fields'
 import { statusOf, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import { tickFields } from '../services/quotes'
-import { cutSocket } from './pushes'
+import { closeSocket } from './pushes'
 
 const category = { tick: 1, marketStatus: 3, alive: 0 } as const
 
-/** A page that hears nothing for longer asks for the price itself. Its seconds pass as fast as the market's. */
-const longestSilence = 3000
+/**
+ * Maximum time without a frame. After a longer silence, the page requests the prices itself. In ms of the market's
+ * time, because the page's timers run as fast as the market.
+ */
+const maxSilenceMs = 3000
 
-interface Listener {
+interface Subscriber {
   readonly socket: WebSocket
   symbols: MarketSymbol[]
-  statuses: Map<string, number>
-  /** Everything up to this market time has been sent. */
+  sentStatuses: Map<string, number>
+  /** Market time up to which everything was sent. */
   sentUntil: number
-  clockJumps: number
-  lastFrame: number
+  seenJumpCount: number
+  lastFrameAt: number
 }
 
-export class TickFeed {
-  private readonly listeners = new Set<Listener>()
-  private heldUntil = 0
+export class TickServer {
+  private readonly subscribers = new Set<Subscriber>()
+  private pausedUntil = 0
 
   constructor(
     private readonly clock: Clock,
-    private readonly refused: (what: string, why: string) => void,
+    private readonly reportRefusal: (source: string, reason: string) => void,
   ) {}
 
   accept(socket: WebSocket) {
-    const listener: Listener = {
+    const subscriber: Subscriber = {
       socket,
       symbols: [],
-      statuses: new Map(),
+      sentStatuses: new Map(),
       sentUntil: this.clock.now(),
-      clockJumps: this.clock.jumps,
-      lastFrame: Date.now(),
+      seenJumpCount: this.clock.jumpCount,
+      lastFrameAt: Date.now(),
     }
-    this.listeners.add(listener)
-    socket.on('close', () => this.listeners.delete(listener))
+    this.subscribers.add(subscriber)
+    socket.on('close', () => this.subscribers.delete(subscriber))
     socket.on('message', (frame) => {
       try {
         const ids = read(JSON.parse(String(frame)), { accountId: anything, t: text }).t.split('|')
-        const unknown = ids.find((id) => !symbolById(id))
-        if (unknown !== undefined) throw new Error(`No symbol has the id "${unknown}".`)
-        listener.symbols = ids.map((id) => symbolById(id)!)
-        listener.statuses = new Map()
+        const unknownId = ids.find((id) => !symbolById(id))
+        if (unknownId !== undefined) throw new Error(`No symbol has the id "${unknownId}".`)
+        subscriber.symbols = ids.map((id) => symbolById(id)!)
+        subscriber.sentStatuses = new Map()
       } catch (error) {
-        this.refused('tick socket', `${frame}: ${error instanceof Error ? error.message : error}`)
+        this.reportRefusal('tick socket', `${frame}: ${error instanceof Error ? error.message : error}`)
       }
     })
   }
 
-  /** Sends what has happened since the last call. */
-  flow() {
-    if (Date.now() < this.heldUntil) return
+  /** Sends all ticks and status changes since the last call. */
+  sendUpdates() {
+    if (Date.now() < this.pausedUntil) return
     const now = this.clock.now()
-    for (const listener of this.listeners) {
-      // A clock that was set is a new day, not a long wait.
-      const since = listener.clockJumps === this.clock.jumps ? listener.sentUntil : now
-      listener.clockJumps = this.clock.jumps
-      listener.sentUntil = now
-      this.tellStatuses(listener, now)
-      const ticks = listener.symbols.flatMap((symbol) =>
+    for (const subscriber of this.subscribers) {
+      // If the clock was set, skip the ticks between its old and its new time.
+      const since = subscriber.seenJumpCount === this.clock.jumpCount ? subscriber.sentUntil : now
+      subscriber.seenJumpCount = this.clock.jumpCount
+      subscriber.sentUntil = now
+      this.sendStatusChanges(subscriber, now)
+      const ticks = subscriber.symbols.flatMap((symbol) =>
         ticksBetween(symbol, since, now).map((tick) => ({ symbol, tick })),
       )
       for (const { symbol, tick } of ticks.sort((a, b) => a.tick.time - b.tick.time)) {
-        send(listener, { category: category.tick, data: tickFields(symbol, tick).join(',') })
+        send(subscriber, { category: category.tick, data: tickFields(symbol, tick).join(',') })
       }
-      if ((Date.now() - listener.lastFrame) * this.clock.speed > longestSilence)
-        send(listener, { category: category.alive })
+      if ((Date.now() - subscriber.lastFrameAt) * this.clock.speed > maxSilenceMs)
+        send(subscriber, { category: category.alive })
     }
   }
 
-  private tellStatuses(listener: Listener, now: number) {
-    for (const symbol of listener.symbols) {
+  private sendStatusChanges(subscriber: Subscriber, now: number) {
+    for (const symbol of subscriber.symbols) {
       const status = statusOf(symbol, now)
-      if (listener.statuses.get(symbol.id) === status) continue
-      listener.statuses.set(symbol.id, status)
-      send(listener, { category: category.marketStatus, id: `MARKET_${status}`, data: { stockIds: [symbol.id] } })
+      if (subscriber.sentStatuses.get(symbol.id) === status) continue
+      subscriber.sentStatuses.set(symbol.id, status)
+      send(subscriber, { category: category.marketStatus, id: `MARKET_${status}`, data: { stockIds: [symbol.id] } })
     }
   }
 
-  /** Nothing is sent for a while; what was held back then comes all at once. */
-  hold(ms: number) {
-    this.heldUntil = Date.now() + ms
+  /** Sends nothing for `ms`. The ticks of this pause are sent after it, all at once. */
+  pause(ms: number) {
+    this.pausedUntil = Date.now() + ms
   }
 
   broadcast(frame: string) {
-    for (const { socket } of this.listeners) socket.send(Buffer.from(frame))
+    for (const { socket } of this.subscribers) socket.send(Buffer.from(frame))
   }
 
-  cut(code?: number) {
-    for (const { socket } of this.listeners) cutSocket(socket, code)
+  disconnect(code?: number) {
+    for (const { socket } of this.subscribers) closeSocket(socket, code)
   }
 
-  get connections() {
-    return this.listeners.size
+  get connectionCount() {
+    return this.subscribers.size
   }
 }
 
-function send(listener: Listener, frame: unknown) {
-  listener.lastFrame = Date.now()
-  listener.socket.send(Buffer.from(JSON.stringify(frame)))
+function send(subscriber: Subscriber, frame: unknown) {
+  subscriber.lastFrameAt = Date.now()
+  subscriber.socket.send(Buffer.from(JSON.stringify(frame)))
 }

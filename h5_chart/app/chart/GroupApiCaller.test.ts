@@ -1,85 +1,91 @@
 import { expect, test, vi } from 'vitest'
 import type { _PanelParam } from '../../webchart/engine'
-import { type Group, GroupApiCaller, wholeSeconds } from './GroupApiCaller'
+import { type Group, GroupApiCaller, rangesInSeconds } from './GroupApiCaller'
 
 const hour = 3_600_000
-/** Newest first, with times 999 ms after a whole second. */
-const ranges = (count: number) =>
+/** Creates time ranges, newest first. Their times are 999 ms after a whole second. */
+const createRanges = (count: number) =>
   Array.from({ length: count }, (_, i) => ({ t: (count - i) * hour + 999, te: (count - i + 1) * hour + 999 }))
-const batch = (count: number) => ({
+const createRequest = (count: number) => ({
   drawObj: 'profile',
   params: { setSize: 24 },
   panelParam: {} as _PanelParam,
-  timeRanges: ranges(count),
-  fn: wholeSeconds,
+  timeRanges: createRanges(count),
+  fn: rangesInSeconds,
 })
 
-type Sent = Group<string, { setSize: number }, { t: number; te: number }>
+type SentGroup = Group<string, { setSize: number }, { t: number; te: number }>
 
-/** A service that answers when the test says so. */
-function slowService({ givesUp = true } = {}) {
-  const open: { signal: AbortSignal; answer: () => void }[] = []
-  const ask = vi.fn(
-    (_group: Sent, signal: AbortSignal) =>
-      new Promise<void>((answer, fail) => {
-        open.push({ signal, answer })
-        if (givesUp) signal.addEventListener('abort', () => fail(new Error('cancelled')))
+/**
+ * Mocks a service that responds to the next pending group when `resolveNext` is called. Without `canAbort`, it
+ * ignores aborted signals.
+ */
+function mockService({ canAbort = true } = {}) {
+  const pending: { signal: AbortSignal; resolve: () => void }[] = []
+  const sendGroup = vi.fn(
+    (_group: SentGroup, signal: AbortSignal) =>
+      new Promise<void>((resolve, reject) => {
+        pending.push({ signal, resolve })
+        if (canAbort) signal.addEventListener('abort', () => reject(new Error('cancelled')))
       }),
   )
-  const answerNext = async () => {
-    open.shift()?.answer()
+  const resolveNext = async () => {
+    pending.shift()?.resolve()
     await new Promise((done) => setTimeout(done))
   }
-  return { open, ask, answerNext }
+  return { pending, sendGroup, resolveNext }
 }
 
-test('ranges go out in groups, each after the last one’s answer, with their own bounds in whole seconds', async () => {
-  const { ask, open, answerNext } = slowService()
+test('time ranges are sent in groups, one after the other, each with its own start and end in whole seconds', async () => {
+  const { sendGroup, pending, resolveNext } = mockService()
   const caller = new GroupApiCaller()
-  const done = caller.callApiInGroups(batch(45), ask)
+  const finished = caller.callApiInGroups(createRequest(45), sendGroup)
   for (let sent = 1; sent <= 3; sent++) {
-    expect(ask).toHaveBeenCalledTimes(sent)
-    await answerNext()
+    expect(sendGroup).toHaveBeenCalledTimes(sent)
+    await resolveNext()
   }
-  await done
-  expect(open).toEqual([])
-  const groups = ask.mock.calls.map(([{ params }]) => params)
+  await finished
+  expect(pending).toEqual([])
+  const groups = sendGroup.mock.calls.map(([{ params }]) => params)
   expect(groups.map(({ group }) => group.length)).toEqual([20, 20, 5])
   expect(groups[1]).toMatchObject({ setSize: 24, startTime: 6 * 3600, endTime: 26 * 3600 })
   expect(groups[2].timeRange[0]).toEqual([5 * 3600, 6 * 3600])
   expect(caller.isRunning).toBe(false)
 })
 
-test('a failed group ends its batch, and an empty batch sends nothing', async () => {
+test('if one group of time ranges fails, the remaining groups aren’t requested; a request without time ranges sends nothing', async () => {
   const caller = new GroupApiCaller()
-  const ask = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('down'))
-  await caller.callApiInGroups(batch(45), ask)
-  expect(ask).toHaveBeenCalledTimes(2)
-  await caller.callApiInGroups(batch(0), ask)
-  expect(ask).toHaveBeenCalledTimes(2)
+  const sendGroup = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('down'))
+  await caller.callApiInGroups(createRequest(45), sendGroup)
+  expect(sendGroup).toHaveBeenCalledTimes(2)
+  await caller.callApiInGroups(createRequest(0), sendGroup)
+  expect(sendGroup).toHaveBeenCalledTimes(2)
   expect(caller.isRunning).toBe(false)
 })
 
 test.each([
-  ['stops an older one that gives up its request', true, [20, 20, 10]],
-  ['runs beside an older one that doesn’t', false, [20, 20, 20, 10, 5]],
-])('a newer batch %s', async (_, givesUp, groups) => {
-  const { ask, open, answerNext } = slowService({ givesUp })
+  ['stops an older one if its pending group can be aborted', true, [20, 20, 10]],
+  ['runs beside an older one if its pending group can’t be aborted', false, [20, 20, 20, 10, 5]],
+])('a newer request %s', async (_, canAbort, groups) => {
+  const { sendGroup, pending, resolveNext } = mockService({ canAbort })
   const caller = new GroupApiCaller()
-  caller.callApiInGroups(batch(45), ask)
-  caller.callApiInGroups(batch(30), ask)
-  expect(open.map(({ signal }) => signal.aborted)).toEqual([true, false])
-  while (open.length > 0) await answerNext()
-  expect(ask.mock.calls.map(([{ params }]) => params.group.length)).toEqual(groups)
+  caller.callApiInGroups(createRequest(45), sendGroup)
+  caller.callApiInGroups(createRequest(30), sendGroup)
+  expect(pending.map(({ signal }) => signal.aborted)).toEqual([true, false])
+  while (pending.length > 0) await resolveNext()
+  expect(sendGroup.mock.calls.map(([{ params }]) => params.group.length)).toEqual(groups)
 })
 
-test('cancelling ends every batch', async () => {
-  const { ask, answerNext } = slowService({ givesUp: false })
+test('cancel ends all requests of a caller', async () => {
+  const { sendGroup, resolveNext } = mockService({ canAbort: false })
   const caller = new GroupApiCaller()
-  const done = [caller.callApiInGroups(batch(45), ask), caller.callApiInGroups(batch(45), ask)]
+  const finished = [
+    caller.callApiInGroups(createRequest(45), sendGroup),
+    caller.callApiInGroups(createRequest(45), sendGroup),
+  ]
   caller.cancel()
-  await answerNext()
-  await answerNext()
-  await Promise.all(done)
-  expect(ask).toHaveBeenCalledTimes(2)
+  await resolveNext()
+  await resolveNext()
+  await Promise.all(finished)
+  expect(sendGroup).toHaveBeenCalledTimes(2)
 })

@@ -1,14 +1,17 @@
-/** Sends a long list of time ranges to a service in groups, one after the other. Each chart object has a caller of its own. */
+/**
+ * Requests data for a long list of time ranges in groups, one after the other. Each chart object
+ * has an instance of its own.
+ */
 import type { _PanelParam, TimePair } from '../../webchart/engine'
 
-interface Batch<Obj, Params, Range> {
+interface GroupedRequest<Obj, Params, Range> {
   readonly drawObj: Obj
-  /** What all groups have in common. */
+  /** Request parameters that all groups have in common. */
   readonly params: Params
   readonly panelParam: _PanelParam
   /** Newest first. */
   readonly timeRanges: readonly Range[]
-  /** The times of a group as the service wants them; called as the group goes out. */
+  /** Returns the times of a group in the unit that the service expects. Called right before the group is sent. */
   readonly fn: (group: readonly Range[]) => TimePair[]
 }
 
@@ -24,25 +27,26 @@ export interface Group<Obj, Params, Range> {
   }
 }
 
-export const wholeSeconds = (group: readonly { readonly t: number; readonly te: number }[]): TimePair[] =>
-  group.map(({ t, te }) => [Math.trunc(t / 1000), Math.trunc(te / 1000)])
+export const rangesInSeconds = (ranges: readonly { readonly t: number; readonly te: number }[]): TimePair[] =>
+  ranges.map(({ t, te }) => [Math.trunc(t / 1000), Math.trunc(te / 1000)])
 
 export class GroupApiCaller {
   currentController: AbortController | null = null
   isRunning = false
 
   /**
-   * Tells a batch that is still running to give up its request, then sends this one. An older batch whose request ends
-   * well all the same goes on with its next group. Settles when the batch has ended; what failed is the business of `apiFn`.
+   * Sends the time ranges of a request in groups, one after the other, each with a call of `apiFn`. Aborts the pending
+   * group of an older request. If the response to that group still arrives, the older request continues with its next
+   * group. The promise never rejects: `apiFn` must handle errors.
    */
   async callApiInGroups<Obj, Params, Range>(
-    { drawObj, params, panelParam, timeRanges, fn }: Batch<Obj, Params, Range>,
+    { drawObj, params, panelParam, timeRanges, fn }: GroupedRequest<Obj, Params, Range>,
     apiFn: (group: Group<Obj, Params, Range>, signal: AbortSignal) => Promise<void>,
     leng = 20,
   ): Promise<void> {
     if (this.isRunning) this.currentController?.abort()
-    const own = new AbortController()
-    this.currentController = own
+    const controller = new AbortController()
+    this.currentController = controller
     this.isRunning = true
     try {
       for (let i = 0; i < timeRanges.length; i += leng) {
@@ -54,13 +58,13 @@ export class GroupApiCaller {
         await apiFn({ drawObj, panelParam, params: { ...params, timeRange, ...times, group } }, signal)
       }
     } catch {
-      // The ranges that are left stay due, and whoever asks next sends them.
+      // Ignores the error. The next request contains the remaining ranges, because they are still marked as missing.
     } finally {
-      if (this.currentController === own) this.isRunning = false
+      if (this.currentController === controller) this.isRunning = false
     }
   }
 
-  /** Ends every batch of this caller. */
+  /** Aborts all requests of this instance. */
   cancel(): void {
     this.currentController?.abort()
   }

@@ -6,14 +6,14 @@ import { adjustCustomBarEnd, createdEndTime } from './barEnds'
 
 afterEach(clearCharts)
 
-/** Monday to Friday with a lunch break, in a zone without summer time. */
-function stockChart(trades = true): void {
+/** Opens a chart with trading from Monday to Friday, a lunch break and no summer time. */
+function openStockChart(hasTradingDays = true): void {
   addPanel('main')
   const day = [
     { open: 930, close: 1130 },
     { open: 1300, close: 1500 },
   ]
-  const week = Array.from({ length: 7 }, (_, weekday) => (trades && weekday > 0 && weekday < 6 ? day : []))
+  const week = Array.from({ length: 7 }, (_, weekday) => (hasTradingDays && weekday > 0 && weekday < 6 ? day : []))
   const noPricing = week.map(() => [])
   webChartSetTradingSession('main', week, noPricing, 8, 'Asia/Shanghai', false)
 }
@@ -26,18 +26,18 @@ test.each([
   ['W1', '2024-03-04T09:30', '2024-03-08T15:00'],
   ['MN1', '2024-03-01T09:30', '2024-03-29T15:00'],
 ])('a %s bar that starts at %s ends at %s', (name, start, end) => {
-  stockChart()
+  openStockChart()
   expect(textOf(createdEndTime(seconds(start), parsePeriodName(name)!, 'main'))).toBe(end)
 })
 
-test('the growing bar of a user-made period ends after its missing trading days, and none loops without any', () => {
-  stockChart()
+test('the newest bar of a user-made period ends after all its trading days, even those without data yet, and has an end even if the symbol has no trading days', () => {
+  openStockChart()
   const D3 = parsePeriodName('D3')!
   const [friday, later] = [seconds('2024-03-08T15:00'), seconds('2024-03-08T16:00')]
   expect(textOf(adjustCustomBarEnd(friday, 1, later, true, D3, 'main'))).toBe('2024-03-12T15:00')
   expect(textOf(adjustCustomBarEnd(friday, 3, later, true, D3, 'main'))).toBe('2024-03-08T15:00')
   clearCharts()
-  stockChart(false)
+  openStockChart(false)
   expect(adjustCustomBarEnd(friday, 1, later, true, D3, 'main')).toBeGreaterThanOrEqual(friday)
   expect(adjustCustomBarEnd(friday, 1, later, true, D3, 'gone')).toBe(friday)
 })
@@ -53,7 +53,7 @@ const markets = {
       { open: 1300, close: 1500 },
     ],
   },
-  // Its trading day begins on the evening before.
+  // The trading day begins on the previous evening.
   metal: {
     zone: 'America/New_York',
     utc: -5,
@@ -74,18 +74,22 @@ function openMarket(name: keyof typeof markets): void {
   if (name === 'metal') webchartSetOriginTradingHourByTL({ panelName: 'main', diff: true, trade })
 }
 
-/** The end of the newest bar, which has had one unit: the service tells its end within a day, and else its start. */
+/**
+ * Returns the end of the newest bar of a period. The bar has data for only one unit so far, such as the first day of a
+ * bar of five days. `lastUnit` is the time that the service returns for this unit: the end for user-made periods below
+ * one day, and otherwise the start.
+ */
 function endOfNewest(name: string, lastUnit: string, today: string): string {
   const [t, beginTime] = [lastUnit, today].map((text) => Date.parse(`${text}Z`) / 1000)
   const period = parsePeriodName(name)!
   const end = period.delete
     ? adjustCustomBarEnd(t, 1, beginTime, true, period, 'main')
     : createdEndTime(t, period, 'main')
-  // Days end with their last second.
+  // Days end with their last second, so this adds one.
   return new Date(end * 1000 + 1000).toISOString().slice(0, 16)
 }
 
-// The year's last day of trading ends its week and its month as well.
+// The last trading day of the year also ends its week and its month.
 test.each<[keyof typeof markets, Record<'close' | 'minuteBefore' | 'day' | 'week' | 'month', string>]>([
   [
     'stock',
@@ -117,7 +121,7 @@ test.each<[keyof typeof markets, Record<'close' | 'minuteBefore' | 'day' | 'week
       month: '2028-12-01T00:00',
     },
   ],
-])('every period of a %s that ends with the same close has the same end', (market, times) => {
+])('at the end of a year, the newest bars of all periods end with the same trading day (%s)', (market, times) => {
   openMarket(market)
   const starts: Readonly<Record<number, string>> = {
     [PeriodUnit.day]: times.day,
@@ -133,11 +137,11 @@ test.each<[keyof typeof markets, Record<'close' | 'minuteBefore' | 'day' | 'week
 })
 
 test.each<[string, keyof typeof markets, string, string, string, string]>([
-  ['runs on over a break', 'stock', 'H3', '2026-03-18T02:30', '2026-03-18T01:30', '2026-03-18T06:00'],
+  ['continues after a break', 'stock', 'H3', '2026-03-18T02:30', '2026-03-18T01:30', '2026-03-18T06:00'],
   ['ends by summer time', 'metal', 'MN3', '2025-12-31T23:00', '2026-01-05T23:00', '2026-03-31T21:00'],
   ['ends by winter time', 'metal', 'MN6', '2026-06-30T22:00', '2026-07-05T22:00', '2026-12-31T22:00'],
-  ['keeps its last week whole', 'stock', 'W5', '2026-12-20T16:00', '2026-12-22T01:30', '2027-01-01T07:00'],
-])('a growing bar %s: %s, %s', (_, market, name, lastUnit, today, end) => {
+  ['ends with a complete week', 'stock', 'W5', '2026-12-20T16:00', '2026-12-22T01:30', '2027-01-01T07:00'],
+])('the newest bar %s (%s, period %s)', (_, market, name, lastUnit, today, end) => {
   openMarket(market)
   expect(endOfNewest(name, lastUnit, today)).toBe(end)
 })

@@ -1,4 +1,7 @@
-/** Loads buys and sells bar by bar: for the volume delta indicators and for the footprint display. */
+/**
+ * Loads the bought and sold volumes of each bar, for the volume delta indicators and the footprint display.
+ * Part of the profile loaders.
+ */
 import {
   _draw_top_left_hocl_text,
   type _PanelParam,
@@ -19,23 +22,24 @@ import {
 } from '../../webchart/engine'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
-import { listIn } from '../net/responses'
+import { listOrEmpty } from '../net/responses'
 import type { GroupApiCaller } from './GroupApiCaller'
-import { readAnswer } from './profileResponses'
-import { periodOf, platformOf, presentOf, shownChart, symbolOf } from './requestContext'
+import { parseResponse } from './profileResponses'
+import { createRequestGuard, periodParams, platformHeaders, symbolParams, volumeTimeLimit } from './requestContext'
 
-const deltaGroup = 200
-const footprintGroup = 500
-/** An answer with more price rows than this would hold up the page while it is read. */
-const rowsInGroup = 30_000
+const deltaGroupSize = 200
+const maxFootprintGroupSize = 500
+/** Maximum number of price rows in a response. Reading more rows would block the page. */
+const maxRowsInGroup = 30_000
 
-interface AnsweredTimes {
+/** Start and end of a bar in a response, in seconds. */
+interface ResponseTimes {
   readonly t: number
   readonly te: number
 }
 
-/** An answered bar, with its times in ms. */
-const finished = <Bar extends AnsweredTimes>(bar: Bar) => ({
+/** Converts a bar of a response: sets its state to loaded, and its times to ms. */
+const toLoadedBar = <Bar extends ResponseTimes>(bar: Bar) => ({
   ...bar,
   t: bar.t * 1000,
   te: bar.te * 1000,
@@ -43,27 +47,31 @@ const finished = <Bar extends AnsweredTimes>(bar: Bar) => ({
 })
 
 /**
- * A group that is under way is never given up for a newer batch: nobody would ask for its bars again. One that fails is
- * due again with the next minute, and the batch goes on.
+ * Loads volume deltas in groups of bars. A newer call doesn't abort a pending group, because newer requests
+ * don't contain bars that are loading. If a group fails, its bars are requested again in the next minute,
+ * and the next group follows.
  */
 export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request
-  const { exType, symbolId: symbol } = symbolOf(panelParam)
-  const entryOf = () => deltaProfileOf(drawObj)
-  const chart = shownChart(panelParam, () => entryOf()?.key)
-  const present = presentOf(panelParam)
-  const timeRanges = params.timeRanges.map((slot) => ({ ...slot, te: Math.min(slot.te, present) }))
-  const slots = new Map(params.timeRanges.map((slot) => [slot.t, slot]))
-  /** A bar that a tick has changed meanwhile stays due, and one that isn't over. */
-  const settle = (asked: readonly DeltaSlot[], state: PointState) => {
-    for (const { t, te } of asked) {
-      const slot = slots.get(t)
+  const { exType, symbolId: symbol } = symbolParams(panelParam)
+  const getProfile = () => deltaProfileOf(drawObj)
+  const guard = createRequestGuard(panelParam, () => getProfile()?.key)
+  const maxTime = volumeTimeLimit(panelParam)
+  const timeRanges = params.timeRanges.map((slot) => ({ ...slot, te: Math.min(slot.te, maxTime) }))
+  const slotsByTime = new Map(params.timeRanges.map((slot) => [slot.t, slot]))
+  /**
+   * Sets the state of requested bars when their request has ended. Bars that a tick has changed in the meantime, and
+   * bars that aren't complete yet, will be requested again.
+   */
+  const endLoading = (requested: readonly DeltaSlot[], state: PointState) => {
+    for (const { t, te } of requested) {
+      const slot = slotsByTime.get(t)
       if (slot?.state === pointState.loading) slot.state = te < slot.te ? pointState.request : state
     }
   }
-  const startLoading = (asked: readonly DeltaSlot[]) =>
-    asked.map(({ t, te }): TimePair => {
-      const slot = slots.get(t)
+  const startLoading = (group: readonly DeltaSlot[]) =>
+    group.map(({ t, te }): TimePair => {
+      const slot = slotsByTime.get(t)
       if (slot) slot.state = pointState.loading
       return [t, te]
     })
@@ -73,58 +81,64 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
-        const answer = readAnswer(await chart.ask(() => quotesApi.getVolKline(body, platformOf(panelParam))))
-        const entry = entryOf()
-        if (!entry) return
-        const deltas = listIn(answer?.delta)
+        const response = parseResponse(
+          await guard.request(() => quotesApi.getVolKline(body, platformHeaders(panelParam))),
+        )
+        const profile = getProfile()
+        if (!profile) return
+        const deltas = listOrEmpty(response?.delta)
         if (deltas.length === 0) throw new Error('The service has no deltas of these bars.')
-        const places = new Map(entry.timeRanges.map(({ t }, place) => [t, place]))
-        const put = (series: DeltaBar[], bars: readonly Omit<DeltaBar, 'state'>[]) => {
-          for (const bar of bars.map(finished)) {
-            const place = places.get(bar.t)
-            if (place !== undefined) series[place] = { ...bar, te: entry.timeRanges[place].te }
+        const indexByTime = new Map(profile.timeRanges.map(({ t }, index) => [t, index]))
+        const fillSeries = (series: DeltaBar[], bars: readonly Omit<DeltaBar, 'state'>[]) => {
+          for (const bar of bars.map(toLoadedBar)) {
+            const index = indexByTime.get(bar.t)
+            if (index !== undefined) series[index] = { ...bar, te: profile.timeRanges[index].te }
           }
         }
-        put(entry.deltaMap, deltas)
-        put(entry.cvdMap, listIn(answer.cvdDelta))
-        settle(params.group, pointState.finish)
+        fillSeries(profile.deltaMap, deltas)
+        fillSeries(profile.cvdMap, listOrEmpty(response.cvdDelta))
+        endLoading(params.group, pointState.finish)
         webChart_refresh_now(panelParam)
-        // In a replay no tick would bring the legend up to date.
+        // Updates the legend, because no tick does this during a replay.
         _draw_top_left_hocl_text(webChart_GetMainPanelByPanel(panelParam) ?? panelParam)
       } catch (error) {
         if (isCancelled(error)) throw error
         console.error(error)
-        settle(params.group, pointState.request)
+        endLoading(params.group, pointState.request)
       }
     },
-    deltaGroup,
+    deltaGroupSize,
   )
-  // Nobody will ask for the rest of a batch that was given up.
-  settle(timeRanges, pointState.request)
+  // If the request was aborted, its remaining bars must be requested again.
+  endLoading(timeRanges, pointState.request)
 }
 
-/** Who asked last for the rows of a bar. */
+/** Maps each footprint bar to the newest request for its rows. */
 const lastRequests = new WeakMap<FootprintBar, FootprintRequest>()
 
 /**
- * As with the delta, a newer batch leaves the group that is under way to arrive. Answers go into the bars that were asked
- * for: by then the footprint may hold others. One that a newer batch has overtaken only fills bars that are still empty.
+ * Loads the price rows of footprint bars in groups. A newer call doesn't abort a pending group. The rows are written
+ * into the bars that were requested, because the footprint may contain other bars by then. If a newer request contains
+ * the same bar, the older response only fills the bar while it has no rows.
  */
 export async function getVolFootPrint(request: FootprintRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request
-  const { exType, symbolId: symbol } = symbolOf(panelParam)
-  const chart = shownChart(panelParam, () => footprintData(panelParam)?.id)
-  const present = presentOf(panelParam)
-  const timeRanges = params.timeRanges.map(([t, te]): TimePair => [t, Math.min(te, present)])
-  const asked = new Map(footprintData(panelParam)?.points.map((bar) => [bar.t, bar]))
+  const { exType, symbolId: symbol } = symbolParams(panelParam)
+  const guard = createRequestGuard(panelParam, () => footprintData(panelParam)?.id)
+  const maxTime = volumeTimeLimit(panelParam)
+  const timeRanges = params.timeRanges.map(([t, te]): TimePair => [t, Math.min(te, maxTime)])
+  const barsByTime = new Map(footprintData(panelParam)?.points.map((bar) => [bar.t, bar]))
   for (const [t] of timeRanges) {
-    const bar = asked.get(t)
+    const bar = barsByTime.get(t)
     if (bar) lastRequests.set(bar, request)
   }
-  /** A bar that a tick has changed meanwhile stays due, and one that isn't over. */
-  const settle = (pairs: readonly TimePair[], state: PointState) => {
+  /**
+   * Sets the state of requested bars when their request has ended. Bars that a tick has changed in the meantime, and
+   * bars that aren't complete yet, will be requested again.
+   */
+  const endLoading = (pairs: readonly TimePair[], state: PointState) => {
     for (const [t, te] of pairs) {
-      const bar = asked.get(t)
+      const bar = barsByTime.get(t)
       if (bar?.state === pointState.loading && lastRequests.get(bar) === request)
         bar.state = te < bar.te ? pointState.request : state
     }
@@ -134,42 +148,44 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
     {
       drawObj,
       panelParam,
-      params: { ...params, timeRanges, symbol, exType, ...periodOf(panelParam) },
+      params: { ...params, timeRanges, symbol, exType, ...periodParams(panelParam) },
       timeRanges,
       fn: (pairs) => [...pairs],
     },
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
-        const bars = listIn(readAnswer(await chart.ask(() => quotesApi.getVolFootPrint(body, platformOf(panelParam)))))
+        const bars = listOrEmpty(
+          parseResponse(await guard.request(() => quotesApi.getVolFootPrint(body, platformHeaders(panelParam)))),
+        )
         if (bars.length === 0) throw new Error('The service has no footprint of these bars.')
-        for (const answer of bars) {
-          const bar = asked.get(answer.t * 1000)
-          if (bar && (lastRequests.get(bar) === request || !bar.priceRange?.length)) takeRows(bar, answer)
+        for (const responseBar of bars) {
+          const bar = barsByTime.get(responseBar.t * 1000)
+          if (bar && (lastRequests.get(bar) === request || !bar.priceRange?.length)) setRows(bar, responseBar)
         }
-        settle(params.group, pointState.finish)
+        endLoading(params.group, pointState.finish)
       } catch (error) {
         if (isCancelled(error)) throw error
         console.error(error)
-        settle(params.group, pointState.error)
+        endLoading(params.group, pointState.error)
       }
       webChart_refresh_now(panelParam)
     },
-    groupSize(panelParam, params.high),
+    footprintGroupSize(panelParam, params.high),
   )
-  // Nobody will ask for the rest of a batch that was given up.
-  settle(timeRanges, pointState.wait)
+  // If the request was aborted, its remaining bars must be requested again.
+  endLoading(timeRanges, pointState.wait)
 }
 
-/** How many bars to ask for at a time: fewer when their rows are fine. */
-function groupSize(panel: _PanelParam, high: number): number {
+/** Returns how many bars to request at a time: fewer if the bars have many rows. */
+function footprintGroupSize(panel: _PanelParam, rowHeight: number): number {
   const bars = webChart_GetPanelPoints(panel.name)
-  const rows = bars.reduce((sum, { h, l }) => sum + (h - l) / high + 1, 0) / bars.length
-  return Math.min(Math.max(Math.floor(rowsInGroup / rows) || 1, 1), footprintGroup)
+  const rowsPerBar = bars.reduce((sum, { h, l }) => sum + (h - l) / rowHeight + 1, 0) / bars.length
+  return Math.min(Math.max(Math.floor(maxRowsInGroup / rowsPerBar) || 1, 1), maxFootprintGroupSize)
 }
 
-function takeRows(bar: FootprintBar, answer: Omit<FootprintBar, 'state'>): void {
-  const { priceRange, buyVols, sellVols, inV, outV, v } = answer
+function setRows(bar: FootprintBar, responseBar: Omit<FootprintBar, 'state'>): void {
+  const { priceRange, buyVols, sellVols, inV, outV, v } = responseBar
   const volumns = buyVols?.map((buys, row) => DecimalAdd(buys, sellVols?.[row]))
   Object.assign(bar, { priceRange, buyVols, sellVols, volumns, inV, outV, v })
 }

@@ -1,6 +1,6 @@
 /**
- * The chart page's controller: answers the engine, and brings together what opens a chart and loads other bars into it. It
- * keeps no bars; those live in the engine, and the cursor of their pages in the chart store.
+ * The controller of the chart page. Handles the messages of the engine, and combines the modules that open symbols and
+ * load bars. Bars are stored in the engine, and the state of their loading in the chart store.
  */
 import { shallowRef } from 'vue'
 import {
@@ -18,36 +18,37 @@ import { readStorage } from '../storage'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
-import { usePagesAtEdges } from './edgeLoaders'
-import { type GetStockData, unlessFailed } from './historyLoader'
-import { useOpening } from './openSymbol'
+import { useEdgeLoaders } from './edgeLoaders'
+import { type GetStockData, ignoreFailure } from './historyLoader'
+import { useSymbolOpener } from './openSymbol'
 import { usePeriodChange } from './periodChange'
 import { useProfileLoaders } from './profileLoaders'
-import { useBarsAnew } from './reloadBars'
+import { useBarReloader } from './reloadBars'
 import { useSymbolChange } from './symbolChange'
 
 export function useChartController(getStockData: GetStockData, replayReloadData: () => void) {
   const chart = useChartStore()
   const { panelData } = chart
   const profiles = useProfileLoaders()
-  const { loadOlder, loadNewer } = usePagesAtEdges(getStockData)
-  const barsAnew = useBarsAnew(getStockData)
-  const { goTo, clearDataLoadNew, reloadBars } = barsAnew
-  const { createPanelParam } = useOpening()
-  const { changeStock, changeAdjustment, reloadSymbolAndBars } = useSymbolChange(barsAnew, replayReloadData)
-  const { changePeriod } = usePeriodChange(goTo)
-  /** Shows a time of the past in the middle of the view. */
-  const kLineJump = (time: number) => unlessFailed(goTo({ time, at: 'middle' }))
+  const { loadOlder, loadNewer } = useEdgeLoaders(getStockData)
+  const barReloader = useBarReloader(getStockData)
+  const { loadBarsAt, clearDataLoadNew, reloadBars } = barReloader
+  const { createPanelParam } = useSymbolOpener()
+  const { changeStock, changeAdjustment, reloadSymbolAndBars } = useSymbolChange(barReloader, replayReloadData)
+  const { changePeriod } = usePeriodChange(loadBarsAt)
+  /** Loads the bars around `time` and centres that time. */
+  const kLineJump = (time: number) => ignoreFailure(loadBarsAt({ time, position: 'middle' }))
 
-  /** After a jump the price tells it, long before a newer page comes. */
+  // Whether there are newer bars than the loaded ones. Uses the time of the latest price, because after a jump, it
+  // takes long until the newer bars are loaded.
   pageHooks.hasNewerBars = () => {
-    const [, next] = currentPanel()?.x_stand_array ?? []
-    return !panelData.newFinish && next?.s <= Number(useVarietyStore().stock.time)
+    const [, nextSlot] = currentPanel()?.x_stand_array ?? []
+    return !panelData.newFinish && nextSlot?.s <= Number(useVarietyStore().stock.time)
   }
 
   /** The drawing or indicator that is selected for editing. */
   const editData = shallowRef<Partial<DrawObj>>({})
-  /** A drawing is touched, until the next tap on blank space. */
+  /** True from a touch of a drawing until the next tap on blank space. */
   const drawSelected = shallowRef(false)
 
   function toggleFullScreen(fullType: number): void {
@@ -59,16 +60,20 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     }
   }
 
-  /** What the engine tells, and what it gets for an answer. Messages without a row are for others. */
-  const answers: { readonly [Type in MsgType]?: (data: unknown) => unknown } = {
+  /**
+   * Maps types of engine messages to their handlers. The engine receives what the handler returns. Other modules
+   * handle the remaining types.
+   */
+  const messageHandlers: { readonly [Type in MsgType]?: (data: unknown) => unknown } = {
     [webChart_msgType.HISTORY_DATA]: loadOlder,
     [webChart_msgType.NEW_DATA]: loadNewer,
-    [webChart_msgType.TOOL_DRAW_CUD]: chart.keepChange,
+    [webChart_msgType.TOOL_DRAW_CUD]: chart.saveSoon,
     [webChart_msgType.SCROLL_TO_NEW]: () => {
-      // Where bars have gone away, it would come back to their time.
-      if (panelData.newFinish && !panelData.spot) return true
-      // Another symbol's bars stay faded.
-      unlessFailed(goTo(undefined, !panelData.initLoaded))
+      // If the newest bars are loaded, the engine scrolls to them. While bars at another time are loading, this isn't
+      // enough: the chart would move to that time afterwards.
+      if (panelData.newFinish && !panelData.viewTarget) return true
+      // Until the first batch arrives, the old bars stay faded, because they may belong to another symbol.
+      ignoreFailure(loadBarsAt(undefined, !panelData.initLoaded))
       return undefined
     },
     [webChart_msgType.TOOL_DRAW_OBJ_SELECTED]: (obj) => {
@@ -84,7 +89,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.TOGGLE_MOUSE_CROSS]: (isOn) => {
       chart.crossOn = Boolean(isOn)
     },
-    [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => chart.noteMoving(Boolean(isMoving)),
+    [webChart_msgType.CHART_TOUCH_MOVE]: (isMoving) => chart.setMoving(Boolean(isMoving)),
     [webChart_msgType.RELOAD_DATA]: reloadSymbolAndBars,
     [webChart_msgType.TOGGLE_FULL_SCREEN]: (fullType) => toggleFullScreen(Number(fullType)),
     [webChart_msgType.CALC_DRAWOBJ_ITEM]: (request) => {
@@ -94,7 +99,7 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.CALC_PROFILES_DELTA]: (request) => profiles.getDeltaVolDistInfo(request as DeltaRequest),
     [webChart_msgType.CALC_FOOTPRINT]: (request) => profiles.getVolFootPrint(request as FootprintRequest),
   }
-  const onChartMsg = (type: MsgType, data?: unknown): unknown => answers[type]?.(data)
+  const onChartMsg = (type: MsgType, data?: unknown): unknown => messageHandlers[type]?.(data)
 
   return {
     editData,

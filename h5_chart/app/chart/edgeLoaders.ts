@@ -1,96 +1,100 @@
 /**
- * Loads the pages that the view needs at its edges. The engine asks for them on every step of a drag; a service in trouble
- * isn't asked that often, but after a pause that grows, or when a finger moves the chart again.
+ * Loads older and newer bars when the view comes near the ends of the series. The engine requests bars on every step of
+ * a drag. After a failure, requests are ignored during a delay, which grows with each failure and ends when the user
+ * moves the chart again. Used by the chart controller.
  */
 import { watch } from 'vue'
 import { webChart_TryNeedMoreData } from '../../webchart/engine'
-import { pauseBefore } from '../net/persistentRequest'
+import { waitBeforeRetry } from '../net/persistentRequest'
 import { retryDelay } from '../net/retryDelay'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { Direction, type GetStockData, isNoData } from './historyLoader'
-import { keepPlace } from './view'
+import { keepVisibleBars } from './view'
 
-const askWhatIsMissing = () => {
+const requestMissingBars = () => {
   const panel = currentPanel()
   if (panel) webChart_TryNeedMoreData(panel)
 }
 
-/** One end of the series. What goes wrong there holds up nothing at the other. */
-function pagesAt(direction: Direction, getStockData: GetStockData) {
+/** Loads bars at one end of the series. A failure at this end doesn't delay requests at the other end. */
+function createEdgeLoader(direction: Direction, getStockData: GetStockData) {
   const { panelData } = useChartStore()
   let { signal } = panelData
-  let failures = 0
+  let failureCount = 0
   let failedAt = 0
-  let pause: Promise<void> | undefined
+  let currentDelay: Promise<void> | undefined
 
-  async function rest(): Promise<void> {
-    const own = pauseBefore(failures++)
-    pause = own
-    await own
-    if (pause !== own) return
-    pause = undefined
-    // The view may be waiting at its edge, with no finger on it.
-    askWhatIsMissing()
+  async function delayNextRequest(): Promise<void> {
+    const delay = waitBeforeRetry(failureCount++)
+    currentDelay = delay
+    await delay
+    if (currentDelay !== delay) return
+    currentDelay = undefined
+    // The view may still lack bars, and the engine only requests them while the user moves the chart.
+    requestMissingBars()
   }
 
-  function askAgain(): void {
-    failures = 0
-    pause = undefined
+  function resetDelay(): void {
+    failureCount = 0
+    currentDelay = undefined
   }
 
   return {
-    /** For a finger. However it drums, at least half a second lies between two tries. */
-    askSoon(): void {
-      if (performance.now() - failedAt >= retryDelay(0)) askAgain()
-      else if (failures > 1) {
-        failures = 0
-        rest()
+    /**
+     * Call when the user begins to move the chart. Ends or shortens the delay after a failed request, but leaves at
+     * least half a second between two requests.
+     */
+    shortenDelay(): void {
+      if (performance.now() - failedAt >= retryDelay(0)) resetDelay()
+      else if (failureCount > 1) {
+        failureCount = 0
+        delayNextRequest()
       }
     },
 
-    async load(handle?: Parameters<GetStockData>[1]): Promise<void> {
+    async load(onBatch?: Parameters<GetStockData>[1]): Promise<void> {
       if (signal.aborted) {
-        // Other bars have come, and what went wrong before them counts no more.
+        // The chart has been switched to other bars: earlier failures no longer count.
         signal = panelData.signal
-        askAgain()
+        resetDelay()
       }
-      const page = pause ? undefined : getStockData(direction, handle)
-      if (!page) return
+      const batch = currentDelay ? undefined : getStockData(direction, onBatch)
+      if (!batch) return
       try {
-        await page
-        failures = 0
+        await batch
+        failureCount = 0
       } catch (error) {
         failedAt = performance.now()
-        if (!isNoData(error)) rest()
-        // The other end may have waited for this answer.
-        askWhatIsMissing()
+        if (!isNoData(error)) delayNextRequest()
+        // The view may also lack bars at the other end. Requests for them were ignored during this one.
+        requestMissingBars()
       }
     },
   }
 }
 
-export function usePagesAtEdges(getStockData: GetStockData) {
+export function useEdgeLoaders(getStockData: GetStockData) {
   const chart = useChartStore()
-  const older = pagesAt(Direction.older, getStockData)
-  const newer = pagesAt(Direction.newer, getStockData)
-  const ends = [older, newer]
+  const olderLoader = createEdgeLoader(Direction.older, getStockData)
+  const newerLoader = createEdgeLoader(Direction.newer, getStockData)
+  const loaders = [olderLoader, newerLoader]
 
   watch(
     () => chart.isMoving,
     (isMoving) => {
-      if (isMoving) for (const end of ends) end.askSoon()
+      if (isMoving) for (const loader of loaders) loader.shortenDelay()
     },
   )
 
   return {
     loadOlder(): void {
-      if (chart.panelData.initLoaded) older.load()
+      if (chart.panelData.initLoaded) olderLoader.load()
     },
     loadNewer(): void {
       if (!chart.panelData.initLoaded) return
-      newer.load((stage, _bars, growth) => {
+      newerLoader.load((stage, _bars, addedCount) => {
         const panel = currentPanel()
-        if (stage === 'behind' && panel) keepPlace(panel, growth)
+        if (stage === 'behind' && panel) keepVisibleBars(panel, addedCount)
       })
     },
   }

@@ -1,6 +1,7 @@
 /**
- * Loads the chart's bars, a page at a time, older or newer than what is there. Where loading stands is kept in the chart
- * store's `panelData`. An answer counts until the chart is led elsewhere.
+ * Loads the bars of the chart in batches, older or newer than the loaded ones. In names of functions, a "page" is a
+ * batch. The state of the loading is in `panelData` of the chart store. Responses are ignored if the chart has been
+ * switched to other bars in the meantime. Live charts and replays use this module.
  */
 import {
   type _PanelParam,
@@ -28,36 +29,46 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
-import { customBars, outsideTheBar, outsideTheCustomBar, standardBars } from './parseBars'
-import { keepPlace } from './view'
+import { customBars, customLastTotals, lastTotals, standardBars } from './parseBars'
+import { keepVisibleBars } from './view'
 
+/** Number of bars in a full batch. */
 const pageSize = 500
 
 export const Direction = { older: 0, newer: 1 } as const
 export type Direction = (typeof Direction)[keyof typeof Direction]
 
 /**
- * What a caller does with a page: at "front" just before it goes to the engine, at "behind" when it is in but not drawn
- * yet. `growth` tells by how many bars the series grew.
+ * Called twice for each batch: at "front" just before the bars are added to the chart, and at "behind" when they have
+ * been added but not drawn yet. `addedCount` is the number of bars by which the series has grown, 0 at "front".
  */
-type PageHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], growth: number) => void
+type BatchHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], addedCount: number) => void
 
-/** Asking again won't help. `nothing` is the page's own word for an answer without columns. */
-export const SubCode = { noData: '1006804', unsupported: '1006805', nothing: 'nothing' } as const
+/** Codes of errors that a retry wouldn't solve. The page itself sets `noColumns`, for a response without columns. */
+export const SubCode = { noData: '1006804', unsupported: '1006805', noColumns: 'nothing' } as const
 
-/** A page as an answer gives it: bars, newest first, and how the cursor moves on. */
-interface LoadedPage {
+/** The bars of one response, newest first. */
+interface Batch {
   readonly bars: KLinePoint[]
-  /** None follows. The number of its bars doesn't tell: some may have been left out. */
+  /**
+   * Whether there are no more bars in this direction. Don't derive this from the number of `bars`:
+   * some may have been omitted.
+   */
   readonly isLast: boolean
-  moveCursor(): void
+  /** Stores where the next batch begins, and whether there is one. */
+  storeLoadedRange(): void
 }
 
-const noBars = () => new ApiError('Error', SubCode.noData, '')
-/** Columns without bars mean that there are none; no columns at all is a failure. */
-const notAPage = (answer: unknown) => (answer ? noBars() : new ApiError('Error', SubCode.nothing, ''))
+const noBarsError = () => new ApiError('Error', SubCode.noData, '')
+/**
+ * Creates the error for a response without the expected columns. A record without them means that there are no bars; no
+ * record at all means that the request has failed.
+ */
+const noColumnsError = (response: unknown) => (response ? noBarsError() : new ApiError('Error', SubCode.noColumns, ''))
 
-/** Nothing is beyond the time that was asked for. Any other failure doesn't tell. */
+/**
+ * Whether an error means that there are no bars beyond the requested time. After any other error, there may be some.
+ */
 export const isNoData = (error: unknown): boolean => error instanceof ApiError && error.subCode === SubCode.noData
 
 export type KLineLoader = ReturnType<typeof useKLineLoader>
@@ -68,16 +79,19 @@ export function useKLineLoader() {
   const variety = useVarietyStore()
   const { panelData } = chart
 
-  /** User-made periods have a second cursor, which the service sets (ms). */
-  function requestOf(
+  /**
+   * Creates the parameters of a request for bars. Only user-made periods need `customBeginTime` (ms), the start of the
+   * batch. The previous response contains this time.
+   */
+  function createRequest(
     period: Period,
     panel: _PanelParam,
-    type: Direction,
+    direction: Direction,
     beginTimestamp: number,
-    customCursor: number,
+    customBeginTime: number,
   ) {
     return {
-      ...(period.delete && { beginTime: Math.trunc(customCursor / 1000) }),
+      ...(period.delete && { beginTime: Math.trunc(customBeginTime / 1000) }),
       beginTimestamp,
       peiod: period.peiod,
       period: period.peiod,
@@ -85,186 +99,205 @@ export function useKLineLoader() {
       size: pageSize,
       symbolId: variety.currentStock.symbolId,
       exType: panel.adjustment,
-      type,
+      type: direction,
     }
   }
 
-  type Request = ReturnType<typeof requestOf>
+  type Request = ReturnType<typeof createRequest>
 
-  /** Only the series' newest bar is asked for it, so it does no harm on others. */
-  function markNewest(bars: KLinePoint[], rule: typeof outsideTheBar, columns: KLineColumns, period: Period): void {
-    const day = { volume: columns.vol ?? columns.volTick ?? 0, turnOver: columns.turnOver ?? 0 }
-    if (bars.length > 0) Object.assign(bars[0], rule(bars[0], day, period.peiod, period.periodNum))
+  /**
+   * Sets `lastVol` and `lastTurnOver` of the newest bar in a batch. Only the newest bar of the whole series needs them,
+   * but they do no harm in others.
+   */
+  function setLastTotals(
+    bars: KLinePoint[],
+    computeTotals: typeof lastTotals,
+    columns: KLineColumns,
+    period: Period,
+  ): void {
+    const dayTotals = { volume: columns.vol ?? columns.volTick ?? 0, turnOver: columns.turnOver ?? 0 }
+    if (bars.length > 0) Object.assign(bars[0], computeTotals(bars[0], dayTotals, period.peiod, period.periodNum))
   }
 
   async function loadStandardPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const columns = await quotesApi.getOrvKLineData(request, signal)
-    if (!columns?.t) throw notAPage(columns)
+    if (!columns?.t) throw noColumnsError(columns)
     const isTick = period.peiod === PeriodUnit.tick
-    const factor = isTick ? 1 : 1000
+    const msPerUnit = isTick ? 1 : 1000
     const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
-    markNewest(bars, outsideTheBar, columns, period)
-    const isLast = columns.t.length < pageSize
-    const page: LoadedPage = {
+    setLastTotals(bars, lastTotals, columns, period)
+    const isLastBatch = columns.t.length < pageSize
+    const batch: Batch = {
       bars,
-      isLast,
-      moveCursor() {
+      isLast: isLastBatch,
+      storeLoadedRange() {
         if (request.type === Direction.newer) {
-          panelData.firstTime = columns.te[0] * factor
-          panelData.newFinish = isLast
+          panelData.firstTime = columns.te[0] * msPerUnit
+          panelData.newFinish = isLastBatch
         } else {
-          panelData.lastTime = columns.t[columns.t.length - 1] * factor
-          panelData.oldFinish = isLast
+          panelData.lastTime = columns.t[columns.t.length - 1] * msPerUnit
+          panelData.oldFinish = isLastBatch
         }
       },
     }
-    return { page, precision: columns.precision }
+    return { batch, precision: columns.precision }
   }
 
   async function loadCustomPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const isNewer = request.type === Direction.newer
     const columns = await quotesApi.getCustomIntervalKline(request, signal)
-    if (!columns?.st) throw notAPage(columns)
-    const all = customBars(columns, (end, aggregated, isNewest) =>
-      adjustCustomBarEnd(end, aggregated, columns.beginTime, isNewest, period, panel.name),
+    if (!columns?.st) throw noColumnsError(columns)
+    const allBars = customBars(columns, (end, unitCount, isNewest) =>
+      adjustCustomBarEnd(end, unitCount, columns.beginTime, isNewest, period, panel.name),
     )
-    // The service pages by its own blocks, which may reach past the time asked for.
-    const bars = all.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
-    markNewest(bars, outsideTheCustomBar, columns, period)
-    const isLast = !columns.nextStatus
-    const page: LoadedPage = {
+    // The service returns whole blocks of bars, which may extend beyond the requested time.
+    const bars = allBars.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
+    setLastTotals(bars, customLastTotals, columns, period)
+    const isLastBatch = !columns.nextStatus
+    const batch: Batch = {
       bars,
-      isLast,
-      moveCursor() {
-        const next = (columns.nextTime ?? 0) * 1000
+      isLast: isLastBatch,
+      storeLoadedRange() {
+        const nextTime = (columns.nextTime ?? 0) * 1000
         if (isNewer) {
-          panelData.newFinish = isLast
-          panelData.customFirstTime = next
+          panelData.newFinish = isLastBatch
+          panelData.customFirstTime = nextTime
           if (bars.length > 0) panelData.firstTime = bars[0].te
         } else {
-          panelData.oldFinish = isLast
-          panelData.customLastTime = next
+          panelData.oldFinish = isLastBatch
+          panelData.customLastTime = nextTime
           if (bars.length > 0) panelData.lastTime = bars[bars.length - 1].t
         }
       },
     }
-    return { page, precision: columns.precision }
+    return { batch, precision: columns.precision }
   }
 
-  /** One page by the period's own way; user-made periods have a service of their own. */
+  /** Loads one batch. The bars of user-made periods come from a separate service. */
   const loadPage = (request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) =>
     (period.delete ? loadCustomPage : loadStandardPage)(request, period, panel, signal)
 
   /**
-   * Asks for one page. Nothing when it refuses; else a promise of the page's bars, of true for a request that was
-   * cancelled, or a rejection. With `silent` the caller shows what went wrong.
+   * Loads one batch of bars. Returns undefined and sends no request if the chart isn't open, if another batch is
+   * loading, or if there are no more bars in this direction. Otherwise, the promise resolves with the bars, or with
+   * true if the request was cancelled. It rejects after a failure. With `silent`, the caller must show the failure and
+   * hide the loading overlay.
    */
   function getStockData(
-    type: Direction = Direction.older,
-    handle?: PageHandler,
+    direction: Direction = Direction.older,
+    onBatch?: BatchHandler,
     silent = false,
   ): Promise<KLinePoint[] | true> | undefined {
-    const isFinished = type === Direction.newer ? panelData.newFinish : panelData.oldFinish
+    const hasAllBars = direction === Direction.newer ? panelData.newFinish : panelData.oldFinish
     const panel = currentPanel()
-    if (panelData.loading || isFinished || !panel || !panelData.init) return undefined
+    if (panelData.loading || hasAllBars || !panel || !panelData.init) return undefined
     panelData.loading = true
     showLoading(panel)
-    return load(type, panel, panelData.signal, handle, silent)
+    return load(direction, panel, panelData.signal, onBatch, silent)
   }
 
-  /** What went wrong before counts no more. */
+  /** Shows the loading overlay and removes the message of an earlier failure. */
   function showLoading({ name }: _PanelParam): void {
     webChart_ShowNoData(name, noDataType.none)
     webChart_ShowLoading(name, true, panelData.fLoading ? loadType.first : loadType.loadMore)
   }
 
-  /** Asks for a page once there may be one. Nothing when the chart has been led elsewhere. */
-  async function askForPage(type: Direction, panel: _PanelParam, signal: AbortSignal) {
-    await variety.untilBarsMayCome()
+  /**
+   * Waits until the chart is ready for bars, and then requests one batch. Returns undefined if the chart has been
+   * switched to other bars in the meantime.
+   */
+  async function requestBatch(direction: Direction, panel: _PanelParam, signal: AbortSignal) {
+    await variety.waitUntilReadyForBars()
     if (signal.aborted) return undefined
     if (webChart_HasLoadFailed(panel.name)) showLoading(panel)
-    // Another device may have brought another period meanwhile.
+    // The period may have changed during the wait, for example on another device of the user.
     const period = chart.getPeriodByName()
-    const isNewer = type === Direction.newer
-    const upTo = (time: number) => Math.min(time, variety.marketTime())
-    const from = isNewer ? panelData.firstTime : upTo(panelData.lastTime)
-    const customFrom = isNewer ? panelData.customFirstTime : upTo(panelData.customLastTime)
-    const answer = await loadPage(requestOf(period, panel, type, from, customFrom), period, panel, signal)
-    return signal.aborted ? undefined : { ...answer, period }
+    const isNewer = direction === Direction.newer
+    const limitToMarketTime = (time: number) => Math.min(time, variety.maxRequestTime())
+    const beginTimestamp = isNewer ? panelData.firstTime : limitToMarketTime(panelData.lastTime)
+    const customBeginTime = isNewer ? panelData.customFirstTime : limitToMarketTime(panelData.customLastTime)
+    const response = await loadPage(
+      createRequest(period, panel, direction, beginTimestamp, customBeginTime),
+      period,
+      panel,
+      signal,
+    )
+    return signal.aborted ? undefined : { ...response, period }
   }
 
   async function load(
-    type: Direction,
+    direction: Direction,
     panel: _PanelParam,
     signal: AbortSignal,
-    handle: PageHandler | undefined,
+    onBatch: BatchHandler | undefined,
     silent: boolean,
   ): Promise<KLinePoint[] | true> {
     try {
-      const answer = await askForPage(type, panel, signal)
-      if (!answer) return true
-      const { page, precision, period } = answer
-      page.moveCursor()
+      const response = await requestBatch(direction, panel, signal)
+      if (!response) return true
+      const { batch, precision, period } = response
+      batch.storeLoadedRange()
       if (precision !== undefined) webChart_PanelChangePrecision(panel.name, precision)
-      if (page.bars.length === 0) throw noBars()
-      addPage(page.bars, type, panel, period, handle)
-      variety.noteBars()
-      return page.bars
+      if (batch.bars.length === 0) throw noBarsError()
+      addBatch(batch.bars, direction, panel, period, onBatch)
+      variety.requestMissingTerms()
+      return batch.bars
     } catch (error) {
       if (signal.aborted) return true
       const failure = error instanceof ApiError ? error : new ApiError('Error', '', String(error))
       if (!(error instanceof ApiError)) console.error(error)
-      showFailure(failure, type, panel, silent)
+      handleFailure(failure, direction, panel, silent)
       throw failure
     } finally {
       if (!signal.aborted) {
         panelData.loading = false
         panelData.fLoading = false
         panel.period = chart.currentPeriod.name
-        variety.addHeldTicks()
+        variety.addQueuedTicks()
         if (!silent) webChart_ShowLoading(panel.name, false)
       }
     }
   }
 
-  function addPage(
+  function addBatch(
     bars: KLinePoint[],
-    type: Direction,
+    direction: Direction,
     panel: _PanelParam,
     period: Period,
-    handle?: PageHandler,
+    onBatch?: BatchHandler,
     gapStart?: number,
   ): void {
     panelData.dataCount += bars.length
-    panelData.newestTime = Math.max(panelData.newestTime, bars[0].t)
-    handle?.('front', bars, 0)
+    panelData.newestBarTime = Math.max(panelData.newestBarTime, bars[0].t)
+    onBatch?.('front', bars, 0)
     panel.period = period.name
-    const before = webChart_GetPanelPoints(panel.name).length
-    webChart_addPoints(panel, bars, type, gapStart)
+    const previousCount = webChart_GetPanelPoints(panel.name).length
+    webChart_addPoints(panel, bars, direction, gapStart)
     markFirstBar(panel)
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
-    const isFirst = !panelData.initLoaded
+    const isFirstBatch = !panelData.initLoaded
     panelData.initLoaded = true
-    panelData.spot = undefined
-    handle?.('behind', bars, webChart_GetPanelPoints(panel.name).length - before)
+    panelData.viewTarget = undefined
+    onBatch?.('behind', bars, webChart_GetPanelPoints(panel.name).length - previousCount)
     webChart_refresh_now(panel)
-    // The redraw tells what is visible, and so whether the view needs the next page.
+    // Requests the next batch if the view needs it. The visible range is only known after the redraw.
     setTimeout(() => webChart_TryNeedMoreData(panel), 10)
     webChart_ShowNoData(panel.name, noDataType.none)
-    if (isFirst) pageHooks.webChart_create_boundaryLine?.()
+    if (isFirstBatch) pageHooks.webChart_create_boundaryLine?.()
   }
 
-  /** Once nothing is older, whichever page has brought the market's first bar. */
+  /** Marks the oldest loaded bar as the first one of the market, if there are no older bars. */
   function markFirstBar({ name }: _PanelParam): void {
     const oldest = webChart_GetPanelPoints(name).at(-1)
     if (oldest && panelData.oldFinish) oldest.isFirst = true
   }
 
-  function showFailure(error: ApiError, type: Direction, panel: _PanelParam, silent: boolean): void {
+  function handleFailure(error: ApiError, direction: Direction, panel: _PanelParam, silent: boolean): void {
     const { code, subCode } = error
-    // Behind a newer page that failed there are bars: ticks would leave them out if the chart counted as up to date.
-    if (type === Direction.newer) panelData.newFinish = isNoData(error)
+    // After any error but "no data", there may be newer bars. If the chart counted as up to date, ticks
+    // would be added behind a gap.
+    if (direction === Direction.newer) panelData.newFinish = isNoData(error)
     else panelData.oldFinish = isNoData(error)
     if (subCode === SubCode.unsupported) chart.notSupport = true
     if (panelData.oldFinish && panelData.dataCount > 0) {
@@ -274,27 +307,27 @@ export function useKLineLoader() {
     }
     if (!silent && panelData.dataCount <= 1) {
       webChart_ClearPointsInPanel(panel.name)
-      webChart_ShowNoData(panel.name, noDataKind(code, subCode))
+      webChart_ShowNoData(panel.name, noDataReason(code, subCode))
     }
   }
 
-  /** One page from a time on; it is empty when the market has been closed since. */
-  async function pageSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
+  /** Loads one batch of bars that begins at `from`. The batch is empty if the market has been closed since. */
+  async function loadBatchSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
     try {
-      const request = requestOf(period, panel, Direction.newer, from, from)
-      return (await loadPage(request, period, panel, signal)).page
+      const request = createRequest(period, panel, Direction.newer, from, from)
+      return (await loadPage(request, period, panel, signal)).batch
     } catch (error) {
       if (isNoData(error)) return { bars: [], isLast: true }
       throw error
     }
   }
 
-  const barsSince = async (...asked: Parameters<typeof pageSince>) => (await pageSince(...asked)).bars
+  const loadBarsSince = async (...args: Parameters<typeof loadBatchSince>) => (await loadBatchSince(...args)).bars
 
   /**
-   * Loads the bars from `gapStart` on, where ticks may have been missed, and merges them without a word on the screen.
-   * Whoever looks at older bars stays on them. False when so many are missing that whoever looks at the newest ones has them
-   * sooner from a chart that is loaded anew.
+   * Loads the bars from `gapStart` on, because ticks may have been missed, and merges them into the chart. Shows no
+   * loading overlay, and keeps the view if the user is looking at older bars. Returns false if more than one batch is
+   * missing and the user is looking at the newest bars: reloading the chart is faster then.
    */
   async function fillGap(gapStart: number): Promise<boolean> {
     const panel = currentPanel()
@@ -304,45 +337,45 @@ export function useKLineLoader() {
     const period = chart.getPeriodByName()
     try {
       for (let from = gapStart; ; ) {
-        const { bars, isLast } = await pageSince(from, period, panel, signal)
+        const { bars, isLast } = await loadBatchSince(from, period, panel, signal)
         if (signal.aborted || bars.length === 0) return true
-        const looksBack = panel.first_element_idx > 0
-        if (!isLast && !looksBack) return false
-        const keepView: PageHandler = (stage, _, growth) => {
-          if (stage === 'behind' && looksBack) keepPlace(panel, growth)
+        const isViewingOlderBars = panel.first_element_idx > 0
+        if (!isLast && !isViewingOlderBars) return false
+        const keepView: BatchHandler = (stage, _, addedCount) => {
+          if (stage === 'behind' && isViewingOlderBars) keepVisibleBars(panel, addedCount)
         }
-        addPage(bars, Direction.newer, panel, period, keepView, gapStart)
+        addBatch(bars, Direction.newer, panel, period, keepView, gapStart)
         if (isLast || bars[0].t <= from) return true
         from = bars[0].t
       }
     } finally {
       if (!signal.aborted) {
         panelData.loading = false
-        variety.addHeldTicks()
-        // Who comes back from a replay sees that they are awaited.
+        variety.addQueuedTicks()
+        // Hides the loading overlay that is shown after a replay.
         webChart_ShowLoading(panel.name, false)
-        // Meanwhile the view may have wanted older ones.
+        // Requests older bars if the view needs them. While other bars were loading, such requests were ignored.
         setTimeout(() => webChart_TryNeedMoreData(panel), 10)
       }
     }
   }
 
-  return { getStockData, barsSince, fillGap }
+  return { getStockData, loadBarsSince, fillGap }
 }
 
-/** Takes the bars off the chart, right before others come. */
+/** Removes all bars from the chart. Call right before others are added. */
 export function clearBars(): void {
   const panel = currentPanel()
   if (panel) webChart_ClearPointsInPanel(panel.name)
 }
 
-/** Nobody waits for this load; what went wrong shows on the chart. */
-export function unlessFailed(load: Promise<unknown> | undefined): void {
+/** Ignores the failure of a load, because the chart already shows it. For callers that don't need the result. */
+export function ignoreFailure(load: Promise<unknown> | undefined): void {
   load?.catch(() => {})
 }
 
-/** Which picture a failed first page shows. */
-function noDataKind(code: string, subCode: string): NoDataType {
+/** Returns the message that the chart shows after its first batch has failed. */
+function noDataReason(code: string, subCode: string): NoDataType {
   if (subCode === SubCode.noData) return noDataType.noBars
   if (subCode === SubCode.unsupported) return noDataType.unsupported
   return code === 'Network' ? noDataType.offline : noDataType.failed

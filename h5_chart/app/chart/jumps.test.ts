@@ -1,4 +1,4 @@
-/** Where a trader who moves to a time ends up, whatever the services answer, and the way back to the newest bars. */
+/** Tests jumps to a time, whatever the service returns, and the button that leads back to the newest bars. */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
@@ -10,7 +10,7 @@ import {
   webChart_refresh_now,
   webChartSetTradingSession,
 } from '../../webchart/engine'
-import { isFaded } from '../../webchart/panels/overlays'
+import { isReplacingBars } from '../../webchart/panels/overlays'
 import { parentBoxInfoMap } from '../../webchart/state/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
@@ -47,55 +47,55 @@ afterEach(() => {
   clearCharts()
 })
 
-type Answer = () => Promise<KLineColumns>
-const refuse = (subCode: string) => async () => {
+type BarsResponse = () => Promise<KLineColumns>
+const rejectWith = (subCode: string) => async () => {
   throw new ApiError('500', subCode, '')
 }
 
-/** 300 bars up to a time. */
-function pageUpTo(time: number): KLineColumns {
+/** Returns a response with the last 300 bars before `time`. */
+function barsUpTo(time: number): KLineColumns {
   const bars = makeBars(300, Math.floor(time / hour) * hour)
   const column = (key: 't' | 'te' | 'o' | 'h' | 'l' | 'c' | 'v', unit = 1) => bars.map((bar) => bar[key] / unit)
   const prices = { o: column('o'), h: column('h'), l: column('l'), c: column('c'), v: column('v') }
   return { t: column('t', 1000), te: column('te', 1000), ...prices } as unknown as KLineColumns
 }
 
-function answer(newer: Answer, older?: Answer): void {
+function mockBars(newer: BarsResponse, older?: BarsResponse): void {
   vi.spyOn(quotesApi, 'getOrvKLineData').mockImplementation(async ({ type, beginTimestamp }) =>
-    type === Direction.newer ? newer() : (older?.() ?? pageUpTo(Number(beginTimestamp))),
+    type === Direction.newer ? newer() : (older?.() ?? barsUpTo(Number(beginTimestamp))),
   )
 }
 
 test.each([
-  ['a failure', '', noDataType.failed],
-  ['no older bars', SubCode.noData, noDataType.noBars],
+  ['a failed request for older bars', '', noDataType.failed],
+  ['a response without older bars', SubCode.noData, noDataType.noBars],
 ])(
-  'after %s, and when nothing is later, the chart tells which; until then the bars before stay faded',
-  async (_, subCode, told) => {
-    const looks: boolean[] = []
-    answer(() => {
-      looks.push(isFaded(panel))
-      return refuse(SubCode.noData)()
-    }, refuse(subCode))
+  'a jump that finds no later bars fades the old bars while it loads, and shows the right message after %s',
+  async (_, subCode, reason) => {
+    const fadings: boolean[] = []
+    mockBars(() => {
+      fadings.push(isReplacingBars(panel))
+      return rejectWith(SubCode.noData)()
+    }, rejectWith(subCode))
     controller.kLineJump(now)
     await expect.poll(() => parentBoxInfoMap.main.noDataType).not.toBe(noDataType.none)
     await nextTask()
-    expect([parentBoxInfoMap.main.noDataType, looks]).toEqual([told, [true]])
+    expect([parentBoxInfoMap.main.noDataType, fadings]).toEqual([reason, [true]])
   },
 )
 
-test('the key to the newest bar shows as soon as there are newer ones, also before their page comes', async () => {
+test('the to-newest button is shown as soon as there are newer bars, even before they are loaded', async () => {
   const tradingDay = [{ open: 0, close: 1300 }]
   webChartSetTradingSession('main', Array(7).fill(tradingDay), [], 0, 'UTC', false)
-  // Some symbols are quoted after the close.
+  // Some symbols still have quotes after the close.
   useVarietyStore().stock.time = now + hour
-  answer(() => new Promise(() => {}))
-  const key = document.querySelector<HTMLElement>('.to-new')!
+  mockBars(() => new Promise(() => {}))
+  const button = document.querySelector<HTMLElement>('.to-new')!
   const isShownAfter = async (time: number) => {
     controller.kLineJump(time)
     await expect.poll(() => panelPointsMap.main[0].te).toBe(Math.ceil(time / hour) * hour)
     await nextTask(200)
-    return key.style.display !== 'none'
+    return button.style.display !== 'none'
   }
   expect([await isShownAfter(now), await isShownAfter(now - 1000 * hour)]).toEqual([false, true])
 })

@@ -1,6 +1,7 @@
-/** How the bars are shown: the one place that changes it, for the menu and for the legend. */
+/** Changes how the bars are displayed, for the menu and the legend. */
 import { changePanel } from '../../webchart/engine'
 import { currentPanel } from '../stores/chart'
 
-export const changeKLineStyle = (type: number, record = true): void =>
-  changePanel(currentPanel(), { k_line_type: type }, record ? undefined : false)
+/** Set `isUndoable` to false if the change must not become an undo step. */
+export const changeKLineStyle = (type: number, isUndoable = true): void =>
+  changePanel(currentPanel(), { k_line_type: type }, isUndoable ? undefined : false)

@@ -1,8 +1,11 @@
-/** Whatever the market, the period and the clocks do: bars that live ticks have made are those that a reload brings. */
+/**
+ * Bars that are created by live ticks must equal reloaded ones, for all markets and periods, and also when the clocks
+ * change to or from summer time.
+ */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Clock } from '../../../standin/clock'
-import { dayLength, type Hours, isTradingDay, openTimesOf } from '../../../standin/market/hours'
+import { dayMs, type Hours, isTradingDay, sessionTimesOf } from '../../../standin/market/hours'
 import { ticksBetween } from '../../../standin/market/market'
 import { type MarketSymbol, symbols } from '../../../standin/market/symbols'
 import { barCalls } from '../../../standin/services/bars'
@@ -23,15 +26,15 @@ afterEach(() => {
   clearCharts()
 })
 
-/** A chart of the symbol, and what loads it anew as it would at some time. */
+/** Opens a chart of the symbol. Returns a function that reloads its bars as they were at a certain time. */
 function openChart(symbol: MarketSymbol, period: string) {
   const clock = new Clock(0, 0)
-  const answer = (path: string, body: unknown) => barCalls[path]({ body, clock } as Call)
+  const respond = (path: string, body: unknown) => barCalls[path]({ body, clock } as Call)
   vi.spyOn(quotesApi, 'getOrvKLineData').mockImplementation(
-    async (request) => answer('POST /quotes/quoteData/postOrvKline', request) as KLineColumns,
+    async (request) => respond('POST /quotes/quoteData/postOrvKline', request) as KLineColumns,
   )
   vi.spyOn(quotesApi, 'getCustomIntervalKline').mockImplementation(
-    async (request) => answer('POST /quotes/customCycle/getCustomIntervalKlineByTime', request) as CustomKLineColumns,
+    async (request) => respond('POST /quotes/customCycle/getCustomIntervalKlineByTime', request) as CustomKLineColumns,
   )
   setActivePinia(createPinia())
   const stock = { symbolId: symbol.id }
@@ -47,7 +50,7 @@ function openChart(symbol: MarketSymbol, period: string) {
 
   return async function reload(time: number): Promise<KLinePoint[]> {
     clock.set(time)
-    chart.leadTo({ time })
+    chart.resetLoading({ time })
     clearBars()
     await getStockData()
     return panelPointsMap.main
@@ -60,51 +63,54 @@ const periods = {
   M30: 30 * minute,
   H3: 3 * hour,
   H4: 4 * hour,
-  D1: dayLength,
-  W1: 7 * dayLength,
-  MN1: 30 * dayLength,
+  D1: dayMs,
+  W1: 7 * dayMs,
+  MN1: 30 * dayMs,
 }
 
-/** The real times of all sessions from one day to another. */
+/** Returns the start and end of each session between two times. */
 const sessionsBetween = (hours: Hours, from: number, until: number) =>
-  Array.from({ length: Math.ceil((until - from) / dayLength) + 3 }, (_, i) => Math.floor(from / dayLength) - 1 + i)
+  Array.from({ length: Math.ceil((until - from) / dayMs) + 3 }, (_, i) => Math.floor(from / dayMs) - 1 + i)
     .filter((day) => isTradingDay(hours, day))
-    .flatMap((day) => openTimesOf(hours, day))
+    .flatMap((day) => sessionTimesOf(hours, day))
 
-/** The ticks around every border of a session and of a bar: those in between would change no more than highs and lows. */
-function trade(symbol: MarketSymbol, from: number, until: number, bars: readonly KLinePoint[]): void {
-  const borders = sessionsBetween(symbol.hours, from, until).flatMap(({ start, end }) => [start, end])
-  const times = new Set([...borders, ...bars.flatMap(({ t, te }) => [t, te]), until])
-  let done = from
+/**
+ * Sends the ticks around the start and end of each session and bar. The ticks in between would
+ * only change highs and lows.
+ */
+function sendTicks(symbol: MarketSymbol, from: number, until: number, bars: readonly KLinePoint[]): void {
+  const sessionEnds = sessionsBetween(symbol.hours, from, until).flatMap(({ start, end }) => [start, end])
+  const times = new Set([...sessionEnds, ...bars.flatMap(({ t, te }) => [t, te]), until])
+  let sentUntil = from
   for (const time of [...times].sort((a, b) => a - b)) {
     const end = Math.min(time + 1000, until)
-    if (end <= done) continue
-    for (const tick of ticksBetween(symbol, Math.max(time - 1000, done), end)) {
+    if (end <= sentUntil) continue
+    for (const tick of ticksBetween(symbol, Math.max(time - 1000, sentUntil), end)) {
       set_webchart_panel_newPriceData(tickFields(symbol, tick), 'main', true)
     }
-    done = end
+    sentUntil = end
   }
 }
 
 const markets = [...new Map(symbols.filter(({ state }) => !state).map((symbol) => [symbol.hours, symbol])).values()]
 
 test.each(markets)(
-  '$code: live bars are those of a reload, over the weekends on which clocks change',
+  'live bars of $code equal reloaded ones, also on weekends when the clocks change',
   async (symbol) => {
     for (const [period, length] of Object.entries(periods)) {
       const reload = openChart(symbol, period)
       for (const sunday of ['2026-03-08', '2026-11-01']) {
         const midnight = Date.parse(sunday)
-        const sessions = sessionsBetween(symbol.hours, midnight - 4 * dayLength, midnight + 4 * dayLength)
-        const next = sessions.findIndex(({ start }) => start > midnight)
-        const from = sessions[next - 1].end - 1.5 * length
-        const until = sessions[next].start + 1.5 * length
-        const shown = (bars: readonly KLinePoint[]) =>
+        const sessions = sessionsBetween(symbol.hours, midnight - 4 * dayMs, midnight + 4 * dayMs)
+        const nextIndex = sessions.findIndex(({ start }) => start > midnight)
+        const from = sessions[nextIndex - 1].end - 1.5 * length
+        const until = sessions[nextIndex].start + 1.5 * length
+        const summarize = (bars: readonly KLinePoint[]) =>
           bars.filter(({ te }) => te > from).map(({ t, o, c, v }) => ({ start: new Date(t).toISOString(), o, c, v }))
-        const wanted = [...(await reload(until))]
+        const reloadedBars = [...(await reload(until))]
         await reload(from)
-        trade(symbol, from, until, wanted)
-        expect(shown(panelPointsMap.main), period).toEqual(shown(wanted))
+        sendTicks(symbol, from, until, reloadedBars)
+        expect(summarize(panelPointsMap.main), period).toEqual(summarize(reloadedBars))
       }
       clearCharts()
     }

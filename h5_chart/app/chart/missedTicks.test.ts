@@ -13,12 +13,12 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('what is missed while a gap is being filled is fetched, too, and a failure is tried again', async () => {
+test('ticks that are missed while a gap is being filled make a new gap, and failed requests for missing bars are retried', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
-  Object.assign(useChartStore().panelData, { dataCount: 500, newFinish: true, newestTime: 7 })
+  Object.assign(useChartStore().panelData, { dataCount: 500, newFinish: true, newestBarTime: 7 })
   const fillGap = vi.fn(async () => {
-    await new Promise((answer) => setTimeout(answer, 100))
+    await new Promise((resolve) => setTimeout(resolve, 100))
     return true
   })
   const reload = vi.fn(async () => {})
@@ -45,7 +45,7 @@ const setHidden = (isHidden: boolean) => {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('a price of before the phone slept is old, though it tells so only as it wakes, but one of a short glance elsewhere isn’t', () => {
+test('the price is stale after the phone has slept, even if the phone reports this only when it wakes up; after a short absence, the price is still live', () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   const variety = useVarietyStore()
@@ -53,58 +53,61 @@ test('a price of before the phone slept is old, though it tells so only as it wa
     async () => true,
     async () => {},
   )
-  const isStaleAfter = (seconds: number) => {
-    usePriceFeed().trustPrice()
+  const isStaleAfter = (hiddenSeconds: number) => {
+    usePriceFeed().markPriceLive()
     for (const isHidden of [true, false]) {
       setHidden(isHidden)
-      vi.setSystemTime(Date.now() + seconds * 1000)
+      vi.setSystemTime(Date.now() + hiddenSeconds * 1000)
     }
     vi.advanceTimersByTime(600)
-    return variety.isStale
+    return variety.isPriceStale
   }
-  const setBack = -3600
-  expect([1, 2, 0, setBack].map(isStaleAfter)).toEqual([false, true, true, true])
+  const clockSetBack = -3600
+  expect([1, 2, 0, clockSetBack].map(isStaleAfter)).toEqual([false, true, true, true])
 })
 
-test('an old price lives again by what is asked for since the phone woke, not by an answer that it kept back', async () => {
+test('after the user returns to the page, a stale price becomes live only with the response to a new request, not with an older response', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   const variety = useVarietyStore()
   variety.updateStock({ symbolId: '7', close: '103', time: 1000 }, { isTick: true })
-  const answers: (() => void)[] = []
+  const responses: (() => void)[] = []
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(
-    () => new Promise((give) => answers.push(() => give([{ symbolId: '7', close: '104', time: 9 } as SnapshotRecord]))),
+    () =>
+      new Promise((resolve) =>
+        responses.push(() => resolve([{ symbolId: '7', close: '104', time: 9 } as SnapshotRecord])),
+      ),
   )
-  const isStaleAfter = async (given: (() => void)[]) => {
-    for (const give of given) give()
+  const isStaleAfter = async (newResponses: (() => void)[]) => {
+    for (const resolve of newResponses) resolve()
     await vi.advanceTimersByTimeAsync(600)
-    return variety.isStale
+    return variety.isPriceStale
   }
-  const look = async () => {
+  const hideAndReturn = async () => {
     setHidden(true)
     vi.setSystemTime(Date.now() + 20_000)
     setHidden(false)
     return isStaleAfter([])
   }
-  expect(await look()).toBe(true)
-  const keptBack = answers.splice(0)
-  await look()
-  expect([await isStaleAfter(keptBack), await isStaleAfter(answers)]).toEqual([true, false])
+  expect(await hideAndReturn()).toBe(true)
+  const oldResponses = responses.splice(0)
+  await hideAndReturn()
+  expect([await isStaleAfter(oldResponses), await isStaleAfter(responses)]).toEqual([true, false])
 })
 
-test('on a connection that may not last, the price is asked for with the first frame: ticks may be missing', () => {
+test('the price is requested on the first message of a new tick connection, even if the connection may not last', () => {
   setActivePinia(createPinia())
   watchMissedTicks(
     async () => true,
     async () => {},
   )
-  const ask = vi.spyOn(useVarietyStore(), 'getSnapshotData').mockResolvedValue()
-  const asksAfter = (...events: ('tick_socket_connected' | 'tick_socket_heard')[]) => {
-    ask.mockClear()
+  const requestPrice = vi.spyOn(useVarietyStore(), 'getSnapshotData').mockResolvedValue()
+  const requestsAfter = (...events: ('tick_socket_connected' | 'tick_socket_heard')[]) => {
+    requestPrice.mockClear()
     for (const event of events) eventBus.emit(event)
-    return ask.mock.calls.length
+    return requestPrice.mock.calls.length
   }
-  expect(asksAfter('tick_socket_connected', 'tick_socket_connected')).toBe(0)
-  expect(asksAfter('tick_socket_heard', 'tick_socket_heard')).toBe(1)
-  expect(asksAfter('tick_socket_connected', 'tick_socket_heard')).toBe(1)
+  expect(requestsAfter('tick_socket_connected', 'tick_socket_connected')).toBe(0)
+  expect(requestsAfter('tick_socket_heard', 'tick_socket_heard')).toBe(1)
+  expect(requestsAfter('tick_socket_connected', 'tick_socket_heard')).toBe(1)
 })

@@ -1,7 +1,8 @@
 /**
- * After a cut of the tick connection, a replay, or a time in which the page was hidden or the symbol's trading hours weren't known,
- * ticks are missing from the newest bar on. This asks for the newest quote, and fetches the bars since then as soon as the chart is
- * free to take them, or loads a chart anew that has failed to load meanwhile.
+ * Loads the bars that the chart has missed. Ticks are missing after the tick connection was lost, after a replay,
+ * after the page was hidden, and if the symbol's trading hours were unknown. This module requests the newest quote
+ * at once, and the missing bars as soon as no other bars are loading. If the chart has failed to load in the
+ * meantime, the module reloads it.
  */
 import { watch } from 'vue'
 import { panelPointsMap, webChart_HasLoadFailed } from '../../webchart/engine'
@@ -13,16 +14,27 @@ import { usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
-/** ms for which the page may be hidden, as behind a message, and its prices still count. */
-const longestAbsence = 1500
-/** ms. Nobody looks away for less: the phone has told of it only as it woke, or its clock has been set back. */
-const shortestAbsence = 200
-/** ms after its return in which a tap doesn't trade yet. A price that is told by then never looks old. */
-const firstLook = 500
+/**
+ * If the page was hidden for less than this, ms, for example behind a system message, its price still counts as live.
+ */
+const staleAfterHiddenMs = 1500
+/**
+ * Minimum time for which a user hides the page, ms. A shorter time means that the phone reported the hiding only when
+ * it woke up, or that its clock was set back.
+ */
+const minHiddenMs = 200
+/**
+ * Time in which a new price must arrive after the user returns to the page, ms. After that, the old price counts as
+ * stale. Until then, the order buttons ignore taps (`orderTap.ts`).
+ */
+const newPriceTimeout = 500
 
-const askForPrice = () => useVarietyStore().getSnapshotData()
+const requestPrice = () => useVarietyStore().getSnapshotData()
 
-/** `reload` begins at once: whatever else loaded first would keep the chart as it is. */
+/**
+ * Starts to watch for missed ticks. `reload` must send its request at once. Otherwise, another load could come
+ * first and keep the old bars.
+ */
 export function watchMissedTicks(
   fillGap: (from: number) => Promise<boolean>,
   reload: () => Promise<unknown> | undefined,
@@ -31,85 +43,108 @@ export function watchMissedTicks(
   const { panelData } = chart
   const replay = useReplayStore()
   /**
-   * `since` is the start of the newest bar as the gap began. The services' time: a phone's clock may be minutes off. What is
-   * missed while a gap is being filled makes a new one.
+   * Where ticks may be missing. `since` is the start of the bar that was the newest one when the gap began. It is a
+   * time of the services, because the clock of a phone may be wrong by minutes. Ticks that are missed while a gap is
+   * being filled make a new gap.
    */
   let gap: { readonly since: number } | undefined
-  let retry: ReturnType<typeof setTimeout> | undefined
-  let failures = 0
-  /** Another load is on its way, which may have been asked for before the ticks came again. */
-  let isHeldUp = false
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
+  let failureCount = 0
+  /**
+   * Whether the gap can only be filled after another load has ended. If that load was requested before ticks arrived
+   * again, it doesn't fill the gap itself.
+   */
+  let isWaitingForLoad = false
 
-  async function fill(): Promise<void> {
-    clearTimeout(retry)
+  async function fillGapWhenIdle(): Promise<void> {
+    clearTimeout(retryTimer)
     if (!gap || document.hidden || replay.isReplay) return
-    isHeldUp = panelData.loading
-    if (isHeldUp) return
+    isWaitingForLoad = panelData.loading
+    if (isWaitingForLoad) return
     const hasFailed = webChart_HasLoadFailed(chart.panelName)
-    // A chart without the newest page fetches it anyway when the view gets there.
+    // If the newest bars aren't loaded, the chart loads them anyway when the view reaches them.
     if (!hasFailed && (!panelData.newFinish || panelData.dataCount === 0)) {
       gap = undefined
       return
     }
-    const own = gap
+    const currentGap = gap
     try {
-      // What a page has brought meanwhile isn't missing any more.
-      const isFilled = !hasFailed && (await fillGap(Math.max(own.since, panelData.newestTime)))
+      // Bars that another request has loaded in the meantime are no longer missing.
+      const isFilled = !hasFailed && (await fillGap(Math.max(currentGap.since, panelData.newestBarTime)))
       if (!isFilled) await reload()
-      failures = 0
-      if (gap === own) gap = undefined
+      failureCount = 0
+      if (gap === currentGap) gap = undefined
     } catch {
-      retry = setTimeout(fill, retryDelay(failures++))
+      retryTimer = setTimeout(fillGapWhenIdle, retryDelay(failureCount++))
     }
   }
 
-  /** The next ticks may begin new bars, behind which the gap would be forgotten. */
-  function noteGap(): void {
-    // The live chart says what it lacks as soon as it is back.
+  /**
+   * Stores where the gap in the bars begins. Call at once: the next ticks may open new bars, and the gap would then
+   * seem to begin after them.
+   */
+  function markGap(): void {
+    // The live chart reports its missing bars when the replay ends.
     if (replay.isReplay) return
-    const newest = panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
-    // Since an older note, the chart may have got another period, whose newest bar began earlier.
-    gap = { since: Math.min(gap?.since ?? newest, newest) }
+    const newestStart = panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
+    // The period may have changed since an older gap was marked. The newest bar of the new
+    // period may have begun earlier.
+    gap = { since: Math.min(gap?.since ?? newestStart, newestStart) }
   }
-  function fetchBars(): void {
-    noteGap()
-    fill()
+  /**
+   * Handles the event `barsMissed`. Loads the bars since the newest loaded one as soon as no other bars are loading,
+   * and adds them to the chart. If too many are missing, or if the chart has failed to load, calls `reload` instead.
+   */
+  function loadMissedBars(): void {
+    markGap()
+    fillGapWhenIdle()
   }
-  /** The bars wait for a connection that lasts. The price, by which the trader buys, is little to load: the first frame is enough. */
-  function noteConnection(): void {
-    noteGap()
-    eventBus.off('tick_socket_heard', askForPrice).once('tick_socket_heard', askForPrice)
+  /**
+   * Handles a new tick connection, which may not last. Requests the price on the first message, because the user trades
+   * by it and the response is small. The bars are only loaded when the connection is stable (`tick_socket_opened`).
+   */
+  function prepareCatchUp(): void {
+    markGap()
+    eventBus.off('tick_socket_heard', requestPrice).once('tick_socket_heard', requestPrice)
   }
-  function missed(): void {
+  /**
+   * Requests everything that may have been missed: the price, the bars and, if the chart has failed to
+   * load, the contract terms.
+   */
+  function catchUp(): void {
     const variety = useVarietyStore()
-    eventBus.off('tick_socket_heard', askForPrice)
-    askForPrice()
-    // The chart may be waiting for terms that the line has lost.
+    eventBus.off('tick_socket_heard', requestPrice)
+    requestPrice()
+    // The response with the contract terms may have been lost with the connection.
     if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) variety.getSymbolData()
-    failures = 0
-    fetchBars()
+    failureCount = 0
+    loadMissedBars()
   }
 
   watch(
     () => panelData.loading,
     () => {
-      // Whoever waits for that load comes first.
-      if (isHeldUp) retry = setTimeout(fill)
+      // Begins in a new task, so that code that awaits the other load runs first.
+      if (isWaitingForLoad) retryTimer = setTimeout(fillGapWhenIdle)
     },
   )
-  eventBus.on('tick_socket_connected', noteConnection).on('tick_socket_opened', missed).on('barsMissed', fetchBars)
-  // Some hosts load the page before they show it, or at the same moment.
-  let hiddenAt = Date.now() - shortestAbsence
+  eventBus
+    .on('tick_socket_connected', prepareCatchUp)
+    .on('tick_socket_opened', catchUp)
+    .on('barsMissed', loadMissedBars)
+  // Some hosts show the page only after it has loaded, or at the same moment. This must not count
+  // as a phone that wakes up.
+  let hiddenAt = Date.now() - minHiddenMs
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
       hiddenAt = Date.now()
       return
     }
-    const absence = Date.now() - hiddenAt
-    if (absence < shortestAbsence || absence >= longestAbsence) {
-      usePriceFeed().doubtPrice(firstLook)
-      TickSocket.connectAnew()
+    const hiddenMs = Date.now() - hiddenAt
+    if (hiddenMs < minHiddenMs || hiddenMs >= staleAfterHiddenMs) {
+      usePriceFeed().markPriceStaleAfter(newPriceTimeout)
+      TickSocket.renewConnection()
     }
-    missed()
+    catchUp()
   })
 }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { chooseTool, engine, loadKinds, panelPointsMap, webChart_ToolType as T } from '../../webchart/engine'
+import { chooseTool, engine, loadLazyModules, panelPointsMap, webChart_ToolType as T } from '../../webchart/engine'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
@@ -10,7 +10,7 @@ const now = Date.UTC(2026, 2, 18, 14, 20)
 let controller: ReturnType<typeof startLivePage>['controller']
 
 beforeAll(async () => {
-  await loadKinds()
+  await loadLazyModules()
   controller = startLivePage(now).controller
 })
 afterAll(() => {
@@ -38,9 +38,9 @@ test.each([
 })
 
 test.each([
-  ['the app gives', () => open({ close: '7', time: now / 1000 })],
+  ['the host passes', () => open({ close: '7', time: now / 1000 })],
   [
-    'a tick has brought before a sign-out',
+    'a tick brought before a sign-out',
     () => {
       open({ close: '7', time: now / 1000 - 60 })
       useVarietyStore().updateStock({ symbolId: '5701', close: '8', time: now }, { isTick: true })
@@ -48,7 +48,7 @@ test.each([
       controller.createPanelParam('M5')
     },
   ],
-])('a chart begins with a bar at the time of the price that %s', (_, openChart) => {
+])('the first bar of a new chart has the time of the latest price, which %s', (_, openChart) => {
   openChart()
   expect(panelPointsMap[currentPanel()!.name]).toMatchObject([{ t: now, te: now }])
 })

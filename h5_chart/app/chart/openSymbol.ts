@@ -1,11 +1,14 @@
-/** Opens a symbol: from the host's "open this one" to its first bars. */
+/**
+ * Opens a symbol that the host has chosen: creates its panel, draws the first bars from what the host has passed, and
+ * starts to load the others. Part of the chart controller.
+ */
 import {
   type _PanelParam,
   type ChartStock,
-  decimalsIn,
   type KLinePoint,
   loadType,
   panelPointsMap,
+  parseDecimals,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
@@ -20,56 +23,62 @@ import {
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { Terms } from '../stores/panelData'
-import { ownChartFor } from '../stores/savedCharts/chartSymbols'
+import { findSymbolChart } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
 import { Direction } from './historyLoader'
 import { columnsToBars } from './parseBars'
-import { createSavedPanel, followPanel, showForSymbol } from './showSavedChart'
+import { applyPanelToPage, createSavedPanel, setPanelSymbol } from './showSavedChart'
 
-/** The page's own layout has settled by then. */
+/** Delay until the panel is laid out again, ms. The page's own layout isn't final before. */
 const secondLayoutDelay = 300
 
-/** As seconds this is the year 5138, as ms 1973: a larger time of a price is in ms. */
+/** Larger times are in ms, smaller ones in seconds. In seconds, this is the year 5138; in ms, it is 1973. */
 const maxSeconds = 1e11
 
-/** Returns the time of the last price in ms. Apps, symbol lists and saved charts may give seconds; ticks and snapshots bring ms. */
+/**
+ * Returns the time of the last price in ms. Host apps, symbol lists and saved charts may use seconds;
+ * ticks and snapshots use ms.
+ */
 function priceTime({ time, createTime }: Stock): number {
-  const given = Number(time || createTime || Date.now())
-  return given > maxSeconds ? given : given * 1000
+  const rawTime = Number(time || createTime || Date.now())
+  return rawTime > maxSeconds ? rawTime : rawTime * 1000
 }
 
-export function useOpening() {
+export function useSymbolOpener() {
   const variety = useVarietyStore()
   const chart = useChartStore()
   const { panelData } = chart
 
   function createPanel(stock: Stock, period: string): _PanelParam {
-    const saved = chart.fullStatus ? chart.savedChartFor(stock.symbolId) : undefined
-    if (saved) return openSaved(saved, stock)
+    const savedChart = chart.fullStatus ? chart.fullScreenChartFor(stock.symbolId) : undefined
+    if (savedChart) return openSavedChart(savedChart, stock)
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     panelData.panelName = name
     const cur_utc = chart.curUtc?.value
     const panel = webChart_CreatePanelParam(name, { period, cur_utc, stock: stock as ChartStock })
     webChart_CreateKLineDrawObj(panel)
-    chart.noteOpened()
+    chart.setShownVersion()
     return panel
   }
 
-  /** One that has nothing to do with the symbol is taken over. */
-  function openSaved(saved: SyncRecord, stock: Stock): _PanelParam {
-    const panel = createSavedPanel(saved)
-    chart.noteOpened(saved)
-    if (ownChartFor(stock.symbolId, [saved])) showForSymbol(panel, stock)
-    else variety.giveToChart()
+  /** Opens a saved chart. If the chart has nothing to do with the symbol, it becomes a chart of this symbol. */
+  function openSavedChart(savedChart: SyncRecord, stock: Stock): _PanelParam {
+    const panel = createSavedPanel(savedChart)
+    chart.setShownVersion(savedChart)
+    if (findSymbolChart(stock.symbolId, [savedChart])) setPanelSymbol(panel, stock)
+    else variety.applyToChart()
     return panel
   }
 
-  /** Draws what the host gave with the symbol, so that something shows before any answer. */
-  function drawSeed(panel: _PanelParam, stock: Stock, kline: Stock['kline']): void {
+  /**
+   * Draws the bars that the host has passed with the symbol, or else one bar of the last price, so that the chart isn't
+   * empty before the first response.
+   */
+  function drawInitialBars(panel: _PanelParam, stock: Stock, kline: Stock['kline']): void {
     const precisions = [kline?.precision, stock.precision, stock.digits]
     webChart_PanelChangePrecision(
       panel.name,
-      precisions.map(decimalsIn).find((decimals) => decimals !== undefined),
+      precisions.map(parseDecimals).find((decimals) => decimals !== undefined),
     )
     const bars = kline && chart.currentPeriod.name === 'H1' ? columnsToBars(kline) : []
     if (bars.length > 0) {
@@ -95,15 +104,17 @@ export function useOpening() {
     webChart_addPoints(panel, [bar], Direction.older)
   }
 
-  /** From the host's "open this symbol" to the first bars. */
+  /**
+   * Opens the symbol of the symbol store: replaces the panel, draws the first bars, and requests the contract terms.
+   */
   function createPanelParam(period = 'H1'): void {
     if (panelData.panelName) webChart_DeletePanel(panelData.panelName)
     const { kline } = variety.stock
     delete variety.stock.kline
     const stock: Stock = { ...variety.stock }
     const panel = createPanel(stock, period)
-    followPanel(panel)
-    drawSeed(panel, stock, kline)
+    applyPanelToPage(panel)
+    drawInitialBars(panel, stock, kline)
     if (!panelPointsMap[panel.name]?.length) webChart_ShowLoading(panel.name, true, loadType.first)
     webChart_refresh_now(panel)
     setTimeout(() => {
@@ -111,8 +122,11 @@ export function useOpening() {
       webChart_LayoutPanel(panel)
       webChart_refresh_now(panel)
     }, secondLayoutDelay)
-    // The bars come with its terms.
-    chart.leadTo({ terms: Terms.awaited, hasSeed: !panelData.spot && panelPointsMap[panel.name]?.length > 0 })
+    // Bars that the host hasn't passed are requested when the contract terms arrive.
+    chart.resetLoading({
+      terms: Terms.awaited,
+      hasHostBars: !panelData.viewTarget && panelPointsMap[panel.name]?.length > 0,
+    })
     variety.getVarietyData()
   }
 

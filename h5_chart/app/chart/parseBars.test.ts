@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { columnsToBars } from './parseBars'
 
-test('a host that writes prices as texts gives the same bars, without those that have no price', () => {
+test('prices that a host passes as texts result in the same bars as numbers, and bars without a price are omitted', () => {
   const numbers = {
     t: [7200, 3600, 0],
     te: [10800, 7200, 3600],

@@ -1,4 +1,7 @@
-/** Turns the columns of a history answer into the engine's bars. Pure; both newest first. */
+/**
+ * Converts responses with bars into the bars of the engine. Columns and bars are newest first. Pure functions for the
+ * history loader and for symbols that are being opened.
+ */
 import type { KLinePoint } from '../../webchart/engine'
 import type { CustomKLineColumns, KLineColumns } from '../records'
 import { PeriodUnit } from '../tables/periods'
@@ -9,13 +12,19 @@ interface DayTotals {
   readonly turnOver: number
 }
 
-const milliseconds = (time: number, factor = 1000) => Math.trunc(time * factor)
+const toMs = (time: number, msPerUnit = 1000) => Math.trunc(time * msPerUnit)
 const hasPrice = ({ o }: KLinePoint) => o !== 0
 
-/** A host may write numbers as texts, and as a text "999" is above "1000". */
+/**
+ * Returns a value of a column as a number, or 0. Hosts may pass numbers as texts, and as a text,
+ * "999" is greater than "1000".
+ */
 const numberAt = (column: readonly unknown[] | undefined, i: number) => Number(column?.[i]) || 0
 
-/** A bar in one literal: put together from parts, a hundred thousand of them take ten times as long. */
+/**
+ * Creates a bar as one object literal. Merging several objects would take ten times as long for
+ * a hundred thousand bars.
+ */
 function barAt(columns: KLineColumns, i: number, t: number, te: number, endDay?: number): KLinePoint {
   const to = numberAt(columns.to, i)
   return {
@@ -36,62 +45,69 @@ function barAt(columns: KLineColumns, i: number, t: number, te: number, endDay?:
   }
 }
 
-/** The bars that a host hands over with a symbol; none when it left out a column. */
+/** Converts the bars that the host has passed with a symbol. Returns no bars if a column is missing. */
 export function columnsToBars(columns: Partial<KLineColumns>): KLinePoint[] {
-  const isWhole = (given: Partial<KLineColumns>): given is KLineColumns =>
-    (['t', 'te', 'o', 'h', 'l', 'c'] as const).every((name) => Array.isArray(given[name]))
-  if (!isWhole(columns)) return []
-  return columns.t.map((t, i) => barAt(columns, i, milliseconds(t), milliseconds(columns.te[i]))).filter(hasPrice)
+  const hasAllColumns = (partial: Partial<KLineColumns>): partial is KLineColumns =>
+    (['t', 'te', 'o', 'h', 'l', 'c'] as const).every((name) => Array.isArray(partial[name]))
+  if (!hasAllColumns(columns)) return []
+  return columns.t.map((t, i) => barAt(columns, i, toMs(t), toMs(columns.te[i]))).filter(hasPrice)
 }
 
-/** A page of a built-in period. Its times are in seconds, those of ticks in ms. */
+/**
+ * Converts a batch of bars of a built-in period. Its times are in seconds, or in ms for ticks. If the service returns
+ * the start of a bar as its end, `computeEnd` computes the real end.
+ */
 export function standardBars(
   columns: KLineColumns,
   isTick: boolean,
-  endOf: (start: number) => number,
+  computeEnd: (start: number) => number,
   now = Date.now(),
 ): KLinePoint[] {
-  const factor = isTick ? 1 : 1000
-  const endDay = columns.beginTime ? columns.beginTime * factor : now
+  const msPerUnit = isTick ? 1 : 1000
+  const endDay = columns.beginTime ? columns.beginTime * msPerUnit : now
   return columns.t
     .map((t, i) => {
-      const te = columns.te[i] === t && !isTick ? endOf(t) : columns.te[i]
-      return barAt(columns, i, milliseconds(t, factor), milliseconds(te, factor), endDay)
+      const te = columns.te[i] === t && !isTick ? computeEnd(t) : columns.te[i]
+      return barAt(columns, i, toMs(t, msPerUnit), toMs(te, msPerUnit), endDay)
     })
     .filter(hasPrice)
 }
 
-/** A page of a user-made period: it names the starts and, in `t`, the ends of its bars. */
+/** Converts a batch of bars of a user-made period. Column `st` contains the starts of the bars, and `t` their ends. */
 export const customBars = (
   columns: CustomKLineColumns,
-  endOf: (end: number, aggregated: number, isNewest: boolean) => number,
+  adjustEnd: (end: number, unitCount: number, isNewest: boolean) => number,
 ): KLinePoint[] => {
-  const endDay = columns.beginTime ? milliseconds(columns.beginTime) : undefined
+  const endDay = columns.beginTime ? toMs(columns.beginTime) : undefined
   return columns.st
     .map((start, i) => {
-      const te = endOf(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)
-      return barAt(columns, i, milliseconds(start), milliseconds(te), endDay)
+      const te = adjustEnd(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)
+      return barAt(columns, i, toMs(start), toMs(te), endDay)
     })
     .filter(hasPrice)
 }
 
 /**
- * What of the current trading day lies outside the newest bar: live ticks bring the day's totals, and the bar's own are
- * told from them. Of a bar longer than a day, it is what lies in the bar before today.
+ * Returns `lastVol` and `lastTurnOver` for the newest bar. They convert between the totals of the trading day, which
+ * ticks contain, and the totals of the bar. For periods below one day, they are what was traded on this day before the
+ * bar began. For periods above one day, they are what was traded in the bar on earlier days.
  */
-export function outsideTheBar(bar: KLinePoint, day: DayTotals, unit: number, count: number) {
+export function lastTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
   const { v, to = 0 } = bar
-  if (unit <= PeriodUnit.hour) {
+  if (periodUnit <= PeriodUnit.hour) {
     return { lastVol: Math.abs(day.volume - v), lastTurnOver: Math.abs(day.turnOver - to) }
   }
-  if (unit === PeriodUnit.day && count === 1) return { lastVol: 0, lastTurnOver: 0 }
+  if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: 0, lastTurnOver: 0 }
   return { lastVol: v - day.volume, lastTurnOver: to - day.turnOver }
 }
 
-/** The same for user-made periods, whose service counts a little differently. */
-export function outsideTheCustomBar(bar: KLinePoint, day: DayTotals, unit: number, count: number) {
+/**
+ * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in `lastTotals`: a
+ * bar of one day gets the totals of the day instead of 0.
+ */
+export function customLastTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
   const { v, to = 0 } = bar
-  if (unit <= PeriodUnit.hour) return { lastVol: day.volume - v, lastTurnOver: day.turnOver - to }
-  if (unit === PeriodUnit.day && count === 1) return { lastVol: day.volume, lastTurnOver: day.turnOver }
+  if (periodUnit <= PeriodUnit.hour) return { lastVol: day.volume - v, lastTurnOver: day.turnOver - to }
+  if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: day.volume, lastTurnOver: day.turnOver }
   return { lastVol: v - day.volume, lastTurnOver: to - day.turnOver }
 }

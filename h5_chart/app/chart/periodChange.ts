@@ -1,42 +1,52 @@
-/** Changes the period of the chart, and finds the time again at which the trader was. */
+/**
+ * Changes the period of the chart. Depending on the user's setting, the chart then shows the same time as before, the
+ * time at which the user last left the new period, or the newest bars.
+ */
 import { type _PanelParam, webChart_GetDataAtBothEnds } from '../../webchart/engine'
 import type { Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { lookedAt, type Spot } from '../stores/panelData'
+import { type ViewTarget, viewTargetOf } from '../stores/panelData'
 import { PeriodChangeMode } from '../tables/chartSettings'
-import { unlessFailed } from './historyLoader'
-import type { BarsAnew } from './reloadBars'
+import { ignoreFailure } from './historyLoader'
+import type { BarReloader } from './reloadBars'
 
-export function usePeriodChange(goTo: BarsAnew['goTo']) {
+export function usePeriodChange(loadBarsAt: BarReloader['loadBarsAt']) {
   const chart = useChartStore()
-  /** Where the trader looked when a period was left, by panel and period; nothing at the newest bars. */
-  const leftSpots = new Map<string, Spot | undefined>()
+  /** What the chart showed when the user last left a period, by panel and period. Undefined means the newest bars. */
+  const previousTargets = new Map<string, ViewTarget | undefined>()
 
-  /** The left edge of the view; nothing at the newest bars. */
-  function spotToKeep(panel: _PanelParam): Spot | undefined {
-    const spot = lookedAt(chart.panelData)
-    // Those on show may still be of another symbol, period or time.
+  /**
+   * Returns the time at the left edge of the view, or undefined if the view shows the newest bars. While the first bars
+   * are loading, returns their view target.
+   */
+  function currentViewTarget(panel: _PanelParam): ViewTarget | undefined {
+    const target = viewTargetOf(chart.panelData)
+    // Until the new bars arrive, the visible ones may belong to another symbol, period or time.
     const hasBars = chart.panelData.dataCount > 0
-    const left = spot && hasBars ? webChart_GetDataAtBothEnds(panel.name)?.left?.t : undefined
-    return left ? { time: left, at: 'left' } : spot
+    const leftTime = target && hasBars ? webChart_GetDataAtBothEnds(panel.name)?.left?.t : undefined
+    return leftTime ? { time: leftTime, position: 'left' } : target
   }
 
-  function spotFor(panel: _PanelParam, period: Pick<Period, 'name'>): Spot | undefined {
+  /**
+   * Returns what the chart must show after the change to the new period, depending on the user's setting.
+   * Undefined means the newest bars.
+   */
+  function nextViewTarget(panel: _PanelParam, period: Pick<Period, 'name'>): ViewTarget | undefined {
     const mode = chart.setting.periodChange
     if (mode === PeriodChangeMode.NEW_KLINE) return undefined
-    const spot = spotToKeep(panel)
-    if (mode !== PeriodChangeMode.LAST_KLINE) return spot
+    const viewTarget = currentViewTarget(panel)
+    if (mode !== PeriodChangeMode.LAST_KLINE) return viewTarget
     const key = (name: string) => `${panel.name}_${name}`
-    leftSpots.set(key(chart.currentPeriod.name), spot)
-    return leftSpots.get(key(period.name))
+    previousTargets.set(key(chart.currentPeriod.name), viewTarget)
+    return previousTargets.get(key(period.name))
   }
 
   function changePeriod(period: Pick<Period, 'name'>): void {
     const panel = currentPanel()
     if (!panel) return
-    const spot = spotFor(panel, period)
+    const viewTarget = nextViewTarget(panel, period)
     chart.setPeriod(period.name)
-    unlessFailed(goTo(spot))
+    ignoreFailure(loadBarsAt(viewTarget))
   }
 
   return { changePeriod }

@@ -12,8 +12,8 @@ import {
   indexDataMap,
   page,
   panelPointsMap,
+  periodicProfileOf,
   pointState,
-  rangeListOf,
   rangeProfileOf,
   webChart_ToolType as T,
   volumnDistributionData,
@@ -32,7 +32,7 @@ const noon = Date.UTC(2024, 0, 10, 12)
 const hour = 3_600_000
 const loaders = useProfileLoaders()
 const service = vi.mocked(quotesApi)
-const settled = () => new Promise((done) => setTimeout(done, 5))
+const waitForResponses = () => new Promise((done) => setTimeout(done, 5))
 
 let panel: _PanelParam
 
@@ -61,28 +61,32 @@ afterEach(() => {
   for (const name of Object.keys(volumnDistributionData)) delete volumnDistributionData[name]
 })
 
-const market = { digits: 3, period: 1, periodNum: 4, exType: 1, symbolId: '7' }
+const marketParams = { digits: 3, period: 1, periodNum: 4, exType: 1, symbolId: '7' }
 
-function add(type: number, fields: Partial<DrawObj> = {}): DrawObj {
+function addObject(type: number, fields: Partial<DrawObj> = {}): DrawObj {
   const obj = Object.assign(createNewDrawingObj(type, panel), fields)
   _drawObjArray.push(obj)
   return obj
 }
 
-/** An answer that the test gives when it wants to. */
-function answerLater<Call extends keyof typeof quotesApi>(call: Call) {
-  let answer: (value: unknown) => void = () => {}
-  vi.spyOn(quotesApi, call).mockImplementationOnce((() => new Promise((done) => (answer = done))) as never)
-  return (value: unknown) => answer(value)
+/** Mocks the next response of a service call. It arrives when the returned function is called. */
+function mockPending<Call extends keyof typeof quotesApi>(call: Call) {
+  let resolve: (value: unknown) => void = () => {}
+  vi.spyOn(quotesApi, call).mockImplementationOnce((() => new Promise((done) => (resolve = done))) as never)
+  return (value: unknown) => resolve(value)
 }
 
-test('one range: the rows go into the drawing’s data, with the value area and the anchor at the busiest price', async () => {
-  const profile = add(T.ANCHORED_VOLUME_PROFILE, { spaceBetween: true, volumnPoint: 70, points: [{ x: 0, y: 0 }] })
+test('a volume profile gets the rows of the response, its value area, and its anchor at the price with the largest volume', async () => {
+  const profile = addObject(T.ANCHORED_VOLUME_PROFILE, {
+    spaceBetween: true,
+    volumnPoint: 70,
+    points: [{ x: 0, y: 0 }],
+  })
   volumnDistributionData[profile.name] = { high: 20, low: 9, isNeedRequest: true }
   service.getVolDistInfo.mockResolvedValue({ price: [10, 12, 14], volume: [1, 4, 2] })
   const params = { setType: 0, setSize: 2, startTime: 100, endTime: 200 } as const
   await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
-  expect(service.getVolDistInfo).toHaveBeenCalledWith({ ...params, ...market }, expect.any(AbortSignal))
+  expect(service.getVolDistInfo).toHaveBeenCalledWith({ ...params, ...marketParams }, expect.any(AbortSignal))
   expect(volumnDistributionData[profile.name]).toEqual({
     high: 20,
     low: 9,
@@ -101,21 +105,21 @@ test('one range: the rows go into the drawing’s data, with the value area and 
 })
 
 test.each([
-  ['no trade', () => Promise.resolve({ price: [1, 2], volume: [0, 0] }), true],
+  ['a response without volumes', () => Promise.resolve({ price: [1, 2], volume: [0, 0] }), true],
   ['a failure', () => Promise.reject(new ApiError('500', '', '')), true],
   ['a cancelled request', () => Promise.reject(new ApiError(requestCancel, '', '')), undefined],
-])('one range: after %s the rows stay', async (_, answer, drawLine) => {
-  const profile = add(T.FIXED_RANGE_VOLUME_PROFILE)
+])('a volume profile keeps its old rows after %s', async (_, respond, drawLine) => {
+  const profile = addObject(T.FIXED_RANGE_VOLUME_PROFILE)
   const entry = { high: 2, low: 1, price: [1], volume: [5], isNeedRequest: true }
   volumnDistributionData[profile.name] = { ...entry }
-  service.getVolDistInfo.mockImplementation(answer)
+  service.getVolDistInfo.mockImplementation(respond)
   const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
   await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
   expect([profile.drawLine, volumnDistributionData[profile.name]]).toEqual([drawLine, entry])
 })
 
-test('one price of bars that never moved has a row of its own, as high as was asked for or else a point', async () => {
-  const profile = add(T.INDEX_PROFILES_AAVP)
+test('a range whose bars all have the same price gets one row, with the requested height or, if none is requested, the height of one point', async () => {
+  const profile = addObject(T.INDEX_PROFILES_AAVP)
   service.getVolDistInfo.mockResolvedValue({ price: [10], volume: [1] })
   const stepFor = async (setType: 0 | 1) => {
     volumnDistributionData[profile.name] = { high: 10, low: 10 }
@@ -126,11 +130,11 @@ test('one price of bars that never moved has a row of its own, as high as was as
   expect([await stepFor(0), await stepFor(1)]).toEqual([0.001, 0.024])
 })
 
-test('a deleted drawing asks for nothing and its timer ends; one of another symbol waits', async () => {
+test('a deleted drawing and a drawing of another symbol request nothing, and only the timer of the deleted one ends', async () => {
   const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
   const minuteTimer = new MinuteTimer()
   minuteTimer.scheduleAtMinute02(() => {}, 'profile', panel)
-  const profile = add(T.FIXED_RANGE_VOLUME_PROFILE, { symbolId: '8' })
+  const profile = addObject(T.FIXED_RANGE_VOLUME_PROFILE, { symbolId: '8' })
   volumnDistributionData[profile.name] = { high: 2, low: 1, minuteTimer }
   await loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
   expect(minuteTimer.timer).not.toBeNull()
@@ -141,38 +145,38 @@ test('a deleted drawing asks for nothing and its timer ends; one of another symb
 })
 
 test.each([
-  ['another symbol', () => webChart_PanelChangeStock('main', { symbolId: '8' })],
-  ['another period', () => Object.assign(panel, { period: 'D1' })],
-  ['no chart', clearCharts],
-])('an answer that finds %s is dropped', async (_, change) => {
-  const profile = add(T.INDEX_PROFILES_VRVP)
+  ['the symbol has changed', () => webChart_PanelChangeStock('main', { symbolId: '8' })],
+  ['the period has changed', () => Object.assign(panel, { period: 'D1' })],
+  ['the chart has been closed', clearCharts],
+])('a response is ignored if %s in the meantime', async (_, change) => {
+  const profile = addObject(T.INDEX_PROFILES_VRVP)
   const entry = { high: 2, low: 1 }
   volumnDistributionData[profile.name] = { ...entry }
-  const answer = answerLater('getVolDistInfo')
+  const resolve = mockPending('getVolDistInfo')
   const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
-  const done = loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
+  const loaded = loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
   change()
-  answer({ price: [1, 2], volume: [3, 4] })
-  await done
+  resolve({ price: [1, 2], volume: [3, 4] })
+  await loaded
   expect([profile.drawLine, volumnDistributionData[profile.name]]).toEqual([undefined, entry])
 })
 
-test('a list of ranges: each answer finds its range, and an unreadable one leaves its range due', async () => {
-  const profile = add(T.INDEX_PROFILES_PVP, { strandOption: { volumnPoint: 70 } })
-  const item = (age: number) => ({ t: noon - age * hour, te: noon - (age - 1) * hour, isNeedRequest: true })
-  const timeRanges = [item(0), item(1), item(2)]
-  // The newest range is gone by the time of the answer.
+test('each response of a periodic profile fills its range, and a range with an unreadable response will be requested again', async () => {
+  const profile = addObject(T.INDEX_PROFILES_PVP, { strandOption: { volumnPoint: 70 } })
+  const createRange = (age: number) => ({ t: noon - age * hour, te: noon - (age - 1) * hour, isNeedRequest: true })
+  const timeRanges = [createRange(0), createRange(1), createRange(2)]
+  // The newest range no longer exists when the response arrives.
   volumnDistributionData[profile.name] = { key: 'a', timeDataList: timeRanges.slice(1) }
   const rows = JSON.stringify({ price: [10, 12, 14], volume: [1, 4, 2] })
   service.batchGetVolDistInfo.mockResolvedValue([rows, rows, '{'])
   const params = { setType: 0, setSize: 2, name: 'pvp' } as const
   loaders.getVolDistList({ drawObj: profile, panelParam: panel, params, timeRanges })
-  await settled()
+  await waitForResponses()
   const seconds = timeRanges.map(({ t, te }) => [t / 1000, te / 1000])
   expect(service.batchGetVolDistInfo).toHaveBeenCalledExactlyOnceWith(
     {
       ...params,
-      ...market,
+      ...marketParams,
       timeRange: seconds,
       startTime: seconds[2][0],
       endTime: seconds[0][1],
@@ -205,9 +209,9 @@ test.each([
   { layout: { setType: 0, setSize: 24 }, heights: [2, 0.001] },
   { layout: { setType: 1, setSize: 24 }, heights: [2, 0.024] },
 ] as const)(
-  'where a range has one price alone, its row stays as high as it was, or has the height asked for: $layout',
+  'a range with a single price keeps its old row height, or gets the requested one: $layout',
   async ({ layout, heights }) => {
-    const profile = add(T.INDEX_PROFILES_SVP, { strandOption: { volumnPoint: 70 } })
+    const profile = addObject(T.INDEX_PROFILES_SVP, { strandOption: { volumnPoint: 70 } })
     const timeRanges = [2, undefined].map((priceOffset, age) => {
       const t = noon - age * hour
       return { t, te: t + hour, isNeedRequest: true, priceOffset }
@@ -215,24 +219,24 @@ test.each([
     volumnDistributionData[profile.name] = { key: 'a', timeDataList: [...timeRanges] }
     service.batchGetVolDistInfo.mockResolvedValue(Array(2).fill('{"price":[10],"volume":[1]}'))
     loaders.getVolDistList({ drawObj: profile, panelParam: panel, params: layout, timeRanges })
-    await settled()
-    expect(rangeListOf(profile)?.timeDataList.map(({ priceOffset }) => priceOffset)).toEqual(heights)
+    await waitForResponses()
+    expect(periodicProfileOf(profile)?.timeDataList.map(({ priceOffset }) => priceOffset)).toEqual(heights)
   },
 )
 
-test('volume delta: bars find their slots, a failed group is due again, and a newer batch cuts none off', async () => {
-  const delta = add(T.INDEX_PROFILES_DELTA)
+test('volume deltas are stored at their bars, the bars of a failed group will be requested again, and a newer request doesn’t abort a pending group', async () => {
+  const delta = addObject(T.INDEX_PROFILES_DELTA)
   const slots = Array.from({ length: 250 }, (_, i): DeltaSlot => {
     const t = noon - i * hour
     return { t, te: t + hour, state: pointState.wait }
   })
   const deltaMap: DeltaBar[] = [...slots]
-  const entry = { key: 'a', timeRanges: slots, deltaMap, cvdMap: [...slots] }
-  volumnDistributionData[delta.name] = entry
-  const first = answerLater('getVolKline')
-  const ask = (timeRanges: DeltaSlot[]) =>
+  const profile = { key: 'a', timeRanges: slots, deltaMap, cvdMap: [...slots] }
+  volumnDistributionData[delta.name] = profile
+  const resolveFirst = mockPending('getVolKline')
+  const requestDeltas = (timeRanges: DeltaSlot[]) =>
     loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { timeRanges } })
-  ask(slots)
+  requestDeltas(slots)
   expect([slots[199].state, slots[200].state]).toEqual([pointState.loading, pointState.wait])
   expect(service.getVolKline).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -245,31 +249,31 @@ test('volume delta: bars find their slots, a failed group is due again, and a ne
     { dataPlatform: '1' },
   )
   service.getVolKline.mockRejectedValue(new ApiError('500', '', ''))
-  ask(slots.slice(249))
-  await settled()
+  requestDeltas(slots.slice(249))
+  await waitForResponses()
   expect(slots[249].state).toBe(pointState.request)
 
-  const answered = (i: number) => ({ t: slots[i].t / 1000, te: slots[i].te / 1000, o: 0, h: 5, l: -1, c: 4 })
-  const bar = answered(3)
+  const createResponseBar = (i: number) => ({ t: slots[i].t / 1000, te: slots[i].te / 1000, o: 0, h: 5, l: -1, c: 4 })
+  const bar = createResponseBar(3)
   const showLegend = vi.fn()
   page.webchart_update_topLeftData = showLegend
   slots[5].state = pointState.request
-  // The service may leave a bar without trades out.
-  first({ delta: [bar, answered(5)], cvdDelta: [{ ...bar, c: 9 }] })
-  await settled()
+  // The service may omit bars without trades.
+  resolveFirst({ delta: [bar, createResponseBar(5)], cvdDelta: [{ ...bar, c: 9 }] })
+  await waitForResponses()
   const times = { t: slots[3].t, te: slots[3].te, state: pointState.finish }
-  expect([entry.deltaMap[3], entry.cvdMap[3]]).toEqual([
+  expect([profile.deltaMap[3], profile.cvdMap[3]]).toEqual([
     { ...bar, ...times },
     { ...bar, c: 9, ...times },
   ])
-  expect(entry.deltaMap.slice(3, 6).map(({ c }) => c)).toEqual([4, undefined, 4])
+  expect(profile.deltaMap.slice(3, 6).map(({ c }) => c)).toEqual([4, undefined, 4])
   expect([3, 4, 5, 200].map((i) => slots[i].state)).toEqual([1, 1, pointState.request, pointState.request])
   expect(showLegend).toHaveBeenCalled()
   expect(service.getVolKline).toHaveBeenCalledTimes(3)
 })
 
 describe('footprint', () => {
-  const row = (t: number) => ({
+  const createRows = (t: number) => ({
     t: t / 1000,
     te: (t + hour) / 1000,
     priceRange: [1, 1.5],
@@ -278,25 +282,25 @@ describe('footprint', () => {
     inV: 0.1,
   })
 
-  /** A footprint that has just asked for its three oldest bars. */
-  function ask(high = 0.5) {
+  /** Creates a footprint that has just requested its three oldest bars. */
+  function requestFootprint(high = 0.5) {
     const points = makeBars(4, noon).map(({ t, te }): FootprintBar => ({ t, te, state: pointState.loading }))
     const timeRanges = points.slice(1).map(({ t, te }): [number, number] => [t, te])
     const drawObj = { name: footprintName(panel) }
     indexDataMap[drawObj.name] = { id: 'a', points }
     const params = { high, startTime: points[3].t, endTime: points[1].te, timeRanges }
-    return { points, params, answered: loaders.getVolFootPrint({ drawObj, panelParam: panel, params }) }
+    return { points, params, loaded: loaders.getVolFootPrint({ drawObj, panelParam: panel, params }) }
   }
   const states = (points: readonly FootprintBar[]) => points.map(({ state }) => state)
   afterEach(() => delete indexDataMap[footprintName(panel)])
 
-  test('the rows go into their bars, and a bar that a tick has changed meanwhile stays due', async () => {
-    const answer = answerLater('getVolFootPrint')
-    const { points, params, answered } = ask()
+  test('footprint rows are stored in their bars, and a bar that a tick has changed during the request will be requested again', async () => {
+    const resolve = mockPending('getVolFootPrint')
+    const { points, params, loaded } = requestFootprint()
     points[1].state = pointState.request
-    // The service may leave a bar without trades out.
-    answer([row(points[1].t), row(points[3].t)])
-    await answered
+    // The service may omit bars without trades.
+    resolve([createRows(points[1].t), createRows(points[3].t)])
+    await loaded
     const { timeRanges } = params
     expect(service.getVolFootPrint.mock.lastCall).toEqual([
       {
@@ -320,40 +324,40 @@ describe('footprint', () => {
     expect(states(points)).toEqual([pointState.loading, pointState.request, pointState.finish, pointState.finish])
   })
 
-  test('an answer that the next minute’s has overtaken fills what is empty, and replaces nothing newer', async () => {
-    const answerSlowly = answerLater('getVolFootPrint')
-    const { points, params, answered } = ask()
-    const newer = { ...row(points[1].t), buyVols: [7] }
-    service.getVolFootPrint.mockResolvedValue([newer])
+  test('a footprint response that arrives after a newer one fills empty bars, but replaces no newer rows', async () => {
+    const resolveOlder = mockPending('getVolFootPrint')
+    const { points, params, loaded } = requestFootprint()
+    const newerRows = { ...createRows(points[1].t), buyVols: [7] }
+    service.getVolFootPrint.mockResolvedValue([newerRows])
     const drawObj = { name: footprintName(panel) }
     const timeRanges = params.timeRanges.slice(0, 1)
     await loaders.getVolFootPrint({ drawObj, panelParam: panel, params: { ...params, timeRanges } })
-    answerSlowly(points.slice(1).map(({ t }) => row(t)))
-    await answered
+    resolveOlder(points.slice(1).map(({ t }) => createRows(t)))
+    await loaded
     expect(points.slice(1).map(({ buyVols }) => buyVols)).toEqual([[7], [0.1], [0.1]])
     expect(states(points)).toEqual([0, 1, 1, 1])
   })
 
-  test('fine rows come a few bars at a time', async () => {
-    service.getVolFootPrint.mockResolvedValue([row(noon)])
+  test('footprints with many rows are requested in smaller groups', async () => {
+    service.getVolFootPrint.mockResolvedValue([createRows(noon)])
     const [{ h, l }] = panelPointsMap.main
-    await ask((h - l) / 20_000).answered
+    await requestFootprint((h - l) / 20_000).loaded
     expect(service.getVolFootPrint).toHaveBeenCalledTimes(3)
   })
 
-  test('after a failure its own bars are due, and after another period nobody has asked', async () => {
-    service.getVolFootPrint.mockResolvedValueOnce([]).mockResolvedValue([row(noon)])
-    const failed = ask()
-    await failed.answered
+  test('bars of a failed footprint request are marked as failed, or as not requested if the period has changed during the request', async () => {
+    service.getVolFootPrint.mockResolvedValueOnce([]).mockResolvedValue([createRows(noon)])
+    const failed = requestFootprint()
+    await failed.loaded
     expect(states(failed.points)).toEqual([0, 2, 2, 2])
-    const late = ask()
+    const outdated = requestFootprint()
     panel.period = 'D1'
-    await late.answered
-    expect(states(late.points)).toEqual([0, -1, -1, -1])
+    await outdated.loaded
+    expect(states(outdated.points)).toEqual([0, -1, -1, -1])
   })
 })
 
-test('market profile: both requests go out at once, newest range first, and neither failure is an error', async () => {
+test('a market profile requests its times and its volumes together, newest range first, and one failed request doesn’t reject the promise', async () => {
   service.batchTimePriceOpportunity.mockRejectedValue(new Error('down'))
   service.batchGetVolDistInfo.mockResolvedValue(['{}'])
   const record: { tokens?: AbortController[] } = {}
@@ -368,7 +372,7 @@ test('market profile: both requests go out at once, newest range first, and neit
     [5, 8],
     [1, 2],
   ]
-  const { symbolId, exType, digits } = market
+  const { symbolId, exType, digits } = marketParams
   expect(service.batchTimePriceOpportunity.mock.lastCall?.[0]).toEqual({
     digits,
     period: 0,
@@ -379,7 +383,7 @@ test('market profile: both requests go out at once, newest range first, and neit
     timeRange: seconds,
   })
   expect(service.batchGetVolDistInfo.mock.lastCall?.[0]).toEqual({
-    ...market,
+    ...marketParams,
     setType: 1,
     setSize: 500,
     timeRange: seconds,
@@ -390,43 +394,43 @@ test('market profile: both requests go out at once, newest range first, and neit
   expect(await page.getTPOVolDistListItem?.(record, params, panel, false, 500)).toHaveLength(1)
 })
 
-test('the newest bar of a replay may not be over: its volumes are asked for up to the present, and stay due', async () => {
+test('volumes of the incomplete newest bar in a replay are requested up to the replay time, and again later', async () => {
   setActivePinia(createPinia())
   const present = noon + hour / 2
   Object.assign(panel, { isReplay: true })
   useReplayStore().replayTime = present
   const [t, te] = [noon, noon + hour]
 
-  const range = add(T.INDEX_PROFILES_VRVP)
-  volumnDistributionData[range.name] = { high: 2, low: 1 }
+  const rangeProfile = addObject(T.INDEX_PROFILES_VRVP)
+  volumnDistributionData[rangeProfile.name] = { high: 2, low: 1 }
   service.getVolDistInfo.mockResolvedValue({ price: [1, 2], volume: [3, 4] })
   const rows = { setType: 0, setSize: 24 } as const
   const params = { ...rows, startTime: t / 1000, endTime: te / 1000 }
-  await loaders.getVolDistInfo({ drawObj: range, panelParam: panel, params })
+  await loaders.getVolDistInfo({ drawObj: rangeProfile, panelParam: panel, params })
   expect(service.getVolDistInfo.mock.lastCall?.[0]).toMatchObject({ endTime: present / 1000 })
-  expect(volumnDistributionData[range.name]).toMatchObject({ endTime: te, isNeedRequest: true })
+  expect(volumnDistributionData[rangeProfile.name]).toMatchObject({ endTime: te, isNeedRequest: true })
 
-  const list = add(T.INDEX_PROFILES_PVP, { strandOption: { volumnPoint: 70 } })
+  const periodicProfile = addObject(T.INDEX_PROFILES_PVP, { strandOption: { volumnPoint: 70 } })
   const timeRanges = [present + 1, t].map((start) => ({ t: start, te, isNeedRequest: true }))
-  volumnDistributionData[list.name] = { key: 'a', timeDataList: [...timeRanges] }
+  volumnDistributionData[periodicProfile.name] = { key: 'a', timeDataList: [...timeRanges] }
   service.batchGetVolDistInfo.mockResolvedValue(['{"price":[1,2],"volume":[3,4]}'])
-  loaders.getVolDistList({ drawObj: list, panelParam: panel, params: rows, timeRanges })
-  await settled()
+  loaders.getVolDistList({ drawObj: periodicProfile, panelParam: panel, params: rows, timeRanges })
+  await waitForResponses()
   const seconds = [[t / 1000, present / 1000]]
   expect(service.batchGetVolDistInfo.mock.lastCall?.[0]).toMatchObject({ timeRange: seconds })
-  expect(volumnDistributionData[list.name]).toMatchObject({
+  expect(volumnDistributionData[periodicProfile.name]).toMatchObject({
     timeDataList: [timeRanges[0], { ...timeRanges[1], volume: [3, 4] }],
   })
 
-  const delta = add(T.INDEX_PROFILES_DELTA)
+  const delta = addObject(T.INDEX_PROFILES_DELTA)
   const slots: DeltaSlot[] = [{ t, te, state: pointState.wait }]
-  const entry = { key: 'a', timeRanges: slots, deltaMap: [...slots], cvdMap: [] }
-  volumnDistributionData[delta.name] = entry
+  const profile = { key: 'a', timeRanges: slots, deltaMap: [...slots], cvdMap: [] }
+  volumnDistributionData[delta.name] = profile
   const bar = { t: t / 1000, te: present / 1000, o: 0, h: 5, l: -1, c: 4 }
   service.getVolKline.mockResolvedValue({ delta: [bar], cvdDelta: [] })
   await loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { timeRanges: slots } })
   expect(service.getVolKline.mock.lastCall?.[0]).toMatchObject({ endTime: present, timeQuantum: [[t, present]] })
-  expect([entry.deltaMap[0], slots[0]]).toMatchObject([
+  expect([profile.deltaMap[0], slots[0]]).toMatchObject([
     { te, c: 4 },
     { te, state: pointState.request },
   ])
@@ -442,11 +446,11 @@ test('the newest bar of a replay may not be over: its volumes are asked for up t
   expect(service.batchGetVolDistInfo.mock.lastCall?.[0]).toMatchObject({ timeRange: seconds, endTime: present / 1000 })
 })
 
-test('event times are asked for once at a time', async () => {
+test('only one request for event times is sent at a time', async () => {
   service.getAboutIndexTime.mockResolvedValue({ snapshotTime: 9, statementIncomeTime: 5, dividendsTime: 0 })
-  const ask = () => page.getEventTime?.({ stockId: '7' }, { name: 'aavp' }, panel)
-  const first = ask()
-  expect(ask()).toBeUndefined()
+  const requestEventTimes = () => page.getEventTime?.({ stockId: '7' }, { name: 'aavp' }, panel)
+  const first = requestEventTimes()
+  expect(requestEventTimes()).toBeUndefined()
   await first
   expect(eventTimeList.aavp).toEqual({
     lastTime: 9,
@@ -454,18 +458,19 @@ test('event times are asked for once at a time', async () => {
     8: { state: false, time: 0 },
     9: { state: false, time: undefined },
   })
-  // A symbol without any events still has its days and weeks.
+  // The service returns null for a symbol without events. The profile needs an entry even then, because it can also
+  // begin with a day or a week instead of an event.
   service.getAboutIndexTime.mockResolvedValue(null as never)
-  await ask()
+  await requestEventTimes()
   expect(eventTimeList.aavp).toMatchObject({ lastTime: 0, 7: { state: false } })
 })
 
-test('timers and requests end when the chart is left', async () => {
-  const profile = add(T.INDEX_PROFILES_VRVP)
+test('timers and requests end when the chart is closed', async () => {
+  const profile = addObject(T.INDEX_PROFILES_VRVP)
   const minuteTimer = new MinuteTimer()
   minuteTimer.scheduleAtMinute02(() => {}, 'profile', panel)
   volumnDistributionData[profile.name] = { high: 2, low: 1, minuteTimer }
-  answerLater('getVolDistInfo')
+  mockPending('getVolDistInfo')
   const params = { setType: 0, setSize: 24, startTime: 1, endTime: 2 } as const
   loaders.getVolDistInfo({ drawObj: profile, panelParam: panel, params })
   eventBus.emit('clearIndexData')

@@ -1,6 +1,7 @@
 /**
- * Loads the volumes that profiles, market profiles, volume deltas and the footprint show. The engine decides when to ask,
- * by message or by a hook on the page; the loaders write the answers into the engine's records and have them drawn.
+ * Loads the volumes for volume profiles, market profiles, volume deltas and the footprint. The engine requests
+ * them by messages and by functions on the page object. The loaders write the responses into the engine's
+ * records and redraw the chart.
  */
 import {
   type _PanelParam,
@@ -15,10 +16,10 @@ import {
   isDrawType,
   type ProfileRangeItem,
   page as pageHooks,
+  periodicProfileOf,
   type RangeListRequest,
   type RangeRequest,
   type RowLayout,
-  rangeListOf,
   rangeProfileOf,
   requestTimer,
   volumnDistributionData,
@@ -29,21 +30,21 @@ import {
 import { eventBus } from '../eventBus'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
-import { listIn } from '../net/responses'
+import { listOrEmpty } from '../net/responses'
 import { getDeltaVolDistInfo, getVolFootPrint } from './barVolumes'
-import { GroupApiCaller, wholeSeconds } from './GroupApiCaller'
-import { readAnswer, readRows, rowHeight, type VolDistResult } from './profileResponses'
-import { periodOf, presentOf, shownChart, symbolOf } from './requestContext'
+import { GroupApiCaller, rangesInSeconds } from './GroupApiCaller'
+import { parseResponse, readRows, rowHeight, type VolDistResult } from './profileResponses'
+import { createRequestGuard, periodParams, symbolParams, volumeTimeLimit } from './requestContext'
 
-const marketOf = (panel: _PanelParam) => ({
+const marketParams = (panel: _PanelParam) => ({
   digits: panel.y_axis.precision,
-  ...periodOf(panel),
-  ...symbolOf(panel),
+  ...periodParams(panel),
+  ...symbolParams(panel),
 })
 
 export function useProfileLoaders() {
-  /** The open request of each object with a single range. */
-  const openRequests = new Map<string, AbortController>()
+  /** The pending requests for objects with a single range, by the names of the objects. */
+  const pendingRequests = new Map<string, AbortController>()
   const callers = new Map<string, GroupApiCaller>()
 
   function callerOf({ name }: { readonly name: string }): GroupApiCaller {
@@ -52,71 +53,74 @@ export function useProfileLoaders() {
     return caller
   }
 
-  async function getVolDistInfo({ drawObj: asking, panelParam, params }: RangeRequest): Promise<void> {
-    // After an undo the drawing is another record of the same name.
-    const drawObj = webChart_GetObjByName(asking.name) ?? asking
-    openRequests.get(drawObj.name)?.abort()
+  async function getVolDistInfo({ drawObj: requestingObj, panelParam, params }: RangeRequest): Promise<void> {
+    // After an undo, the drawing is a new record with the same name.
+    const drawObj = webChart_GetObjByName(requestingObj.name) ?? requestingObj
+    pendingRequests.get(drawObj.name)?.abort()
     if (isDrawType(drawObj)) {
       if (!webChart_GetObjByName(drawObj.name)) {
         volumnDistributionData[drawObj.name]?.minuteTimer?.stop()
         return
       }
-      // Drawings stay with their symbol, out of sight while the chart shows another one.
-      if (drawObj.symbolId !== symbolOf(panelParam).symbolId) return
+      // A drawing belongs to a symbol, and is hidden while the chart shows another one.
+      if (drawObj.symbolId !== symbolParams(panelParam).symbolId) return
     }
-    const endTime = Math.min(params.endTime, Math.floor(presentOf(panelParam) / 1000))
-    // Nothing of it has happened yet.
+    const endTime = Math.min(params.endTime, Math.floor(volumeTimeLimit(panelParam) / 1000))
+    // In a replay, the whole range may be in the future.
     if (endTime <= params.startTime) return
     const request = new AbortController()
-    openRequests.set(drawObj.name, request)
-    const chart = shownChart(panelParam, () => volumnDistributionData[drawObj.name]?.key)
-    const query = { ...params, ...marketOf(panelParam), endTime }
+    pendingRequests.set(drawObj.name, request)
+    const guard = createRequestGuard(panelParam, () => volumnDistributionData[drawObj.name]?.key)
+    const query = { ...params, ...marketParams(panelParam), endTime }
     try {
-      const answer = readAnswer(await chart.ask(() => quotesApi.getVolDistInfo(query, request.signal)))
-      showRange(drawObj, panelParam, params, answer, endTime < params.endTime)
+      const response = parseResponse(await guard.request(() => quotesApi.getVolDistInfo(query, request.signal)))
+      showSingleRange(drawObj, panelParam, params, response, endTime < params.endTime)
     } catch (error) {
       if (!isCancelled(error)) drawObj.drawLine = true
     } finally {
-      if (openRequests.get(drawObj.name) === request) openRequests.delete(drawObj.name)
+      if (pendingRequests.get(drawObj.name) === request) pendingRequests.delete(drawObj.name)
     }
   }
 
-  function getVolDistList({ drawObj, panelParam, params, timeRanges: ranges }: RangeListRequest): void {
-    const chart = shownChart(panelParam, () => volumnDistributionData[drawObj.name]?.key)
-    const present = presentOf(panelParam)
-    const timeRanges = ranges
-      .filter(({ t }) => t < present)
-      .map((range) => (range.te > present ? { ...range, te: present } : range))
+  function getVolDistList({ drawObj, panelParam, params, timeRanges: requestedRanges }: RangeListRequest): void {
+    const guard = createRequestGuard(panelParam, () => volumnDistributionData[drawObj.name]?.key)
+    const maxTime = volumeTimeLimit(panelParam)
+    const timeRanges = requestedRanges
+      .filter(({ t }) => t < maxTime)
+      .map((range) => (range.te > maxTime ? { ...range, te: maxTime } : range))
     callerOf(drawObj).callApiInGroups(
-      { drawObj, panelParam, params: { ...params, ...marketOf(panelParam) }, timeRanges, fn: wholeSeconds },
+      { drawObj, panelParam, params: { ...params, ...marketParams(panelParam) }, timeRanges, fn: rangesInSeconds },
       async ({ params: body }, signal) => {
-        const answers = listIn(readAnswer(await chart.ask(() => quotesApi.batchGetVolDistInfo(body, signal))))
-        if (answers.length === 0) return
-        for (const [i, item] of body.group.entries()) showListItem(drawObj, panelParam, params, item, answers[i])
+        const profileTexts = listOrEmpty(
+          parseResponse(await guard.request(() => quotesApi.batchGetVolDistInfo(body, signal))),
+        )
+        if (profileTexts.length === 0) return
+        for (const [i, item] of body.group.entries())
+          showPeriodicRange(drawObj, panelParam, params, item, profileTexts[i])
         engine.need_refresh = true
       },
     )
   }
 
-  let isAskingForEvents = false
+  let isLoadingEventTimes = false
 
-  async function loadEventTimes(params: { stockId: string }, name: string, panel: _PanelParam): Promise<void> {
-    isAskingForEvents = true
+  async function loadEventTimes(params: { stockId: string }, objectName: string, panel: _PanelParam): Promise<void> {
+    isLoadingEventTimes = true
     try {
-      const chart = shownChart(panel, () => undefined)
-      const times = (await chart.ask(() => quotesApi.getAboutIndexTime(params))) ?? {}
-      const event = (time: number | undefined) => ({ state: Boolean(time), time })
-      eventTimeList[name] = {
+      const guard = createRequestGuard(panel, () => undefined)
+      const times = (await guard.request(() => quotesApi.getAboutIndexTime(params))) ?? {}
+      const toEvent = (time: number | undefined) => ({ state: Boolean(time), time })
+      eventTimeList[objectName] = {
         lastTime: times.snapshotTime ?? 0,
-        7: event(times.statementIncomeTime),
-        8: event(times.dividendsTime),
-        9: event(times.distShareholdersTime),
+        7: toEvent(times.statementIncomeTime),
+        8: toEvent(times.dividendsTime),
+        9: toEvent(times.distShareholdersTime),
       }
       webChart_RedrawPanel(panel)
     } catch (error) {
       if (!isCancelled(error)) console.error(error)
     } finally {
-      isAskingForEvents = false
+      isLoadingEventTimes = false
     }
   }
 
@@ -124,12 +128,12 @@ export function useProfileLoaders() {
   pageHooks.getCountByYear = quotesApi.getCountByYear
   pageHooks.getEventTime = (params, { name }, { name: panelName }) => {
     const panel = webChart_GetPanelParamByName(panelName)
-    return isAskingForEvents || !panel ? undefined : loadEventTimes(params, name, panel)
+    return isLoadingEventTimes || !panel ? undefined : loadEventTimes(params, name, panel)
   }
 
-  // Nobody looks at the chart any more: nothing is asked for it until another one opens.
+  // Ends all requests and timers when the chart is closed. They begin again when the next chart opens.
   eventBus.on('clearIndexData', () => {
-    for (const request of openRequests.values()) request.abort()
+    for (const request of pendingRequests.values()) request.abort()
     for (const caller of callers.values()) caller.cancel()
     for (const entry of Object.values(volumnDistributionData)) entry?.minuteTimer?.stop()
     for (const timer of Object.values(requestTimer)) clearInterval(timer)
@@ -144,19 +148,25 @@ export function useProfileLoaders() {
   }
 }
 
-/** Of a row that is alone, and doesn't tell its height: as asked for, or a point. */
-const leastHeight = ({ y_axis }: _PanelParam, { setType, setSize }: RowLayout): number =>
+/**
+ * Returns the height of a row that is the only one, so that no distance between rows is known: the
+ * requested height, or one point.
+ */
+const singleRowHeight = ({ y_axis }: _PanelParam, { setType, setSize }: RowLayout): number =>
   (setType === 1 ? setSize : 1) / 10 ** y_axis.precision
 
-/** Without any volume the object draws its outline alone, and keeps the rows that it has. */
-function showRange(
+/**
+ * Writes a response into the profile of an object with a single range. If the response contains no volume, the object
+ * keeps its old rows and only draws its outline.
+ */
+function showSingleRange(
   drawObj: DrawObj,
   panel: _PanelParam,
   params: RangeRequest['params'],
-  answer: VolDistResult,
+  response: VolDistResult,
   isNeedRequest: boolean,
 ): void {
-  const rows = readRows(answer, params)
+  const rows = readRows(response, params)
   if (!rows.volume.some((volume) => volume > 0)) {
     drawObj.drawLine = true
     return
@@ -164,7 +174,7 @@ function showRange(
   const entry = rangeProfileOf(drawObj)
   if (!entry) return
   drawObj.drawLine = false
-  const step = rowHeight(rows.price, entry.high - entry.low || leastHeight(panel, params))
+  const step = rowHeight(rows.price, entry.high - entry.low || singleRowHeight(panel, params))
   const [startTime, endTime] = [params.startTime * 1000, params.endTime * 1000]
   Object.assign(entry, rows, { step, startTime, endTime, isNeedRequest })
   if (isDrawType(drawObj)) calcPoc(drawObj)
@@ -174,27 +184,30 @@ function showRange(
   webChart_RedrawPanel(panel)
 }
 
-/** One range of a list. An answer that can't be read leaves its range due. */
-function showListItem(
+/**
+ * Writes a response into one range of a periodic profile. If the response can't be parsed, the range
+ * will be requested again.
+ */
+function showPeriodicRange(
   drawObj: DrawObj,
   panel: _PanelParam,
   layout: RowLayout,
   item: ProfileRangeItem,
   text: string,
 ): void {
-  const entry = rangeListOf(drawObj)
-  const place = entry?.timeDataList.findIndex(({ t }) => t === item.t) ?? -1
-  if (!entry || place < 0) return
+  const entry = periodicProfileOf(drawObj)
+  const index = entry?.timeDataList.findIndex(({ t }) => t === item.t) ?? -1
+  if (!entry || index < 0) return
   try {
-    const answer: VolDistResult = JSON.parse(text)
-    const price = answer.price ?? []
-    const rows = readRows(answer, layout)
-    const range = entry.timeDataList[place]
-    entry.timeDataList[place] = {
+    const response: VolDistResult = JSON.parse(text)
+    const price = response.price ?? []
+    const rows = readRows(response, layout)
+    const range = entry.timeDataList[index]
+    entry.timeDataList[index] = {
       ...range,
       high: price[price.length - 1],
       low: price[0],
-      priceOffset: rowHeight(price, range.priceOffset || leastHeight(panel, layout)),
+      priceOffset: rowHeight(price, range.priceOffset || singleRowHeight(panel, layout)),
       ...rows,
       ...(calcPocHandle(rows, drawObj.strandOption.volumnPoint) ?? { beforeSize: 0, afterSize: 0, midSize: 0 }),
       isNeedRequest: item.te < range.te,
@@ -215,23 +228,25 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
   const panel = webChart_GetPanelParamByName(name)
   if (!panel) return Promise.resolve([])
   record.tokens ??= []
-  const { tokens } = record
+  const { tokens: controllers } = record
   const newSignal = () => {
-    const handle = new AbortController()
-    tokens.push(handle)
-    return handle.signal
+    const controller = new AbortController()
+    controllers.push(controller)
+    return controller.signal
   }
-  const chart = shownChart(panel, () => record.key)
-  const present = presentOf(panel)
-  const { digits, exType, symbolId, ...ownPeriod } = marketOf(panel)
-  const timeRange = wholeSeconds(
-    ranges.sort((a, b) => b[0] - a[0]).map(([t, te]) => ({ t, te: Math.min(te, present) })),
+  const guard = createRequestGuard(panel, () => record.key)
+  const maxTime = volumeTimeLimit(panel)
+  const { digits, exType, symbolId, ...chartPeriod } = marketParams(panel)
+  const timeRange = rangesInSeconds(
+    ranges.sort((a, b) => b[0] - a[0]).map(([t, te]) => ({ t, te: Math.min(te, maxTime) })),
   )
-  const times = { digits, period, periodNum, priceStep, exType, timeRange, symbolId }
-  const requests: Promise<unknown>[] = [chart.ask(() => quotesApi.batchTimePriceOpportunity(times, newSignal()))]
+  const timeParams = { digits, period, periodNum, priceStep, exType, timeRange, symbolId }
+  const requests: Promise<unknown>[] = [
+    guard.request(() => quotesApi.batchTimePriceOpportunity(timeParams, newSignal())),
+  ]
   if (withVolumes) {
     const bounds = timeRange.flat()
-    const volumes = {
+    const volumeParams = {
       setSize: rowSize,
       setType: 1,
       timeRange,
@@ -239,10 +254,10 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
       endTime: Math.max(...bounds),
       digits,
       exType,
-      ...ownPeriod,
+      ...chartPeriod,
       symbolId,
     }
-    requests.push(chart.ask(() => quotesApi.batchGetVolDistInfo(volumes, newSignal())))
+    requests.push(guard.request(() => quotesApi.batchGetVolDistInfo(volumeParams, newSignal())))
   }
   return Promise.allSettled(requests)
 }

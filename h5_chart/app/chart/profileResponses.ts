@@ -1,24 +1,27 @@
-/** Reads what the quote service answers about the volume at each price. */
-import { DecimalSub, type RowLayout, sharesOf, type VolumeRows } from '../../webchart/engine'
+/** Parses responses of the quotes service with volumes by price. Used by the profile loaders. */
+import { DecimalSub, type RowLayout, relativeVolumes, type VolumeRows } from '../../webchart/engine'
 
-/** Some answers come as JSON texts. */
-export const readAnswer = <Answer>(answer: Answer | string): Answer =>
-  typeof answer === 'string' ? JSON.parse(answer) : answer
+/** Parses a response that has arrived as a JSON text, and returns all others unchanged. */
+export const parseResponse = <Data>(response: Data | string): Data =>
+  typeof response === 'string' ? JSON.parse(response) : response
 
-/** One range as the service answers it. */
+/** The volumes by price of one time range, as in a response. */
 export interface VolDistResult {
-  /** Where each row begins, ascending. */
+  /** The price at which each row begins, ascending. */
   readonly price?: number[]
   readonly volume?: number[]
 }
 
-/** The rows of one range. A service that is asked for a count of rows often answers one more. */
+/**
+ * Returns the rows of one range. Omits the additional row that the service often returns when a certain
+ * number of rows is requested.
+ */
 export function readRows({ price = [], volume = [] }: VolDistResult, { setType, setSize }: RowLayout): VolumeRows {
   const count = setType === 0 ? setSize : volume.length
   const rows = volume.slice(0, count)
-  return { price: price.slice(0, count), volume: rows, volumeRate: sharesOf(rows) }
+  return { price: price.slice(0, count), volume: rows, volumeRate: relativeVolumes(rows) }
 }
 
-/** The distance of two rows; `otherwise` with fewer than two. */
-export const rowHeight = ([first, second]: readonly number[], otherwise: number): number =>
-  second === undefined ? otherwise : Math.abs(DecimalSub(second, first))
+/** Returns the distance between two rows, or `fallback` if there are fewer than two. */
+export const rowHeight = ([first, second]: readonly number[], fallback: number): number =>
+  second === undefined ? fallback : Math.abs(DecimalSub(second, first))

@@ -1,6 +1,6 @@
 /**
- * Loads bars in the place of those on the chart: where the trader goes, or, when something has to be loaded anew, where the
- * trader looks already.
+ * Replaces the bars of the chart: with those at another time, or with the same ones, loaded again. The chart controller
+ * passes these functions to the page and to the modules that change the period or the symbol.
  */
 import {
   type _PanelParam,
@@ -18,22 +18,23 @@ import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import { retryDelay } from '../net/retryDelay'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { lookedAt, type Spot } from '../stores/panelData'
-import { clearBars, Direction, type GetStockData, isNoData, unlessFailed } from './historyLoader'
-import { barsWidth, placeView } from './view'
+import { type ViewTarget, viewTargetOf } from '../stores/panelData'
+import { clearBars, Direction, type GetStockData, ignoreFailure, isNoData } from './historyLoader'
+import { barAreaWidth, moveView } from './view'
 
-type Load = Promise<unknown> | undefined
+/** Settles when the bars have arrived or the request has failed. Undefined if no request can be sent now. */
+type PendingLoad = Promise<unknown> | undefined
 
-export type BarsAnew = ReturnType<typeof useBarsAnew>
+export type BarReloader = ReturnType<typeof useBarReloader>
 
-export function useBarsAnew(getStockData: GetStockData) {
+export function useBarReloader(getStockData: GetStockData) {
   const chart = useChartStore()
   const { panelData } = chart
-  const flash = () => chart.panelName && webchart_kLineJump_flash.render(chart.panelName)
+  const flashJumpTarget = () => chart.panelName && webchart_kLineJump_flash.render(chart.panelName)
 
-  function loadNewest(clear: () => void): Load {
+  function loadNewestBars(clearOldBars: () => void): PendingLoad {
     return getStockData(Direction.older, (stage) => {
-      if (stage === 'front') clear()
+      if (stage === 'front') clearOldBars()
       else {
         const panel = currentPanel()
         if (panel) setToNewBtnDisplay(panel)
@@ -41,27 +42,28 @@ export function useBarsAnew(getStockData: GetStockData) {
     })
   }
 
-  /** The bars up to the time, or the first ones after it when there are none. */
-  function loadAround(time: number): Load {
-    const upToTime = getStockData(
+  /** Loads the bars up to `time` and centres the newest of them. If that fails, loads the first bars after `time`. */
+  function loadBarsAround(time: number): PendingLoad {
+    const pendingLoad = getStockData(
       Direction.older,
       (stage) => {
         if (stage === 'front') clearBars()
         else {
-          placeView((panel) => -barsWidth(panel) / 2)
-          flash()
+          moveView((panel) => -barAreaWidth(panel) / 2)
+          flashJumpTarget()
         }
       },
       true,
     )
-    return upToTime?.catch(async () => {
-      // The bars on the screen may be another symbol's: they stay faded.
+    return pendingLoad?.catch(async () => {
+      // Keeps the old bars faded, because they may belong to another symbol.
       panelData.fLoading = true
       try {
-        await loadAfter(time)
+        await loadFirstBarsAfter(time)
       } catch (error) {
         const panel = currentPanel()
-        // Nothing is later, but there may be older bars: "no data" gives way to the failure.
+        // There are no bars after `time`. There may be older ones, but their request failed: shows that
+        // failure instead of "no data".
         if (panel && isNoData(error) && !panelData.oldFinish) {
           webChart_ShowNoData(panel.name, noDataType.none)
           webChart_ShowNoData(panel.name, noDataType.failed)
@@ -71,90 +73,110 @@ export function useBarsAnew(getStockData: GetStockData) {
     })
   }
 
-  function loadAfter(time: number): Load {
+  /** Loads the first bars after `time` and centres the oldest of them. */
+  function loadFirstBarsAfter(time: number): PendingLoad {
     return getStockData(Direction.newer, (stage, bars) => {
       if (stage === 'front') {
         clearBars()
         return
       }
-      placeView((panel) => {
-        const newest = bars.length - barsWidth(panel) / 2 / panel.wItem
-        return newest * panel.wItem - panel.wItem / 2
+      moveView((panel) => {
+        const hiddenCount = bars.length - barAreaWidth(panel) / 2 / panel.wItem
+        return hiddenCount * panel.wItem - panel.wItem / 2
       })
-      flash()
-      const earliest = bars[bars.length - 1].t
-      // After another failure than "no data", older bars may follow.
-      const isTooEarly = panelData.oldFinish && time < earliest
-      if (isTooEarly) showToast(t('chart.earliestJump', { x: dateText(earliest, 2, chart.curUtc?.value) }))
+      flashJumpTarget()
+      const oldestTime = bars[bars.length - 1].t
+      // If the request for older bars failed for another reason than "no data", there may be older ones.
+      const isBeforeFirstBar = panelData.oldFinish && time < oldestTime
+      if (isBeforeFirstBar) showToast(t('chart.earliestJump', { x: dateText(oldestTime, 2, chart.curUtc?.value) }))
     })
   }
 
-  function loadFrom(left: number): Load {
+  /** Loads the bars from `time` on, and shows the bar at `time` at the left edge of the view. */
+  function loadBarsFrom(time: number): PendingLoad {
     return getStockData(Direction.newer, (stage, bars) => {
       if (stage === 'front') clearBars()
       else {
-        const index = Math.min(findBarIndexByTime(bars, left), bars.length - 1)
-        // Not quite to the edge of its slot, or the bar before it would count as the view's first.
-        placeView((panel) => (index + 0.4) * panel.wItem - barsWidth(panel))
+        const index = Math.min(findBarIndexByTime(bars, time), bars.length - 1)
+        // The view begins just inside the slot of the bar. At the edge of the slot, the previous bar would count
+        // as the first visible one.
+        moveView((panel) => (index + 0.4) * panel.wItem - barAreaWidth(panel))
       }
     })
   }
 
-  /** Without a spot, to the newest bars. Nothing when no page can be asked for. */
-  function goTo(spot: Spot | undefined, firstLoad = true, clear = clearBars): Load {
-    chart.leadTo({ time: spot?.time, spot, newFinish: !spot, fLoading: firstLoad })
-    if (!spot) return loadNewest(clear)
-    return spot.at === 'left' ? loadFrom(spot.time) : loadAround(spot.time)
+  /**
+   * Loads the bars at `target`, or the newest ones without a target. The old bars stay visible until the first batch
+   * arrives; with `firstLoad`, they are faded. Returns undefined if no request can be sent.
+   */
+  function loadBarsAt(target: ViewTarget | undefined, firstLoad = true, clearOldBars = clearBars): PendingLoad {
+    chart.resetLoading({ time: target?.time, viewTarget: target, newFinish: !target, fLoading: firstLoad })
+    if (!target) return loadNewestBars(clearOldBars)
+    return target.position === 'left' ? loadBarsFrom(target.time) : loadBarsAround(target.time)
   }
 
-  /** What is on the chart comes anew. */
-  const clearDataLoadNew = (firstLoad = false): Load => goTo(lookedAt(panelData), firstLoad)
+  /**
+   * Loads all bars again and replaces the old ones, without leaving the time that the user is looking at. Use it if the
+   * bars on the chart are wrong or incomplete, for example after a change of the price adjustment. Set `firstLoad` to
+   * fade the old bars until the new ones arrive. Unlike `reloadBars`, doesn't retry after a failure.
+   */
+  const clearDataLoadNew = (firstLoad = false): PendingLoad => loadBarsAt(viewTargetOf(panelData), firstLoad)
 
-  /** Loads the first page. The selected tool and a drawing in progress stay, unless the panel has bars of another symbol or period. */
-  function loadFirst(panel: _PanelParam): void {
-    const { spot, hasSeed } = panelData
-    const hasOtherBars = !hasSeed && panelPointsMap[panel.name]?.length > 0
-    unlessFailed(goTo(spot, !hasSeed, hasOtherBars ? clearBars : () => delete panelPointsMap[panel.name]))
+  /**
+   * Loads the first batch of bars. Keeps the active drawing tool and a drawing in progress, unless the panel still has
+   * bars of another symbol or period.
+   */
+  function loadFirstBatch(panel: _PanelParam): void {
+    const { viewTarget, hasHostBars } = panelData
+    const hasOutdatedBars = !hasHostBars && panelPointsMap[panel.name]?.length > 0
+    ignoreFailure(
+      loadBarsAt(viewTarget, !hasHostBars, hasOutdatedBars ? clearBars : () => delete panelPointsMap[panel.name]),
+    )
   }
 
-  /** What is on the screen stays until the new page is there; when none comes, the trader is told, and it is tried again. */
-  async function reloadBars(failures = 0): Promise<void> {
+  /**
+   * Handles the event `reloadChart`:
+   * - A chart without bars loads its first batch.
+   * - A chart that shows its newest bars loads them again. The old ones stay until then. Failed requests are repeated.
+   * - A chart that shows older bars emits `barsMissed`, which only adds missing newer ones.
+   */
+  async function reloadBars(failureCount = 0): Promise<void> {
     const panel = currentPanel()
     if (!panel) return
     if (panelData.dataCount === 0) {
-      // The bars of a period or time, chosen meanwhile, may be on their way.
-      if (!panelData.loading) loadFirst(panel)
+      // The first bars may already be loading, because the user has just chosen a period or a time.
+      if (!panelData.loading) loadFirstBatch(panel)
       return
     }
-    if (lookedAt(panelData)) {
-      // Whoever looks at older bars stays on them, and gets those that are missing behind them.
+    if (viewTargetOf(panelData)) {
+      // Adds only the missing newer bars, because the user is looking at older ones.
       webChart_ShowLoading(panel.name, false)
       eventBus.emit('barsMissed')
       return
     }
-    const before = chart.loadingNow()
-    // Until the page is there, ticks mustn't join bars that end earlier.
-    chart.leadTo()
-    const page = getStockData(Direction.older, (stage) => stage === 'front' && clearBars(), true)
+    const previousState = chart.copyLoadingState()
+    // Ticks must not be added to the old bars, because there may be a gap between them. They wait for the new bars.
+    chart.resetLoading()
+    const pendingLoad = getStockData(Direction.older, (stage) => stage === 'front' && clearBars(), true)
     const { signal } = panelData
     try {
-      await page
-      // Whoever has led the chart elsewhere shows a loading sign of their own.
+      await pendingLoad
+      // If the chart has been switched to other bars, their loading overlay must stay.
       if (!signal.aborted) webChart_ShowLoading(panel.name, false)
     } catch {
-      // The terms may have come meanwhile.
-      chart.leadTo({ ...before, terms: panelData.terms })
+      // Restores the loading state, except for the contract terms, which may have arrived in the meantime.
+      chart.resetLoading({ ...previousState, terms: panelData.terms })
       webChart_ShowLoading(panel.name, false)
-      if (failures === 0) showToast(t('chart.loadFailed'))
-      const own = panelData.signal
-      const tryAgain = () => {
-        if (own.aborted) return
-        if (panelData.loading) setTimeout(tryAgain, retryDelay(0))
-        else reloadBars(failures + 1)
+      if (failureCount === 0) showToast(t('chart.loadFailed'))
+      const retrySignal = panelData.signal
+      const retry = () => {
+        if (retrySignal.aborted) return
+        if (panelData.loading) setTimeout(retry, retryDelay(0))
+        else reloadBars(failureCount + 1)
       }
-      setTimeout(tryAgain, retryDelay(failures))
+      setTimeout(retry, retryDelay(failureCount))
     }
   }
 
-  return { goTo, clearDataLoadNew, reloadBars }
+  return { loadBarsAt, clearDataLoadNew, reloadBars }
 }

@@ -1,4 +1,7 @@
-/** What a request for volumes tells of its chart, and the rule that an answer counts only while the chart still shows that. */
+/**
+ * Creates the parameters of requests for volumes, and rejects responses that arrive when the chart has already changed.
+ * Used by the loaders of volume profiles, volume deltas and the footprint.
+ */
 import {
   type _PanelParam,
   getPeriodDate,
@@ -8,52 +11,60 @@ import {
 import { ApiError, requestCancel } from '../net/client'
 import { useReplayStore } from '../stores/replay'
 
-const mainOf = (panel: _PanelParam) => webChart_GetMainPanelByPanel(panel) ?? panel
+const mainPanelOf = (panel: _PanelParam) => webChart_GetMainPanelByPanel(panel) ?? panel
 
-export function periodOf(panel: _PanelParam) {
-  const { type, n } = getPeriodDate(mainOf(panel).period)
+export function periodParams(panel: _PanelParam) {
+  const { type, n } = getPeriodDate(mainPanelOf(panel).period)
   return { period: type, periodNum: n }
 }
 
-export function symbolOf(panel: _PanelParam) {
-  const { adjustment, stock } = mainOf(panel)
+export function symbolParams(panel: _PanelParam) {
+  const { adjustment, stock } = mainPanelOf(panel)
   return { exType: adjustment, symbolId: stock?.symbolId ?? '' }
 }
 
 /**
- * Up to when volumes are asked for, ms. The newest bar of a replay may not be over: the services know its future. Its range
- * keeps its end, and stays due.
+ * Returns the time (ms) up to which volumes may be requested. In a replay, this is the replay time, because the
+ * services also know the later volumes of an incomplete newest bar. The end of the bar isn't changed, so that its
+ * remaining volumes are requested later.
  */
-export const presentOf = (panel: _PanelParam): number =>
-  mainOf(panel).isReplay ? useReplayStore().present : Number.POSITIVE_INFINITY
+export const volumeTimeLimit = (panel: _PanelParam): number =>
+  mainPanelOf(panel).isReplay ? useReplayStore().present : Number.POSITIVE_INFINITY
 
-/** The services that keep figures for each bar need to know where the symbol's prices come from. */
-export function platformOf(panel: _PanelParam): Record<string, string> {
-  const platform = mainOf(panel).stock?.dataPlatform
+/**
+ * Returns the request header that tells the services where the symbol's prices come from. Services with
+ * volumes for each bar need it.
+ */
+export function platformHeaders(panel: _PanelParam): Record<string, string> {
+  const platform = mainPanelOf(panel).stock?.dataPlatform
   return platform === undefined ? {} : { dataPlatform: String(platform) }
 }
 
-interface ShownChart {
-  /** Sends a request. An answer that comes too late is a cancelled request. */
-  ask<Answer>(send: () => Promise<Answer>): Promise<Answer>
+interface RequestGuard {
+  /** Sends a request. Rejects like a cancelled request if the chart has changed before or during the request. */
+  request<Result>(send: () => Promise<Result>): Promise<Result>
 }
 
-/** The chart as it is now; `settingsOf` tells what else an answer depends on. */
-export function shownChart(panel: _PanelParam, settingsOf: () => string | undefined): ShownChart {
-  const now = () => {
-    const { exType, symbolId } = symbolOf(panel)
-    const isThere = webChart_GetPanelParamByName(panel.name) === panel
-    return [isThere, symbolId, exType, mainOf(panel).period, settingsOf()].join()
+/**
+ * Creates a guard for requests whose responses depend on the symbol, the price adjustment and the period of the chart.
+ * The guard rejects responses that arrive after one of these has changed. `getSettingsKey` returns a text that
+ * identifies all other settings on which the responses depend.
+ */
+export function createRequestGuard(panel: _PanelParam, getSettingsKey: () => string | undefined): RequestGuard {
+  const chartStateKey = () => {
+    const { exType, symbolId } = symbolParams(panel)
+    const isOpen = webChart_GetPanelParamByName(panel.name) === panel
+    return [isOpen, symbolId, exType, mainPanelOf(panel).period, getSettingsKey()].join()
   }
-  const before = now()
-  const check = () => {
-    if (now() !== before) throw new ApiError(requestCancel, '', 'The chart shows something else by now.')
+  const initialKey = chartStateKey()
+  const throwIfChartChanged = () => {
+    if (chartStateKey() !== initialKey) throw new ApiError(requestCancel, '', 'The chart shows something else by now.')
   }
   return {
-    async ask(send) {
-      check()
+    async request(send) {
+      throwIfChartChanged()
       const [outcome] = await Promise.allSettled([send()])
-      check()
+      throwIfChartChanged()
       if (outcome.status === 'rejected') throw outcome.reason
       return outcome.value
     },

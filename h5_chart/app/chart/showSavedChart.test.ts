@@ -1,4 +1,4 @@
-/** Saved charts that were damaged on their way: each opens with what can be read of it. */
+/** Tests how the page shows saved charts, also damaged ones and those that other devices change. */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
@@ -9,8 +9,8 @@ import {
   type DrawObj,
   defaultFootprint,
   isDrawType,
-  loadKinds,
-  readPanelFields,
+  loadLazyModules,
+  repairPanelFields,
   webChart_ToolType as T,
   webChart_addPoints,
   webChart_CalcAllIndexData,
@@ -26,18 +26,19 @@ import { webChart_KLineType } from '../../webchart/vocabulary/enumerations'
 import { getDrawObjTotalPointNum } from '../../webchart/vocabulary/toolFacts'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
-import { changedChart, laterThan, panelField } from '../stores/savedCharts/changeTimes'
+import { createVersion, nextUpdateTime, settingKey } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
-import { createSavedPanel, followPanel, useSavedCharts } from './showSavedChart'
+import { applyPanelToPage, createSavedPanel, useSavedCharts } from './showSavedChart'
 
 const bars = makeBars(300)
-const look = () => webChart_GetPanelSyncInfo('A', webChart_initPanelParamConfig('A', { stock: { symbolId: 'S' } }))!
-const damages = [null, 'x', Number.NaN, -1, 0, 0.001, 1e9, [], {}, undefined]
+const defaultSettings = () =>
+  webChart_GetPanelSyncInfo('A', webChart_initPanelParamConfig('A', { stock: { symbolId: 'S' } }))!
+const damagedValues = [null, 'x', Number.NaN, -1, 0, 0.001, 1e9, [], {}, undefined]
 
 beforeAll(async () => {
   setActivePinia(createPinia())
   startChartPage()
-  await loadKinds()
+  await loadLazyModules()
 })
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -47,16 +48,19 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Every field of a record is the same, down to those of its records and lists. */
-function allAre(value: unknown, record: object, except: readonly string[] = []): object {
-  const damaged = Object.entries(record).map(([name, given]) => {
-    if (except.includes(name)) return [name, given]
-    return [name, typeof given === 'object' && given !== null ? allAre(value, given) : value]
+/**
+ * Returns a copy of a record in which `value` replaces the values of all fields except `keptFields`, also in
+ * nested records and lists.
+ */
+function replaceValues(value: unknown, record: object, keptFields: readonly string[] = []): object {
+  const fields = Object.entries(record).map(([name, given]) => {
+    if (keptFields.includes(name)) return [name, given]
+    return [name, typeof given === 'object' && given !== null ? replaceValues(value, given) : value]
   })
-  return Array.isArray(record) ? damaged.map(([, given]) => given) : Object.fromEntries(damaged)
+  return Array.isArray(record) ? fields.map(([, given]) => given) : Object.fromEntries(fields)
 }
 
-function objectOf(type: number): DrawObj {
+function createObject(type: number): DrawObj {
   const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, i) => {
     const { t, h, l } = bars[25 - 4 * i]
     return { x: 0, y: 0, t, xIdx: 25 - 4 * i, yPrice: i % 2 ? l : h }
@@ -65,20 +69,20 @@ function objectOf(type: number): DrawObj {
   const obj = isDrawing ? { ...createNewDrawingObj(type), points } : createIndicator(type)
   return { ...structuredClone(obj), symbolId: 'S', belong: 'A' }
 }
-const kinds = [T.HORIZONTAL_LINE, T.FIBONACCI_RETRACEMENT_LEVELS, T.RECTANGLE, T.TEXT, T.FREE_LINE_DRAWING]
-const indicators = [T.INDEX_TREND_MA, T.INDEX_TREND_IKH, T.INDEX_SHOCK_MACD, T.INDEX_EXTEND_ZIGZAG]
+const drawingTypes = [T.HORIZONTAL_LINE, T.FIBONACCI_RETRACEMENT_LEVELS, T.RECTANGLE, T.TEXT, T.FREE_LINE_DRAWING]
+const indicatorTypes = [T.INDEX_TREND_MA, T.INDEX_TREND_IKH, T.INDEX_SHOCK_MACD, T.INDEX_EXTEND_ZIGZAG]
 
-test.each(damages)('a chart whose every field is %j shows its bars and drawings', (value) => {
+test.each(damagedValues)('a chart shows its bars and drawings if all its saved fields are %j', (value) => {
   const failures = vi.spyOn(console, 'error')
-  const whole = [...kinds, ...indicators].map(objectOf)
+  const objects = [...drawingTypes, ...indicatorTypes].map(createObject)
   const drawList = [
-    ...whole.map((obj) => allAre(value, obj, ['type', 'points', 'symbolId', 'belong'])),
-    ...whole.map((obj) => ({ ...obj, strandOption: value, periodList: value })),
-    objectOf(T.HORIZONTAL_LINE),
+    ...objects.map((obj) => replaceValues(value, obj, ['type', 'points', 'symbolId', 'belong'])),
+    ...objects.map((obj) => ({ ...obj, strandOption: value, periodList: value })),
+    createObject(T.HORIZONTAL_LINE),
   ]
   for (const panelInfo of [
-    allAre(value, look()),
-    Object.fromEntries(Object.keys(look()).map((name) => [name, value])),
+    replaceValues(value, defaultSettings()),
+    Object.fromEntries(Object.keys(defaultSettings()).map((name) => [name, value])),
   ]) {
     const record = { name: 'A', panelInfo, drawList, updateTime: 1 } as SyncRecord
     const saved = structuredClone(record)
@@ -92,40 +96,46 @@ test.each(damages)('a chart whose every field is %j shows its bars and drawings'
     const line = _drawObjArray[_drawObjArray.length - 1]
     expect(isMouseInSomeObj(line, 100, line.points[0].y, panel)).toBe(true)
     expect(_drawObjArray.filter(({ belong }) => belong === 'A').length).toBeGreaterThan(drawList.length)
-    expect(record, 'what is stored waits for the next change').toEqual(saved)
+    expect(record, 'the stored record doesn’t change').toEqual(saved)
     clearCharts()
   }
   expect(failures.mock.calls.filter(([failure]) => failure instanceof Error)).toEqual([])
 })
 
-test('one damaged field changes no other, and what is unknown or was never there stays so', () => {
-  const whole = { ...look(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } }
-  expect(readPanelFields('A', whole)).toEqual(whole)
-  expect(readPanelFields('A', { period: 'M5' })).toEqual({ period: 'M5' })
-  expect(readPanelFields('A', { k_line_type: 2.5, adjustment: 7 })).toEqual({ k_line_type: 2, adjustment: 0 })
-  const usual = look()
-  for (const field of Object.keys(usual) as (keyof typeof usual)[]) {
-    for (const value of damages) {
-      const { [field]: read, ...others } = readPanelFields('A', { ...whole, [field]: value })
-      const { [field]: _, ...expected } = whole
+test('repairing a damaged field changes no other field, and keeps unknown and missing fields', () => {
+  const settings = { ...defaultSettings(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } }
+  expect(repairPanelFields('A', settings)).toEqual(settings)
+  expect(repairPanelFields('A', { period: 'M5' })).toEqual({ period: 'M5' })
+  expect(repairPanelFields('A', { k_line_type: 2.5, adjustment: 7 })).toEqual({ k_line_type: 2, adjustment: 0 })
+  const defaults = defaultSettings()
+  for (const field of Object.keys(defaults) as (keyof typeof defaults)[]) {
+    for (const value of damagedValues) {
+      const { [field]: read, ...others } = repairPanelFields('A', { ...settings, [field]: value })
+      const { [field]: _, ...expected } = settings
       expect(others).toEqual(expected)
     }
   }
 })
 
-test('another device changes the open chart, whatever period it waits for, and none that the host has left', async () => {
+test('an incoming version changes the open chart, whatever period is loading, but not a chart that the host has closed', async () => {
   const chart = useChartStore()
   let updateTime = 1
   const record = (period: string) =>
-    ({ name: 'A', panelInfo: { ...look(), period }, drawList: [], updateTime: updateTime++, sync: true }) as object
+    ({
+      name: 'A',
+      panelInfo: { ...defaultSettings(), period },
+      drawList: [],
+      updateTime: updateTime++,
+      sync: true,
+    }) as object
   const clearDataLoadNew = vi.fn()
   useSavedCharts({ clearDataLoadNew, changeStock: vi.fn() })
   useVarietyStore().stock = { symbolId: 'S' }
   const first = record('H1') as SyncRecord
-  followPanel(createSavedPanel(first))
-  chart.noteOpened(first)
+  applyPanelToPage(createSavedPanel(first))
+  chart.setShownVersion(first)
   const push = async (period: string) => {
-    chart.takePushed(record(period) as SyncRecord)
+    chart.applyPushedCharts(record(period) as SyncRecord)
     await nextTick()
   }
   await push('H1')
@@ -133,8 +143,13 @@ test('another device changes the open chart, whatever period it waits for, and n
   chart.setPeriod('M5')
   chart.saveNow()
   const saved = chart.savedChart!
-  const later = { ...saved, sync: true, panelInfo: { ...saved.panelInfo, period: 'H1' }, updateTime: laterThan(saved) }
-  chart.takePushed(changedChart(saved, later, [panelField('period')]))
+  const later = {
+    ...saved,
+    sync: true,
+    panelInfo: { ...saved.panelInfo, period: 'H1' },
+    updateTime: nextUpdateTime(saved),
+  }
+  chart.applyPushedCharts(createVersion(saved, later, [settingKey('period')]))
   await nextTick()
   expect(chart.currentPeriod.name).toBe('H1')
   expect(clearDataLoadNew).toHaveBeenCalledOnce()
@@ -145,30 +160,31 @@ test('another device changes the open chart, whatever period it waits for, and n
 })
 
 test.each(['this', 'an older'])(
-  'a footprint goes here when %s page has left it elsewhere, and counts for no change of the user’s',
-  async (page) => {
+  'if %s release removes a footprint on another device, it disappears here, too, and this doesn’t count as an unsaved change',
+  async (release) => {
     const chart = useChartStore()
     useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
     useVarietyStore().stock = { symbolId: 'S' }
-    const of = (panelInfo: object) => ({ name: 'A', panelInfo, drawList: [], updateTime: 1, sync: true }) as object
-    const candles = { ...look(), ofAnotherVersion: 1 }
+    const createRecord = (panelInfo: object) =>
+      ({ name: 'A', panelInfo, drawList: [], updateTime: 1, sync: true }) as object
+    const candles = { ...defaultSettings(), ofAnotherVersion: 1 }
     const footprint = {
       ...candles,
       k_line_type: webChart_KLineType.VOLUMEFOOT,
       _volume_foot_option: defaultFootprint(),
     }
-    const fields = ['k_line_type', '_volume_foot_option', '_crossLine'].map(panelField)
-    const first = changedChart(undefined, of(footprint) as SyncRecord, fields)
-    chart.takePushed(first)
+    const fields = ['k_line_type', '_volume_foot_option', '_crossLine'].map(settingKey)
+    const first = createVersion(undefined, createRecord(footprint) as SyncRecord, fields)
+    chart.applyPushedCharts(first)
     const panel = createSavedPanel(first)
-    chart.noteOpened(first)
-    followPanel(panel)
+    chart.setShownVersion(first)
+    applyPanelToPage(panel)
     webChart_addPoints(panel, [...bars], 0)
     webChart_refresh_now(panel)
-    // Every chart has lines under the crosshair: theirs were lost on the way.
-    const { _crossLine, ...others } = look()
-    const left = { ...(of(others) as SyncRecord), updateTime: laterThan(first) }
-    chart.takePushed(page === 'this' ? changedChart(first, left, fields) : left)
+    // The new record lacks the settings of the crosshair, as if it were damaged. The chart must keep its own.
+    const { _crossLine, ...others } = defaultSettings()
+    const withoutFootprint = { ...(createRecord(others) as SyncRecord), updateTime: nextUpdateTime(first) }
+    chart.applyPushedCharts(release === 'this' ? createVersion(first, withoutFootprint, fields) : withoutFootprint)
     await nextTick()
     webChart_refresh_now(panel)
     expect(panel).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, ofAnotherVersion: 1, _crossLine })

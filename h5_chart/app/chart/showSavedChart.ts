@@ -1,15 +1,18 @@
-/** Shows saved charts: one that is opened, what another device has made of the one on show, and those of the next user. */
+/**
+ * Shows saved charts on the page: charts that are opened, incoming changes of the current chart, and the
+ * charts of the next user.
+ */
 import { nextTick, watch } from 'vue'
 import {
   type _PanelParam,
+  applyCurrentTheme,
+  applyIncomingObjects,
   type ChartStock,
-  isHandAtWork,
+  isUserEditing,
   loadType,
   page as pageHooks,
   panelPointsMap,
-  readPanelFields,
-  showSavedTheme,
-  takeArrivedObjects,
+  repairPanelFields,
   viewFields,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
@@ -33,63 +36,74 @@ import type { Stock, SyncRecord } from '../records'
 import { omitKeys } from '../storage'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { objectsOf, panelField, readObjects, symbolOf } from '../stores/savedCharts/changeTimes'
-import { ownChartFor } from '../stores/savedCharts/chartSymbols'
-import { chartWithLinesOf } from '../stores/savedCharts/provisionalCharts'
-import { asRemembered, useVarietyStore } from '../stores/variety'
+import { objectsByName, readObjects, settingKey, symbolIdOf } from '../stores/savedCharts/changeTimes'
+import { findSymbolChart } from '../stores/savedCharts/chartSymbols'
+import { findMergeTarget } from '../stores/savedCharts/provisionalCharts'
+import { useVarietyStore, withoutTradingData } from '../stores/variety'
 import { KLineStyle } from '../tables/chartSettings'
-import { unlessFailed } from './historyLoader'
+import { ignoreFailure } from './historyLoader'
 
 interface ChartChanges {
   clearDataLoadNew(firstLoad: boolean): Promise<unknown> | undefined
   changeStock(stock: Partial<Stock>, noSync: boolean, withHistory: boolean): void
 }
 
-/** ms. Who takes up a device again after more than that may have gone on with the charts on another one. */
-const longAbsence = 5 * 60_000
-/** ms between two looks whether the hand is still at work. */
-const handPause = 300
-const periodField = panelField('period')
+/**
+ * If the page was hidden for longer than this, ms, the charts are refreshed once it is visible again. The user may have
+ * changed them on another device.
+ */
+const longAbsenceMs = 5 * 60_000
+/** Interval for checking whether the user is still editing the chart, ms. */
+const editingCheckMs = 300
+const periodField = settingKey('period')
 
-/** What a panel takes over from a saved chart. The record stays as it is: only a change of the user's saves the chart anew. */
-function fieldsOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
+/**
+ * Returns the fields of a saved chart that its panel takes over, and repairs damaged ones. The saved record itself
+ * stays as it is until the user changes the chart.
+ */
+function panelFieldsOf({ name, panelInfo }: SyncRecord): Partial<_PanelParam> {
   const { changeTimes, ...settings } = panelInfo
-  // They go with the footprint, though an older page doesn't say so.
+  // Only footprint charts have these options, but an older release keeps them when the footprint is removed.
   if (settings.k_line_type !== KLineStyle.VOLUMEFOOT) delete settings._volume_foot_option
-  const { stock, ...look } = readPanelFields(name, { ...webChart_GetPanelSyncInfo(name, settings as _PanelParam) })
-  return typeof stock?.symbolId === 'string' ? { ...look, stock } : look
+  const { stock, ...fields } = repairPanelFields(name, { ...webChart_GetPanelSyncInfo(name, settings as _PanelParam) })
+  return typeof stock?.symbolId === 'string' ? { ...fields, stock } : fields
 }
 
-/** Makes the panel of a saved chart, with all that was on it. */
+/** Creates the panel of a saved chart with all its drawings and indicators. */
 export function createSavedPanel(record: SyncRecord): _PanelParam {
   const { name } = record
   const chart = useChartStore()
   const { panelData, curUtc } = chart
   panelData.panelName = name
-  const panel = webChart_CreatePanelParam(name, { ...fieldsOf(record), cur_utc: curUtc?.value })
+  const panel = webChart_CreatePanelParam(name, { ...panelFieldsOf(record), cur_utc: curUtc?.value })
   webChart_CreateKLineDrawObj(panel)
   webChart_InitDraw(structuredClone(readObjects(record)), name, true)
   return panel
 }
 
-/** Shows a chart for this symbol, though it may have been left with another one. The user's other devices go on with theirs. */
-export function showForSymbol(panel: _PanelParam, stock: Partial<Stock>): void {
+/**
+ * Switches an opened chart to a symbol. This isn't a change by the user, so the user's other devices keep their symbol.
+ */
+export function setPanelSymbol(panel: _PanelParam, stock: Partial<Stock>): void {
   if (panel.stock?.symbolId === stock.symbolId) return
   webChart_PanelChangeStock(panel.name, { ...stock } as ChartStock)
-  useChartStore().noteSymbol()
+  useChartStore().updateBaselineSymbol()
 }
 
-/** The page's own controls follow the chart that has come, and a chart without colours of its own the page. */
-export function followPanel(panel: _PanelParam): void {
+/**
+ * Updates the page's controls after a panel was opened or changed. A panel without colours of its
+ * own gets those of the page.
+ */
+export function applyPanelToPage(panel: _PanelParam): void {
   const chart = useChartStore()
   chart.setPeriod(panel.period)
   chart.panelData.init = true
-  chart.notePanel()
-  showSavedTheme(panel)
+  chart.notifyPanelChange()
+  applyCurrentTheme(panel)
 }
 
-/** Puts a saved chart in the place of the one on show. */
-export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
+/** Replaces the current chart with a saved one. */
+export function replaceCurrentChart(record: SyncRecord, symbol: Partial<Stock>): void {
   const chart = useChartStore()
   const variety = useVarietyStore()
   const { name } = record
@@ -98,142 +112,166 @@ export function showInstead(record: SyncRecord, symbol: Partial<Stock>): void {
   eventBus.emit('clearIndexData')
   if (chart.panelName) webChart_DeletePanel(chart.panelName)
   const panel = createSavedPanel(record)
-  chart.noteOpened(record)
-  showForSymbol(panel, symbol)
-  followPanel(panel)
+  chart.setShownVersion(record)
+  setPanelSymbol(panel, symbol)
+  applyPanelToPage(panel)
   pageHooks.webChart_create_boundaryLine?.()
   webChart_ShowLoading(name, true, loadType.first)
 
-  const stock = asRemembered(panel.stock as Partial<Stock>)
+  const stock = withoutTradingData(panel.stock as Partial<Stock>)
   callNative('changeStock', stock)
   variety.updateStock(stock, { isChange: true })
-  // The bars come with its terms.
+  // The bars are loaded after the contract terms.
   variety.getVarietyData()
 }
 
+/** Shows incoming changes on the current chart. Returns a function to call after each sign-in and sign-out. */
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
   const main = useMainStore()
   const chart = useChartStore()
   const variety = useVarietyStore()
 
-  /** Shows what another device made of the chart on show. */
-  function applyRecord(record: SyncRecord): void {
-    const before = chart.shownVersion
-    // A list says where this chart has gone, not what its user wants to see here.
-    putOnPanel(record, before, symbolOf(record) !== (before && symbolOf(before)) && chart.bringsSymbol(record))
+  /** Shows a version of the current chart that was made on another device or page. */
+  function showIncomingVersion(record: SyncRecord): void {
+    const oldVersion = chart.shownVersion
+    // The user may have switched this chart to another symbol on another device long ago. So the page only switches to
+    // that symbol if the user has just chosen it.
+    updatePanel(
+      record,
+      oldVersion,
+      symbolIdOf(record) !== (oldVersion && symbolIdOf(oldVersion)) && chart.shouldFollowSymbol(record),
+    )
   }
 
-  /** Puts a saved chart under the bars that are there. Others are loaded only for another period, or another symbol that it brings. */
-  function putOnPanel(record: SyncRecord, before?: SyncRecord, isMoved = false): void {
+  /**
+   * Applies a saved chart to its panel, and keeps the loaded bars. Other bars are only loaded for another period, or
+   * for another symbol if `switchesSymbol` is true.
+   */
+  function updatePanel(record: SyncRecord, oldVersion?: SyncRecord, switchesSymbol = false): void {
     const { name } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     const { adjustment, stock } = panel
-    // Its bars may still be on their way.
+    // The chosen period, even if its bars are still loading.
     const { name: period } = chart.currentPeriod
-    const ownFields = isMoved || symbolOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
-    const usual: object = webChart_initPanelParamConfig(name, { stock })
-    const onShow = (before ? fieldsOf(before) : webChart_GetPanelSyncInfo(name)) ?? {}
-    const known = Object.keys(onShow).map((field) => [field, Reflect.get(usual, field)])
-    // What the record doesn't have is as on a new chart. A price scale that is set by hand stays, and with it the price step
-    // of its cells.
-    Object.assign(panel, omitKeys({ ...Object.fromEntries(known), ...fieldsOf(record) }, [...viewFields, ...ownFields]))
+    const keptFields = switchesSymbol || symbolIdOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
+    const defaults: object = webChart_initPanelParamConfig(name, { stock })
+    const shownFields = (oldVersion ? panelFieldsOf(oldVersion) : webChart_GetPanelSyncInfo(name)) ?? {}
+    const defaultFields = Object.keys(shownFields).map((field) => [field, Reflect.get(defaults, field)])
+    // Fields that the record doesn't have are reset to their defaults. A price scale that was set manually stays, and
+    // so does the price step of its grid cells.
+    Object.assign(
+      panel,
+      omitKeys({ ...Object.fromEntries(defaultFields), ...panelFieldsOf(record) }, [...viewFields, ...keptFields]),
+    )
     webchart_show_mainPanel_volumn(panel)
-    followPanel(panel)
-    const hasNewObjects = takeArrivedObjects(name, objectsOf(record), before && objectsOf(before))
-    chart.noteOpened(record)
+    applyPanelToPage(panel)
+    const hasNewObjects = applyIncomingObjects(name, objectsByName(record), oldVersion && objectsByName(oldVersion))
+    chart.setShownVersion(record)
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
     } else if (chart.currentPeriod.name !== period || panel.adjustment !== adjustment) {
-      unlessFailed(clearDataLoadNew(true))
+      ignoreFailure(clearDataLoadNew(true))
     }
     if (hasNewObjects) pageHooks.webChart_create_boundaryLine?.()
   }
 
   /**
-   * Acts on a reason as soon as there is one and no hand is at work on the chart: a text would close under the keyboard, a drawing
-   * go with the finger. What the user has just done is saved first, which may change the reason or end it.
+   * Calls `act` with the result of `findReason` as soon as there is one and the user isn't editing the chart. During an
+   * edit, a text field would close while the user types, or a dragged drawing would disappear. The user's latest
+   * changes are saved first, which may change the reason or remove it.
    */
-  function onceAtRest<Reason>(findReason: () => Reason | undefined | false, act: (reason: Reason) => void): void {
-    function tryNow(): void {
+  function actWhenIdle<Reason>(findReason: () => Reason | undefined | false, act: (reason: Reason) => void): void {
+    function tryToAct(): void {
       if (!findReason()) return
-      if (isHandAtWork()) {
-        setTimeout(tryNow, handPause)
+      if (isUserEditing()) {
+        setTimeout(tryToAct, editingCheckMs)
         return
       }
       chart.saveNow()
       const reason = findReason()
       if (reason) act(reason)
     }
-    watch(findReason, tryNow)
+    watch(findReason, tryToAct)
   }
 
-  // What another device, or another page of the app, has made of the chart on show.
-  onceAtRest(() => chart.arrivedChart, applyRecord)
-  onceAtRest(() => chart.hasToGo, openAnew)
+  actWhenIdle(() => chart.incomingChart, showIncomingVersion)
+  actWhenIdle(() => chart.mustReplaceChart, reopenChart)
 
   let hiddenAt = Number.POSITIVE_INFINITY
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) hiddenAt = Date.now()
-    else if (Date.now() - hiddenAt > longAbsence) chart.learnCharts()
+    else if (Date.now() - hiddenAt > longAbsenceMs) chart.refreshCharts()
   })
 
-  /** The chart on show becomes a saved one of its symbol, and keeps its bars, with what is on its way for them, and its view. */
-  function goOnWith(record: SyncRecord): void {
+  /**
+   * Turns the current chart into a saved chart of its symbol. Keeps the loaded bars, pending
+   * requests for bars, and the view.
+   */
+  function adoptSavedChart(record: SyncRecord): void {
     const panel = currentPanel()
     if (!panel) return
     const bars = webChart_GetPanelPoints(panel.name)
     webChart_PanelChangeName(panel, record.name)
     panelPointsMap[record.name] = bars
     chart.panelData.panelName = record.name
-    putOnPanel(record)
-    // The price axis is as wide as this chart needs it, whatever stood beside the bars before.
+    updatePanel(record)
+    // Recalculates the width of the price axis, which depended on the previous chart.
     webChart_PanelChangePrecision(record.name, panel.y_axis.precision)
     webChart_refresh_now(panel)
   }
 
-  /** Shows what the user who has the page now has made of the symbol. */
-  async function openAnew(): Promise<void> {
+  /** Replaces the current chart with the current user's chart for the symbol, or with a new one. */
+  async function reopenChart(): Promise<void> {
     const { panelName, shownVersion } = chart
-    const hasChosenPeriod = chart.unsavedChanges().includes(periodField)
+    const hasUnsavedPeriod = chart.unsavedChanges().includes(periodField)
     const { name: period } = chart.currentPeriod
-    chart.letGoOfChart()
-    // An open sheet takes back what it hasn't saved, while its chart is still there.
+    chart.clearBaseline()
+    // An open sheet must revert its unsaved changes while its chart still exists.
     eventBus.emit('closePopup', true)
     await nextTick()
     if (chart.panelName !== panelName) return
     webchart_history_center.cleanAll()
-    // The one to which it has gone along has its lines.
-    const next =
-      (shownVersion && chartWithLinesOf(shownVersion, chart.panelList)) ??
-      (chart.fullStatus ? ownChartFor(variety.stock.symbolId, chart.panelList) : undefined)
-    if (next) {
-      const isOther = hasChosenPeriod && next.panelInfo.period !== period
-      goOnWith(isOther ? chart.changeChart(next, { panelInfo: { ...next.panelInfo, period } }, [periodField]) : next)
+    // If the current chart was merged into another one, its drawings are in that chart.
+    const savedChart =
+      (shownVersion && findMergeTarget(shownVersion, chart.panelList)) ??
+      (chart.fullStatus ? findSymbolChart(variety.stock.symbolId, chart.panelList) : undefined)
+    if (savedChart) {
+      const keepsPeriod = hasUnsavedPeriod && savedChart.panelInfo.period !== period
+      adoptSavedChart(
+        keepsPeriod
+          ? chart.changeChart(savedChart, { panelInfo: { ...savedChart.panelInfo, period } }, [periodField])
+          : savedChart,
+      )
       return
     }
     chart.resetPanelData()
     eventBus.emit('clearIndexData')
-    // Whoever looks at the bars goes on in the same period.
+    // The new chart keeps the period.
     eventBus.emit('createChart', period)
   }
 
-  /** Another user has the page, or a guest. A chart leaves with its user; what a guest has drawn goes along. */
+  /**
+   * Shows the charts of the user after a sign-in or sign-out. A user's chart is removed at the sign-out, but a guest's
+   * drawings stay for the user who signs in.
+   */
   async function changeUser(): Promise<void> {
-    const { chartsOf } = chart
-    const older = chart.loadUserCharts()
-    if (!main.isLogin && chart.chartsOf !== chartsOf && variety.stock.symbolId) {
+    const { chartsOwner: previousOwner } = chart
+    const pendingLoad = chart.loadUserCharts()
+    if (!main.isLogin && chart.chartsOwner !== previousOwner && variety.stock.symbolId) {
       webchart_history_center.cleanAll()
-      const left = chart.currentRecord()
-      // The next user has chosen none of it, nor the period whose bars are on their way.
-      if (left) chart.noteLook(left)
-      if (chart.hasToGo || left?.drawList.length) openAnew()
+      const content = chart.currentRecord()
+      // Makes the content the baseline, so that unsaved changes of the previous user aren't saved for the next one.
+      // This includes a period whose bars are still loading.
+      if (content) chart.setBaseline(content)
+      if (chart.mustReplaceChart || content?.drawList.length) reopenChart()
     }
-    // A silent database hasn't told yet that it is the user's by now.
+    // The guest's chart belongs to the user now, but a slow database may not have returned it yet. Clears
+    // `shownVersion`, because otherwise the missing chart would count as deleted.
     if (main.isLogin && !chart.savedChart) chart.shownVersion = undefined
-    await older
-    await chart.learnCharts()
+    await pendingLoad
+    await chart.refreshCharts()
   }
 
   return changeUser

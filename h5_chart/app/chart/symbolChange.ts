@@ -1,71 +1,82 @@
-/** Another symbol on the same chart, or the same one with other prices: its bars are loaded anew. */
+/** Changes the symbol or the price adjustment of the chart, and loads the new bars. Part of the chart controller. */
 import {
   _h_filterDifferentValue,
   type ChartStock,
   changePanel,
   HISTORY_EVENTS,
-  performStep,
+  performAndRecord,
 } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
-import { asRemembered, useVarietyStore } from '../stores/variety'
+import { useVarietyStore, withoutTradingData } from '../stores/variety'
 import { Adjustment } from '../tables/chartSettings'
-import { unlessFailed } from './historyLoader'
-import type { BarsAnew } from './reloadBars'
+import { ignoreFailure } from './historyLoader'
+import type { BarReloader } from './reloadBars'
 
 export function useSymbolChange(
-  { goTo, clearDataLoadNew }: Pick<BarsAnew, 'goTo' | 'clearDataLoadNew'>,
+  { loadBarsAt, clearDataLoadNew }: Pick<BarReloader, 'loadBarsAt' | 'clearDataLoadNew'>,
   replayReloadData: () => void,
 ) {
   const variety = useVarietyStore()
 
-  /** What makes no step comes from one, or from a saved chart. */
+  /**
+   * Changes the symbol of the chart. Adds an undo step if `withHistory` is true. Undo steps and
+   * saved charts set it to false.
+   */
   function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
     const panel = currentPanel()
-    const before = { ...variety.stock }
-    const difference = withHistory && stock.symbolId !== before.symbolId && _h_filterDifferentValue(before, stock)
+    const previousStock = { ...variety.stock }
+    const difference =
+      withHistory && stock.symbolId !== previousStock.symbolId && _h_filterDifferentValue(previousStock, stock)
     if (!panel || !difference) {
-      switchTo(withHistory ? { ...stock } : asRemembered(stock))
+      switchTo(withHistory ? { ...stock } : withoutTradingData(stock))
       return
     }
-    let next: Partial<Stock> = { ...stock }
-    // The entry names the fields that differ; the way back needs the whole record of either symbol.
-    const fn = (wanted: Partial<Stock>) => {
-      switchTo(wanted.symbolId === before.symbolId ? asRemembered(before) : next)
-      next = asRemembered(next)
+    let newStock: Partial<Stock> = { ...stock }
+    // The undo step contains only the fields that differ, but `switchTo` needs the whole record of a symbol.
+    const applyStockChange = (changedFields: Partial<Stock>) => {
+      switchTo(changedFields.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
+      newStock = withoutTradingData(newStock)
     }
-    const changes = { fn, ...(difference as { from: ChartStock; to: ChartStock }), noSync }
-    performStep(panel, HISTORY_EVENTS.CHANGE_STOCK, changes)
+    const changes = { fn: applyStockChange, ...(difference as { from: ChartStock; to: ChartStock }), noSync }
+    performAndRecord(panel, HISTORY_EVENTS.CHANGE_STOCK, changes)
   }
 
-  function switchTo(next: Partial<Stock>): void {
-    const { symbolId } = next
+  function switchTo(stock: Partial<Stock>): void {
+    const { symbolId } = stock
     if (!symbolId || symbolId === variety.stock.symbolId) return
-    callNative('changeStock', next)
-    variety.updateStock(next, { isChange: true })
-    // That on the chart is still the one of the symbol before.
-    if (!variety.isOnChart()) useChartStore().panelData.nextAdjustment = Adjustment.NONE
+    callNative('changeStock', stock)
+    variety.updateStock(stock, { isChange: true })
+    // The price adjustment of the panel still belongs to the previous symbol. The new symbol begins without one.
+    if (!variety.isOnChart()) useChartStore().panelData.pendingAdjustment = Adjustment.NONE
     variety.getVarietyData()
-    unlessFailed(goTo(undefined))
+    ignoreFailure(loadBarsAt(undefined))
   }
 
+  /**
+   * Changes the price adjustment and loads the adjusted bars. If the panel still has the previous symbol, stores the
+   * adjustment for the new one.
+   */
   function changeAdjustment(adjustment: number): void {
     if (variety.isOnChart()) changePanel(currentPanel(), { adjustment }, false)
-    else useChartStore().panelData.nextAdjustment = adjustment
+    else useChartStore().panelData.pendingAdjustment = adjustment
     if (useReplayStore().isReplay) replayReloadData()
-    else unlessFailed(clearDataLoadNew(true))
+    else ignoreFailure(clearDataLoadNew(true))
   }
 
-  /** Asks for symbol and bars once more, after something failed. */
+  /**
+   * Call when the user taps "Retry" on a chart that failed to load. Requests the symbol's contract terms again, and
+   * reloads all bars with `clearDataLoadNew`. During a replay, reloads the replay's bars instead.
+   */
   function reloadSymbolAndBars(): void {
     if (useReplayStore().isReplay) {
       replayReloadData()
       return
     }
     variety.getSymbolData()
-    unlessFailed(clearDataLoadNew())
+    ignoreFailure(clearDataLoadNew())
   }
 
   return { changeStock, changeAdjustment, reloadSymbolAndBars }

@@ -1,11 +1,11 @@
-/** The zone in which the chart writes its times. */
+/** Changes the time zone in which the chart shows times. */
 import { writeStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { findUtcOffset } from '../tables/utcOffsets'
 
 export function changeTimeZone(offset: number): void {
-  const row = findUtcOffset(offset)
-  if (!row) return
-  useChartStore().curUtc = row
+  const utcOption = findUtcOffset(offset)
+  if (!utcOption) return
+  useChartStore().curUtc = utcOption
   writeStorage('curUtc', offset)
 }

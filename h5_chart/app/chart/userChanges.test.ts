@@ -1,6 +1,7 @@
 /**
- * What a user has changed is found by comparing how the chart looks: a thing too many takes back what another device has made of
- * it, and one that is missing loses the change. So each kind of change must show, and nothing else.
+ * Tests which changes by the user are detected, so that they are saved and sent to the user's other devices. They are
+ * detected by comparing states of the chart. A change that is detected by mistake undoes changes of another device, and
+ * one that isn't detected is lost.
  */
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -13,14 +14,14 @@ import {
   createIndicator,
   type DrawObj,
   defaultFootprint,
-  endTrial,
+  endPreview,
   engine,
   HISTORY_EVENTS,
-  loadKinds,
+  loadLazyModules,
   panelPointsMap,
-  performStep,
+  performAndRecord,
+  previewFields,
   webChart_ToolType as T,
-  tryOn,
   webChart_CopyDrawObj,
   webChart_CreateKLineDrawObj,
   webChart_CreatePanelParam,
@@ -42,28 +43,29 @@ import { webChart_SetCurrentToolType } from '../../webchart/panels/currentTool'
 import { webChart_sendMsg } from '../../webchart/state/messages'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
-import { holdAt, tapAt } from '../../webchart/testing/touches'
+import { startDragAt, tapAt } from '../../webchart/testing/touches'
 import { fullScreenMode, webChart_KLineType } from '../../webchart/vocabulary/enumerations'
 import { applyDrawObjectProperty } from '../drawing/drawingChange'
 import { eventBus } from '../eventBus'
 import { useObjectEdit } from '../screens/useObjectEdit'
-import { chooseHabit } from '../settings/preferences'
+import { setPreference } from '../settings/preferences'
 import { useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
-import { applyTemplate, templateOf } from '../templates/chartTemplate'
+import { applyTemplate, createTemplate } from '../templates/chartTemplate'
 import { changeKLineStyle } from './kLineStyle'
 import { useSymbolChange } from './symbolChange'
 
 let panel: _PanelParam
-const objects: Record<'line' | 'note' | 'plan' | 'average' | 'rsi' | 'atr' | 'below', DrawObj> = Object.create(null)
+const objects: Record<'line' | 'note' | 'position' | 'average' | 'rsi' | 'atr' | 'subPanelLine', DrawObj> =
+  Object.create(null)
 const scope = effectScope()
-const save = vi.fn()
-const kinds = new Set<string>()
+const onChange = vi.fn()
+const stepTypes = new Set<string>()
 
 beforeAll(async () => {
   startChartPage()
   engine._chartFullScreen = fullScreenMode.VERTICAL
-  await loadKinds()
+  await loadLazyModules()
 })
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -75,9 +77,9 @@ beforeEach(async () => {
   Object.assign(useChartStore().panelData, { panelName: 'main', init: true, dataCount: 300 })
   useVarietyStore().stock = { symbolId: 'S' }
   vi.spyOn(useVarietyStore(), 'getVarietyData').mockImplementation(async () => {
-    useVarietyStore().hearTerms(undefined)
+    useVarietyStore().handleTerms(undefined)
   })
-  eventBus.on('changeAdjustment', symbol().changeAdjustment)
+  eventBus.on('changeAdjustment', symbolChanges().changeAdjustment)
   for (const [name, type] of [
     ['average', T.INDEX_TREND_MA],
     ['rsi', T.INDEX_SHOCK_RSI],
@@ -86,16 +88,16 @@ beforeEach(async () => {
     objects[name] = createIndicator(type)
     webChart_NewIndexType(objects[name], panel)
   }
-  objects.line = draw(T.HORIZONTAL_LINE, 120)
-  objects.note = draw(T.TEXT, 170)
-  objects.plan = draw(T.LONG_POSITION, 210)
-  objects.below = draw(T.HORIZONTAL_LINE, panel.child[0].y + 20)
+  objects.line = addDrawing(T.HORIZONTAL_LINE, 120)
+  objects.note = addDrawing(T.TEXT, 170)
+  objects.position = addDrawing(T.LONG_POSITION, 210)
+  objects.subPanelLine = addDrawing(T.HORIZONTAL_LINE, panel.child[0].y + 20)
   webchart_history_center.cleanAll()
   await nextTask()
-  webChart_registerMsgHandler('test', (type) => type === webChart_msgType.TOOL_DRAW_CUD && save())
+  webChart_registerMsgHandler('test', (type) => type === webChart_msgType.TOOL_DRAW_CUD && onChange())
 })
 afterEach(() => {
-  for (const { type } of webchart_history_center.data.main?.h ?? []) kinds.add(type)
+  for (const { type } of webchart_history_center.data.main?.h ?? []) stepTypes.add(type)
   webChart_registerMsgHandler('test')
   eventBus.off('changeAdjustment')
   webchart_history_center.cleanAll()
@@ -104,25 +106,25 @@ afterEach(() => {
 })
 
 const nextTask = () => new Promise((done) => setTimeout(done))
-const field = () => document.querySelector<HTMLTextAreaElement>('.edit-div-layer')
+const textField = () => document.querySelector<HTMLTextAreaElement>('.edit-div-layer')
 
-function draw(type: number, y: number): DrawObj {
+function addDrawing(type: number, y: number): DrawObj {
   webChart_SetCurrentToolType(type)
   tapAt(150, y)
-  field()?.blur()
+  textField()?.blur()
   return _drawObjArray[_drawObjArray.length - 1]
 }
 
-/** Takes a drawing by its line. */
-function drag({ points: [{ y }] }: DrawObj, ...way: readonly number[]): void {
-  const finger = holdAt(60, y)
-  for (const dy of way) finger.moveTo(60, y + dy)
+/** Drags a drawing by its line, to each of the vertical distances. */
+function drag({ points: [{ y }] }: DrawObj, ...distances: readonly number[]): void {
+  const finger = startDragAt(60, y)
+  for (const dy of distances) finger.moveTo(60, y + dy)
   finger.lift()
 }
 
-function write(text: string): void {
+function typeText(text: string): void {
   webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, objects.note)
-  const editor = field()!
+  const editor = textField()!
   if (text) {
     editor.value = text
     editor.dispatchEvent(new Event('input'))
@@ -130,197 +132,208 @@ function write(text: string): void {
   editor.blur()
 }
 
-/** As a sheet with the object's settings does. */
+/** Changes settings as the settings sheet of an object does. */
 function edit(obj: DrawObj, change: (settings: DrawObj) => void, end: 'save' | 'cancel'): void {
   const sheet = scope.run(() => useObjectEdit<DrawObj>(obj, () => {}))!
   change(sheet.settings)
   sheet[end]()
 }
 
-const symbol = () => useSymbolChange({ goTo: vi.fn(), clearDataLoadNew: vi.fn() }, vi.fn())
+const symbolChanges = () => useSymbolChange({ loadBarsAt: vi.fn(), clearDataLoadNew: vi.fn() }, vi.fn())
 const toggle = (name: string) => Object.assign(panel, { [name]: !Reflect.get(panel, name) })
 
-/** Steps that only hosts record, after they have done what redo will do again. */
-function byHost<Kind extends HistoryKind>(type: Kind, changes: HistoryChanges[Kind], name?: string, belong = 'main') {
+/** Adds an undo step of a type that only hosts record, and performs the step by a redo. */
+function addHostStep<Kind extends HistoryKind>(
+  type: Kind,
+  changes: HistoryChanges[Kind],
+  name?: string,
+  belong = 'main',
+) {
   webchart_history_center.set(belong, name, type, changes)
   webchart_history_center.data.main.step -= 1
   webchart_history_center.redo('main')
 }
 
 const changes: Readonly<Record<string, () => unknown>> = {
-  'a new drawing': () => draw(T.HORIZONTAL_LINE, 90),
-  'a drawing that is dragged': () => drag(objects.line, 20, 40),
-  'a text': () => write('Support'),
+  'a new drawing': () => addDrawing(T.HORIZONTAL_LINE, 90),
+  'a dragged drawing': () => drag(objects.line, 20, 40),
+  'a text': () => typeText('Support'),
   'a copy': () => webChart_CopyDrawObj(objects.line),
   'a deleted drawing': () => webChart_DeleteGraph(objects.line),
-  'another colour': () => applyDrawObjectProperty(objects.line, 'lineColor', '#123456ff'),
-  'a lock': () => applyDrawObjectProperty(objects.line, 'lock', true),
+  'a new colour': () => applyDrawObjectProperty(objects.line, 'lineColor', '#123456ff'),
+  'the lock of a drawing': () => applyDrawObjectProperty(objects.line, 'lock', true),
   'a style from a template': () => changeObject(objects.line, { lineWidth: 4, lineColor: '#00ff00' }),
-  'all locked': () => webChart_SetEditLock('main', true),
-  'settings of a drawing': () => edit(objects.plan, (settings) => Object.assign(settings, { risk: 50 }), 'save'),
+  'the lock of all drawings': () => webChart_SetEditLock('main', true),
+  'settings of a drawing': () => edit(objects.position, (settings) => Object.assign(settings, { risk: 50 }), 'save'),
   'settings of an indicator': () =>
     edit(objects.average, (settings) => Object.assign(settings.option[0], { value: '7' }), 'save'),
   'a new indicator': () => webChart_NewIndexType(createIndicator(T.INDEX_SHOCK_CCI), panel),
-  'an indicator that is closed': () => webchart_global_delete_indexObj(objects.average),
-  'a panel that is closed, with what was drawn there': () => webchart_global_delete_indexObj(objects.rsi),
-  'all drawings deleted': () => webChart_DeleteDrawIndex('main', 1),
-  'all indicators deleted': () => webChart_DeleteDrawIndex('main', 2),
-  'a switch': () => changePanel(panel, { coodGrid_visibility: false }),
-  'the volumes at the foot': () => changePanel(panel, { volume_visibility: true }),
+  'a closed indicator': () => webchart_global_delete_indexObj(objects.average),
+  'a closed sub-panel with a drawing': () => webchart_global_delete_indexObj(objects.rsi),
+  'the deletion of all drawings': () => webChart_DeleteDrawIndex('main', 1),
+  'the deletion of all indicators': () => webChart_DeleteDrawIndex('main', 2),
+  'a switch in the chart settings': () => changePanel(panel, { coodGrid_visibility: false }),
+  'the volume below the bars': () => changePanel(panel, { volume_visibility: true }),
   'a theme': () => changePanel(panel, { _themeOption: webchart_kLine_theme_options(2) }),
-  'another display of the bars': () => changeKLineStyle(webChart_KLineType.AREACHART),
+  'a new bar display': () => changeKLineStyle(webChart_KLineType.AREACHART),
   'the footprint': () => changeKLineStyle(webChart_KLineType.VOLUMEFOOT),
   'settings of the footprint': () => {
     changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
     changePanel(panel, { _volume_foot_option: { ...defaultFootprint(), type: 3 } }, false)
   },
   'a template': () => {
-    const template = templateOf(panel, 'Mine')
+    const template = createTemplate(panel, 'Mine')
     const panelInfo = Object.assign({ ...template.panelInfo }, { coodGrid_visibility: false, rateLevel: 25 })
     applyTemplate({ ...template, drawList: [], panelInfo })
   },
-  'a price adjustment': () => chooseHabit('adjustment', 1),
-  'another period': () => {
+  'a price adjustment': () => setPreference('adjustment', 1),
+  'a new period': () => {
     const fn = ({ name }: { name: string }) => useChartStore().setPeriod(name)
-    performStep(panel, HISTORY_EVENTS.CHANGE_PERIOD, { from: 'H1', to: 'M5', fn })
+    performAndRecord(panel, HISTORY_EVENTS.CHANGE_PERIOD, { from: 'H1', to: 'M5', fn })
   },
-  'another symbol': () => symbol().changeStock({ symbolId: 'gold' }),
+  'a new symbol': () => symbolChanges().changeStock({ symbolId: 'gold' }),
 
   'an option of the panel': () =>
-    byHost(HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION, { key: 'calendar_visibility', fn: toggle }),
-  'a kind of event': () =>
-    byHost(HISTORY_EVENTS.CHANGE_K_LINE_EVENT_TOGGLE, { item: 1, fn: () => panel.kLineEvent.reverse() }),
-  'an indicator that gets a panel': () => byHost(HISTORY_EVENTS.TO_ONLY_WINDOW, undefined, objects.average.name),
-  'the footprint of a host': () => {
+    addHostStep(HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION, { key: 'calendar_visibility', fn: toggle }),
+  'a hidden type of event markers': () =>
+    addHostStep(HISTORY_EVENTS.CHANGE_K_LINE_EVENT_TOGGLE, { item: 1, fn: () => panel.kLineEvent.reverse() }),
+  'an indicator that moves to a panel of its own': () =>
+    addHostStep(HISTORY_EVENTS.TO_ONLY_WINDOW, undefined, objects.average.name),
+  'a change of the footprint by the host': () => {
     const diff = { from: { type: 1 }, to: { type: 3 } }
     changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
     webChart_refresh_now(panel)
-    useChartStore().noteOpened()
-    byHost(HISTORY_EVENTS.CHANGE_FOOT_PRINT, { diff, changeRequestOption: false })
+    useChartStore().setShownVersion()
+    addHostStep(HISTORY_EVENTS.CHANGE_FOOT_PRINT, { diff, changeRequestOption: false })
   },
-  'several indicators at once': () => {
+  'a change of several indicators at once': () => {
     const { name, strandOption } = objects.rsi
     const [from, to] = [strandOption.horizontals, []].map((horizontals) => ({ horizontals }))
-    byHost(HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE, [{ type: HISTORY_EVENTS.CHANGE, name, from, to }])
+    addHostStep(HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE, [{ type: HISTORY_EVENTS.CHANGE, name, from, to }])
   },
 }
 
-/** Nothing of them is on another device. */
-const ownBusiness: Readonly<Record<string, () => unknown>> = {
-  'a drawing that is dragged out and back': () => drag(objects.line, 40, 0),
-  'a text that was only looked at': () => write(''),
-  'the same colour': () => applyDrawObjectProperty(objects.line, 'lineColor', objects.line.lineColor),
-  'all hidden': () => webChart_SetGraphHidden('main', 3),
-  'settings that were only tried': () =>
-    edit(objects.plan, (settings) => Object.assign(settings, { risk: 50 }), 'cancel'),
-  'settings of the footprint that were only tried': () => {
+/** Changes that other devices don't get. */
+const localChanges: Readonly<Record<string, () => unknown>> = {
+  'a drawing that is dragged away and back': () => drag(objects.line, 40, 0),
+  'a text that was opened but not changed': () => typeText(''),
+  'a colour that is chosen again': () => applyDrawObjectProperty(objects.line, 'lineColor', objects.line.lineColor),
+  'hidden objects': () => webChart_SetGraphHidden('main', 3),
+  'cancelled settings of a drawing': () =>
+    edit(objects.position, (settings) => Object.assign(settings, { risk: 50 }), 'cancel'),
+  'cancelled settings of the footprint': () => {
     const kept = () => ({ _volume_foot_option: undefined })
-    tryOn(panel, { _volume_foot_option: defaultFootprint() }, kept)
-    tryOn(panel, kept(), kept)
-    endTrial(panel)
+    previewFields(panel, { _volume_foot_option: defaultFootprint() }, kept)
+    previewFields(panel, kept(), kept)
+    endPreview(panel)
   },
-  'a habit': () => chooseHabit('ohlcDisplay', 3),
-  'the order of the panels below': () => {
+  'a setting of the user': () => setPreference('ohlcDisplay', 3),
+  'the order of the sub-panels': () => {
     const fn = () => panel.child.reverse()
-    byHost(HISTORY_EVENTS.CHANGE_OTHER_WINDOW_INDEX_TYPE_ORDER, { sortType: 1, fn }, undefined, panel.child[0].name)
+    addHostStep(
+      HISTORY_EVENTS.CHANGE_OTHER_WINDOW_INDEX_TYPE_ORDER,
+      { sortType: 1, fn },
+      undefined,
+      panel.child[0].name,
+    )
   },
 }
 
-async function expectChanged(act: () => unknown, names: readonly string[], what: string): Promise<void> {
-  save.mockClear()
+async function expectChanged(act: () => unknown, names: readonly string[], message: string): Promise<void> {
+  onChange.mockClear()
   await act()
   webChart_refresh_now(panel)
   await nextTask()
-  expect(useChartStore().unsavedChanges().sort(), what).toEqual(names)
+  expect(useChartStore().unsavedChanges().sort(), message).toEqual(names)
 }
 
-test.each(Object.entries({ ...changes, ...ownBusiness }))(
-  '%s is a change for other devices, or none, as it is done, undone and done again',
+test.each(Object.entries({ ...changes, ...localChanges }))(
+  'only changes that other devices need count as unsaved, also after undo and redo: %s',
   async (name, act) => {
     const chart = useChartStore()
-    chart.noteOpened()
+    chart.setShownVersion()
     await act()
     webChart_refresh_now(panel)
     await nextTask()
     const names = chart.unsavedChanges().sort()
     expect(names.length > 0).toBe(name in changes)
-    if (name in changes) expect(save).toHaveBeenCalled()
+    if (name in changes) expect(onChange).toHaveBeenCalled()
     if (!webchart_history_center.data.main) return
     await expectChanged(() => webchart_history_center.cancel('main'), [], 'undone')
-    expect(save).toHaveBeenCalled()
-    await expectChanged(() => webchart_history_center.redo('main'), names, 'done again')
+    expect(onChange).toHaveBeenCalled()
+    await expectChanged(() => webchart_history_center.redo('main'), names, 'redone')
   },
 )
 
-test('the footprint comes back with its settings when the display that took its place is undone, and so with a template', () => {
+test('undo restores the footprint and its settings after a change of the bar display, and after a template was applied', () => {
   const tuned = { ...defaultFootprint(), tick: 7, isGradient: false }
   changeKLineStyle(webChart_KLineType.VOLUMEFOOT)
   changePanel(panel, { _volume_foot_option: tuned }, false)
-  const go = (way: 'cancel' | 'redo') => {
-    webchart_history_center[way]('main')
+  const perform = (step: 'cancel' | 'redo') => {
+    webchart_history_center[step]('main')
     webChart_refresh_now(panel)
     return panel._volume_foot_option
   }
-  const candles = templateOf(panel, 'Candles')
+  const candles = createTemplate(panel, 'Candles')
   Object.assign(candles.panelInfo!, { k_line_type: webChart_KLineType.CANDLESTICKS })
   for (const change of [() => changeKLineStyle(webChart_KLineType.AREACHART), () => applyTemplate(candles)]) {
     change()
     webChart_refresh_now(panel)
     expect(panel._volume_foot_option).toBeUndefined()
-    expect(go('cancel')).toEqual(tuned)
+    expect(perform('cancel')).toEqual(tuned)
   }
-  expect([go('cancel'), go('redo')]).toEqual([undefined, tuned])
+  expect([perform('cancel'), perform('redo')]).toEqual([undefined, tuned])
 })
 
-test('a template replaces the drawings of the symbol on show, and none of another one', () => {
+test('a template replaces the drawings of the current symbol, but not those of other symbols', () => {
   const linesOf = (symbolId: string) =>
     _drawObjArray.filter((obj) => obj.type === T.HORIZONTAL_LINE && obj.symbolId === symbolId)
-  const template = templateOf(panel, 'Lines')
+  const template = createTemplate(panel, 'Lines')
   panel.stock = { symbolId: 'other' }
-  const own = draw(T.HORIZONTAL_LINE, 150)
+  const ownLine = addDrawing(T.HORIZONTAL_LINE, 150)
   applyTemplate(template)
-  const brought = linesOf('other')
-  const isApplied = () => {
+  const templateLines = linesOf('other')
+  const expectApplied = () => {
     expect(linesOf('S').map(({ name }) => name)).toEqual([objects.line.name])
-    expect(linesOf('other').map(({ name }) => name)).toEqual(brought.map(({ name }) => name))
+    expect(linesOf('other').map(({ name }) => name)).toEqual(templateLines.map(({ name }) => name))
   }
-  isApplied()
-  expect(brought.length).toBe(2)
+  expectApplied()
+  expect(templateLines.length).toBe(2)
   expect(new Set(_drawObjArray.map(({ name }) => name)).size).toBe(_drawObjArray.length)
   webchart_history_center.cancel('main')
-  expect(linesOf('other').map(({ name }) => name)).toEqual([own.name])
+  expect(linesOf('other').map(({ name }) => name)).toEqual([ownLine.name])
   expect(linesOf('S').length).toBe(2)
   webchart_history_center.redo('main')
-  isApplied()
+  expectApplied()
 })
 
-test('a template stays as it was saved, whatever becomes of the chart that it was made from or laid over', () => {
-  const template = templateOf(panel, 'Mine')
+test('a template doesn’t change when the chart changes that it was created from or applied to', () => {
+  const template = createTemplate(panel, 'Mine')
   const saved = JSON.stringify(template)
   const changeAll = () => {
     const find = (type: number) => _drawObjArray.find((obj) => obj.type === type)!
     drag(find(T.HORIZONTAL_LINE), 20, 40)
-    // What is saved is where the next one begins.
+    // Saving makes these settings the default for new indicators.
     edit(
       find(T.INDEX_TREND_MA),
       ({ option: [period] }) => Object.assign(period, { value: Number(period.value) + 1 }),
       'save',
     )
-    // As hosts do.
+    // Hosts change this record directly.
     panel._buyPrice_line.lineColor = '#123456'
   }
   changeAll()
-  expect(JSON.stringify(template), 'made from it').toBe(saved)
+  expect(JSON.stringify(template), 'changes of its source').toBe(saved)
   applyTemplate(template)
   changeAll()
-  expect(JSON.stringify(template), 'laid over it').toBe(saved)
+  expect(JSON.stringify(template), 'changes of the chart that it was applied to').toBe(saved)
 })
 
-test('a host tells that it has changed something by itself', async () => {
+test('a chart is saved when the host reports that it has changed the chart', async () => {
   webChartRecordNewOperation()
-  await expect.poll(() => save).toHaveBeenCalled()
+  await expect.poll(() => onChange).toHaveBeenCalled()
 })
 
-test('no kind of step is missing here', () => {
-  expect([...kinds].sort()).toEqual(Object.values(HISTORY_EVENTS).sort())
+test('the tests in this file cover all types of undo steps', () => {
+  expect([...stepTypes].sort()).toEqual(Object.values(HISTORY_EVENTS).sort())
 })

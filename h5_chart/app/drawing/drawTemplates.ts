@@ -1,4 +1,7 @@
-/** The user's templates for the style of a drawing, kept on the server for each tool, and the menu that offers them. */
+/**
+ * Loads, saves, applies and deletes the user's style templates for drawings. The server has a list of
+ * templates for each drawing tool.
+ */
 
 import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
 import { type DrawObj, webChart_DrawToolOptions } from '../../webchart/engine'
@@ -6,112 +9,121 @@ import { eventBus } from '../eventBus'
 import { messageOf } from '../format/errors'
 import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import type { DrawTemplate } from '../records'
 import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/drawTools'
 import { saveTemplate } from '../templates/newTemplate'
-import { factoryStyle, giveStyle, styleAmong } from './drawingStyle'
+import { applyStyle, defaultStyleOf, styleFieldsOf } from './drawingStyle'
 
-/** An entry with a text for its type is an action. */
+/** An entry of the template menu: a template, or an action if `type` is a text. */
 export type TemplateEntry = DrawTemplate | { readonly type: 'save' | 'reset'; readonly name: string }
 
 export const isTemplate = (entry: TemplateEntry): entry is DrawTemplate => typeof entry.type === 'number'
 
-/** Their languages write no blank between two words. */
-const closeLanguages: readonly string[] = ['cn', 'tw', 'jp', 'ko']
+/** Languages without spaces in the names of new templates. */
+const languagesWithoutSpaces: readonly string[] = ['cn', 'tw', 'jp', 'ko']
 
-/** By tool; the templates of a tool without a list aren't known. They outlive the selection, but not the sign-out. */
-const lists = reactive<Record<number, DrawTemplate[]>>({})
+/**
+ * Maps the type of a drawing tool to its templates. A tool without a list hasn't been loaded yet. The lists are kept
+ * when the user selects another drawing, and deleted when the user signs out.
+ */
+const templatesByTool = reactive<Record<number, DrawTemplate[]>>({})
 eventBus.on('logout', () => {
-  for (const type of Object.keys(lists)) delete lists[Number(type)]
+  for (const type of Object.keys(templatesByTool)) delete templatesByTool[Number(type)]
 })
 
-/** The first free number behind the tool's name. */
-function freeTemplateName(prefix: string, names: readonly string[]): string {
-  const taken = names
+/** Returns a name for a new template: the prefix with the first number that isn't in use. */
+function unusedTemplateName(prefix: string, names: readonly string[]): string {
+  const usedNumbers = names
     .filter((name) => name.startsWith(prefix) && /^\d+$/.test(name.slice(prefix.length)))
     .map((name) => Number(name.slice(prefix.length)))
   let number = 1
-  while (taken.includes(number)) number += 1
+  while (usedNumbers.includes(number)) number += 1
   return prefix + number
 }
 
-/** Nothing for one that has been damaged on its way or in the store. Older ones hold more than a look. */
-function styleIn({ type, content }: DrawTemplate): Partial<DrawObj> | undefined {
+/**
+ * Returns the style in a template, or undefined if the content is damaged. Older templates also contain other
+ * fields, which are left out.
+ */
+function parseStyle({ type, content }: DrawTemplate): Partial<DrawObj> | undefined {
   try {
     const style: unknown = JSON.parse(content)
-    return isPlainRecord(style) ? styleAmong(type, style) : undefined
+    return isPlainRecord(style) ? styleFieldsOf(type, style) : undefined
   } catch {
     return undefined
   }
 }
 
-export function useDrawTemplates(selected: () => DrawObj | undefined) {
+export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
   const main = useMainStore()
   const showAddTempDialog = ref(false)
   const defaultName = ref('')
-  const listOf = (type: number | undefined) => (type === undefined ? [] : (lists[type] ?? []))
+  const templatesOf = (type: number | undefined) => (type === undefined ? [] : (templatesByTool[type] ?? []))
 
-  let isOpen = true
+  let isMounted = true
   async function load(): Promise<void> {
-    const type = selected()?.type
+    const type = getDrawing()?.type
     if (!main.isLogin || type === undefined) return
     const { uid } = main
-    const isWanted = () => isOpen && main.uid === uid && selected()?.type === type && !lists[type]
-    const known = await askUntilAnswered({ ask: () => quotesApi.getDrawTemplate({ type }), isWanted })
-    if (known) lists[type] = known.answer
+    const isStillNeeded = () => isMounted && main.uid === uid && getDrawing()?.type === type && !templatesByTool[type]
+    const result = await requestUntilAnswered({ request: () => quotesApi.getDrawTemplate({ type }), isStillNeeded })
+    if (result) templatesByTool[type] = result.response
   }
-  watch(() => selected()?.type, load, { immediate: true })
+  watch(() => getDrawing()?.type, load, { immediate: true })
   eventBus.on('login', load)
   onBeforeUnmount(() => {
-    isOpen = false
+    isMounted = false
     eventBus.off('login', load)
   })
 
   const tempList = computed((): TemplateEntry[] => [
     { type: 'save', name: `${t('chart.saveTempTo')}...` },
     { type: 'reset', name: t('chart.useDefaultTemp') },
-    ...listOf(selected()?.type),
+    ...templatesOf(getDrawing()?.type),
   ])
 
   let isSaving = false
   function addTemp(): void {
-    const drawing = selected()
+    const drawing = getDrawing()
     if (!drawing || !main.hasLogin()) return
-    // The phone's back gesture closes the question of a save, which is never answered then.
+    // Allows a new save while a previous one is still pending.
     isSaving = false
-    const blank = closeLanguages.includes(main.lang) ? '' : ' '
-    const prefix = `${drawToolLabel(drawing)}${blank}${t('chart.template')}`
-    defaultName.value = freeTemplateName(
+    const space = languagesWithoutSpaces.includes(main.lang) ? '' : ' '
+    const prefix = `${drawToolLabel(drawing)}${space}${t('chart.template')}`
+    defaultName.value = unusedTemplateName(
       prefix,
-      listOf(drawing.type).map(({ name }) => name),
+      templatesOf(drawing.type).map(({ name }) => name),
     )
     showAddTempDialog.value = true
   }
 
-  /** Chooses an entry of the menu. The style that it stands for goes into `target`: the drawing, or its settings under edit. */
+  /**
+   * Handles the choice of a menu entry. Writes the style of a template into `target`: the drawing
+   * itself, or its edited settings.
+   */
   function drawTempChange(entry: TemplateEntry, target: DrawObj): void {
     if (entry.type === 'save') {
       addTemp()
       return
     }
-    const style = isTemplate(entry) ? styleIn(entry) : factoryStyle(target)
+    const style = isTemplate(entry) ? parseStyle(entry) : defaultStyleOf(target)
     if (!style) {
       showToast(t('chart.operationFail'))
       return
     }
-    giveStyle(target, style)
+    applyStyle(target, style)
   }
 
   async function saveTemp(name: string): Promise<void> {
-    const drawing = selected()
+    const drawing = getDrawing()
     if (!drawing || isSaving) return
     const { type } = drawing
     const fields = Object.keys(webChart_DrawToolOptions[type] ?? {})
-    const style = styleAmong(type, Object.fromEntries(fields.map((field) => [field, drawing[field]])))
+    const style = styleFieldsOf(type, Object.fromEntries(fields.map((field) => [field, drawing[field]])))
     const template = { name, type, content: JSON.stringify(style) }
     isSaving = true
     try {
@@ -125,9 +137,9 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
       showToast(t('chart.saveSuccess'))
       showAddTempDialog.value = false
       const list = [...saved.list]
-      const place = list.findIndex((known) => known.name === name)
-      list.splice(place < 0 ? list.length : place, 1, { ...template, id: saved.id })
-      lists[type] = list
+      const index = list.findIndex((entry) => entry.name === name)
+      list.splice(index < 0 ? list.length : index, 1, { ...template, id: saved.id })
+      templatesByTool[type] = list
     } catch (error) {
       showToast(messageOf(error))
     } finally {
@@ -138,7 +150,7 @@ export function useDrawTemplates(selected: () => DrawObj | undefined) {
   async function delTemp({ id, type }: DrawTemplate): Promise<void> {
     try {
       await quotesApi.delDrawTemplate({ idList: [id] })
-      if (lists[type]) lists[type] = lists[type].filter((known) => known.id !== id)
+      if (templatesByTool[type]) templatesByTool[type] = templatesByTool[type].filter((template) => template.id !== id)
     } catch (error) {
       showToast(messageOf(error))
     }

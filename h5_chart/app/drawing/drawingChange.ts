@@ -1,4 +1,7 @@
-/** Changes one property of a drawing from the edit bar: in all its lines, on the chart, for undo, and for new drawings. */
+/**
+ * Changes a property of a drawing from the edit toolbar: in all lines of the drawing, and as an undo step. New drawings
+ * of the same tool start with the changed style.
+ */
 import {
   changeObject,
   type DrawObj,
@@ -6,66 +9,78 @@ import {
   webChart_GetPanelParamByName,
   webChart_modifyDrawToolOption,
 } from '../../webchart/engine'
-import { faded } from '../format/colours'
+import { replaceOpacity } from '../format/colours'
 import { DrawToolType as D } from '../tables/drawTools'
 
-/** Their pin goes with the border. */
-const notes: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]
+/** Tools whose pin gets the colour of the border. */
+const noteTools: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]
 
-/** The same with another value in each line that it holds. */
-function withValue(part: unknown, property: string, next: (value: unknown) => unknown): unknown {
-  if (Array.isArray(part)) return part.map((item) => withValue(item, property, next))
-  if (typeof part !== 'object' || part === null) return part
-  return { ...part, [property]: next(Reflect.get(part, property)) }
+/** Returns a copy of a line, or of a list of lines, in which `update` has changed one property. */
+function withUpdatedProperty(lineOrList: unknown, property: string, update: (value: unknown) => unknown): unknown {
+  if (Array.isArray(lineOrList)) return lineOrList.map((item) => withUpdatedProperty(item, property, update))
+  if (typeof lineOrList !== 'object' || lineOrList === null) return lineOrList
+  return { ...lineOrList, [property]: update(Reflect.get(lineOrList, property)) }
 }
 
-/** A line, or a list of them. */
-const hasLines = (part: unknown): boolean =>
-  Array.isArray(part) ? part.some(hasLines) : typeof part === 'object' && part !== null && 'lineWidth' in part
+/** Whether a value is a line, or a list that contains one. */
+const containsLine = (value: unknown): boolean =>
+  Array.isArray(value) ? value.some(containsLine) : typeof value === 'object' && value !== null && 'lineWidth' in value
 
-/** The fields that hold the lines of a drawing. */
-const linesOf = (drawing: DrawObj): string[] =>
+/** Returns the names of the fields that contain the lines of a drawing. */
+const lineFieldsOf = (drawing: DrawObj): string[] =>
   Object.entries(webChart_DrawToolOptionsDefault[drawing.type] ?? {}).flatMap(([field, option]) =>
-    hasLines(option) && drawing[field] ? [field] : [],
+    containsLine(option) && drawing[field] ? [field] : [],
   )
 
-const linesWith = (drawing: DrawObj, property: string, next: (value: unknown) => unknown) =>
-  Object.fromEntries(linesOf(drawing).map((field) => [field, withValue(drawing[field], property, next)]))
+/** Returns the fields with the lines of a drawing, after `update` has changed one property of each line. */
+const updatedLines = (drawing: DrawObj, property: string, update: (value: unknown) => unknown) =>
+  Object.fromEntries(
+    lineFieldsOf(drawing).map((field) => [field, withUpdatedProperty(drawing[field], property, update)]),
+  )
 
-/** ms between two changes of one drag, at most. */
-const dragPause = 500
-let newest: { drawing: DrawObj; property: string; time: number; step: object } | undefined
+/** Maximum time between two changes of a property that belong to one drag, for example over the colour picker. */
+const maxDragPauseMs = 500
+let lastChange: { drawing: DrawObj; property: string; time: number; stepKey: object } | undefined
 
-/** A finger that drags a colour changes it in every frame: all of that is one step for undo. */
-function stepOf(drawing: DrawObj, property: string): object {
+/**
+ * Returns the key of the undo step to which a change belongs. While the user drags a finger over the colour picker, the
+ * colour changes in every frame. All these changes get the same key, and become one step.
+ */
+function stepKeyFor(drawing: DrawObj, property: string): object {
   const time = performance.now()
-  const goesOn = newest?.drawing === drawing && newest.property === property && time - newest.time < dragPause
-  newest = { drawing, property, time, step: (goesOn && newest?.step) || {} }
-  return newest.step
+  const isSameDrag =
+    lastChange?.drawing === drawing && lastChange.property === property && time - lastChange.time < maxDragPauseMs
+  lastChange = { drawing, property, time, stepKey: (isSameDrag && lastChange?.stepKey) || {} }
+  return lastChange.stepKey
 }
 
+/** Sets a property of a drawing and of all its lines. Ignores a change of `lock` while the whole chart is locked. */
 export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
   if (property === 'lock' && webChart_GetPanelParamByName(drawing.belong)?.draw_edit_lock) return
-  const isFillAlone = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
-  const tintsBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
-  const tintsPin = property === 'lineColor' && notes.includes(drawing.type)
-  change(drawing, property, {
-    ...(!isFillAlone && linesWith(drawing, property, () => value)),
-    ...(tintsBand && { tendency: { ...drawing.tendency, lineColor: `${String(value).slice(0, 7)}33` } }),
-    ...(tintsPin && { iconColor: value }),
+  const changesOnlyFill = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
+  const changesBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
+  const changesPin = property === 'lineColor' && noteTools.includes(drawing.type)
+  changeDrawing(drawing, property, {
+    ...(!changesOnlyFill && updatedLines(drawing, property, () => value)),
+    ...(changesBand && { tendency: { ...drawing.tendency, lineColor: `${String(value).slice(0, 7)}33` } }),
+    ...(changesPin && { iconColor: value }),
     [property]: value,
   })
 }
 
-/** The opacity of a drawing in many colours: each of its lines keeps its own. `alpha` in percent. */
-export const fadeDrawing = (drawing: DrawObj, alpha: number): void =>
-  change(
+/** Changes the opacity (in percent) of a drawing with several colours. Each line keeps its colour. */
+export const setDrawingOpacity = (drawing: DrawObj, alpha: number): void =>
+  changeDrawing(
     drawing,
     'opacity',
-    linesWith(drawing, 'lineColor', (colour) => faded(String(colour), alpha)),
+    updatedLines(drawing, 'lineColor', (colour) => replaceOpacity(String(colour), alpha)),
   )
 
-function change(drawing: DrawObj, property: string, values: Partial<DrawObj>): void {
-  changeObject(drawing, values, stepOf(drawing, property))
+/**
+ * Changes fields of a drawing. `property` is the setting that the user changes, and decides which
+ * changes become one undo step.
+ */
+function changeDrawing(drawing: DrawObj, property: string, values: Partial<DrawObj>): void {
+  changeObject(drawing, values, stepKeyFor(drawing, property))
   webChart_modifyDrawToolOption(drawing.type, drawing)
 }

@@ -3,11 +3,11 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import {
   _drawObjArray,
-  contentOf,
   createNewDrawingObj,
   type DrawObj,
   panelPointsMap,
   webChart_ToolType as T,
+  undoableState,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_GetPanelParamByName,
@@ -18,12 +18,12 @@ import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../app.css'
 import { closeToast, toastShownAt } from '../host/uiKit'
 import { clearSheets, openSettings, sheetButton } from '../testing/settingSheet'
-import { applyDrawObjectProperty, fadeDrawing } from './drawingChange'
+import { applyDrawObjectProperty, setDrawingOpacity } from './drawingChange'
 import drawingSetting from './drawingSetting.vue'
 import { type TemplateEntry, useDrawTemplates } from './drawTemplates'
-import { nextStep } from './panels/gann'
-import { cleanAmount, switchRisk, takePlanned } from './positionInputs'
-import { cleanPriceText, roundPriceText } from './priceText'
+import { nextStepRatio } from './panels/gann'
+import { applyTypedValue, sanitizeAmount, switchRiskMode } from './positionInputs'
+import { roundPriceText, sanitizePriceText } from './priceText'
 
 beforeAll(() => {
   startChartPage()
@@ -56,34 +56,37 @@ const tools = Object.entries(T).filter(
   ([name, type]) => type >= T.HORIZONTAL_LINE && type <= T.ICON && name !== 'PROJECTION',
 )
 
-test.each(tools)('settings of %s change it at once; only "Save" keeps them, as one step', async (_, type) => {
-  const drawing = addDrawing(type)
-  if (type === T.ICON) drawing.draw_icon_bigType = 3
-  const before = contentOf(drawing)
-  /** A picture has no colour, but an opacity. */
-  const [change, changed] =
-    type === T.IMAGE ? [() => typeInto('Transparency', '42'), '"alpha":42'] : [pickColour, '#4caf50']
-  await open(drawing)
-  expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
-  await change()
-  expect(JSON.stringify(drawing)).toContain(changed)
-  sheetButton('Close').click()
-  await nextTick()
-  expect(contentOf(drawing)).toEqual(before)
+test.each(tools)(
+  'in the settings sheet of %s, "Close" discards a change, and "Save" keeps it as one undo step',
+  async (_, type) => {
+    const drawing = addDrawing(type)
+    if (type === T.ICON) drawing.draw_icon_bigType = 3
+    const savedState = undoableState(drawing)
+    // A picture has an opacity instead of a colour.
+    const [changeSetting, changedText] =
+      type === T.IMAGE ? [() => typeInto('Transparency', '42'), '"alpha":42'] : [chooseColour, '#4caf50']
+    await open(drawing)
+    expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
+    await changeSetting()
+    expect(JSON.stringify(drawing)).toContain(changedText)
+    sheetButton('Close').click()
+    await nextTick()
+    expect(undoableState(drawing)).toEqual(savedState)
 
-  await open(drawing)
-  await change()
-  sheetButton('Save').click()
-  await nextTick()
-  expect(JSON.stringify(drawing)).toContain(changed)
-  expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain(changed)
-  webchart_history_center.cancel('main')
-  expect(contentOf(drawing)).toEqual(before)
-  webchart_history_center.redo('main')
-  expect(JSON.stringify(drawing)).toContain(changed)
-})
+    await open(drawing)
+    await changeSetting()
+    sheetButton('Save').click()
+    await nextTick()
+    expect(JSON.stringify(drawing)).toContain(changedText)
+    expect(JSON.stringify(webChart_DrawToolOptions[type])).toContain(changedText)
+    webchart_history_center.cancel('main')
+    expect(undoableState(drawing)).toEqual(savedState)
+    webchart_history_center.redo('main')
+    expect(JSON.stringify(drawing)).toContain(changedText)
+  },
+)
 
-async function pickColour(): Promise<void> {
+async function chooseColour(): Promise<void> {
   sheetButton('Customize').click()
   await nextTick()
   await nextTick()
@@ -99,34 +102,34 @@ async function typeInto(label: string, text: string): Promise<void> {
   }
 }
 
-test('a colour that is dragged in the edit bar is one redraw until the frame ends, and one step for undo', () => {
+test('dragging a colour in the edit toolbar causes one redraw per frame, and one undo step', () => {
   const drawing = addDrawing(T.SLASH)
   const ctx = webChart_GetPanelParamByName('main')!.offscreenCanvas.getContext('2d')!
-  const clear = vi.spyOn(ctx, 'clearRect')
-  const before = drawing.lineColor
+  const clearRect = vi.spyOn(ctx, 'clearRect')
+  const initialColour = drawing.lineColor
   applyDrawObjectProperty(drawing, 'lineColor', '#111111ff')
-  const oneRedraw = clear.mock.calls.length
+  const callsPerRedraw = clearRect.mock.calls.length
   for (const colour of ['#222222ff', '#333333ff']) applyDrawObjectProperty(drawing, 'lineColor', colour)
-  expect(clear).toHaveBeenCalledTimes(oneRedraw)
+  expect(clearRect).toHaveBeenCalledTimes(callsPerRedraw)
   webchart_history_center.cancel('main')
-  expect(drawing.lineColor).toBe(before)
+  expect(drawing.lineColor).toBe(initialColour)
   webchart_history_center.redo('main')
   expect(drawing.lineColor).toBe('#333333ff')
 })
 
-test('another opacity leaves each line of a drawing in many colours its own colour', () => {
+test('changing the opacity of a drawing with several colours keeps the colour of each line', () => {
   const drawing = addDrawing(T.FIBONACCI_RETRACEMENT_LEVELS)
-  const colours = (): string[] => drawing.lineList.map(({ lineColor }: { lineColor: string }) => lineColor)
-  const before = colours()
-  expect(new Set(before).size).toBeGreaterThan(3)
-  fadeDrawing(drawing, 50)
-  expect(colours()).toEqual(before.map((colour) => `${colour.slice(0, 7)}80`))
+  const getColours = (): string[] => drawing.lineList.map(({ lineColor }: { lineColor: string }) => lineColor)
+  const initialColours = getColours()
+  expect(new Set(initialColours).size).toBeGreaterThan(3)
+  setDrawingOpacity(drawing, 50)
+  expect(getColours()).toEqual(initialColours.map((colour) => `${colour.slice(0, 7)}80`))
   expect(drawing.lineColor).toBe('multiple')
   webchart_history_center.cancel('main')
-  expect(colours()).toEqual(before)
+  expect(getColours()).toEqual(initialColours)
 })
 
-test('the colour of a note in the edit bar is that of its pin, too, whatever that had before', () => {
+test('changing the colour of a note also changes the colour of its pin', () => {
   const drawing = addDrawing(T.NOTE)
   drawing.iconColor = '#0000ffff'
   applyDrawObjectProperty(drawing, 'lineColor', '#111111ff')
@@ -135,44 +138,46 @@ test('the colour of a note in the edit bar is that of its pin, too, whatever tha
   expect(drawing.iconColor).toBe('#0000ffff')
 })
 
-test('a level takes no text for its ratio that is no number', async () => {
+test('the ratio of a level stays the same if the typed text is not a number', async () => {
   const drawing = addDrawing(T.FIBONACCI_RETRACEMENT_LEVELS)
   await open(drawing)
-  const ratio = () => [
+  const getRatio = () => [
     document.querySelector<HTMLInputElement>('input[aria-label="Ratio"]')?.value,
     String(drawing.lineList[0].ratio),
   ]
-  const before = ratio()
+  const initialRatio = getRatio()
   for (const text of ['abc', '1e999', '']) {
     await typeInto('Ratio', text)
-    expect(ratio()).toEqual(before)
+    expect(getRatio()).toEqual(initialRatio)
   }
   await typeInto('Ratio', '-0.5')
-  expect(ratio()).toEqual(['-0.5', '-0.5'])
+  expect(getRatio()).toEqual(['-0.5', '-0.5'])
 })
 
-test('pitchforks know when their levels differ, and the Gann box which step comes next', async () => {
+test('different colours of levels set the colour of a pitchfork to "multiple", and a new step in a Gann box gets the next ratio', async () => {
   const drawing = addDrawing(T.SCHIFF_PITCHFORK)
   await open(drawing)
-  const pick = async (picker: Element, colour: string) => {
+  const chooseColourIn = async (picker: Element, colour: string) => {
     ;(picker as HTMLElement).click()
     await nextTick()
     await nextTick()
     sheetButton(colour).click()
-    // Its sheet is still on its way down.
+    // Waits until the sheet of the colour picker has disappeared.
     await expect.poll(() => sheetButton(colour)).toBeUndefined()
   }
   const pickers = [...document.querySelectorAll('.van-popup [aria-label="Customize"]:not(:disabled)')]
-  await pick(pickers.at(-1)!, '#4caf50')
+  await chooseColourIn(pickers.at(-1)!, '#4caf50')
   expect([
     drawing.lineColor,
     new Set(drawing.steps.map(({ lineColor }: { lineColor: string }) => lineColor)).size,
   ]).toEqual(['#4caf50ff', 1])
-  await pick(pickers[1], '#f44336')
+  await chooseColourIn(pickers[1], '#f44336')
   expect(drawing.lineColor).toBe('multiple')
 
-  const steps = (...values: number[]) => nextStep(values.map((val) => ({ val })))
-  expect([steps(), steps(0, 0.25, 0.382), steps(0.3), steps(0, 1)]).toEqual([0, 0.5, 0, 1])
+  const nextRatioAfter = (...values: number[]) => nextStepRatio(values.map((val) => ({ val })))
+  expect([nextRatioAfter(), nextRatioAfter(0, 0.25, 0.382), nextRatioAfter(0.3), nextRatioAfter(0, 1)]).toEqual([
+    0, 0.5, 0, 1,
+  ])
 })
 
 test.each([
@@ -187,53 +192,60 @@ test.each([
     [100.99, 100.99, 101, 99],
   ],
   [T.LONG_POSITION, 'risk', '0', { risk: '0.00' }, [100, 100, 101, 99]],
-  [T.LONG_POSITION, 'risk', cleanAmount('.5'), { risk: '0.50' }, [100, 100, 101, 99]],
+  [T.LONG_POSITION, 'risk', sanitizeAmount('.5'), { risk: '0.50' }, [100, 100, 101, 99]],
   [T.LONG_POSITION, 'acountSize', '1.2.3', { acountSize: 1000 }, [100, 100, 101, 99]],
-  // Its comma has become a point.
+  // The user typed "25,000". The field has replaced the comma by a point.
   [T.LONG_POSITION, 'acountSize', '25.000', { acountSize: 25_000 }, [100, 100, 101, 99]],
   [T.LONG_POSITION, 'profitPrice', '102.125', { profitPrice: '102.13' }, [100, 100, 102.13, 99]],
-] as const)('in a position %i, %s %s keeps every price on its side', (type, field, typed, values, prices) => {
-  const isLong = type === T.LONG_POSITION
-  const levels = {
-    entryPrice: '100.00',
-    profitPrice: isLong ? '101.00' : '99.00',
-    stopPrice: isLong ? '99.00' : '101.00',
+] as const)(
+  'in a position (tool %i), setting %s to %s keeps target and stop on their sides of the entry price',
+  (type, field, typed, expectedFields, expectedPointPrices) => {
+    const isLong = type === T.LONG_POSITION
+    const prices = {
+      entryPrice: '100.00',
+      profitPrice: isLong ? '101.00' : '99.00',
+      stopPrice: isLong ? '99.00' : '101.00',
+    }
+    const points = [100, 100, 101, 99].map((yPrice) => ({ yPrice }))
+    const position = Object.assign(createNewDrawingObj(type), { ...prices, points, acountSize: 1000, risk: 25 })
+    applyTypedValue(position, field, typed, 2)
+    expect(position).toMatchObject(expectedFields)
+    expect(position.points.map(({ yPrice }) => yPrice)).toEqual(expectedPointPrices)
+  },
+)
+
+test('a typed risk of "1.500" means 1500, except if the risk is a percentage, or if prices have three decimals', () => {
+  const position = createNewDrawingObj(T.LONG_POSITION)
+  const applyRisk = (riskMode: number, typed: string, decimals: number) => {
+    Object.assign(position, { riskMode, points: [] })
+    applyTypedValue(position, 'risk', typed, decimals)
+    return position.risk
   }
-  const points = [100, 100, 101, 99].map((yPrice) => ({ yPrice }))
-  const plan = Object.assign(createNewDrawingObj(type), { ...levels, points, acountSize: 1000, risk: 25 })
-  takePlanned(plan, field, typed, 2)
-  expect(plan).toMatchObject(values)
-  expect(plan.points.map(({ yPrice }) => yPrice)).toEqual(prices)
+  expect([applyRisk(1, '1.125', 2), applyRisk(2, '1.500', 2), applyRisk(2, '14.330', 3)]).toEqual([
+    '1.13',
+    '1500.00',
+    '14.33',
+  ])
 })
 
-test('a risk is read as it is written there', () => {
-  const plan = createNewDrawingObj(T.LONG_POSITION)
-  const read = (riskMode: number, typed: string, decimals: number) => {
-    Object.assign(plan, { riskMode, points: [] })
-    takePlanned(plan, 'risk', typed, decimals)
-    return plan.risk
-  }
-  expect([read(1, '1.125', 2), read(2, '1.500', 2), read(2, '14.330', 3)]).toEqual(['1.13', '1500.00', '14.33'])
-})
-
-test('a risk stays as large as it is, in per cent or as an amount', () => {
-  const plan = Object.assign(createNewDrawingObj(T.LONG_POSITION), { acountSize: 5000, risk: '2.50', riskMode: 1 })
-  // Also the one that is chosen already can be tapped.
+test('switching between percent and amount keeps the size of the risk', () => {
+  const position = Object.assign(createNewDrawingObj(T.LONG_POSITION), { acountSize: 5000, risk: '2.50', riskMode: 1 })
+  // The third entry chooses the current mode again.
   for (const [mode, risk] of [
     [1, 2.5],
     [2, 125],
     [2, 125],
     [1, 2.5],
   ]) {
-    switchRisk(plan, mode, 2)
-    expect([plan.riskMode, Number(plan.risk)]).toEqual([mode, risk])
+    switchRiskMode(position, mode, 2)
+    expect([position.riskMode, Number(position.risk)]).toEqual([mode, risk])
   }
 })
 
-test('a field shows what counts, also when what was typed changes nothing', async () => {
+test('a number field shows the stored value after each input, even if the input changes nothing', async () => {
   const drawing = addDrawing(T.LINEAR_REGRESSION_CHANNEL)
   await open(drawing)
-  const type = async (field: HTMLInputElement, text: string) => {
+  const typeText = async (field: HTMLInputElement, text: string) => {
     field.value = text
     field.dispatchEvent(new Event('input'))
     await nextTick()
@@ -241,48 +253,52 @@ test('a field shows what counts, also when what was typed changes nothing', asyn
     await nextTick()
     return field.value
   }
-  const fields = () => [...document.querySelectorAll<HTMLInputElement>('.van-popup input.num')]
-  const [upper] = fields()
-  // Many keypads have a comma for the point, and Arabic ones digits of their own.
-  expect(await type(upper, '١٫٥')).toBe('1.5')
-  for (const typed of ['1,23', '1.234', '-']) expect(await type(upper, typed)).toBe('1.23')
+  const getFields = () => [...document.querySelectorAll<HTMLInputElement>('.van-popup input.num')]
+  const [upperDeviation] = getFields()
+  // Many keypads have a comma instead of a point, and Arabic keypads have digits of their own.
+  expect(await typeText(upperDeviation, '١٫٥')).toBe('1.5')
+  for (const typed of ['1,23', '1.234', '-']) expect(await typeText(upperDeviation, typed)).toBe('1.23')
   expect(drawing.topOffset.val).toBe('1.23')
   sheetButton('Coordinates').click()
   await nextTick()
-  const price = fields().at(-1)!
+  const priceField = getFields().at(-1)!
   const pasted = ['2,741.50', '2.741,50', '2741,5', '2 741.5']
   for (const text of pasted)
-    expect([await type(price, '1'), await type(price, text)], text).toEqual(['1.00', '2741.50'])
+    expect([await typeText(priceField, '1'), await typeText(priceField, text)], text).toEqual(['1.00', '2741.50'])
   for (const text of ['2,741', '2741.50 – 2750', '1.234.567', 'Rp1.234.567', '12.03.2026', '.'])
-    expect(await type(price, text), text).toBe('2741.50')
+    expect(await typeText(priceField, text), text).toBe('2741.50')
   expect(drawing.points.at(-1)?.yPrice).toBe('2741.50')
-  /** Sign by sign, as the field shows it. */
-  const press = async (text: string) => {
-    price.value = ''
-    for (const sign of text) {
-      price.value += sign
-      price.dispatchEvent(new Event('input'))
+  /** Types a text character by character. Each character is added to the text that the field shows. */
+  const typeCharacters = async (text: string) => {
+    priceField.value = ''
+    for (const character of text) {
+      priceField.value += character
+      priceField.dispatchEvent(new Event('input'))
       await nextTick()
     }
-    return type(price, price.value)
+    return typeText(priceField, priceField.value)
   }
-  for (const [text, figure] of [
+  for (const [text, expected] of [
     ['1.2.3', '1.23'],
     ['12.5.', '12.50'],
     ['155.829.', '155.83'],
     ['.65', '0.65'],
   ])
-    expect([await type(price, text), await press(text)], text).toEqual([figure, figure])
-  expect(await press('1.234.567')).toBe('0.65')
-  // The whole part is deleted, and written anew.
-  price.value = '.39'
-  price.dispatchEvent(new Event('input'))
+    expect([await typeText(priceField, text), await typeCharacters(text)], text).toEqual([expected, expected])
+  expect(await typeCharacters('1.234.567')).toBe('0.65')
+  // The user deletes the digits before the point, to type others. The field must not add a zero.
+  priceField.value = '.39'
+  priceField.dispatchEvent(new Event('input'))
   await nextTick()
-  expect(price.value).toBe('.39')
+  expect(priceField.value).toBe('.39')
   sheetButton('Visibility').click()
   await nextTick()
-  const [, hours] = fields().slice(4)
-  expect([await type(hours, '100'), await type(hours, '0'), await type(hours, '12')]).toEqual(['24', '1', '12'])
+  const [, maxHours] = getFields().slice(4)
+  expect([await typeText(maxHours, '100'), await typeText(maxHours, '0'), await typeText(maxHours, '12')]).toEqual([
+    '24',
+    '1',
+    '12',
+  ])
   expect(drawing.periodList[3]).toMatchObject({ min: 1, max: 12 })
 })
 
@@ -294,16 +310,16 @@ test.each([
   ['99999999999', 1, '999999999.0'],
   ['', 2, undefined],
   ['-', 2, undefined],
-])('a typed price %s with %i decimals is %s', (typed, decimals, price) => {
+])('the typed price "%s", rounded to %i decimals, is %s', (typed, decimals, price) => {
   expect(roundPriceText(typed, decimals)).toBe(price)
 })
 
-test('a price field takes one minus in front, digits and one point', () => {
-  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(cleanPriceText)).toEqual(['-12.34', '.5', '07', '0.7'])
+test('a price field accepts only digits, one point and a minus at the start', () => {
+  expect(['-1-2.3.4x', '.5', '007', '0.7'].map(sanitizePriceText)).toEqual(['-12.34', '.5', '07', '0.7'])
 })
 
-/** Chooses an entry of the template menu for a drawing. */
-function choose(entry: TemplateEntry, drawing: DrawObj): void {
+/** Chooses an entry of a drawing's template menu. */
+function chooseTemplate(entry: TemplateEntry, drawing: DrawObj): void {
   const menu = createApp({
     setup() {
       useDrawTemplates(() => drawing).drawTempChange(entry, drawing)
@@ -315,20 +331,20 @@ function choose(entry: TemplateEntry, drawing: DrawObj): void {
 }
 
 test.each([['{"lineColor'], ['null'], ['"red"']])(
-  'a template that holds %s leaves the drawing as it is, and says so',
+  'a template with the content %s changes nothing and shows an error',
   async (content) => {
     const drawing = addDrawing(T.SLASH)
-    const before = contentOf(drawing)
+    const initialState = undoableState(drawing)
     const start = performance.now()
-    choose({ id: 1, name: 'Mine', type: T.SLASH, content }, drawing)
-    expect(contentOf(drawing)).toEqual(before)
+    chooseTemplate({ id: 1, name: 'Mine', type: T.SLASH, content }, drawing)
+    expect(undoableState(drawing)).toEqual(initialState)
     await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('Operation failed')
     expect(toastShownAt, 'notices wait for the toast').toBeGreaterThanOrEqual(start)
     await closeToast(true)
   },
 )
 
-const plan = {
+const positionFields = {
   lotSize: '0.5',
   entryPrice: '100.00',
   profitPrice: '101.00',
@@ -336,40 +352,40 @@ const plan = {
   profitTicks: 100,
   stopTicks: 100,
 }
-const picture = {
+const iconFields = {
   draw_icon_bigType: 2,
   draw_icon_key: 'smile',
   draw_icon_canChangeColor: 0,
   draw_icon_key_id: 'icon_1',
 }
 
-test.each<[name: string, type: number, own: object, look: object]>([
-  ['the prices, points and lots of a position', T.LONG_POSITION, plan, { acountSize: 5000, risk: 2 }],
-  ['those of one for selling', T.SHORT_POSITION, plan, { acountSize: 5000, risk: 2 }],
+test.each<[name: string, type: number, content: object, style: object]>([
+  ['the prices, points and lots of a long position', T.LONG_POSITION, positionFields, { acountSize: 5000, risk: 2 }],
+  ['the prices, points and lots of a short position', T.SHORT_POSITION, positionFields, { acountSize: 5000, risk: 2 }],
   [
-    'the place of an anchored text',
+    'the text and the position of an anchored text',
     T.ANCHORED_TEXT,
     { value: 'Buy', absolutePoints: [{ x: 9, y: 9 }] },
     { fontSize: 30 },
   ],
-  ['the picture of an icon', T.ICON, picture, { fillColor: '#123456' }],
-  ['the words of a price note', T.PRICE_NOTE, { comment: 'Held twice' }, { fontSize: 30 }],
+  ['the picture of an icon', T.ICON, iconFields, { fillColor: '#123456' }],
+  ['the text of a price note', T.PRICE_NOTE, { comment: 'Held twice' }, { fontSize: 30 }],
   ['the lock of a line', T.SLASH, { lock: true }, { lineColor: '#123456' }],
-])('%s stay with it, whatever template it takes', (_, type, own, look) => {
-  const drawing = Object.assign(addDrawing(type), own)
-  const others = Object.fromEntries(
-    Object.entries(own).map(([field, value]) => [field, Array.isArray(value) ? [] : '7']),
+])('templates and "Reset" keep %s', (_, type, content, style) => {
+  const drawing = Object.assign(addDrawing(type), content)
+  const otherContent = Object.fromEntries(
+    Object.entries(content).map(([field, value]) => [field, Array.isArray(value) ? [] : '7']),
   )
-  const content = JSON.stringify({ ...others, ...look })
-  choose({ id: 1, name: 'Saved long ago', type, content }, drawing)
-  expect(drawing).toMatchObject({ ...own, ...look })
-  choose({ type: 'reset', name: '' }, drawing)
-  expect(drawing).toMatchObject(own)
-  for (const [field, value] of Object.entries(look)) expect(drawing[field]).not.toBe(value)
+  const templateContent = JSON.stringify({ ...otherContent, ...style })
+  chooseTemplate({ id: 1, name: 'Saved long ago', type, content: templateContent }, drawing)
+  expect(drawing).toMatchObject({ ...content, ...style })
+  chooseTemplate({ type: 'reset', name: '' }, drawing)
+  expect(drawing).toMatchObject(content)
+  for (const [field, value] of Object.entries(style)) expect(drawing[field]).not.toBe(value)
 })
 
-test('what is typed into a position after "Reset" builds on its own prices', async () => {
-  const drawing = Object.assign(addDrawing(T.LONG_POSITION), { ...plan, acountSize: 5000 })
+test('after "Reset" in the settings of a position drawing, typed values are based on the prices of this drawing', async () => {
+  const drawing = Object.assign(addDrawing(T.LONG_POSITION), { ...positionFields, acountSize: 5000 })
   drawing.points = [100, 100, 101, 99].map((yPrice, i) => ({ ...drawing.points[i % 3], yPrice }))
   await open(drawing)
   sheetButton('Reset').click()

@@ -1,70 +1,87 @@
-/** What a trader types into a planned position: entry, target and stop keep to their sides, and the drawing's points follow. */
+/**
+ * Applies what the user types into the style panel of a long or short position. The target and the stop stay on their
+ * sides of the entry price, and the points of the drawing move to the new prices.
+ */
 import type { DrawObj } from '../../webchart/engine'
 import { formatFixed } from '../format/numbers'
-import { nearerFigure } from '../format/parseNumberInput'
+import { dropThousandsPoint } from '../format/parseNumberInput'
 import { DrawToolType as D } from '../tables/drawTools'
 
-export type PlanField = 'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
+export type PositionField =
+  'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
 
-/** Digits and points are left of what was typed. */
-export const cleanAmount = (text: string): string => text.replace(/[^\d.]/g, '')
+/** Removes everything except digits and points. */
+export const sanitizeAmount = (text: string): string => text.replace(/[^\d.]/g, '')
 
-const percentMode = 1
-/** The same risk as a share of the account, or as an amount. */
-export function switchRisk(plan: DrawObj, mode: number, decimals: number): void {
-  if (mode === plan.riskMode) return
-  const account = Number(plan.acountSize)
-  const risk = mode === percentMode ? (Number(plan.risk) * 100) / account : (Number(plan.risk) / 100) * account
-  Object.assign(plan, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
+const percentRiskMode = 1
+/**
+ * Switches between a risk in percent of the account and a risk as an amount of money. Converts the number, so that
+ * the risk stays the same.
+ */
+export function switchRiskMode(position: DrawObj, mode: number, decimals: number): void {
+  if (mode === position.riskMode) return
+  const accountSize = Number(position.acountSize)
+  const risk =
+    mode === percentRiskMode ? (Number(position.risk) * 100) / accountSize : (Number(position.risk) / 100) * accountSize
+  Object.assign(position, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
 }
 
 /**
- * A price lies near the one before. Money and points have no three decimals, but a percentage may have them, and so has an amount
- * at risk that `switchRisk` wrote beside such prices.
+ * Returns the number with which `dropThousandsPoint` decides whether "1.234" means 1.234 or 1234:
+ * - for a price: the previous price
+ * - for a risk that may have three decimals: 0, which means 1.234
+ * - for all other fields: Infinity, which means 1234
+ *
+ * A risk may have three decimals if it is a percentage, or if `switchRiskMode` has written it with
+ * the decimals of the prices.
  */
-function figureBefore(plan: DrawObj, field: PlanField, decimals: number): number {
-  if (field.endsWith('Price')) return Number(plan[field])
-  const mayHaveThree = field === 'risk' && (plan.riskMode === percentMode || decimals === 3)
-  return mayHaveThree ? 0 : Number.POSITIVE_INFINITY
+function expectedMagnitude(position: DrawObj, field: PositionField, decimals: number): number {
+  if (field.endsWith('Price')) return Number(position[field])
+  const mayHaveThreeDecimals = field === 'risk' && (position.riskMode === percentRiskMode || decimals === 3)
+  return mayHaveThreeDecimals ? 0 : Number.POSITIVE_INFINITY
 }
 
-/** Takes a typed value over; a field that holds no number takes its old value back. */
-export function takePlanned(plan: DrawObj, field: PlanField, typed: string, decimals: number): void {
+/** Applies a typed value to a field of the position. Does nothing if the text isn't a number. */
+export function applyTypedValue(position: DrawObj, field: PositionField, typed: string, decimals: number): void {
   if (typed === '' || Number.isNaN(Number(typed))) return
-  const value = Number(nearerFigure(typed, figureBefore(plan, field, decimals)))
-  const tick = 10 ** -decimals
-  // Above the entry lies the target of a long position, and the stop of a short one.
-  const up = plan.type === D.LONG_POSITION ? 1 : -1
-  const [profitPoint, stopPoint] = up > 0 ? [2, 3] : [3, 2]
-  const entry = Number(plan.entryPrice)
-  const price = (amount: number) => formatFixed(amount, decimals) ?? ''
-  const ticksBetween = (a: number, b: number) => Math.round(Math.abs(a - b) / tick)
-  const move = (level: string, ...points: number[]) => {
-    for (const i of points) if (plan.points[i]) plan.points[i].yPrice = Number(level)
+  const value = Number(dropThousandsPoint(typed, expectedMagnitude(position, field, decimals)))
+  const priceStep = 10 ** -decimals
+  // The target of a long position is above the entry price, and its stop is below. For a short position,
+  // it is the other way round.
+  const direction = position.type === D.LONG_POSITION ? 1 : -1
+  const [profitIndex, stopIndex] = direction > 0 ? [2, 3] : [3, 2]
+  const entry = Number(position.entryPrice)
+  const formatPrice = (price: number) => formatFixed(price, decimals) ?? ''
+  const ticksBetween = (a: number, b: number) => Math.round(Math.abs(a - b) / priceStep)
+  const setPointPrices = (price: string, ...indexes: number[]) => {
+    for (const i of indexes) if (position.points[i]) position.points[i].yPrice = Number(price)
   }
 
-  if (field === 'risk') plan.risk = formatFixed(Math.max(value, 0), 2)
-  else if (field === 'acountSize') plan.acountSize = Math.max(value, 1)
+  if (field === 'risk') position.risk = formatFixed(Math.max(value, 0), 2)
+  else if (field === 'acountSize') position.acountSize = Math.max(value, 1)
   else if (field === 'profitTicks' || field === 'stopTicks') {
     const ticks = Math.max(value, 0)
     const isProfit = field === 'profitTicks'
-    const level = price(entry + (isProfit ? up : -up) * ticks * tick)
-    Object.assign(plan, { [field]: ticks, [isProfit ? 'profitPrice' : 'stopPrice']: level })
-    move(level, isProfit ? profitPoint : stopPoint)
+    const newPrice = formatPrice(entry + (isProfit ? direction : -direction) * ticks * priceStep)
+    Object.assign(position, { [field]: ticks, [isProfit ? 'profitPrice' : 'stopPrice']: newPrice })
+    setPointPrices(newPrice, isProfit ? profitIndex : stopIndex)
   } else if (field === 'profitPrice') {
-    const level = price((value - entry) * up > 0 ? value : entry + up * tick)
-    Object.assign(plan, { profitPrice: level, profitTicks: ticksBetween(Number(level), entry) })
-    move(level, profitPoint)
+    const newPrice = formatPrice((value - entry) * direction > 0 ? value : entry + direction * priceStep)
+    Object.assign(position, { profitPrice: newPrice, profitTicks: ticksBetween(Number(newPrice), entry) })
+    setPointPrices(newPrice, profitIndex)
   } else if (field === 'stopPrice') {
-    const level = price((entry - value) * up > 0 ? value : entry - up * tick)
-    Object.assign(plan, { stopPrice: level, stopTicks: ticksBetween(Number(level), entry) })
-    move(level, stopPoint)
+    const newPrice = formatPrice((entry - value) * direction > 0 ? value : entry - direction * priceStep)
+    Object.assign(position, { stopPrice: newPrice, stopTicks: ticksBetween(Number(newPrice), entry) })
+    setPointPrices(newPrice, stopIndex)
   } else {
-    const [target, stop] = [Number(plan.profitPrice), Number(plan.stopPrice)]
-    const isBetween = (target - value) * up > 0 && (value - stop) * up > 0
-    const level = price(isBetween ? value : stop + up * tick)
-    const ticks = { profitTicks: ticksBetween(target, Number(level)), stopTicks: ticksBetween(stop, Number(level)) }
-    Object.assign(plan, { entryPrice: level, ...ticks })
-    move(level, 0, 1)
+    const [target, stop] = [Number(position.profitPrice), Number(position.stopPrice)]
+    const isBetween = (target - value) * direction > 0 && (value - stop) * direction > 0
+    const newPrice = formatPrice(isBetween ? value : stop + direction * priceStep)
+    const ticks = {
+      profitTicks: ticksBetween(target, Number(newPrice)),
+      stopTicks: ticksBetween(stop, Number(newPrice)),
+    }
+    Object.assign(position, { entryPrice: newPrice, ...ticks })
+    setPointPrices(newPrice, 0, 1)
   }
 }

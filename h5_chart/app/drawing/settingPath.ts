@@ -1,14 +1,14 @@
-/** Reads and writes a setting by its path, "channel.lineColor"; no path means the record itself. */
+/** Reads and writes a setting by its path, such as "channel.lineColor". An empty path means the whole record. */
 
-const partOf = (value: unknown, name: string): unknown =>
-  typeof value === 'object' && value !== null ? Reflect.get(value, name) : undefined
+const fieldOf = (record: unknown, name: string): unknown =>
+  typeof record === 'object' && record !== null ? Reflect.get(record, name) : undefined
 
-export const settingAt = (settings: object, path: string): unknown =>
-  path === '' ? settings : path.split('.').reduce<unknown>(partOf, settings)
+export const readSetting = (settings: object, path: string): unknown =>
+  path === '' ? settings : path.split('.').reduce<unknown>(fieldOf, settings)
 
-export function putSetting(settings: object, path: string, value: unknown): void {
+export function writeSetting(settings: object, path: string, value: unknown): void {
   const names = path.split('.')
   const name = names.pop() ?? ''
-  const owner = settingAt(settings, names.join('.'))
-  if (typeof owner === 'object' && owner !== null) Reflect.set(owner, name, value)
+  const parent = readSetting(settings, names.join('.'))
+  if (typeof parent === 'object' && parent !== null) Reflect.set(parent, name, value)
 }

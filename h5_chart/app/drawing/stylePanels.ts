@@ -1,4 +1,7 @@
-/** The style panels, by the names that `tables/drawTools.ts` gives them. A new one is a few lines in the file of its family. */
+/**
+ * Finds the style panel of a drawing tool. `tables/drawTools.ts` contains the name of each tool's panel. To add a
+ * panel, export a function with its name from a file in `panels/`.
+ */
 import type { Component } from 'vue'
 import { drawToolOf, type StylePanelName } from '../tables/drawTools'
 import contentImg from './contentImg.vue'
@@ -12,7 +15,7 @@ import * as texts from './panels/texts'
 import * as volumes from './panels/volumes'
 import type { StylePanel } from './styleRows'
 
-/** Panels with rules of their own. */
+/** Panels that need a component of their own, because they contain more than rows of settings. */
 const components = { longShortPosition, contentImg }
 
 const panels: Readonly<Record<Exclude<StylePanelName, keyof typeof components>, StylePanel>> = {
@@ -25,9 +28,9 @@ const panels: Readonly<Record<Exclude<StylePanelName, keyof typeof components>, 
   ...volumes,
 }
 
-/** The panel in `all` that a tool's line names. */
-const panelIn = <Panel>(all: Readonly<Record<string, Panel | undefined>>, type: number): Panel | undefined =>
-  all[drawToolOf(type)?.panel ?? '']
+/** Returns the panel of a drawing tool, or undefined if `panelsByName` doesn't contain it. */
+const findPanel = <Panel>(panelsByName: Readonly<Record<string, Panel | undefined>>, type: number): Panel | undefined =>
+  panelsByName[drawToolOf(type)?.panel ?? '']
 
-export const stylePanelOf = (type: number) => panelIn<StylePanel>(panels, type)
-export const styleComponentOf = (type: number) => panelIn<Component>(components, type)
+export const stylePanelOf = (type: number) => findPanel<StylePanel>(panels, type)
+export const styleComponentOf = (type: number) => findPanel<Component>(components, type)

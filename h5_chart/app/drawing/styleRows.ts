@@ -1,70 +1,82 @@
 /**
- * What a drawing's style panel offers, as data: groups of rows, and in each row the controls of a few settings. A setting goes
- * by its path in the drawing, such as "channel.lineColor". `StyleRows.vue` shows them, `stylePanels.ts` lists the panels.
+ * The types of the style panels, and functions to write panels. A panel is data: groups of rows, each with the controls
+ * of some settings. `StyleRows.vue` shows a panel. `stylePanels.ts` lists the panels of the drawing tools; indicators
+ * and footprints have panels of the same form.
  */
 import type { DrawObj } from '../../webchart/engine'
 import type { LineRecord } from '../widgets/lineSetting.vue'
 
-type Path = string
-export type Value = string | number | boolean
+/** The path of a setting in the edited record, such as "channel.lineColor". */
+type SettingPath = string
+export type SettingValue = string | number | boolean
 
 export interface Option {
-  readonly value: Value
+  readonly value: SettingValue
   readonly label: string
 }
 
 export type Control = {
-  readonly path: Path
-  /** Serves also while its row's tick is off. */
-  readonly isFree?: boolean
-  /** Other settings that a choice from a list takes along, also one that is made again. */
-  readonly sets?: (value: unknown) => Readonly<Record<Path, unknown>>
+  readonly path: SettingPath
+  /** Whether the control stays enabled while the checkbox of its row is off. */
+  readonly ignoresCheckbox?: boolean
+  /**
+   * Only for the kind `select`. Returns other settings that change with this one. Called after each choice, even if the
+   * user chooses the current option again.
+   */
+  readonly linkedSettings?: (value: unknown) => Readonly<Record<SettingPath, unknown>>
 } & (
   | { readonly kind: 'colour' | 'width' | 'style' | 'opacity' }
-  /** One colour for all levels of a list. */
-  | { readonly kind: 'oneColour'; readonly levels: Path }
+  /** One colour for all levels in a list. */
+  | { readonly kind: 'oneColour'; readonly levelsPath: SettingPath }
   | { readonly kind: 'select' | 'choice'; readonly options: readonly Option[] }
-  /** Letters that are on or off: bold, italic, underlined. */
+  /** A button that switches bold, italic or underlined letters on or off. */
   | { readonly kind: 'letter'; readonly letter: 'B' | 'I' | 'U' }
-  /** A number as it was typed, cleaned at each keystroke. */
+  /** A field for a number, which is stored as text. */
   | {
       readonly kind: 'text'
-      readonly clean: (text: string) => string
-      /** What is kept when the field is left; without it, one that holds no number takes its value back. */
-      readonly settle?: (text: string) => string
+      /** Removes wrong characters while the user types. */
+      readonly sanitize: (text: string) => string
+      /**
+       * Returns the text to store when the user leaves the field. Without this function, a text that isn't a number is
+       * replaced by the previous value.
+       */
+      readonly normalize?: (text: string) => string
       readonly unit?: string
     }
-  /** A whole number; an emptied field takes its value back. */
+  /** A field for a whole number. If the user leaves it empty, it gets its previous value back. */
   | { readonly kind: 'number'; readonly min: number; readonly max: number; readonly unit?: string }
 )
 
 export type StyleRow = {
-  /** A setting that switches the row on. */
-  readonly tick?: Path
-  /** A setting of another row without which this one does nothing. */
-  readonly needs?: Path
+  /** The setting of the checkbox at the start of the row. While it is off, the row's controls are disabled. */
+  readonly checkbox?: SettingPath
+  /** A setting of another row. While it is off, this row is disabled. */
+  readonly requiredSetting?: SettingPath
 } & (
   | { readonly kind: 'row'; readonly label?: string; readonly controls: readonly Control[] }
-  | { readonly kind: 'line'; readonly label: string; readonly path: Path }
+  /** A line with its colour, width, dash style and arrowheads. */
+  | { readonly kind: 'line'; readonly label: string; readonly path: SettingPath }
   | LevelsRow
-  /** Lists that share one place. */
+  /** Several lists of levels, with tabs that switch between them. */
   | { readonly kind: 'lists'; readonly lists: readonly (LevelsRow & { readonly name: string })[] }
-  | { readonly kind: 'area'; readonly path: Path; readonly placeholder: string }
+  /** A field for a text of several lines. */
+  | { readonly kind: 'area'; readonly path: SettingPath; readonly placeholder: string }
 )
 
+/** A list of levels. Each level has a row with its line, and the ratio or the label of the level. */
 interface LevelsRow {
   readonly kind: 'levels'
-  readonly path: Path
-  /** Fields of a level. */
-  readonly on: string
-  readonly ratio?: string
-  readonly label?: string
-  /** Levels can be taken away, and this gives the list with one more. */
-  readonly add?: (levels: readonly Level[]) => Level[]
-  /** The drawing's own colour says "multiple" once the levels differ. */
-  readonly mixes?: boolean
+  readonly path: SettingPath
+  readonly visibleField: string
+  readonly ratioField?: string
+  readonly labelField?: string
+  /** Returns the list with a new level. The user can add and remove levels only if this function exists. */
+  readonly withNewLevel?: (levels: readonly Level[]) => Level[]
+  /** Whether the drawing's `lineColor` becomes "multiple" when the colours of the levels differ. */
+  readonly marksMixedColours?: boolean
 }
 
+/** A level of a drawing, such as a Fibonacci ratio, with the style of its line. */
 export type Level = LineRecord & Readonly<Record<string, unknown>>
 
 export interface StyleGroup {
@@ -72,10 +84,10 @@ export interface StyleGroup {
   readonly rows: readonly StyleRow[]
 }
 
-/** Called anew whenever a setting that it reads has changed. */
+/** Returns the content of a drawing's style panel. Called again whenever a setting that it reads has changed. */
 export type StylePanel = (drawing: DrawObj) => readonly StyleGroup[]
 
-// What panels are written with.
+// The following functions create the groups, rows and controls of the panels.
 
 export const group = (name: string, ...rows: readonly StyleRow[]): StyleGroup => ({ name, rows })
 export const row = (label: string | undefined, ...controls: readonly Control[]): StyleRow => ({
@@ -83,32 +95,50 @@ export const row = (label: string | undefined, ...controls: readonly Control[]):
   label,
   controls,
 })
-/** A row whose controls serve only while it is ticked. */
-export const ticked = (tick: Path, label: string, ...controls: readonly Control[]): StyleRow => ({
+/** Creates a row that begins with a checkbox. Its controls are disabled while the checkbox is off. */
+export const checkboxRow = (checkbox: SettingPath, label: string, ...controls: readonly Control[]): StyleRow => ({
   kind: 'row',
-  tick,
+  checkbox,
   label,
   controls,
 })
-/** Colour, width, dashes and ends of a line, as far as it has them; without a path, of the drawing's own. */
-export const line = (label: string, path: Path = '', tick?: Path): StyleRow => ({ kind: 'line', label, path, tick })
+/**
+ * Creates a row for a line: its colour, width, dash style and ends, as far as the line has them. Without a path, these
+ * settings are fields of the drawing itself.
+ */
+export const lineRow = (label: string, path: SettingPath = '', checkbox?: SettingPath): StyleRow => ({
+  kind: 'line',
+  label,
+  path,
+  checkbox,
+})
 
-export const colour = (path: Path): Control => ({ kind: 'colour', path })
-export const opacity = (path: Path): Control => ({ kind: 'opacity', path })
-export const choice = (path: Path, options: readonly Option[]): Control => ({ kind: 'choice', path, options })
-export const select = (path: Path, options: readonly Option[]): Control => ({ kind: 'select', path, options })
-export const width = (path: Path): Control => ({ kind: 'width', path })
-export const dashes = (path: Path): Control => ({ kind: 'style', path })
-export const letter = (path: Path, name: 'B' | 'I' | 'U'): Control => ({ kind: 'letter', path, letter: name })
-export const wholeNumber = (path: Path, min: number, max: number, unit?: string): Control => ({
+export const colour = (path: SettingPath): Control => ({ kind: 'colour', path })
+export const opacity = (path: SettingPath): Control => ({ kind: 'opacity', path })
+/** Creates a control with one button for each option. */
+export const optionButtons = (path: SettingPath, options: readonly Option[]): Control => ({
+  kind: 'choice',
+  path,
+  options,
+})
+/** Creates a field that opens a list of options. */
+export const select = (path: SettingPath, options: readonly Option[]): Control => ({ kind: 'select', path, options })
+export const width = (path: SettingPath): Control => ({ kind: 'width', path })
+export const dashStyle = (path: SettingPath): Control => ({ kind: 'style', path })
+export const letterButton = (path: SettingPath, letter: 'B' | 'I' | 'U'): Control => ({
+  kind: 'letter',
+  path,
+  letter,
+})
+export const wholeNumber = (path: SettingPath, min: number, max: number, unit?: string): Control => ({
   kind: 'number',
   path,
   min,
   max,
   unit,
 })
-/** A control that doesn't follow its row's tick. */
-export const free = (control: Control): Control => ({ ...control, isFree: true })
-/** Rows that do nothing without another row's setting. */
-export const onlyWith = (needs: Path, ...rows: readonly StyleRow[]): StyleRow[] =>
-  rows.map((each) => ({ ...each, needs }))
+/** Lets a control stay enabled while the checkbox of its row is off. */
+export const ignoringCheckbox = (control: Control): Control => ({ ...control, ignoresCheckbox: true })
+/** Disables rows while a setting of another row is off. */
+export const rowsRequiring = (requiredSetting: SettingPath, ...rows: readonly StyleRow[]): StyleRow[] =>
+  rows.map((row) => ({ ...row, requiredSetting }))

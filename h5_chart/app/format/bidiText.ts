@@ -1,28 +1,38 @@
 /**
- * Dates and amounts as screens show them. In Arabic they mix words and figures, and would stand in another order wherever the
- * text around them runs the other way. Marks for direction, which the page, toasts and the canvas obey, hold them together.
+ * Formats dates and amounts so that their parts keep their order within any text. Arabic dates and amounts mix words
+ * and numbers, and the text around them could change the order. Direction marks prevent this. They work in HTML, in
+ * toasts and on the canvas.
  */
-import { fromLeft, fromRight } from '../../webchart/engine'
+import { embedLtr, embedRtl } from '../../webchart/engine'
 import { language } from '../locales/translator'
 import { monthNames } from './datePatterns'
 import { formatDate, formatRelativeTime, formatTimeAgo } from './dates'
 
-/** With the blank behind it: pictures of a page are painted word by word, and a mark at a letter would cut its word. */
+/**
+ * Matches an Arabic month with the space after it. The direction mark must follow the space: images of the page are
+ * painted word by word, and a mark next to a letter would split the word.
+ */
 const arabicMonth = new RegExp(`(?:${monthNames.ar?.join('|')}) ?`)
 
-/** Arabic dates run as on the chart's time axis: the day stands right, where reading begins, and the clock left. */
-const dateInOrder = (text: string): string =>
-  language.value === 'ar' && arabicMonth.test(text) ? fromLeft(text.replace(arabicMonth, '$&\u200E')) : text
+/**
+ * Keeps the parts of an Arabic date in order: the day on the right and the clock time on the left, as
+ * on the chart's time axis.
+ */
+const fixDateOrder = (text: string): string =>
+  language.value === 'ar' && arabicMonth.test(text) ? embedLtr(text.replace(arabicMonth, '$&\u200E')) : text
 
-const inOrder =
-  <Given extends unknown[]>(write: (...given: Given) => string) =>
-  (...given: Given): string =>
-    dateInOrder(write(...given))
+const withFixedOrder =
+  <Values extends unknown[]>(format: (...values: Values) => string) =>
+  (...values: Values): string =>
+    fixDateOrder(format(...values))
 
-export const dateText = inOrder(formatDate)
-export const relativeTimeText = inOrder(formatRelativeTime)
-export const timeAgoText = inOrder(formatTimeAgo)
+export const dateText = withFixedOrder(formatDate)
+export const relativeTimeText = withFixedOrder(formatRelativeTime)
+export const timeAgoText = withFixedOrder(formatTimeAgo)
 
-/** An amount with its words: Arabic ones follow to the left of the figure, whose sign stays at its left. */
-export const amountInOrder = (text: string): string =>
-  language.value === 'ar' ? fromRight(text.replace(/^[^ ]+/, fromLeft)) : text
+/**
+ * Keeps the parts of an amount in order. In Arabic, words such as "thousand" and "USD" are on the left of the number,
+ * and a plus or minus sign is directly on the left of the digits.
+ */
+export const amountText = (text: string): string =>
+  language.value === 'ar' ? embedRtl(text.replace(/^[^ ]+/, embedLtr)) : text

@@ -1,4 +1,4 @@
-/** Reading and converting the colour texts that charts, settings and the host use. */
+/** Parses and converts colours. Charts, settings and the host write them as texts. */
 
 interface Rgb {
   r: number
@@ -16,7 +16,7 @@ export interface Hsv {
 interface ParsedColor {
   /** "#rrggbb" */
   hex?: string
-  /** Percent. */
+  /** Opacity in percent. */
   alpha?: number
 }
 
@@ -24,16 +24,16 @@ const byteHex = (value: number) => Math.round(value).toString(16).padStart(2, '0
 
 export const colorRgbToHex = ({ r, g, b }: Rgb): string => `#${byteHex(r)}${byteHex(g)}${byteHex(b)}`
 
-/** "#rrggbb" and an opacity in percent as one text, "#rrggbbaa". */
+/** Returns "#rrggbbaa" for the colour "#rrggbb" and an opacity in percent. */
 export const withOpacity = (hex: string, alpha: number): string => hex + byteHex((255 * alpha) / 100)
 
-/** The same colour with another opacity; a text that names no colour stays. */
-export function faded(text: string, alpha: number): string {
+/** Returns a colour with another opacity (in percent). A text that isn't a colour stays as it is. */
+export function replaceOpacity(text: string, alpha: number): string {
   const { hex } = parseColorString(text)
   return hex ? withOpacity(hex, alpha) : text
 }
 
-/** Six digits, with or without "#"; nothing for any other text. */
+/** Parses six hexadecimal digits, with or without "#". Returns undefined for any other text. */
 export function colorHexToRgb(text: string): Rgb | undefined {
   const digits = /^#?([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(text)
   if (!digits) return undefined
@@ -41,7 +41,7 @@ export function colorHexToRgb(text: string): Rgb | undefined {
   return { r, g, b }
 }
 
-/** "#rrggbb", "#rrggbbaa", "rgb(…)" or "rgba(…)"; an empty record for any other text. */
+/** Parses "#rrggbb", "#rrggbbaa", "rgb(…)" or "rgba(…)". Returns an empty record for any other text. */
 export function parseColorString(text: string): ParsedColor {
   const hex = /^(#[0-9a-f]{6})([0-9a-f]{2})?$/i.exec(text)
   if (hex) return { hex: hex[1], alpha: hex[2] ? Math.round((Number.parseInt(hex[2], 16) / 255) * 100) : 100 }

@@ -1,11 +1,11 @@
-/** The words and patterns of dates in the sixteen languages. */
+/** The names of months and weekdays, and the patterns of all date formats, in each language. */
 import type { Language } from '../tables/languages'
 
 type ByLanguage<Value> = Partial<Record<Language, Value>>
 
 const split = (names: string) => names.split('|')
 
-/** January first. Languages that write months as numbers have none. */
+/** From January to December. Missing for languages that write months as numbers. */
 export const monthNames: ByLanguage<string[]> = {
   en: split('Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec'),
   ru: split('Январь|Февраль|Март|Апрель|Май|Июнь|Июль|Август|Сентябрь|Октябрь|Ноябрь|Декабрь'),
@@ -19,7 +19,7 @@ export const monthNames: ByLanguage<string[]> = {
 
 const chineseWeekdays = split('星期天|星期一|星期二|星期三|星期四|星期五|星期六')
 
-/** Sunday first. */
+/** From Sunday to Saturday. */
 export const weekdayNames: ByLanguage<string[]> = {
   cn: chineseWeekdays,
   tw: chineseWeekdays,
@@ -37,35 +37,36 @@ export const weekdayNames: ByLanguage<string[]> = {
 }
 
 /**
- * A date's pattern in each language. YYYY, MM, DD, HH, mm and ss have two or four digits, D none to spare; Mon is the
- * month's name, Wd the weekday's, MD the month and day as one text.
+ * The patterns of a date format. In a pattern, YYYY, MM, DD, HH, mm and ss are numbers with two or four digits, and
+ * D is the day without a leading zero. Mon is the name of the month, Wd the name of the weekday, and MD the month
+ * and the day as one text.
  */
-export interface DateForms {
-  readonly other: string
-  readonly own: ByLanguage<string>
+export interface DatePatterns {
+  readonly defaultPattern: string
+  readonly byLanguage: ByLanguage<string>
 }
 
-/** The pattern of most languages, and those of the languages named. */
-function forms(other: string, named: Readonly<Record<string, string>> = {}): DateForms {
-  const own: ByLanguage<string> = {}
-  for (const [languages, pattern] of Object.entries(named)) {
-    for (const language of languages.split(' ')) own[language as Language] = pattern
+/** Creates the patterns of a format. The keys of `exceptions` are lists of languages, such as "ms fr it". */
+function createPatterns(defaultPattern: string, exceptions: Readonly<Record<string, string>> = {}): DatePatterns {
+  const byLanguage: ByLanguage<string> = {}
+  for (const [languages, pattern] of Object.entries(exceptions)) {
+    for (const language of languages.split(' ')) byLanguage[language as Language] = pattern
   }
-  return { other, own }
+  return { defaultPattern, byLanguage }
 }
 
-/** Formats that show only the clock for a time of today. */
-export const clockToday: readonly number[] = [7, 11, 13]
+/** Formats that only show the clock time if the date is today. */
+export const timeOnlyTodayFormats: readonly number[] = [7, 11, 13]
 
-const sameAs7 = forms('YYYY-MM-DD', {
+const patternsOf7And13 = createPatterns('YYYY-MM-DD', {
   en: 'Mon DD, YYYY',
   'ms fr it': 'DD Mon YYYY',
   id: 'D Mon YYYY',
   'vi th tr': 'DD/MM/YYYY',
 })
 
-/** Format 11 leaves the year out of a time of this year. */
-export const thisYearForms = forms('MM-DD HH:mm:ss', {
+/** Format 11 without the year, for dates of the current year. */
+export const currentYearPatterns = createPatterns('MM-DD HH:mm:ss', {
   en: 'Mon DD HH:mm:ss',
   'ms fr it': 'DD Mon HH:mm:ss',
   id: 'D Mon HH:mm:ss',
@@ -73,9 +74,9 @@ export const thisYearForms = forms('MM-DD HH:mm:ss', {
   tr: 'DD/MM HH:mm:ss',
 })
 
-/** The numbered formats that the screens ask for. */
-export const dateFormats: Readonly<Record<number, DateForms>> = {
-  1: forms('YYYY-MM-DD HH:mm:ss', {
+/** The patterns of the numbered date formats, which `formatDate` uses. */
+export const dateFormats: Readonly<Record<number, DatePatterns>> = {
+  1: createPatterns('YYYY-MM-DD HH:mm:ss', {
     'en ms': 'Mon DD, YYYY HH:mm:ss',
     ru: 'DD.MM.YYYY HH:mm:ss',
     'th tr': 'DD/MM/YYYY HH:mm:ss',
@@ -85,7 +86,7 @@ export const dateFormats: Readonly<Record<number, DateForms>> = {
     id: 'Mon D, YYYY HH:mm:ss',
     'fr it': 'DD Mon YYYY HH:mm:ss',
   }),
-  2: forms('YYYY-MM-DD HH:mm', {
+  2: createPatterns('YYYY-MM-DD HH:mm', {
     'en ms': 'Mon DD, YYYY HH:mm',
     ru: 'DD.MM.YYYY HH:mm',
     'th tr': 'DD/MM/YYYY HH:mm',
@@ -95,7 +96,7 @@ export const dateFormats: Readonly<Record<number, DateForms>> = {
     id: 'Mon YYYY HH:mm D',
     'fr it': 'DD Mon YYYY HH:mm',
   }),
-  3: forms('YYYY-MM-DD', {
+  3: createPatterns('YYYY-MM-DD', {
     'en ms': 'Mon DD, YYYY',
     ru: 'DD.MM.YYYY',
     'th vi tr': 'DD/MM/YYYY',
@@ -104,27 +105,27 @@ export const dateFormats: Readonly<Record<number, DateForms>> = {
     id: 'Mon YYYY D',
     'fr it': 'DD Mon YYYY',
   }),
-  4: forms('MM-DD'),
-  5: forms('HH:mm:ss'),
-  6: forms('HH:mm'),
-  7: sameAs7,
-  8: forms('MM-DD HH:mm'),
-  9: forms('YYYY-MM-DD', {
+  4: createPatterns('MM-DD'),
+  5: createPatterns('HH:mm:ss'),
+  6: createPatterns('HH:mm'),
+  7: patternsOf7And13,
+  8: createPatterns('MM-DD HH:mm'),
+  9: createPatterns('YYYY-MM-DD', {
     'vi th ru': 'DD/MM/YYYY',
     'fr it': 'DD MM YYYY',
   }),
-  10: forms('MD'),
-  11: forms('YYYY-MM-DD HH:mm:ss', {
+  10: createPatterns('MD'),
+  11: createPatterns('YYYY-MM-DD HH:mm:ss', {
     en: 'Mon DD, YYYY HH:mm:ss',
     'ms fr it': 'DD Mon YYYY HH:mm:ss',
     id: 'D Mon YYYY HH:mm:ss',
     'vi th': 'HH:mm:ss, DD/MM/YYYY',
     tr: 'DD/MM/YYYY HH:mm:ss',
   }),
-  12: forms('YYYY-MM-DD HH:mm'),
-  13: sameAs7,
-  14: forms('YYYY-MM-DD HH:mm:ss'),
-  15: forms('MM-DD HH:mm:ss', {
+  12: createPatterns('YYYY-MM-DD HH:mm'),
+  13: patternsOf7And13,
+  14: createPatterns('YYYY-MM-DD HH:mm:ss'),
+  15: createPatterns('MM-DD HH:mm:ss', {
     'en ms': 'Mon DD HH:mm:ss',
     ru: 'D Mon, HH:mm:ss',
     'th tr': 'DD/MM HH:mm:ss',
@@ -133,7 +134,7 @@ export const dateFormats: Readonly<Record<number, DateForms>> = {
     'es fr it': 'DD Mon HH:mm:ss',
     id: 'Mon D HH:mm:ss',
   }),
-  16: forms('MM-DD HH:mm', {
+  16: createPatterns('MM-DD HH:mm', {
     en: 'Mon DD, HH:mm',
     ms: 'Mon DD HH:mm',
     ru: 'D Mon, HH:mm',
@@ -144,30 +145,30 @@ export const dateFormats: Readonly<Record<number, DateForms>> = {
     id: 'Mon D HH:mm',
     'fr it': 'DD Mon HH:mm',
   }),
-  17: forms('YYYY-MM-DD'),
-  18: forms('YYYY-MM', {
+  17: createPatterns('YYYY-MM-DD'),
+  18: createPatterns('YYYY-MM', {
     'vi th tr': 'MM/YYYY',
     'fr it': 'MM YYYY',
   }),
-  19: forms('YYYY-MM-DD HH:mm', {
+  19: createPatterns('YYYY-MM-DD HH:mm', {
     'vi th': 'HH:mm, DD/MM/YYYY',
     'fr it': 'DD MM YYYY HH:mm',
     tr: 'DD/MM/YYYY HH:mm',
   }),
-  20: forms('MM-DD', {
+  20: createPatterns('MM-DD', {
     'en ms ar': 'Mon DD',
     ru: 'D Mon',
     'th vi tr': 'DD/MM',
     'es fr it': 'DD Mon',
     id: 'Mon D',
   }),
-  21: forms('YYYY-MM', {
+  21: createPatterns('YYYY-MM', {
     'en ru es id ms fr it': 'Mon YYYY',
     'th vi tr': 'MM/YYYY',
     ar: 'YYYY Mon',
   }),
-  22: forms('YYYY-MM'),
-  23: forms('', {
+  22: createPatterns('YYYY-MM'),
+  23: createPatterns('', {
     'en es id ms vi fr ru': 'Wd, MD',
     'th it': 'Wd MD',
     'ar tr': 'MD, Wd',

@@ -3,8 +3,8 @@ import { switchLanguage } from '../locales/translator'
 import { deviceOffset, formatDate, formatDuration, formatRelativeTime, formatTimeAgo } from './dates'
 import { formatBigNumber, formatFixed, roundDecimalText, toPlainNumberText } from './numbers'
 
-const speak = (lang: string) => void switchLanguage(lang)
-beforeEach(() => speak('en'))
+const setLanguage = (lang: string) => void switchLanguage(lang)
+beforeEach(() => setLanguage('en'))
 afterEach(() => {
   vi.useRealTimers()
 })
@@ -23,28 +23,28 @@ test.each([
   ['en', 23, 'Tuesday, Mar 5'],
   ['ko', 23, ''],
   ['de', 2, '2024-03-05 09:07'],
-])('%s writes format %i as %s', (lang, format, text) => {
-  speak(lang)
+])('in language %s, date format %i returns %s', (lang, format, text) => {
+  setLanguage(lang)
   expect(formatDate(fifthOfMarch, format)).toBe(text)
 })
 
-test('a time is written at the wall clock of the zone asked for', () => {
-  speak('cn')
+test('a time is formatted for the time zone with the given offset', () => {
+  setLanguage('cn')
   expect(formatDate(Date.UTC(2024, 2, 5, 2), 2, 0)).toBe('2024-03-05 02:00')
   expect(formatDate(Date.UTC(2024, 0, 15, 23), 2, 5.5)).toBe('2024-01-16 04:30')
   expect(formatDate(0, 2)).toBe('')
 })
 
-test('ages and durations', () => {
+test('ages and durations are shown in their largest unit', () => {
   vi.useFakeTimers({ now: new Date(2024, 2, 6, 12), toFake: ['Date'] })
-  const minutes = (n: number) => Date.now() - n * 60_000
-  expect(formatRelativeTime(minutes(1.5))).toBe('1 minute ago')
-  expect(formatRelativeTime(minutes(180))).toBe('3 hours ago')
+  const minutesAgo = (count: number) => Date.now() - count * 60_000
+  expect(formatRelativeTime(minutesAgo(1.5))).toBe('1 minute ago')
+  expect(formatRelativeTime(minutesAgo(180))).toBe('3 hours ago')
   expect(formatRelativeTime(new Date(2023, 5, 1).getTime())).toBe('Jun 01, 2023')
-  expect(formatTimeAgo(minutes(0.5))).toBe('Just now')
-  speak('es')
+  expect(formatTimeAgo(minutesAgo(0.5))).toBe('Just now')
+  setLanguage('es')
   expect(formatTimeAgo(new Date(2024, 2, 5, 22, 15).getTime(), deviceOffset())).toContain('22:15')
-  speak('en')
+  setLanguage('en')
   expect([0, 59_400, 59_600, 5_400_000, 259_200_000].map(formatDuration)).toEqual([
     '--',
     '59 s',
@@ -54,8 +54,8 @@ test('ages and durations', () => {
   ])
 })
 
-test('fixed decimals', () => {
-  for (const absurd of ['text', -1, 400]) expect(formatFixed(2.5, absurd)).toBe('2.5')
+test('numbers are rounded to a fixed number of decimals, and a missing number becomes "--"', () => {
+  for (const invalidDigits of ['text', -1, 400]) expect(formatFixed(2.5, invalidDigits)).toBe('2.5')
   expect(formatFixed(-2.345, 2)).toBe('-2.35')
   expect(formatFixed(1.005, 2)).toBe('1.00')
   expect(formatFixed(-0.001, 2)).toBe('0.00')
@@ -81,18 +81,18 @@ test.each([
   ['ar', 5000, undefined, '5 آلاف'],
   ['ar', 15_000, undefined, '15 ألف'],
   ['ar', 50_000_000_000, undefined, '50 مليارات'],
-])('%s writes %d with %s digits as "%s"', (lang, value, digits, text) => {
-  speak(lang)
+])('in language %s, the amount %d with %s decimals is shortened to "%s"', (lang, value, digits, text) => {
+  setLanguage(lang)
   expect(formatBigNumber(value, undefined, digits)).toBe(text)
 })
 
-test('units stand behind the word, a percent sign close to it', () => {
+test('a space separates an amount from its unit, but not from a percent sign', () => {
   expect([
     formatBigNumber('--'),
     formatBigNumber(0),
     formatBigNumber('0.00', '%'),
     formatBigNumber(2500, 'USD'),
   ]).toEqual(['--', '0', '0.00%', '2.5K USD'])
-  speak('ar')
+  setLanguage('ar')
   expect(formatBigNumber(12.3456, '%')).toBe('12.346%')
 })

@@ -1,34 +1,34 @@
-/** Numbers as the screens show them: fixed decimals, plain decimal text, and large amounts with the language's words. */
+/** Formats numbers: with fixed decimals, as plain decimal texts, and large amounts with a unit word of the language. */
 import Decimal from 'decimal.js'
-import { decimalsIn } from '../../webchart/engine'
+import { parseDecimals } from '../../webchart/engine'
 import { language } from '../locales/translator'
 
 type Numeric = number | string | null | undefined
 
 /**
- * Exactly `digits` decimals, halves away from zero; "--" for nothing, null for a text that is no number. Without a number of
- * decimals that makes sense, the value as it is.
+ * Formats a number with exactly `digits` decimals, and rounds halves away from zero. Returns "--" without a value, and
+ * null for a text that isn't a number. If `digits` isn't a valid number of decimals, the value stays as it is.
  */
 export function formatFixed(value: Numeric, digits?: number | string | null): string | null {
   if (value === null || value === undefined) return '--'
-  const decimals = decimalsIn(digits)
+  const decimals = parseDecimals(digits)
   if (decimals === undefined) return String(value)
   const number = Number(value)
   if (value === '' || Number.isNaN(number)) return null
   const factor = 10 ** decimals
-  const size = Math.round(Math.abs(number) * factor) / factor
-  return `${number < 0 && size !== 0 ? '-' : ''}${size.toFixed(decimals)}`
+  const absoluteValue = Math.round(Math.abs(number) * factor) / factor
+  return `${number < 0 && absoluteValue !== 0 ? '-' : ''}${absoluteValue.toFixed(decimals)}`
 }
 
 export const isNumeric = (value: Numeric): value is number | string =>
   value !== null && value !== undefined && value !== '' && !Number.isNaN(Number(value))
 
-/** A decimal text rounded by its digits, without the noise of binary fractions. */
+/** Rounds a number by its decimal digits, so that the errors of binary fractions have no effect. */
 export function roundDecimalText(value: Numeric, digits = 0): string {
   return isNumeric(value) ? new Decimal(value).toFixed(digits, Decimal.ROUND_HALF_UP) : ''
 }
 
-/** A number's decimal text without an exponent; 0 for nothing. */
+/** Returns a number as a text without an exponent, or 0 without a value. */
 export function toPlainNumberText(value: Numeric): number | string {
   if (!value || Number(value) === 0) return 0
   if (!isNumeric(value)) return value
@@ -37,33 +37,36 @@ export function toPlainNumberText(value: Numeric): number | string {
   return text.replace(/^\+/, '').replace(/^(-?)\./, '$10.')
 }
 
-/** How many units a word stands for. Indonesian writes a milliard as "M". */
-function stepOf(word: string): number {
-  if (['K', 'rb', 'N', 'ألف', 'آلاف'].includes(word)) return 1e3
-  if (word === 'M') return language.value === 'id' ? 1e9 : 1e6
-  if (['jt', 'Tr', 'مليون', 'ملايين'].includes(word)) return 1e6
-  if (['B', 'T', 'مليار', 'مليارات'].includes(word)) return 1e9
-  return word === 'تريليون' ? 1e12 : 1
+/** Returns the number that a unit word stands for, such as 1000 for "K". In Indonesian, "M" is a milliard. */
+function unitSize(unitWord: string): number {
+  if (['K', 'rb', 'N', 'ألف', 'آلاف'].includes(unitWord)) return 1e3
+  if (unitWord === 'M') return language.value === 'id' ? 1e9 : 1e6
+  if (['jt', 'Tr', 'مليون', 'ملايين'].includes(unitWord)) return 1e6
+  if (['B', 'T', 'مليار', 'مليارات'].includes(unitWord)) return 1e9
+  return unitWord === 'تريليون' ? 1e12 : 1
 }
 
-/** The number in front of a unit's word. A whole result has no decimals, even when some are asked for. */
-function scaleByUnit(value: Numeric, word: string, digits?: number): string {
+/**
+ * Returns the number to show before a unit word, such as "1.5" for 1500 and "K". A whole number has no decimals, even
+ * if `digits` asks for some.
+ */
+function scaleByUnit(value: Numeric, unitWord: string, digits?: number): string {
   if (value === '--') return '--'
-  const scaled = Number(value) / stepOf(word)
+  const scaled = Number(value) / unitSize(unitWord)
   const fraction = String(scaled).split('.')[1]
   if (!fraction) return String(scaled)
   if (digits !== undefined) return formatFixed(scaled, digits) ?? ''
   return fraction.length <= 3 ? String(scaled) : String(Number(formatFixed(scaled, 3)))
 }
 
-/** Number, a blank and the word; a percent sign stands close. */
-function formatWithUnit(value: Numeric, word: string, suffix: string, digits?: number): string {
-  const unit = suffix || word
-  return `${scaleByUnit(value, word, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
+/** Returns the number, a space and the unit. There is no space before a percent sign. */
+function formatWithUnit(value: Numeric, unitWord: string, displayedUnit: string, digits?: number): string {
+  const unit = displayedUnit || unitWord
+  return `${scaleByUnit(value, unitWord, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
 }
 
-/** From which size on each Arabic word stands, largest first: the plural serves three to ten. */
-const arabicWords: readonly (readonly [from: number, word: string])[] = [
+/** The Arabic unit words with their minimum amounts, largest first. Arabic uses the plural for three to ten. */
+const arabicWords: readonly (readonly [minAmount: number, word: string])[] = [
   [999_999_499_000, 'تريليون'],
   [109_999_499_000, 'مليار'],
   [2_999_500_000, 'مليارات'],
@@ -76,48 +79,49 @@ const arabicWords: readonly (readonly [from: number, word: string])[] = [
   [1000, 'ألف'],
 ]
 
+/** The Chinese words for the powers of 10,000. */
 const chineseWords: Readonly<Record<string, readonly string[]>> = {
   cn: ['', '万', '亿', '万亿'],
   tw: ['', '萬', '億', '萬億'],
 }
 
-/** Words for thousands, millions and milliards. */
-const words: Readonly<Record<string, readonly [string, string, string]>> = {
+/** Words for thousands, millions and milliards, in languages that don't use K, M and B. */
+const localUnitWords: Readonly<Record<string, readonly [string, string, string]>> = {
   id: ['rb', 'jt', 'M'],
   vi: ['N', 'Tr', 'T'],
 }
 
-function westernWord(size: number, [thousand, million, milliard]: readonly [string, string, string]): string {
-  if (size < 1000) return ''
-  // What would round to 1000 of a unit is one of the next.
-  if (size < 1e6) return Math.round(size / 1000) >= 1000 ? million : thousand
-  if (size < 1e9) return Math.round(size / 1e6) >= 1000 ? milliard : million
+function unitWordFor(amount: number, [thousand, million, milliard]: readonly [string, string, string]): string {
+  if (amount < 1000) return ''
+  // An amount that rounds to 1000 of a unit gets the next larger unit.
+  if (amount < 1e6) return Math.round(amount / 1000) >= 1000 ? million : thousand
+  if (amount < 1e9) return Math.round(amount / 1e6) >= 1000 ? milliard : million
   return milliard
 }
 
-/** An amount, shortened with the language's word for its size and followed by a unit. */
+/** Formats an amount: shortens it with the language's word for thousands, millions and so on, and adds the unit. */
 export function formatBigNumber(value: Numeric, unit?: string | null, digits?: number): string {
   if (value === null || value === undefined || value === '' || value === '--') return '--'
   const number = Number(value)
   const suffix = unit ?? ''
   if (number === 0) return `${value}${suffix}`
-  const size = Math.abs(number)
-  if (size < 0.01) return number.toExponential(2).replace('e', 'E')
+  const absoluteValue = Math.abs(number)
+  if (absoluteValue < 0.01) return number.toExponential(2).replace('e', 'E')
 
-  const steps = chineseWords[language.value]
-  if (steps) {
-    let [scaled, step] = [size, 0]
-    while (Math.trunc(scaled) >= 10_000 && step < steps.length - 1) {
+  const chineseUnits = chineseWords[language.value]
+  if (chineseUnits) {
+    let [scaled, power] = [absoluteValue, 0]
+    while (Math.trunc(scaled) >= 10_000 && power < chineseUnits.length - 1) {
       scaled /= 10_000
-      step += 1
+      power += 1
     }
     const text = formatFixed(scaled, digits ?? 3) ?? ''
-    return `${number < 0 ? '-' : ''}${digits === undefined ? Number(text) : text}${steps[step]}${suffix}`
+    return `${number < 0 ? '-' : ''}${digits === undefined ? Number(text) : text}${chineseUnits[power]}${suffix}`
   }
   if (language.value === 'ar') {
-    const word = arabicWords.find(([from]) => size >= from)?.[1] ?? ''
-    return formatWithUnit(value, word, suffix === '%' ? `${word}%` : `${word} ${suffix}`, digits)
+    const unitWord = arabicWords.find(([minAmount]) => absoluteValue >= minAmount)?.[1] ?? ''
+    return formatWithUnit(value, unitWord, suffix === '%' ? `${unitWord}%` : `${unitWord} ${suffix}`, digits)
   }
-  const word = westernWord(size, words[language.value] ?? ['K', 'M', 'B'])
-  return `${scaleByUnit(value, word, digits)}${word}${suffix === '%' ? '%' : ` ${suffix}`}`
+  const unitWord = unitWordFor(absoluteValue, localUnitWords[language.value] ?? ['K', 'M', 'B'])
+  return `${scaleByUnit(value, unitWord, digits)}${unitWord}${suffix === '%' ? '%' : ` ${suffix}`}`
 }

@@ -1,22 +1,28 @@
-/** Reads the figures that users type and paste, as half the world writes them: the right one, or none. */
+/**
+ * Parses numbers that users type or paste, with the separators of any country. Rejects ambiguous texts, such as
+ * "2,741", which is 2.741 in some countries and 2741 in others.
+ */
 
-/** Digits in threes, parted by one and the same sign, and decimals behind another one. */
-const inThrees = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d+)?$/
+/** Matches a number with separators between groups of three digits, and with decimals after another separator. */
+const groupedNumber = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d+)?$/
 
 /**
- * "2,741.50", "2.741,50" and "2 741,50" are one figure. "2,741" may be either of two, and stays. So does "1.234.567": each of its
- * points may have been a comma until it was typed (`widgets/numberFields.ts`).
+ * Converts "2,741.50", "2.741,50" and "2 741,50" to "2741.50". Two kinds of texts are ambiguous and stay as they are:
+ * "2,741", and "1.234.567", which the user may have typed as "1,234.567" (see `widgets/numberFields.ts`).
  */
-function readSigns(text: string): string {
-  const [, whole, sign, decimals = ''] = inThrees.exec(text) ?? []
+function normalizeSeparators(text: string): string {
+  const [, whole, separator, decimals = ''] = groupedNumber.exec(text) ?? []
   if (whole === undefined) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
-  const groups = whole.split(sign)
-  const isSure = decimals !== '' || (groups.length > 2 && sign !== '.') || !/[.,]/.test(sign)
-  return isSure ? groups.join('') + decimals.replace(',', '.') : text
+  const groups = whole.split(separator)
+  const isUnambiguous = decimals !== '' || (groups.length > 2 && separator !== '.') || !/[.,]/.test(separator)
+  return isUnambiguous ? groups.join('') + decimals.replace(',', '.') : text
 }
 
-/** Arabic keypads have digits of their own, and Japanese ones wide signs. Each becomes one sign: what stands behind it stays there. */
-export const plainSigns = (text: string): string =>
+/**
+ * Converts Arabic digits, and the full-width characters of Japanese keyboards. The length of the text stays the same,
+ * so the cursor keeps its place.
+ */
+export const normalizeCharacters = (text: string): string =>
   text
     .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
     .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
@@ -25,37 +31,39 @@ export const plainSigns = (text: string): string =>
     .replace(/[٫。]/, '.')
     .replace(/^[ー−]/, '-')
 
-/** Half the world's keypads have a comma in the place of the point. */
-export const plainFigure = (text: string): string => readSigns(plainSigns(text.trim()))
+/** Returns a number with a point before its decimals and without other separators. Returns other texts as they are. */
+export const normalizeNumberText = (text: string): string => normalizeSeparators(normalizeCharacters(text.trim()))
 
 /**
- * "2.741" may have meant thousands, also where a field has made a point of its comma: of the two, it is the one nearer to what stood
- * there before.
+ * Removes the point of a text such as "2.741" if it was probably typed as a thousands separator: if 2741 is closer to
+ * the previous value than 2.741.
  */
-export function nearerFigure(text: string, before: number): string {
-  const isFar = Math.abs(before) > Math.abs(Number(text)) * Math.sqrt(1000)
-  return isFar && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) ? text.replace('.', '') : text
+export function dropThousandsPoint(text: string, previousValue: number): string {
+  const isCloserWithoutPoint = Math.abs(previousValue) > Math.abs(Number(text)) * Math.sqrt(1000)
+  return isCloserWithoutPoint && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) ? text.replace('.', '') : text
 }
 
-/** The digits of a whole number; none where a point, a comma or a blank stands between them. */
-export function wholeFigure(text: string): string {
-  const figure = plainFigure(text)
-  return /\d[\s.,]+\d/.test(figure) ? '' : figure.replace(/\D/g, '')
+/** Returns the digits of a whole number, or "" if the text has a point, a comma or a space between digits. */
+export function wholeNumberDigits(text: string): string {
+  const number = normalizeNumberText(text)
+  return /\d[\s.,]+\d/.test(number) ? '' : number.replace(/\D/g, '')
 }
 
-/** Without other signs, and with the first of its points alone. */
-function cleanFigure(text: string): number {
+/** Parses a text as a number. Ignores all characters except digits, minus signs and the first point. */
+function parseLoosely(text: string): number {
   const [whole, ...decimals] = text.replace(/[^\d.-]/g, '').split('.')
   return Number(`${whole}.${decimals.join('')}`)
 }
 
 /**
- * Whether a field may clean what was entered: that takes off what is too much, but makes no other figure. Of a pasted "1.5" a field for
- * whole numbers would make 15. And what begins like "1.234.567" may be parted into thousands, of which a field with two decimals has
- * cut the last digit.
+ * Whether a field may replace an entered text with `cleaned`, the same text without invalid characters. The number
+ * may lose digits, but must not become another one. So this function returns false, for example, in these cases:
+ * - A field for whole numbers would turn a pasted "1.5" into 15.
+ * - The points in "1.234." may separate thousands. The same is true of "1.23.": a field with two decimals may have
+ * cut off the 4.
  */
-export function staysFigure(text: string, cleaned: string): boolean {
+export function isSafeCleanup(text: string, cleaned: string): boolean {
   if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
-  const [figure, kept] = [cleanFigure(text), Number(cleaned)]
-  return Number.isNaN(figure) || (figure * kept >= 0 && Math.abs(kept) <= Math.abs(figure))
+  const [entered, result] = [parseLoosely(text), Number(cleaned)]
+  return Number.isNaN(entered) || (entered * result >= 0 && Math.abs(result) <= Math.abs(entered))
 }

@@ -1,4 +1,4 @@
-/** The page's calls to the host app. The host answers, if at all, through the hooks of `hooks.ts`. */
+/** Sends messages to the host app (see `messages.ts`), and copies texts to the clipboard. */
 import { logWithTime } from '../../env'
 import { isIOS, isIosEnv } from '../../webchart/engine'
 import type { HostMessages } from './messages'
@@ -6,16 +6,18 @@ import type { HostMessages } from './messages'
 type NativeMethod = (payload?: unknown) => unknown
 
 interface HostObjects {
-  /** iPhone: one message handler for each name. */
+  /** On iOS: one message handler per message. */
   readonly webkit?: { readonly messageHandlers?: Record<string, { postMessage(payload?: unknown): void } | undefined> }
-  /** Others: one method for each name. */
+  /** On all systems except iOS: one method per message. */
   readonly native?: Record<string, NativeMethod | undefined>
 }
 
-type Carried<Name extends keyof HostMessages> = undefined extends HostMessages[Name] ? [] : [HostMessages[Name]]
+type MessageArguments<Name extends keyof HostMessages> = undefined extends HostMessages[Name]
+  ? []
+  : [HostMessages[Name]]
 
-/** Sends a message to the host. A message that this host doesn't know is passed over. */
-export function callNative<Name extends keyof HostMessages>(name: Name, ...[payload]: Carried<Name>): unknown {
+/** Sends a message to the host. Does nothing if the host has no handler for it. */
+export function callNative<Name extends keyof HostMessages>(name: Name, ...[payload]: MessageArguments<Name>): unknown {
   logWithTime('callNative ===>', name, payload)
   if (!name) return undefined
   const message = typeof payload === 'object' && payload !== null ? JSON.stringify(payload) : payload
@@ -34,11 +36,11 @@ export function nativeNavigate(type: number | undefined, params?: unknown): void
   callNative('navigateTo', params === undefined ? { type } : { type, params: JSON.parse(JSON.stringify(params)) })
 }
 
-/** False when the system has refused: the clipboard holds what it held before. */
+/** Copies a text to the clipboard. Returns false if the system refuses, and the clipboard is unchanged. */
 export function copyToClipboard(text: string): boolean {
   if (isIosEnv) callNative('copyText', { text })
   const input = document.createElement('input')
-  // Nobody can write in it, so no keyboard comes up.
+  // A read-only field doesn't open the keyboard.
   Object.assign(input, { value: text, readOnly: true })
   Object.assign(input.style, { position: 'fixed', left: '-9999px' })
   document.body.append(input)

@@ -5,17 +5,17 @@ import { delDialog } from './dialogs'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-const part = (name: string) => document.querySelector<HTMLElement>(`.van-dialog__${name}`)
+const dialogPart = (name: string) => document.querySelector<HTMLElement>(`.van-dialog__${name}`)
 
-test('a question that was asked twice by a double tap counts once, and not after its answer', async () => {
+test('a second dialog cancels the first one, and is counted until it is closed', async () => {
   const main = useMainStore()
   const first = delDialog('Delete', 'First tap')
-  const answer = delDialog('Delete', 'Second tap')
+  const second = delDialog('Delete', 'Second tap')
   await expect(first).rejects.toBe('cancel')
   expect(main.dialogCount).toBe(1)
-  // The kit loads late: a click before the second question stands would answer the first.
-  await expect.poll(() => part('message')?.textContent).toBe('Second tap')
-  part('cancel')?.click()
-  await expect(answer).rejects.toBe('cancel')
+  // Dialogs are lazy-loaded. A click before the second one is visible would close the first one.
+  await expect.poll(() => dialogPart('message')?.textContent).toBe('Second tap')
+  dialogPart('cancel')?.click()
+  await expect(second).rejects.toBe('cancel')
   expect(main.dialogCount).toBe(0)
 })

@@ -1,4 +1,7 @@
-/** Questions and notices to the user. One counts while it is open, so that the host's back gesture closes it first. */
+/**
+ * Shows dialogs, one at a time. The returned promises reject if the user cancels. The number of open dialogs is
+ * counted, so that the host's back gesture closes the dialog before it leaves the page.
+ */
 
 import { ref } from 'vue'
 import { t } from '../locales/translator'
@@ -6,40 +9,44 @@ import { closeDialog as hideDialog, showConfirmDialog, showDialog } from './uiKi
 
 const dangerColour = '#f56c6c'
 
-/** The main store's `dialogCount`. */
-export const openDialogs = ref(0)
+/** The number of open dialogs: 0 or 1. The main store provides it as `dialogCount`. */
+export const openDialogCount = ref(0)
 
-/** Cancels the dialog on show. There is one at a time: a new one takes the place of the one before. */
-let cancel = () => {}
-function counted<Result>(dialog: Promise<Result>): Promise<Result> {
-  cancel()
-  openDialogs.value = 1
+/** Cancels the open dialog. */
+let cancelOpenDialog = () => {}
+/** Cancels the previous dialog. Sets `openDialogCount` to 1 until the new dialog is closed. */
+function trackDialog<Result>(dialog: Promise<Result>): Promise<Result> {
+  cancelOpenDialog()
+  openDialogCount.value = 1
   return new Promise((resolve, reject) => {
-    const end = () => {
-      if (cancel === cancelThis) openDialogs.value = 0
+    const resetDialogCount = () => {
+      if (cancelOpenDialog === cancelThisDialog) openDialogCount.value = 0
     }
-    const cancelThis = () => {
-      end()
+    const cancelThisDialog = () => {
+      resetDialogCount()
       reject('cancel')
     }
-    cancel = cancelThis
-    dialog.finally(end).then(resolve, reject)
+    cancelOpenDialog = cancelThisDialog
+    dialog.finally(resetDialogCount).then(resolve, reject)
   })
 }
 
-/** Whoever asked goes on as if the user had cancelled. */
+/** Closes the open dialog, as if the user had cancelled it. */
 export function closeDialog(): void {
-  cancel()
+  cancelOpenDialog()
   hideDialog()
 }
 
-/** Messages may hold markup: whoever puts a value in escapes it. All three reject when the user cancels. */
-const content = (title: string, message: string) => ({ title, message, allowHtml: true })
+/**
+ * Returns the common options of all dialogs. The message may contain HTML, so values in it must be
+ * escaped (see `htmlText`).
+ */
+const commonOptions = (title: string, message: string) => ({ title, message, allowHtml: true })
 
 export const delDialog = (title: string, message: string) =>
-  counted(
+  trackDialog(
     showConfirmDialog({
-      ...content(title, message),
+      ...commonOptions(title, message),
       confirmButtonText: t('chart.remove'),
       confirmButtonColor: dangerColour,
       cancelButtonText: t('chart.cancel'),
@@ -50,20 +57,20 @@ export const confirmDialog = (
   title: string,
   message: string,
   confirmText = t('chart.confirm'),
-  /** Whether a tap counts: else the question stays. */
-  counts = () => true,
+  /** Whether a tap on the confirm button is accepted. Otherwise the dialog stays open. */
+  acceptsTap = () => true,
 ) =>
-  counted(
+  trackDialog(
     showConfirmDialog({
-      ...content(title, message),
+      ...commonOptions(title, message),
       confirmButtonText: confirmText,
       cancelButtonText: t('chart.cancel'),
-      beforeClose: (action) => action !== 'confirm' || counts(),
+      beforeClose: (action) => action !== 'confirm' || acceptsTap(),
     }),
   )
 
 export const alertDialog = (title: string, message: string) =>
-  counted(showDialog({ ...content(title, message), confirmButtonText: t('chart.IKnow') }))
+  trackDialog(showDialog({ ...commonOptions(title, message), confirmButtonText: t('chart.IKnow') }))
 
-/** For components. */
+/** Returns the dialogs for use in components. */
 export const useDialogs = () => ({ delDialog, confirmDialog, alertDialog })

@@ -1,81 +1,109 @@
 /**
- * What the page asks of the app around it: each message with what it carries, and what the app does then. `bridge.ts` says how
- * they travel, `hostCalls.ts` what the app calls. A message that the app doesn't know is passed over, so a trader who taps there
- * sees nothing happen.
+ * The messages that the page sends to the host app: the data of each message, and what the host should do.
+ * `EMBEDDING.md` describes how messages arrive, and `hostCalls.ts` the functions that the host can call.
+ *
+ * If the host has no handler for a message, the page doesn't notice this, and the user's tap has no effect.
  */
 import type { OrderRecord, Stock } from '../records'
 
-/** Carries nothing. */
-type Nothing = undefined
+/** The message has no data. */
+type NoData = undefined
 
-interface Refusal {
+/** An order that was not placed. */
+interface OrderRefusal {
+  /** The reason, as a text for the user. */
   readonly message: string
-  /** The services' own numbers for it. */
+  /** The error codes of the trading service. */
   readonly code?: string
   readonly subCode?: string
 }
 
 export interface HostMessages {
   /**
-   * What became of the order that the trader has sent with one tap: placed (0) or refused (1), with a text for him. The page
-   * itself shows nothing of it. Where the app doesn't tell him either, he taps again. On a bad line it may come a minute later,
-   * and from the next page. Orders of a replay (`switchReplay`) come, too. An `orderType` of 0 buys, 1 sells; `ticket` is in lots.
+   * The result of an order that the user has placed with one tap. **Show it to the user.** The page doesn't, and a user
+   * who sees no result taps again.
+   *
+   * `state` 0: the order was placed, and `data` is its record. `orderType` 0 is a buy order, 1 a sell order. `ticket`
+   * is the volume in lots. `state` 1: the order was refused.
+   *
+   * On a bad connection, the message may arrive a minute later, or from a page that was opened after the order. Orders
+   * of a replay (see `switchReplay`) are reported, too.
    */
-  addOrderItem: { readonly state: 0; readonly data: OrderRecord } | { readonly state: 1; readonly data: Refusal }
+  addOrderItem: { readonly state: 0; readonly data: OrderRecord } | { readonly state: 1; readonly data: OrderRefusal }
 
-  // ---- Who he is: the app shows its own screen, and calls the page when he is through ----
+  // ---- Sign-in and account: show your own screen, then call the page ----
 
-  /** To sign in; then `login`. */
-  toLogin: Nothing
-  /** To get or to choose a trading account; then `changeAccount`. */
-  addAccount: Nothing
-  /** To show who he is, before his first live order; then `updateUserAuth`. An iPhone app isn't asked. */
-  authentication: Nothing
+  /** Let the user sign in. Then call `login`. */
+  toLogin: NoData
+  /** Let the user open or choose a trading account. Then call `changeAccount`. */
+  addAccount: NoData
+  /**
+   * Let the user prove their identity, which the first live order requires. Then call `updateUserAuth`. The page
+   * doesn't send this message on an iPhone.
+   */
+  authentication: NoData
 
-  // ---- The app's own screens, for the symbol on show ----
+  // ---- Screens of the host. They are about the current symbol: the last one of `openChart` or `changeStock` ----
 
-  /** A new order. */
-  createOrder: Nothing
-  /** His orders. */
-  orderList: Nothing
-  /** An alarm for a price. */
-  addAlarm: Nothing
-  /** The symbol's own page. */
-  quotesDetail: Nothing
-  /** The search for a symbol; then `openChart`. */
-  toSearch: Nothing
+  /** Open the form for a new order. */
+  createOrder: NoData
+  /** Show the user's orders. */
+  orderList: NoData
+  /** Open the form for a price alarm. */
+  addAlarm: NoData
+  /** Show the details of the symbol. */
+  quotesDetail: NoData
+  /** Let the user search for another symbol. Then call `openChart`. */
+  toSearch: NoData
+  /** Open the help centre. `isMultipleChart` is always false. */
   toHelpCenter: { readonly isMultipleChart: boolean }
-  /** 5 is a date of the economic calendar, 6 a piece of news, with its record as the quotes service lists it. */
+  /**
+   * Show an event. `type` 5 is an entry of the economic calendar, 6 a news item. `params` is the record of the event
+   * from the quotes service.
+   */
   navigateTo: { readonly type: number; readonly params?: unknown }
 
-  // ---- Ways out ----
+  // ---- Leaving the page ----
 
-  /** Back from the small chart, and from full screen: the app leaves the page, and calls `exitChart`. */
-  onBack: Nothing
-  chartBack: Nothing
   /**
-   * The answer to `getHasDialog`, for web views that bring none back: false, and the app leaves the page. It also comes right
-   * before `chartBack`, for the same tap.
+   * The user goes back from the small chart (`onBack`) or from full screen (`chartBack`). Leave the
+   * page, and call `exitChart`.
+   */
+  onBack: NoData
+  chartBack: NoData
+  /**
+   * The result of `getHasDialog()`, for web views that can't return values. If `has` is false, leave the page.
+   *
+   * The page also sends this message before each `chartBack`. Leave the page only once then.
    */
   hasDialog: { readonly has: boolean }
-  /** As long as it is true, a finger draws: a swipe from the screen's edge isn't the phone's way back. */
+  /**
+   * Whether the user is drawing. While `forbid` is true, disable the gesture that goes back with a
+   * swipe from the screen's edge.
+   */
   forbidSlideBack: { readonly forbid: boolean }
 
-  // ---- What he has done on the page, and the app follows ----
+  // ---- Changes by the user ----
 
-  /** Another symbol is on show. */
+  /** The user has opened another symbol. The data is the record of this symbol. */
   changeStock: Stock
-  /** The symbol is on his watchlist now, or isn't any more. The services know already. */
+  /** The user has added a symbol to the watchlist, or removed it. The page has already told the services. */
   modifyOptional: { readonly symbolId?: string; readonly selected: boolean; readonly groupId: 0 }
-  /** 1: the page fills the upright phone. 2: it fills the turned one. The app turns it. */
+  /** The chart has changed to full screen. Turn the screen to portrait (`fullType` 1) or landscape (2). */
   chartFullScreen: { readonly fullType: number }
-  /** He trains with bars of the past, or is back at the market. */
+  /** The user has opened or closed a replay, which is a training with past prices. */
   switchReplay: { readonly open: boolean }
 
-  // ---- What a web view can't do itself ----
+  // ---- Functions that a web view doesn't have ----
 
-  /** Goes among the phone's pictures: a PNG as a `data:` address. The page tells the trader at once that it is saved. */
+  /**
+   * Save an image to the phone's photos. `base64` is a PNG as a `data:` URL. The page tells the user at once
+   * that the image is saved.
+   */
   saveImage: { readonly base64: string }
-  /** Goes to the clipboard. Only an iPhone that runs the page from local files is asked. */
+  /**
+   * Copy a text to the clipboard. The page sends this message only on an iPhone, and only if it was
+   * loaded from local files.
+   */
   copyText: { readonly text: string }
 }

@@ -1,27 +1,33 @@
-/** The engine's short notices. One tick may bring several, as when it completes more than one pattern: each has its turn. */
+/**
+ * Shows the engine's short notices one after the other. One tick may cause several, for example if it
+ * completes more than one pattern.
+ */
 import { showToast, toastShownAt } from './uiKit'
 
-/** ms that a notice stays. */
+/** Time for which a notice is visible, ms. */
 const duration = 2000
-/** A fast replay finds more patterns than anyone can read: the oldest give way. */
-const mostWaiting = 10
+/**
+ * Maximum number of waiting notices. In a fast replay, patterns appear faster than users can read, so the
+ * oldest notices are dropped.
+ */
+const maxWaiting = 10
 
-const waiting: string[] = []
-let isBusy = false
+const waitingTexts: string[] = []
+let isShowing = false
 
 export async function showNotice(text: string): Promise<void> {
-  waiting.push(text)
-  if (waiting.length > mostWaiting) waiting.shift()
-  if (isBusy) return
-  isBusy = true
+  waitingTexts.push(text)
+  if (waitingTexts.length > maxWaiting) waitingTexts.shift()
+  if (isShowing) return
+  isShowing = true
   try {
-    while (waiting.length > 0) {
-      // None takes the place of another toast, which may tell of a failure.
-      const rest = toastShownAt + duration - performance.now()
-      if (rest > 0) await new Promise((done) => setTimeout(done, rest))
-      else await showToast({ message: waiting.shift(), duration })
+    while (waitingTexts.length > 0) {
+      // Waits until another toast has disappeared, because it may report an error.
+      const remainingMs = toastShownAt + duration - performance.now()
+      if (remainingMs > 0) await new Promise((done) => setTimeout(done, remainingMs))
+      else await showToast({ message: waitingTexts.shift(), duration })
     }
   } finally {
-    isBusy = false
+    isShowing = false
   }
 }

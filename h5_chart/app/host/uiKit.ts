@@ -1,30 +1,33 @@
 /**
- * The UI kit's toasts and dialogs for what the page starts with. Their code comes behind the first candles, so that the
- * word of a lost connection can still be shown.
+ * Toasts and dialogs of the UI kit, for code that is loaded at the start. The kit itself is lazy-loaded after the first
+ * candles, even if no toast is needed yet: once the connection is lost, the page couldn't load the kit to report this.
  */
 import type { DialogOptions } from 'vant/es/dialog'
 import type { ToastOptions } from 'vant/es/toast'
 
-let kit: Promise<typeof import('./uiKitModules')> | undefined
-/** One promise for all: of several calls that wait for the kit, each is answered in its turn. A failed load is tried again. */
-export function loadKit(): NonNullable<typeof kit> {
-  kit ??= import('./uiKitModules').catch((error) => {
-    kit = undefined
+let kitLoad: Promise<typeof import('./uiKitModules')> | undefined
+/**
+ * Loads the kit. All calls share one promise, so that callers continue in their order. If loading fails,
+ * the next call tries again.
+ */
+export function loadUiKit(): NonNullable<typeof kitLoad> {
+  kitLoad ??= import('./uiKitModules').catch((error) => {
+    kitLoad = undefined
     throw error
   })
-  return kit
+  return kitLoad
 }
 
-/** When the newest toast came, on the clock of `performance`. */
+/** Time of the newest toast, from `performance.now()`. */
 export let toastShownAt = Number.NEGATIVE_INFINITY
 export async function showToast(options: string | ToastOptions) {
-  const { showToast: show } = await loadKit()
+  const { showToast: show } = await loadUiKit()
   toastShownAt = performance.now()
   return show(options)
 }
-/** Before the kit there is nothing to close. */
-const ifLoaded = () => kit?.catch(() => undefined)
-export const closeToast = async (all: boolean) => (await ifLoaded())?.closeToast(all)
-export const showDialog = async (options: DialogOptions) => (await loadKit()).showDialog(options)
-export const showConfirmDialog = async (options: DialogOptions) => (await loadKit()).showConfirmDialog(options)
-export const closeDialog = async () => (await ifLoaded())?.closeDialog()
+/** Returns the UI kit if it is loaded or loading. Otherwise, no toast or dialog can be open. */
+const loadedKit = () => kitLoad?.catch(() => undefined)
+export const closeToast = async (all: boolean) => (await loadedKit())?.closeToast(all)
+export const showDialog = async (options: DialogOptions) => (await loadUiKit()).showDialog(options)
+export const showConfirmDialog = async (options: DialogOptions) => (await loadUiKit()).showConfirmDialog(options)
+export const closeDialog = async () => (await loadedKit())?.closeDialog()

@@ -1,11 +1,11 @@
-/** What `uiKit.ts` loads late: the UI kit's toasts and dialogs with their styles. */
+/** Toasts and dialogs of the UI kit, with their styles. `uiKit.ts` loads this module lazily. */
 import 'vant/es/dialog/style/index'
 import { setToastDefaultOptions } from 'vant/es/toast'
 import 'vant/es/toast/style/index'
 
-// Else a line may end in the middle of a word.
+// Without this option, lines could break inside words.
 setToastDefaultOptions({ wordBreak: 'break-word' })
 
 export { closeDialog, showConfirmDialog, showDialog } from 'vant/es/dialog'
-// biome-ignore lint/style/noRestrictedImports: `uiKit.ts` takes it from here.
+// biome-ignore lint/style/noRestrictedImports: `uiKit.ts` imports it from here.
 export { closeToast, showToast } from 'vant/es/toast'

@@ -1,4 +1,4 @@
-/** What the indicator picker lists: the indicators that it offers, and those on the chart. */
+/** Creates the entries of the indicator picker: the indicators that the app offers, and those on the chart. */
 import {
   type DrawObj,
   type IndexOptionEntry,
@@ -14,56 +14,79 @@ import { indicatorMenuGroups } from '../tables/indicatorMenu'
 
 export interface IndicatorMenuEntry {
   readonly type: number
-  /** Short name. */
+  /** The short name, such as "MA". */
   readonly indicatorsName: string
-  /** The name in full, in the user's language. */
+  /** The full name, in the user's language. */
   readonly label: string
+  /** The name that the picker shows. */
   readonly showName: string
-  /** Both names in small letters, for the search. */
+  /** Both names in lower case, for the search. */
   readonly searchText: string
-  /** It isn't there yet. */
-  readonly isComing: boolean
-  /** Of an indicator on the chart: the name of its record there. */
+  /** Whether the indicator is planned, but not available yet. */
+  readonly isComingSoon: boolean
+  /** The name of the indicator's record on the chart. Only entries for indicators on the chart have this field. */
   readonly name?: string
-  /** What the legend calls it, where that says more: "MA(50, SMA)". */
-  readonly title?: string
+  /** The text in the legend, such as "MA(50, SMA)". Not set if it is the same as `showName`. */
+  readonly legendTitle?: string
 }
 
-/** Patterns and strategies have no short names that a trader would know. */
-const firstPattern = 901
-const lastStrategy = 1108
+/**
+ * The types from this one to `lastStrategyType` are patterns and strategies. The picker shows their full names, because
+ * users don't know the short ones.
+ */
+const firstPatternType = 901
+const lastStrategyType = 1108
 
-function entryOf(type: number, { label: key, batch }: IndexOptionEntry, indicatorsName: string): IndicatorMenuEntry {
-  const label = t(`chart.${key}`)
-  const showName = type >= firstPattern && type <= lastStrategy ? label : indicatorsName
-  const isComing = batch !== undefined || !indexModules.find(type)
-  return { type, indicatorsName, label, showName, searchText: `${indicatorsName}\n${label}`.toLowerCase(), isComing }
+function createEntry(
+  type: number,
+  { label: labelKey, batch }: IndexOptionEntry,
+  indicatorsName: string,
+): IndicatorMenuEntry {
+  const label = t(`chart.${labelKey}`)
+  const showName = type >= firstPatternType && type <= lastStrategyType ? label : indicatorsName
+  const isComingSoon = batch !== undefined || !indexModules.find(type)
+  return {
+    type,
+    indicatorsName,
+    label,
+    showName,
+    searchText: `${indicatorsName}\n${label}`.toLowerCase(),
+    isComingSoon,
+  }
 }
 
-/** By the first letter alone: what begins alike stays in the order of the groups. */
-const letterOf = ({ label, indicatorsName }: IndicatorMenuEntry) => (label || indicatorsName).codePointAt(0) ?? 0
+/**
+ * Returns the code of an entry's first letter. The picker sorts only by this letter, so entries with the same first
+ * letter keep the order of the groups.
+ */
+const firstLetterCode = ({ label, indicatorsName }: IndicatorMenuEntry) => (label || indicatorsName).codePointAt(0) ?? 0
 
 export const indicatorCatalogue = (): IndicatorMenuEntry[] =>
   [...new Set(indicatorMenuGroups().flatMap(({ list }) => list))]
     .map((type) => {
-      const record = webChart_IndexOptions[type]
-      return entryOf(type, record, record.aliasName ?? record.name)
+      const options = webChart_IndexOptions[type]
+      return createEntry(type, options, options.aliasName ?? options.name)
     })
-    .sort((a, b) => Number(a.isComing) - Number(b.isComing) || letterOf(a) - letterOf(b))
+    .sort((a, b) => Number(a.isComingSoon) - Number(b.isComingSoon) || firstLetterCode(a) - firstLetterCode(b))
 
-/** All indicators of a chart. */
-export const indicatorsOn = (panelName: string): DrawObj[] =>
+export const indicatorsOfChart = (panelName: string): DrawObj[] =>
   webChart_GetAllDrawIndexFromPanel(panelName).filter(isIndexType)
 
-/** The volume at the foot of the chart belongs to the bars. */
+/**
+ * Returns entries for the indicators that the user has added to a chart. The volume at the bottom isn't included,
+ * because it belongs to the bars.
+ */
 export const addedIndicators = (panelName: string): IndicatorMenuEntry[] =>
-  indicatorsOn(panelName)
+  indicatorsOfChart(panelName)
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && webChart_IndexOptions[type])
     .map(({ type, name }) => {
-      const entry = entryOf(type, webChart_IndexOptions[type], webChart_IndexOptions[type].name)
-      const title = indexDataMap[name]?._top_left_TextArr?.[0].text
-      return { ...entry, name, title: title === entry.showName ? undefined : title }
+      const entry = createEntry(type, webChart_IndexOptions[type], webChart_IndexOptions[type].name)
+      const legendTitle = indexDataMap[name]?._top_left_TextArr?.[0].text
+      return { ...entry, name, legendTitle: legendTitle === entry.showName ? undefined : legendTitle }
     })
 
-/** "Moving Average" of "MA (Moving Average)". */
+/**
+ * Returns the name in the parentheses of a label: "Moving Average" for "MA (Moving Average)". A label without
+ * parentheses stays as it is.
+ */
 export const nameInParentheses = (label: string): string => label.match(/[(（]([^)）]+)[)）]/)?.[1] ?? label

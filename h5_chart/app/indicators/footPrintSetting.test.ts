@@ -31,7 +31,7 @@ const tap = async (name: string) => {
 test.each([
   ['Save', { showPOC: false, showBoard: false }],
   ['Close', { showPOC: true, showBoard: false }],
-])('what another device sets under the open sheet stays after "%s"', async (end, kept) => {
+])('the footprint settings keep a change from another device after "%s"', async (buttonName, expectedOptions) => {
   setActivePinia(createPinia())
   const panel = webChart_CreatePanelParam('main', { _volume_foot_option: defaultFootprint() })
   const chart = useChartStore()
@@ -39,26 +39,26 @@ test.each([
   await openSettings(footPrintSetting, createNewDrawingObj(0))
   await tap('Style')
   await tap('POC')
-  const saved = () => webChart_GetPanelSyncInfo('main')?._volume_foot_option
-  expect([panel._volume_foot_option, saved()]).toMatchObject([{ showPOC: false }, { showPOC: true }])
+  const getSavedOptions = () => webChart_GetPanelSyncInfo('main')?._volume_foot_option
+  expect([panel._volume_foot_option, getSavedOptions()]).toMatchObject([{ showPOC: false }, { showPOC: true }])
 
   panel._volume_foot_option = { ...defaultFootprint(), showBoard: false }
-  chart.notePanel()
+  chart.notifyPanelChange()
   await nextTick()
-  expect(panel._volume_foot_option, 'with what is tried here').toMatchObject({ showPOC: false, showBoard: false })
-  await tap(end)
-  expect([panel._volume_foot_option, saved()]).toMatchObject([kept, kept])
+  expect(panel._volume_foot_option, 'with the previewed change').toMatchObject({ showPOC: false, showBoard: false })
+  await tap(buttonName)
+  expect([panel._volume_foot_option, getSavedOptions()]).toMatchObject([expectedOptions, expectedOptions])
 })
 
-test('the sheet opens where it was left', async () => {
+test('the footprint settings open with the tab that was open last', async () => {
   setActivePinia(createPinia())
-  const shown = async () => {
+  const openAndReadText = async () => {
     await openSettings(footPrintSetting, createNewDrawingObj(0))
     return document.querySelector('.van-popup')?.textContent
   }
-  await shown()
+  await openAndReadText()
   await tap('Style')
-  expect(await shown()).toContain('POC')
+  expect(await openAndReadText()).toContain('POC')
   await tap('Parameters')
-  expect(await shown()).not.toContain('POC')
+  expect(await openAndReadText()).not.toContain('POC')
 })

@@ -1,6 +1,6 @@
 /**
- * The settings of indicators that have more than parameters, lines and levels, described as data in `panels/`. Such a kind
- * names its panel in `componentName`; the sheet shows its groups in place of its own rows.
+ * Finds the settings panel of an indicator. Only indicators that have more settings than parameters, lines and levels
+ * need a panel. The panels are data in `panels/`. An indicator names its panel in `componentName`.
  */
 import type { IndexOptionEntry } from '../../webchart/engine'
 import { profilesDelta } from './panels/delta'

@@ -41,8 +41,8 @@ async function tap(name: string): Promise<void> {
   await nextTick()
 }
 
-/** Types into the first field; an indicator without parameters opens with its colours. */
-async function change(): Promise<void> {
+/** Changes a setting: types into the first field, or chooses a colour if the indicator has no parameters. */
+async function changeSetting(): Promise<void> {
   const field = document.querySelector<HTMLInputElement>('.van-popup input')
   if (field) {
     field.value = '7'
@@ -55,61 +55,64 @@ async function change(): Promise<void> {
   await tap('#4caf50')
 }
 
-const offered = indicatorCatalogue().filter(({ isComing }) => !isComing)
+const availableIndicators = indicatorCatalogue().filter(({ isComingSoon }) => !isComingSoon)
 
-test('the picker calls nothing a coming one but what is planned', () => {
-  const coming = indicatorCatalogue().filter(({ isComing }) => isComing)
-  expect(coming.filter(({ type }) => webChart_IndexOptions[type].batch === undefined)).toEqual([])
+test('the picker marks only planned indicators as coming soon', () => {
+  const comingSoon = indicatorCatalogue().filter(({ isComingSoon }) => isComingSoon)
+  expect(comingSoon.filter(({ type }) => webChart_IndexOptions[type].batch === undefined)).toEqual([])
 })
 
-test.each(offered)('the settings of $indicatorsName are tried, dropped, kept and undone', async ({ type }) => {
-  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-  panelPointsMap.main = makeBars(200)
-  const indicator = createIndicator(type)
-  webChart_NewIndexType(indicator, panel, true, false)
-  const before = _webchart_obj_copy(indicator.strandOption, true)
+test.each(availableIndicators)(
+  'the settings of $indicatorsName are previewed, discarded by "Close", kept by "Save", and restored by undo',
+  async ({ type }) => {
+    const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+    panelPointsMap.main = makeBars(200)
+    const indicator = createIndicator(type)
+    webChart_NewIndexType(indicator, panel, true, false)
+    const initialOptions = _webchart_obj_copy(indicator.strandOption, true)
 
-  await open(indicator)
-  expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
-  await change()
-  expect(indicator.strandOption).not.toEqual(before)
-  await tap('Close')
-  expect(indicator.strandOption).toEqual(before)
+    await open(indicator)
+    expect(document.querySelector('.van-popup')?.textContent).not.toContain('chart.')
+    await changeSetting()
+    expect(indicator.strandOption).not.toEqual(initialOptions)
+    await tap('Close')
+    expect(indicator.strandOption).toEqual(initialOptions)
 
-  await open(indicator)
-  await change()
-  const changed = _webchart_obj_copy(indicator.strandOption, true)
-  await tap('Save')
-  expect(changed).not.toEqual(before)
-  expect([indicator.strandOption, webChart_IndexOptions[type]]).toEqual([changed, changed])
-  webchart_history_center.cancel('main')
-  expect(indicator.strandOption).toEqual(before)
-})
+    await open(indicator)
+    await changeSetting()
+    const changedOptions = _webchart_obj_copy(indicator.strandOption, true)
+    await tap('Save')
+    expect(changedOptions).not.toEqual(initialOptions)
+    expect([indicator.strandOption, webChart_IndexOptions[type]]).toEqual([changedOptions, changedOptions])
+    webchart_history_center.cancel('main')
+    expect(indicator.strandOption).toEqual(initialOptions)
+  },
+)
 
 test.each([
   ['2026-01-15', '', 5.5, 5.5, 'UTC +05:30'],
   ['2026-01-15', 'America/New_York', -5, -5, 'UTC -05:00'],
   ['2026-07-15', 'America/New_York', -5, -4, 'UTC -04:00'],
 ])(
-  'on %s the hours of a session are those of the exchange, %j, until another zone is chosen; closing the sheet leaves that open',
-  async (day, timezone, utc, offset, label) => {
+  'on %s, the session hours of a volume profile are in the time zone of the exchange (%j) by default, without saving this default',
+  async (day, timezone, winterOffset, expectedOffset, expectedLabel) => {
     vi.useFakeTimers({ now: Date.parse(day), toFake: ['Date'] })
     const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
-    Object.assign(panel.trading_session, { timezone, utc })
+    Object.assign(panel.trading_session, { timezone, utc: winterOffset })
     panelPointsMap.main = makeBars(200)
     const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_SVP)
     webChart_NewIndexType(indicator, panel, true, false)
     await open(indicator)
     expect([indicator.strandOption.utc, document.querySelector('.van-popup')?.textContent]).toEqual([
-      offset,
-      expect.stringContaining(label),
+      expectedOffset,
+      expect.stringContaining(expectedLabel),
     ])
     await tap('Close')
     expect(indicator.strandOption.utc).toBe('')
   },
 )
 
-test('a profile is anchored to a calendar day, which Chinese tells from a day that is counted', async () => {
+test('in Chinese, the anchor period "day" of a profile has the word for a calendar day, not that for a number of days', async () => {
   await switchLanguage('cn')
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(200)
@@ -125,24 +128,27 @@ test.each([
   [webChart_ToolType.INDEX_CHART_ALL_STYLE, 3, 3],
   [webChart_ToolType.INDEX_CHART_ALL_STYLE, 0, 18],
 ])(
-  'all patterns (%i) with %i types: without any left, Save gives back those that were chosen before, or else all',
-  async (type, chosen, kept) => {
+  'saving indicator %i without pattern types restores its previous %i types, or all types if it had none',
+  async (type, initialCount, expectedCount) => {
     const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
     panelPointsMap.main = makeBars(200)
     const indicator = createIndicator(type)
     webChart_NewIndexType(indicator, panel, true, false)
-    const types = ({ strandOption }: Pick<DrawObj, 'strandOption'>) => strandOption.option[0].value
-    const all = types({ strandOption: webChart_IndexOptionsDefault()[type] })
-    indicator.strandOption.option[0].value = all.slice(0, chosen)
+    const getTypes = ({ strandOption }: Pick<DrawObj, 'strandOption'>) => strandOption.option[0].value
+    const allTypes = getTypes({ strandOption: webChart_IndexOptionsDefault()[type] })
+    indicator.strandOption.option[0].value = allTypes.slice(0, initialCount)
     await open(indicator)
     for (const tag of document.querySelectorAll<HTMLElement>('.van-popup .remove')) tag.click()
-    expect(types(indicator)).toEqual([])
+    expect(getTypes(indicator)).toEqual([])
     await tap('Save')
-    expect([types(indicator), types(createIndicator(type))]).toEqual([all.slice(0, kept), all.slice(0, kept)])
+    expect([getTypes(indicator), getTypes(createIndicator(type))]).toEqual([
+      allTypes.slice(0, expectedCount),
+      allTypes.slice(0, expectedCount),
+    ])
   },
 )
 
-test('a layout brings its own size of rows, also when it is chosen again', async () => {
+test('choosing a row layout for a volume profile sets the default number or height of its rows, even if this layout is already chosen', async () => {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(200)
   const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_VRVP)

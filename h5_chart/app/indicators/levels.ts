@@ -17,9 +17,12 @@ const colours = [
   '#ff4d4f',
 ]
 
-/** The level that follows `count` others. Its last two fields are for the desktop, which opens the same saved charts. */
-export const levelLineStyle = (count: number): IndexLevelLine & { types: string[]; edit: true } => ({
-  lineColor: colours[Math.min(count, colours.length - 1)],
+/**
+ * Returns the initial value and style of a new level. `levelCount` is the number of levels before it. The desktop app
+ * opens the same saved charts, and needs the fields `types` and `edit`.
+ */
+export const levelLineStyle = (levelCount: number): IndexLevelLine & { types: string[]; edit: true } => ({
+  lineColor: colours[Math.min(levelCount, colours.length - 1)],
   lineStyle: webChart_LineType.SOLID,
   lineWidth: 1,
   value: '0.00',

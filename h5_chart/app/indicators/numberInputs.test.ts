@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanLevel, cleanParameter, settleLevel, settleParameter } from './numberInputs'
+import { normalizeLevel, normalizeParameter, sanitizeLevel, sanitizeParameter } from './numberInputs'
 
 test.each([
   ['2.555', '2.55'],
@@ -8,8 +8,8 @@ test.each([
   ['-7', '-7'],
   ['7-', '7'],
   ['1a', '1'],
-])('a level typed as %s becomes %s', (typed, kept) => {
-  expect(cleanLevel(typed, 2)).toBe(kept)
+])('a level typed as %s becomes %s', (typed, expected) => {
+  expect(sanitizeLevel(typed, 2)).toBe(expected)
 })
 
 test.each([
@@ -21,14 +21,14 @@ test.each([
   [0, '0.02', '0.02'],
   [0, '-3', '10'],
   [Number.NEGATIVE_INFINITY, '-3', '-3'],
-])('a parameter of at least %s left as "%s" is %s', (least, typed, kept) => {
-  expect(settleParameter(least, typed, '10')).toBe(kept)
+])('a parameter of 10 with the minimum %s, changed to "%s", becomes %s', (minimum, typed, expected) => {
+  expect(normalizeParameter(minimum, typed, '10')).toBe(expected)
 })
 
-test('figures keep to their limits, and an emptied level is zero', () => {
+test('a parameter has at most nine digits, and an empty level becomes zero', () => {
   expect(
-    ['1234567890', '-1234567890', '12.', '-'].map((text) => cleanParameter(Number.NEGATIVE_INFINITY, text)),
+    ['1234567890', '-1234567890', '12.', '-'].map((text) => sanitizeParameter(Number.NEGATIVE_INFINITY, text)),
   ).toEqual(['999999999', '-999999999', '12.', '-'])
-  expect(cleanParameter(1, '-5')).toBe('5')
-  expect(['', '-', '7'].map((text) => settleLevel(text, 2))).toEqual(['0.00', '0.00', '7'])
+  expect(sanitizeParameter(1, '-5')).toBe('5')
+  expect(['', '-', '7'].map((text) => normalizeLevel(text, 2))).toEqual(['0.00', '0.00', '7'])
 })

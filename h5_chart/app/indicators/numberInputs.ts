@@ -1,26 +1,35 @@
-/** What may be typed into an indicator's parameters and levels, and what is kept of it. */
+/**
+ * Sanitizes and normalizes the numbers that the user types for the parameters and levels of indicators. The `sanitize…`
+ * functions run while the user types, the `normalize…` functions when the user leaves the field.
+ */
 
-const limit = 999_999_999
+const maxNumber = 999_999_999
 
-/** At each keystroke. Only what may be negative takes a minus. */
-export function cleanParameter(least: number, typed: string): string {
-  const text = least < 0 ? typed : typed.replace(/-/g, '')
-  return Math.abs(Number(text)) > limit ? String(Math.sign(Number(text)) * limit) : text
+/** Limits the size of a number. Also removes the minus if the parameter can't be negative. */
+export function sanitizeParameter(minimum: number, typed: string): string {
+  const text = minimum < 0 ? typed : typed.replace(/-/g, '')
+  return Math.abs(Number(text)) > maxNumber ? String(Math.sign(Number(text)) * maxNumber) : text
 }
 
-/** When the field is left: what is no value gives way to the one that the sheet opened with. */
-export function settleParameter(least: number, text: string, opening: string): string {
-  const isValue = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= least
-  return isValue ? text.trim() : opening
+/**
+ * Returns the typed number. If the text isn't a number, or if the number is less than the
+ * minimum, returns `initialValue`.
+ */
+export function normalizeParameter(minimum: number, text: string, initialValue: string): string {
+  const isValid = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= minimum
+  return isValid ? text.trim() : initialValue
 }
 
-/** At each keystroke: digits, one point, a minus in front, and as many decimals as the price has. They are cut, not rounded. */
-export function cleanLevel(text: string, decimals: number): string {
-  const [whole, ...rest] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')
-  if (rest.length === 0) return whole
-  return `${whole || '0'}.${rest.join('').slice(0, decimals)}`
+/**
+ * Removes everything except digits, one decimal point and a minus at the start. Cuts off decimals that prices don't
+ * have, instead of rounding.
+ */
+export function sanitizeLevel(text: string, decimals: number): string {
+  const [whole, ...decimalParts] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')
+  if (decimalParts.length === 0) return whole
+  return `${whole || '0'}.${decimalParts.join('').slice(0, decimals)}`
 }
 
-/** When the field is left. */
-export const settleLevel = (text: string, decimals: number): string =>
+/** Returns the typed level, or 0 if the text isn't a number. */
+export const normalizeLevel = (text: string, decimals: number): string =>
   text === '' || Number.isNaN(Number(text)) ? (0).toFixed(decimals) : text

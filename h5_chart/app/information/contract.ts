@@ -1,4 +1,7 @@
-/** What a symbol's contract says, as sections of rows: the trading service's codes in the trader's words. */
+/**
+ * Converts the contract terms of a symbol to sections of labelled rows, which `specification.vue` shows. Replaces the
+ * trading service's codes with texts.
+ */
 import { formatFixed, toPlainNumberText } from '../format/numbers'
 import { t } from '../locales/translator'
 import type { CommissionRule, MarginRates, Stock } from '../records'
@@ -15,7 +18,7 @@ import { parseTradeSessions, type SessionKind } from '../tables/tradeSessions'
 interface ContractRow {
   readonly label: string
   readonly value: string
-  /** Leads to the sheet of margin rates. */
+  /** Whether a tap on the row opens the sheet with the margin rates. */
   readonly opensRates?: boolean
 }
 
@@ -24,51 +27,54 @@ interface ContractSection {
   readonly rows: readonly ContractRow[]
 }
 
-/** What a contract says differently to different readers. */
-interface Reader {
+/** The account for which the terms are shown. Some terms depend on it. */
+interface Account {
   readonly isReplay: boolean
-  /** Of the trading account. */
+  /** The currency of the trading account. */
   readonly depositCurrency?: string
 }
 
 type Labels = readonly string[] | Readonly<Record<number, string>>
 
-const textOf = (value: unknown) => String(value ?? '')
-/** The text of a code; one without a text is shown as it came. */
-const labelled = (labels: Labels, code: unknown): string => {
+const toText = (value: unknown) => String(value ?? '')
+/** Returns the label of a code in the user's language, or the code itself if it has no label. */
+const labelOf = (labels: Labels, code: unknown): string => {
   const label = (labels as Readonly<Record<number, string>>)[Number(code)]
-  return code !== undefined && code !== '' && label ? t(label) : textOf(code)
+  return code !== undefined && code !== '' && label ? t(label) : toText(code)
 }
 const row = (label: string, value: string): ContractRow => ({ label: t(label), value })
-const money = (value: number | undefined) => (value === undefined ? '' : (formatFixed(value, 2) ?? ''))
-const plain = (value: number | undefined) => String(toPlainNumberText(value))
+const formatMoney = (value: number | undefined) => (value === undefined ? '' : (formatFixed(value, 2) ?? ''))
+const formatPlain = (value: number | undefined) => String(toPlainNumberText(value))
 
-/** The names of the bits that are set. */
-const flags = (mask: number | undefined, names: Readonly<Record<number, string>>): string =>
+/** Joins the names of the bits that are set in `mask`. */
+const bitNames = (mask: number | undefined, names: Readonly<Record<number, string>>): string =>
   Object.entries(names)
     .filter(([bit]) => (Number(mask) & Number(bit)) !== 0)
     .map(([, name]) => t(name))
     .join(', ')
 
-const spreads: Readonly<Record<number, string>> = { 1: 'chart.floatMode', 2: 'chart.fixedMode' }
-const spreadText = (mode: number | undefined) => (mode && spreads[mode] ? t(spreads[mode]) : '')
+const spreadLabels: Readonly<Record<number, string>> = { 1: 'chart.floatMode', 2: 'chart.fixedMode' }
+const spreadText = (mode: number | undefined) => (mode && spreadLabels[mode] ? t(spreadLabels[mode]) : '')
 
-/** The names of the rights that a mask grants; nothing for a symbol that says nothing of them. */
+/** Joins the names of `rights`, which are trading or order rights. Leaves out rights without a name. */
 const rightsText = (rights: number | number[], labels: Readonly<Record<number, string>>): string =>
   [rights]
     .flat()
     .flatMap((right) => (labels[right] ? [t(labels[right])] : []))
     .join(', ')
+/** Returns the names of the rights that `mask` grants, or an empty text if the service has sent no mask. */
 export const tradeRightText = (mask: number | undefined): string =>
   mask === undefined ? '' : rightsText(splitTradeRights(mask), tradeRightLabels)
 export const orderRightText = (mask: number | undefined): string =>
   mask === undefined ? '' : rightsText(splitOrderRights(mask), orderRightLabels)
 
-const timings: Readonly<Record<number, string>> = {
+/** The ends of the text keys for commissions, by the time at which the commission is charged. */
+const timingKeys: Readonly<Record<number, string>> = {
   [CommissionTiming.open]: 'ByBuy',
   [CommissionTiming.close]: 'BySell',
   [CommissionTiming.openAndClose]: 'ByAll',
 }
+/** Describes a commission, such as "3 Points/lot, charged at open and close". */
 export function commissionText(rule: CommissionRule): string {
   const {
     commissionsMode: mode = CommissionMode.fixedAmount,
@@ -78,11 +84,11 @@ export function commissionText(rule: CommissionRule): string {
     minCommissions = 0,
     minCommissionsCurrency = 'USD',
   } = rule
-  const timing = timings[commissionsTiming]
-  if (!timing) return ''
+  const timingKey = timingKeys[commissionsTiming]
+  if (!timingKey) return ''
   const isPercent = mode === CommissionMode.percentagePrice
-  const minimum = Number(minCommissions) ? 'WidthMin' : ''
-  return t(`chart.commissions${minimum}${isPercent ? 'Percent' : 'Fixed'}${timing}`, {
+  const minimumKey = Number(minCommissions) ? 'WidthMin' : ''
+  return t(`chart.commissions${minimumKey}${isPercent ? 'Percent' : 'Fixed'}${timingKey}`, {
     x: isPercent ? toPlainNumberText(Number((Number(commissions) * 100).toFixed(10))) : commissions,
     xunit: isPercent ? '' : mode === CommissionMode.fixedPoints ? 'Points' : commissionsCurrency,
     y: minCommissions,
@@ -90,7 +96,7 @@ export function commissionText(rule: CommissionRule): string {
   })
 }
 
-function commissionRows(stock: Stock, { isReplay }: Reader): ContractRow[] {
+function commissionRows(stock: Stock, { isReplay }: Account): ContractRow[] {
   if (isReplay) {
     const values = { x: stock.commissions ?? 0, xunit: 'USD', y: 0.01, yunit: 'USD' }
     return [{ label: '', value: t('chart.commissionsWidthMinFixedByBuy', values) }]
@@ -98,61 +104,65 @@ function commissionRows(stock: Stock, { isReplay }: Reader): ContractRow[] {
   return [...(stock.commissionsConf ?? [])].reverse().map((rule) => ({ label: '', value: commissionText(rule) }))
 }
 
-const depositCurrency = 4
-const swapTypeText = ({ swapType }: Stock, reader: Reader) =>
-  Number(swapType) === depositCurrency && reader.depositCurrency
-    ? reader.depositCurrency
-    : labelled(specLabelTables.swapType, swapType)
+/** The type of swap fees that are in the currency of the trading account. */
+const depositCurrencySwapType = 4
+const swapTypeText = ({ swapType }: Stock, account: Account) =>
+  Number(swapType) === depositCurrencySwapType && account.depositCurrency
+    ? account.depositCurrency
+    : labelOf(specLabelTables.swapType, swapType)
 
-/** All sections that the symbol has, but for its trading hours. */
-export function contractSections(stock: Stock, reader: Reader): ContractSection[] {
-  const commissions = commissionRows(stock, reader)
+/**
+ * Returns the contract terms in sections, without the trading hours. Leaves out commissions and swap
+ * fees if the symbol has none.
+ */
+export function contractSections(stock: Stock, account: Account): ContractSection[] {
+  const commissions = commissionRows(stock, account)
   const section = (title: string, ...rows: ContractRow[]) => ({ title: t(title), rows })
   return [
     section(
       'chart.baseInfo',
-      row('chart.stockCode', textOf(stock.uniqueCode)),
-      row('chart.stockFullName', textOf(stock.name)),
-      row('chart.symbolType', labelled(symbolTypeLabels, stock.symbolType)),
-      row('chart.decimalPlaces', textOf(stock.digits)),
-      row('chart.contractSize', textOf(stock.contractSize)),
+      row('chart.stockCode', toText(stock.uniqueCode)),
+      row('chart.stockFullName', toText(stock.name)),
+      row('chart.symbolType', labelOf(symbolTypeLabels, stock.symbolType)),
+      row('chart.decimalPlaces', toText(stock.digits)),
+      row('chart.contractSize', toText(stock.contractSize)),
       row('chart.tradespred', spreadText(stock.spread)),
-      row('chart.stoplosslevel', textOf(stock.stopsLevel)),
-      row('chart.Icondrawing', labelled(specLabelTables.chartMode, stock.chartMode)),
+      row('chart.stoplosslevel', toText(stock.stopsLevel)),
+      row('chart.Icondrawing', labelOf(specLabelTables.chartMode, stock.chartMode)),
     ),
     section(
       'chart.profitLoassPay',
-      row('chart.prePaymentcurrency', textOf(stock.marginCurrency)),
-      row('chart.profitLoassCurrency', textOf(stock.profitCurrency)),
-      row('chart.settlementMode', labelled(specLabelTables.calculation, stock.calculation)),
-      { label: 'Tick Size', value: money(stock.tickSize) },
-      { label: 'Tick Price', value: money(stock.tickPrice) },
-      row('chart.initialprepayment', money(stock.initialMargin)),
-      row('chart.maintenanceMargin', money(stock.maintenanceMargin)),
+      row('chart.prePaymentcurrency', toText(stock.marginCurrency)),
+      row('chart.profitLoassCurrency', toText(stock.profitCurrency)),
+      row('chart.settlementMode', labelOf(specLabelTables.calculation, stock.calculation)),
+      { label: 'Tick Size', value: formatMoney(stock.tickSize) },
+      { label: 'Tick Price', value: formatMoney(stock.tickPrice) },
+      row('chart.initialprepayment', formatMoney(stock.initialMargin)),
+      row('chart.maintenanceMargin', formatMoney(stock.maintenanceMargin)),
       { label: t('chart.prepaymentratio'), value: t('chart.clickToView'), opensRates: true },
     ),
     section(
       'chart.tradeAttrube',
-      row('chart.transactionMode', labelled(specLabelTables.matchMode, stock.matchMode)),
+      row('chart.transactionMode', labelOf(specLabelTables.matchMode, stock.matchMode)),
       row('chart.tradePower', tradeRightText(stock.tradeRight)),
       row('chart.orderType', orderRightText(stock.orderRight)),
-      row('chart.fillMode', labelled(specLabelTables.fillingType, stock.fillingType)),
-      row('chart.overtimeType', flags(stock.expirationType, expirationTypeLabels)),
+      row('chart.fillMode', labelOf(specLabelTables.fillingType, stock.fillingType)),
+      row('chart.overtimeType', bitNames(stock.expirationType, expirationTypeLabels)),
     ),
     section(
       'chart.closeAttrubete',
-      row('chart.mintradeCount', plain(stock.dispMinVolume)),
-      row('chart.maxtradeCount', plain(stock.dispMaxVolume)),
-      row('chart.tradeStep', plain(stock.volumeStep)),
+      row('chart.mintradeCount', formatPlain(stock.dispMinVolume)),
+      row('chart.maxtradeCount', formatPlain(stock.dispMaxVolume)),
+      row('chart.tradeStep', formatPlain(stock.volumeStep)),
     ),
     ...(commissions.length > 0 ? [section('chart.procedure', ...commissions)] : []),
     ...(stock.swapStatus === 1
       ? [
           section(
             'chart.inventoryfeerules',
-            row('chart.inventoryfeecompute', swapTypeText(stock, reader)),
-            row('chart.buyorderinventoryfee', textOf(stock.swapLong)),
-            row('chart.sellorderinventoryfee', textOf(stock.swapShort)),
+            row('chart.inventoryfeecompute', swapTypeText(stock, account)),
+            row('chart.buyorderinventoryfee', toText(stock.swapLong)),
+            row('chart.sellorderinventoryfee', toText(stock.swapShort)),
             row(
               'chart.swapCoefficient',
               stock.swapCoefficient ? `${t('chart.fromSunToSat')}${stock.swapCoefficient}` : '',
@@ -165,15 +175,16 @@ export function contractSections(stock: Stock, reader: Reader): ContractSection[
 
 interface HoursTable {
   readonly title: string
-  /** The days first, then each kind of session that the symbol has. */
+  /** The columns of the table: the weekdays, then the trading hours for each kind of session. */
   readonly columns: readonly { readonly name: string; readonly days: readonly string[] }[]
 }
 
-const usual: readonly (readonly [SessionKind, string])[] = [
+/** Kinds of sessions, with the text keys of their names. */
+const regularSessions: readonly (readonly [SessionKind, string])[] = [
   ['quotes', 'chart.maincontainer_market'],
   ['trade', 'chart.trade'],
 ]
-const special: readonly (readonly [SessionKind, string])[] = [
+const specialSessions: readonly (readonly [SessionKind, string])[] = [
   ['preMarket', 'chart.preMarketTrading'],
   ['afterHours', 'chart.nextMarketTrading'],
   ['openCompetition', 'chart.openCompetition'],
@@ -181,40 +192,44 @@ const special: readonly (readonly [SessionKind, string])[] = [
   ['pricing', 'chart.nextMarketTradingPostPrice'],
 ]
 
-/** 930 is 9:30. */
-const clock = (time: number) => `${Math.floor(time / 100)}:${String(time % 100).padStart(2, '0')}`
+/** Converts 930 to "9:30". */
+const formatClock = (time: number) => `${Math.floor(time / 100)}:${String(time % 100).padStart(2, '0')}`
 
-/** The symbol's week: usual hours, and others when it has them. */
+/**
+ * Returns the trading hours of a week as tables: one for the regular sessions, and one for special
+ * sessions if the symbol has any.
+ */
 export function tradingHours({ tradeSessions, timezone }: Stock): HoursTable[] {
   if (!tradeSessions) return []
   const { data } = parseTradeSessions(tradeSessions)
-  const table = (title: string, kinds: typeof usual): HoursTable => ({
+  const createTable = (title: string, sessionKinds: typeof regularSessions): HoursTable => ({
     title: `${t(title)} (${timezone ?? ''})`,
     columns: [
       { name: t('chart.time'), days: specLabelTables.week.map((day) => t(day)) },
-      ...kinds.flatMap(([kind, name]) => {
+      ...sessionKinds.flatMap(([kind, label]) => {
         const days = data[kind].map((sessions) =>
           sessions
             .filter(({ open, close }) => open !== 0 || close !== 0)
-            .map(({ open, close }) => `${clock(open)} - ${clock(close)}`)
+            .map(({ open, close }) => `${formatClock(open)} - ${formatClock(close)}`)
             .join(', '),
         )
-        return days.some(Boolean) ? [{ name: t(name), days: days.map((text) => text || '---') }] : []
+        return days.some(Boolean) ? [{ name: t(label), days: days.map((text) => text || '---') }] : []
       }),
     ],
   })
-  return [table('chart.tradeTimeRange', usual), table('chart.specialPeriod', special)].filter(
-    ({ columns }) => columns.length > 1,
-  )
+  return [
+    createTable('chart.tradeTimeRange', regularSessions),
+    createTable('chart.specialPeriod', specialSessions),
+  ].filter(({ columns }) => columns.length > 1)
 }
 
-/** Initial and maintenance margin of each kind of order. */
+/** Returns the name, the initial margin rate and the maintenance margin rate of each order type. */
 export function marginRateRows({ market, limit, stop }: Stock): readonly (readonly [string, string, string])[] {
-  const shown = (rate: number | string | undefined) => (rate === undefined || rate === '' ? '--' : String(rate))
-  const pair = (name: string, rates: MarginRates = {}) =>
+  const rateText = (rate: number | string | undefined) => (rate === undefined || rate === '' ? '--' : String(rate))
+  const buyAndSellRows = (name: string, rates: MarginRates = {}) =>
     [
-      [`Buy${name}`, shown(rates.initBuy), shown(rates.maintenanceBuy)],
-      [`Sell${name}`, shown(rates.initSell), shown(rates.maintenanceSell)],
+      [`Buy${name}`, rateText(rates.initBuy), rateText(rates.maintenanceBuy)],
+      [`Sell${name}`, rateText(rates.initSell), rateText(rates.maintenanceSell)],
     ] as const
-  return [...pair('', market), ...pair(' Limit', limit), ...pair(' Stop', stop)]
+  return [...buyAndSellRows('', market), ...buyAndSellRows(' Limit', limit), ...buyAndSellRows(' Stop', stop)]
 }

@@ -1,11 +1,14 @@
-/** The events behind a marker on the chart: what is asked for, and what each kind says in its row. */
+/**
+ * The kinds of events behind the event markers on the chart: the time range of their request, and the texts that
+ * `eventList.vue` shows for them.
+ */
 
-import { amountInOrder, dateText } from '../format/bidiText'
+import { amountText, dateText } from '../format/bidiText'
 import { deviceOffset } from '../format/dates'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
 
-/** The engine's own numbers. */
+/** The kinds of events. The engine uses the same numbers. */
 export const EventListType = { CALENDAR: 0, DIVIDEND: 1, SPLIT: 2, REPORT: 3, NEWS: 4 } as const
 export const CalendarItemType = { DATA: 1, EVENT: 2, HOLIDAY: 3 } as const
 const NewsSubType = { NOTICE: 1, MESSAGE: 2, VARIETY: 3 } as const
@@ -23,7 +26,7 @@ export const newsTabs = [
   { value: NewsSubType.VARIETY, label: 'chart.news' },
 ] as const
 
-/** The marker that was tapped; times in ms. */
+/** The event marker that the user has tapped. Its times are in ms. */
 export interface EventMark {
   readonly type: number
   readonly subType?: readonly unknown[]
@@ -31,19 +34,22 @@ export interface EventMark {
   readonly eTime: number
 }
 
-type Figure = number | string | null
+type ReportedValue = number | string | null
 
 interface Income {
   readonly period: number
-  readonly operatingRevenue?: Figure
-  readonly predictionRate?: Figure
-  readonly firstPredictionRate?: Figure
-  readonly eps?: Figure
-  readonly consensus?: Figure
-  readonly secondPredictionRate?: Figure
+  readonly operatingRevenue?: ReportedValue
+  readonly predictionRate?: ReportedValue
+  readonly firstPredictionRate?: ReportedValue
+  readonly eps?: ReportedValue
+  readonly consensus?: ReportedValue
+  readonly secondPredictionRate?: ReportedValue
 }
 
-/** One event; which fields it has follows from its kind. The odd spelling is the service's. */
+/**
+ * An event that is marked on the chart, such as a dividend, a financial report or news. Each kind of event has other
+ * fields. The service defines their names, with the misspellings.
+ */
 export interface EventItem {
   readonly type?: number
   readonly star?: number
@@ -59,10 +65,10 @@ export interface EventItem {
     readonly important?: boolean
     readonly countryImg?: string
     readonly title?: string
-    readonly actual?: Figure
-    readonly consensus?: Figure
-    readonly previous?: Figure
-    readonly revised?: Figure
+    readonly actual?: ReportedValue
+    readonly consensus?: ReportedValue
+    readonly previous?: ReportedValue
+    readonly revised?: ReportedValue
     readonly unit?: string
   }
   readonly calenderEventModel?: { readonly star?: number; readonly countryImg?: string; readonly eventContent?: string }
@@ -79,22 +85,29 @@ export interface EventItem {
 }
 
 const { CALENDAR, DIVIDEND, SPLIT, NEWS } = EventListType
-const day = 86_400_000
+const dayMs = 86_400_000
 
-/** Dividends, splits and reports have a date, but no hour: they are asked for by whole days of the exchange. */
+/**
+ * Returns the time range of the request. Dividends, splits and reports have a date without an hour, so their range is
+ * extended to whole days in the time zone of the exchange.
+ */
 export function eventRange(
   { type, sTime, eTime }: EventMark,
   exchangeOffset: number,
 ): { startTime: number; endTime: number } {
   if (type === CALENDAR || type === NEWS) return { startTime: sTime, endTime: eTime }
-  const shift = exchangeOffset * 3_600_000
-  const dayOf = (time: number) => Math.floor((time + shift) / day) * day - shift
-  return { startTime: dayOf(sTime), endTime: dayOf(eTime) + day - 1000 }
+  const offsetMs = exchangeOffset * 3_600_000
+  const startOfDay = (time: number) => Math.floor((time + offsetMs) / dayMs) * dayMs - offsetMs
+  return { startTime: startOfDay(sTime), endTime: startOfDay(eTime) + dayMs - 1000 }
 }
 
+/** The field with the time of an event, for each kind of event. */
 const timeFields = ['releasedDate', 'exDividendDate', 'executionTime', 'time', 'publishTime'] as const
 
-/** Calendar and news in the chart's zone; what has a date alone, in that of its exchange. */
+/**
+ * Returns the time of a calendar event or of news in the chart's time zone. Other events only have a date, which is in
+ * the time zone of their exchange.
+ */
 export function eventTime(item: EventItem, type: number, chartOffset = deviceOffset()): string {
   const time = item[timeFields[type]]
   if (type === CALENDAR || type === NEWS) return dateText(time, 1, chartOffset)
@@ -103,65 +116,71 @@ export function eventTime(item: EventItem, type: number, chartOffset = deviceOff
   return `${dateText(time, 3, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
 }
 
-/** 1 to 3; holidays and news have none. */
+/** Returns the number of stars of an event. Holidays and news have none. */
 export function eventStars(item: EventItem, type: number): number | undefined {
   if (type === NEWS || (type === CALENDAR && item.type === CalendarItemType.HOLIDAY)) return undefined
   if (type !== CALENDAR) return item.star ?? 0
   return (item.calendarDataModel ?? item.calenderEventModel)?.star ?? 0
 }
 
-const isNothing = (value: Figure | undefined) => value === undefined || value === null || value === '' || value === 0
+const isEmptyOrZero = (value: ReportedValue | undefined) =>
+  value === undefined || value === null || value === '' || value === 0
 
-interface LabelledFigure {
+interface LabelledValue {
   readonly label: string
   readonly value: string
   readonly colour?: string
-  /** Corrected since it was published. */
+  /** Whether the value has been corrected since its publication. */
   readonly isRevised?: boolean
 }
 
-const colourOf = (difference: number) => (difference > 0 ? 'rise-color' : difference < 0 ? 'fall-color' : undefined)
+const trendClassOf = (difference: number) => (difference > 0 ? 'rise-color' : difference < 0 ? 'fall-color' : undefined)
 
-export function calendarFigures({
+export function calendarValues({
   actual,
   consensus,
   previous,
   revised,
   unit,
 }: NonNullable<EventItem['calendarDataModel']>) {
-  const text = (value: Figure | undefined) =>
-    isNothing(value) ? '--' : amountInOrder(formatBigNumber(value, unit === '%' ? '%' : ''))
-  const isRevised = !isNothing(revised)
-  const hasBoth = !isNothing(actual) && !isNothing(consensus)
-  const figures: LabelledFigure[] = [
+  const valueText = (value: ReportedValue | undefined) =>
+    isEmptyOrZero(value) ? '--' : amountText(formatBigNumber(value, unit === '%' ? '%' : ''))
+  const isRevised = !isEmptyOrZero(revised)
+  const isComparable = !isEmptyOrZero(actual) && !isEmptyOrZero(consensus)
+  const values: LabelledValue[] = [
     {
       label: t('chart.calendar_act_up'),
-      value: text(actual),
-      colour: hasBoth ? colourOf(Number(actual) - Number(consensus)) : undefined,
+      value: valueText(actual),
+      colour: isComparable ? trendClassOf(Number(actual) - Number(consensus)) : undefined,
     },
-    { label: t('chart.calendar_est_up'), value: text(consensus) },
-    { label: t('chart.calendar_prev_up'), value: text(isRevised ? revised : previous), isRevised },
+    { label: t('chart.calendar_est_up'), value: valueText(consensus) },
+    { label: t('chart.calendar_prev_up'), value: valueText(isRevised ? revised : previous), isRevised },
   ]
-  return figures
+  return values
 }
 
-function amount(value: Figure | undefined, currency = '', isSigned = false): string {
-  if (isNothing(value)) return '--'
+function formatAmount(value: ReportedValue | undefined, currency = '', isSigned = false): string {
+  if (isEmptyOrZero(value)) return '--'
   const sign = isSigned && Number(value) >= 0 ? '+' : ''
-  return amountInOrder(`${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim())
+  return amountText(`${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim())
 }
 
-/** What a company earned, and how that compares with what was expected. */
-export function reportFigures({ currency, timezone, incomeList = [] }: EventItem) {
-  const compared = (result: string, value?: Figure, expected?: Figure, difference?: Figure): LabelledFigure[] => [
-    { label: result, value: amount(value, currency) },
-    ...(isNothing(expected)
+/** Returns the revenue and the earnings per share of each report, compared with the expected values. */
+export function reportValues({ currency, timezone, incomeList = [] }: EventItem) {
+  const comparison = (
+    name: string,
+    value?: ReportedValue,
+    expected?: ReportedValue,
+    difference?: ReportedValue,
+  ): LabelledValue[] => [
+    { label: name, value: formatAmount(value, currency) },
+    ...(isEmptyOrZero(expected)
       ? []
       : [
-          { label: t('chart.expectedValue'), value: amount(expected, currency) },
+          { label: t('chart.expectedValue'), value: formatAmount(expected, currency) },
           {
             label: t('chart.compareExpected'),
-            value: amount(difference, currency, true),
+            value: formatAmount(difference, currency, true),
             colour: Number(difference) >= 0 ? 'rise-color' : 'fall-color',
           },
         ]),
@@ -169,14 +188,19 @@ export function reportFigures({ currency, timezone, incomeList = [] }: EventItem
   return incomeList.map((income) => ({
     title: `${t('chart.reportPublish')} (${dateText(income.period, 21, timezone)})`,
     blocks: [
-      compared(t('chart.operatingIncome'), income.operatingRevenue, income.predictionRate, income.firstPredictionRate),
-      compared(t('chart.earningsPerShare'), income.eps, income.consensus, income.secondPredictionRate),
+      comparison(
+        t('chart.operatingIncome'),
+        income.operatingRevenue,
+        income.predictionRate,
+        income.firstPredictionRate,
+      ),
+      comparison(t('chart.earningsPerShare'), income.eps, income.consensus, income.secondPredictionRate),
     ],
   }))
 }
 
-/** The one line that a dividend or a split has to say. */
-export function shareText(item: EventItem, type: number, decimals: number): string | undefined {
+/** Describes a dividend or a split in one line. */
+export function dividendOrSplitText(item: EventItem, type: number, decimals: number): string | undefined {
   const { cashFrom = 1, cashAmount, currency = '', splitFrom = 1, splitTo = 1 } = item
   if (type === DIVIDEND) {
     const y = `${formatFixed(cashAmount, decimals)} ${currency}`

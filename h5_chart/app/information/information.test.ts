@@ -10,7 +10,7 @@ import {
 import { EventListType, eventTime } from './events'
 import { performanceCells } from './performance'
 
-test('rights are read from their bits', () => {
+test('the trading rights and order types in a bit mask are listed by name', () => {
   expect([7, 3, 0].map(tradeRightText)).toEqual(['Full Access', 'Long Only, Short Only', 'Disabled'])
   expect([127, 5, 0].map(orderRightText)).toEqual(['All Type', 'Market, Stop', ''])
 })
@@ -22,34 +22,34 @@ test.each([
   ],
   [{ commissionsMode: 2, commissionsTiming: 3, commissions: 3 }, '3 Points/lot, charged at open and close'],
   [{ commissionsTiming: 9 }, ''],
-])('a commission reads as its rule says', (rule, text) => {
+])('a commission rule is described in words: %j', (rule, text) => {
   expect(commissionText(rule)).toBe(text)
 })
 
-test('a contract shows the sections that it has', () => {
+test('contract terms are shown with readable values, and only in the sections that apply to the symbol', () => {
   const commissionsConf = [1, 2].map((commissions) => ({ commissions }))
-  const money = { swapLong: -7.5, swapShort: 2.1, initialMargin: 1000, maintenanceMargin: 500 }
+  const amounts = { swapLong: -7.5, swapShort: 2.1, initialMargin: 1000, maintenanceMargin: 500 }
   const lots = { dispMinVolume: 0.01, dispMaxVolume: 50, volumeStep: 1e-7 }
-  const stock = { spread: 2, swapStatus: 1, swapType: 4, commissionsConf, ...lots, ...money }
+  const stock = { spread: 2, swapStatus: 1, swapType: 4, commissionsConf, ...lots, ...amounts }
   const sections = contractSections(stock, { isReplay: false, depositCurrency: 'EUR' })
-  const shown = (label: string) => sections.flatMap(({ rows }) => rows).find((row) => row.label === label)?.value
-  expect(['Spread', 'Swap Type'].map(shown)).toEqual(['Fixed', 'EUR'])
-  expect(['Minimal Volume', 'Maximal Volume', 'Volume Step'].map(shown)).toEqual(['0.01', '50', '0.0000001'])
-  const costs = ['Swap Long', 'Swap Short', 'Initial Margin', 'Maintenance Margin']
-  expect(costs.map(shown)).toEqual(['-7.5', '2.1', '1000.00', '500.00'])
+  const valueOfRow = (label: string) => sections.flatMap(({ rows }) => rows).find((row) => row.label === label)?.value
+  expect(['Spread', 'Swap Type'].map(valueOfRow)).toEqual(['Fixed', 'EUR'])
+  expect(['Minimal Volume', 'Maximal Volume', 'Volume Step'].map(valueOfRow)).toEqual(['0.01', '50', '0.0000001'])
+  const amountLabels = ['Swap Long', 'Swap Short', 'Initial Margin', 'Maintenance Margin']
+  expect(amountLabels.map(valueOfRow)).toEqual(['-7.5', '2.1', '1000.00', '500.00'])
   expect(sections.find(({ title }) => title === 'Commission')?.rows.map(({ value }) => value[0])).toEqual(['2', '1'])
-  const titles = (reader: { isReplay: boolean }) => contractSections({}, reader).map(({ title }) => title)
+  const titles = (account: { isReplay: boolean }) => contractSections({}, account).map(({ title }) => title)
   expect([titles({ isReplay: false }).length, titles({ isReplay: true }).at(-1)]).toEqual([4, 'Commission'])
 })
 
-test('the week shows each kind of session that the symbol has', () => {
+test('trading hours have a column for each kind of session of the symbol, and missing margin rates are shown as --', () => {
   const day = { trade: [{ open: 930, close: 1600 }] }
-  const [hours, ...others] = tradingHours({ timezone: 'New York', tradeSessions: JSON.stringify({ monday: day }) })
+  const [hours, ...otherTables] = tradingHours({ timezone: 'New York', tradeSessions: JSON.stringify({ monday: day }) })
   expect(hours.columns.map(({ name, days }) => [name, days[0], days[1]])).toEqual([
     ['Time', 'Sun', 'Mon'],
     ['Trade', '---', '9:30 - 16:00'],
   ])
-  expect(others).toEqual([])
+  expect(otherTables).toEqual([])
   const limit = { initBuy: 0, initSell: 1, maintenanceSell: 0.5 }
   expect(marginRateRows({ limit }).slice(2, 4)).toEqual([
     ['Buy Limit', '0', '--'],
@@ -57,17 +57,22 @@ test('the week shows each kind of session that the symbol has', () => {
   ])
 })
 
-test('an event with an hour is told in the chart’s zone, one with a date alone in that of its exchange', () => {
+test('events with a time are shown in the chart’s time zone, events with only a date in that of their exchange', () => {
   const [newYork, tokyo] = [-5, 9]
-  const midnight = Date.UTC(2024, 2, 4, 15)
+  const tokyoMidnight = Date.UTC(2024, 2, 4, 15)
   const { CALENDAR, DIVIDEND, SPLIT, REPORT } = EventListType
-  const times = { releasedDate: midnight, exDividendDate: midnight, executionTime: midnight, time: midnight }
-  const shown = (type: number) => eventTime({ ...times, timezone: tokyo }, type, newYork)
-  expect(shown(CALENDAR)).toBe('Mar 04, 2024 10:00:00')
-  expect([DIVIDEND, SPLIT, REPORT].map(shown)).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
+  const times = {
+    releasedDate: tokyoMidnight,
+    exDividendDate: tokyoMidnight,
+    executionTime: tokyoMidnight,
+    time: tokyoMidnight,
+  }
+  const timeText = (type: number) => eventTime({ ...times, timezone: tokyo }, type, newYork)
+  expect(timeText(CALENDAR)).toBe('Mar 04, 2024 10:00:00')
+  expect([DIVIDEND, SPLIT, REPORT].map(timeText)).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
 })
 
-test('the performance tells nothing from zero', () => {
+test('the performance of a symbol shows a change of zero as +0.00%, and a missing change as --', () => {
   const stock = { digits: 4, close: 1.2, price52WeekHigh: 1.1, price52WeekLow: 0.9 }
   const cells = performanceCells({ day5: 0.01234, mon1: -0.005, mon6: 0, maxDrawDown: 0.35 }, stock)
   expect(cells.map(({ value, colour }) => [value, colour])).toEqual([

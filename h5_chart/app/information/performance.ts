@@ -1,4 +1,4 @@
-/** How a symbol moved over fixed periods, as labelled cells. */
+/** Computes how the price of a symbol has changed over several periods, as labelled cells. */
 import { formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
 import type { Stock } from '../records'
@@ -11,46 +11,49 @@ interface Cell {
   readonly colour?: 'rise-color' | 'fall-color'
 }
 
-const numberOf = (value: unknown) => {
+const toFiniteNumber = (value: unknown) => {
   const number = value === undefined || value === null || value === '' ? Number.NaN : Number(value)
   return Number.isFinite(number) ? number : undefined
 }
-const percent = (value: number) => `${formatFixed(value * 100, 2)}%`
+const formatPercent = (value: number) => `${formatFixed(value * 100, 2)}%`
 
-function change(label: string, field: string, stats: ChangeStats): Cell {
-  const value = numberOf(stats[field])
+function changeCell(label: string, field: string, stats: ChangeStats): Cell {
+  const value = toFiniteNumber(stats[field])
   if (value === undefined) return { label, value: '--' }
   const colour = value > 0 ? 'rise-color' : value < 0 ? 'fall-color' : undefined
-  return { label, value: `${value >= 0 ? '+' : ''}${percent(value)}`, colour }
+  return { label, value: `${value >= 0 ? '+' : ''}${formatPercent(value)}`, colour }
 }
 
-/** A day of new records isn't in the year's figures yet. */
-function yearly(
+/**
+ * Returns a cell with the highest or lowest price of a year. The service's value doesn't include the current day yet,
+ * so the latest price is compared with it.
+ */
+function yearExtremeCell(
   label: string,
   stock: Stock,
-  figure: Stock['price52WeekHigh'],
-  furthest: (a: number, b: number) => number,
+  pastExtreme: Stock['price52WeekHigh'],
+  pickExtreme: (a: number, b: number) => number,
 ): Cell {
-  const value = numberOf(figure)
+  const value = toFiniteNumber(pastExtreme)
   if (value === undefined) return { label, value: '--' }
-  return { label, value: formatFixed(furthest(value, Number(stock.close) || value), stock.digits) ?? '--' }
+  return { label, value: formatFixed(pickExtreme(value, Number(stock.close) || value), stock.digits) ?? '--' }
 }
 
 export function performanceCells(stats: ChangeStats, stock: Stock): Cell[] {
-  const decline = numberOf(stats.maxDrawDown)
+  const largestDecline = toFiniteNumber(stats.maxDrawDown)
   return [
-    change(t('chart.nearday', { x: 5 }, 5), 'day5', stats),
-    change(t('chart.nearmonth', { x: 1 }, 1), 'mon1', stats),
-    change(t('chart.nearmonth', { x: 6 }, 6), 'mon6', stats),
-    change(t('chart.nearyear', { x: 1 }, 1), 'year1', stats),
-    change(t('chart.nearyear', { x: 5 }, 5), 'year5', stats),
-    change(t('chart.markettoNow'), 'all', stats),
-    yearly(t('vn.market_week52_high'), stock, stock.price52WeekHigh, Math.max),
-    yearly(t('vn.market_week52_low'), stock, stock.price52WeekLow, Math.min),
+    changeCell(t('chart.nearday', { x: 5 }, 5), 'day5', stats),
+    changeCell(t('chart.nearmonth', { x: 1 }, 1), 'mon1', stats),
+    changeCell(t('chart.nearmonth', { x: 6 }, 6), 'mon6', stats),
+    changeCell(t('chart.nearyear', { x: 1 }, 1), 'year1', stats),
+    changeCell(t('chart.nearyear', { x: 5 }, 5), 'year5', stats),
+    changeCell(t('chart.markettoNow'), 'all', stats),
+    yearExtremeCell(t('vn.market_week52_high'), stock, stock.price52WeekHigh, Math.max),
+    yearExtremeCell(t('vn.market_week52_low'), stock, stock.price52WeekLow, Math.min),
     {
       label: t('chart.lagestFallChar'),
-      value: decline === undefined ? '--' : percent(decline),
-      colour: decline ? 'fall-color' : undefined,
+      value: largestDecline === undefined ? '--' : formatPercent(largestDecline),
+      colour: largestDecline ? 'fall-color' : undefined,
     },
   ]
 }

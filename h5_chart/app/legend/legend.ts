@@ -1,7 +1,7 @@
 /**
- * What the legend shows of the engine's records: the bar under the crosshair, and the indicators of each panel with their
- * values there. The engine asks for it through hooks of the page, at every move of the crosshair; what the legend holds are
- * copies, and each changes only when a text or a colour has.
+ * The data of the legend: the prices of the bar under the crosshair, and the indicators of each panel with their values
+ * for this bar. The engine calls the hooks of this module whenever the crosshair moves. The legend copies the engine's
+ * records, and updates a copy only if a text or a colour has changed.
  */
 import { shallowReactive, shallowRef } from 'vue'
 import {
@@ -15,7 +15,7 @@ import {
   plotHeight,
   reset_draw_top_left_hocl_text,
   type SeriesValues,
-  stackOf,
+  stackedPanelsOf,
   type TopLeftTextItem,
   webChart_GetPanelParamByName,
   webChart_ToolType,
@@ -24,112 +24,123 @@ import {
 import { eventBus } from '../eventBus'
 import { currentPanel, useChartStore } from '../stores/chart'
 
-/** An indicator. */
+/** The row of an indicator. */
 export interface LegendRow {
   readonly name: string
-  /** The panel in which it is painted. */
+  /** The name of the panel on which the indicator is painted. */
   readonly draw_where: string
   /** The title, then the values. */
   leftTopTextArr: readonly TopLeftTextItem[]
 }
 
-/** A panel; the chart's own comes first, the ones below it follow from top to bottom. */
+/** The rows of a panel. The section of the main panel comes first, then those of the sub-panels from top to bottom. */
 interface LegendSection {
   readonly name: string
-  /** Its top in the chart, and how high its plot is; a finger on its border changes them. */
+  /** The top of the panel in the chart, px. */
   y: number
+  /** The height of the panel's plot area, px. */
   height: number
   readonly indicatorsList: readonly LegendRow[]
 }
 
-const layoutDelay = 150
-/** Between the legend and the edges of the plot. */
+const layoutDelayMs = 150
+/** The distance between the legend and the price axis, px. */
 const margin = 12
 
-const textsOf = (name: string): readonly TopLeftTextItem[] =>
+const copyTexts = (name: string): readonly TopLeftTextItem[] =>
   (indexDataMap[name]?._top_left_TextArr ?? []).map((item) => ({ ...item }))
 
-const hasSameTexts = (texts: readonly TopLeftTextItem[], others: readonly TopLeftTextItem[]): boolean =>
-  texts.length === others.length &&
-  texts.every(({ text, color }, i) => text === others[i].text && color === others[i].color)
+const hasSameTexts = (texts: readonly TopLeftTextItem[], otherTexts: readonly TopLeftTextItem[]): boolean =>
+  texts.length === otherTexts.length &&
+  texts.every(({ text, color }, i) => text === otherTexts[i].text && color === otherTexts[i].color)
 
-const shownOfBar = ['o', 'h', 'l', 'c', 'v', 'sell', 'buy'] as const
+const displayedFields = ['o', 'h', 'l', 'c', 'v', 'sell', 'buy'] as const
 
-/** The indicators in a panel. The volume at the foot of the chart belongs to the bars. */
-const rowsOf = ({ name }: _PanelParam): LegendRow[] =>
+/**
+ * Creates the rows for the indicators on a panel. The volumes at the bottom of the main panel have no row, because
+ * they belong to the bars.
+ */
+const createRows = ({ name }: _PanelParam): LegendRow[] =>
   _drawObjArray
     .filter((obj) => isIndexType(obj) && obj.draw_where === name)
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
-    .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: textsOf(obj.name) }))
+    .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: copyTexts(obj.name) }))
 
-const placeOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
+const plotPositionOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
 
-const setVariable = (name: string, value = '') => document.documentElement.style.setProperty(`--${name}`, value)
+const setCssVariable = (name: string, value = '') => document.documentElement.style.setProperty(`--${name}`, value)
 
 export function useLegend() {
   const chart = useChartStore()
   const sections = shallowRef<LegendSection[]>([])
   const bar = shallowRef<SeriesValues>()
 
-  function refresh(): void {
+  function updateValues(): void {
     const series = _drawObjArray.find((obj) => isKLineDrawObj(obj) && obj.belong === chart.panelName)
     if (!series) return
     const values = webchartKLineDataMap[series.name]?.current_holcData
-    if (values && shownOfBar.some((field) => values[field] !== bar.value?.[field])) bar.value = { ...values }
+    if (values && displayedFields.some((field) => values[field] !== bar.value?.[field])) bar.value = { ...values }
     for (const row of sections.value.flatMap(({ indicatorsList }) => indicatorsList)) {
       const texts = indexDataMap[row.name]?._top_left_TextArr ?? []
-      if (!hasSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = textsOf(row.name)
+      if (!hasSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyTexts(row.name)
     }
   }
 
-  function layOut(): void {
+  function createSections(): void {
     const panel = currentPanel()
     if (!panel) {
       sections.value = []
       return
     }
-    setVariable('chart-content-width', `${panel.width - panel.y_axis.width - margin}px`)
-    sections.value = stackOf(panel).map((each) =>
-      shallowReactive({ name: each.name, ...placeOf(each), indicatorsList: rowsOf(each) }),
+    setCssVariable('chart-content-width', `${panel.width - panel.y_axis.width - margin}px`)
+    sections.value = stackedPanelsOf(panel).map((stackedPanel) =>
+      shallowReactive({
+        name: stackedPanel.name,
+        ...plotPositionOf(stackedPanel),
+        indicatorsList: createRows(stackedPanel),
+      }),
     )
     reset_draw_top_left_hocl_text()
   }
 
-  /** A border has moved: the rows beside it go with it. */
-  function followPanels(): void {
+  /** Updates the positions of the sections after the user has moved the border of a panel. */
+  function updateSectionPositions(): void {
     for (const section of sections.value) {
       const panel = webChart_GetPanelParamByName(section.name)
-      if (panel) Object.assign(section, placeOf(panel))
+      if (panel) Object.assign(section, plotPositionOf(panel))
     }
   }
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Now, when a panel is named; else once the caller and others have done all their changes. */
-  function layOutSoon(panel?: unknown): void {
+  /**
+   * Creates the sections again: at once if the engine passes a panel, otherwise after a delay, when
+   * all changes are complete.
+   */
+  function updateSections(panel?: unknown): void {
     clearTimeout(timer)
-    if (panel) layOut()
-    else timer = setTimeout(layOut, layoutDelay)
+    if (panel) createSections()
+    else timer = setTimeout(createSections, layoutDelayMs)
   }
 
-  function recolour(): void {
+  function updateColours(): void {
     const theme = currentPanel()?._themeOption
     if (!theme) return
-    setVariable('chart-bg-color', getFillColorByLineColor(theme.backgroundColor, 15))
-    setVariable('chart-fore-color', theme.foregroundColor)
-    setVariable('ind-fore-color', getFillColorByLineColor(theme.foregroundColor, 70))
-    setVariable('chart-line-color', theme.axisColor)
+    setCssVariable('chart-bg-color', getFillColorByLineColor(theme.backgroundColor, 15))
+    setCssVariable('chart-fore-color', theme.foregroundColor)
+    setCssVariable('ind-fore-color', getFillColorByLineColor(theme.foregroundColor, 70))
+    setCssVariable('chart-line-color', theme.axisColor)
   }
 
   Object.assign(page, {
-    webchart_setTopLeftTextColor: recolour,
-    webchart_update_topLeftData: refresh,
-    webChart_create_boundaryLine: layOutSoon,
-    webchart_resize_setPannelListLine: layOutSoon,
+    webchart_setTopLeftTextColor: updateColours,
+    webchart_update_topLeftData: updateValues,
+    webChart_create_boundaryLine: updateSections,
+    webchart_resize_setPannelListLine: updateSections,
   })
-  recolour()
-  layOut()
+  updateColours()
+  createSections()
   eventBus.on('clearIndexData', () => {
     sections.value = []
   })
-  return { sections, bar, followPanels }
+  return { sections, bar, updateSectionPositions }
 }

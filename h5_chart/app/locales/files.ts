@@ -1,6 +1,9 @@
-/** The files that languages load from. English has none here: the page starts with it. */
+/**
+ * The text files of the languages, which load when a language is chosen. English is missing, because it is
+ * part of the page's scripts.
+ */
 
 export type Texts = Readonly<Record<string, Readonly<Record<string, string>>>>
-export type Files = Readonly<Record<string, () => Promise<Texts>>>
+export type TextFiles = Readonly<Record<string, () => Promise<Texts>>>
 
-export const languageFiles: Files = import.meta.glob<Texts>(['./??.json', '!./en.json'], { import: 'default' })
+export const languageFiles: TextFiles = import.meta.glob<Texts>(['./??.json', '!./en.json'], { import: 'default' })

@@ -3,8 +3,8 @@ import { computed } from 'vue'
 import english from './en.json'
 import { createTranslator } from './translator'
 
-const inTurn = (...languages: [texts: Record<string, string>, ms: number][]) =>
-  languages.map(
+const createLoaders = (...responses: [texts: Record<string, string>, ms: number][]) =>
+  responses.map(
     ([chart, ms]) =>
       () =>
         new Promise<{ chart: typeof chart }>((done) => setTimeout(done, ms, { chart })),
@@ -12,7 +12,7 @@ const inTurn = (...languages: [texts: Record<string, string>, ms: number][]) =>
 
 afterEach(() => vi.restoreAllMocks())
 
-it('fills placeholders, chooses the form for a count and keeps blanks', () => {
+it('t fills placeholders, chooses the form for a number, and keeps spaces', () => {
   const { t } = createTranslator({})
   const values = Object.freeze({ x: 2 })
   const cases: [text: string, shown: string][] = [
@@ -30,23 +30,23 @@ it('fills placeholders, chooses the form for a count and keeps blanks', () => {
   expect(cases.map(([text]) => text)).toEqual(cases.map(([, shown]) => shown))
 })
 
-it('shows every text as it stands in its file', () => {
+it('t returns every text exactly as it is in its file', () => {
   const { t } = createTranslator({})
-  const changed = Object.entries(english.chart).filter(
+  const differences = Object.entries(english.chart).filter(
     ([key, text]) => !/[{|]/.test(text) && t(`chart.${key}`) !== text,
   )
-  expect(changed).toEqual([])
+  expect(differences).toEqual([])
 })
 
-it('lets no value bring markup into a text that is shown as HTML', () => {
+it('htmlText escapes the values in a text', () => {
   const { htmlText } = createTranslator({})
   expect(htmlText('chart.sureToDelTemp', { x: '"<img src=x>" & co' })).toBe(
     'Are you sure you want to delete template &quot;&lt;img src=x&gt;&quot; &amp; co?',
   )
 })
 
-it('switches at once, fills in from English and ends on the last of two quick switches', async () => {
-  const [es, vi] = inTurn([{ save: 'Guardar' }, 20], [{ save: 'Lưu' }, 5])
+it('after a switch to another language, texts are English until the new ones have loaded, and late texts of a previous choice are ignored', async () => {
+  const [es, vi] = createLoaders([{ save: 'Guardar' }, 20], [{ save: 'Lưu' }, 5])
   const { t, language, switchLanguage } = createTranslator({ './es.json': es, './vi.json': vi })
   const shown = computed(() => t('chart.save'))
   const first = switchLanguage('es')
@@ -60,31 +60,31 @@ it('switches at once, fills in from English and ends on the last of two quick sw
   expect(shown.value).toBe('Guardar')
 })
 
-it('goes on in English when the file of a language is out of reach, and tries again next time', async () => {
-  const report = vi.spyOn(console, 'error').mockReturnValue()
+it('texts stay English if the file of a language can’t be loaded, and choosing the language again loads the file again', async () => {
+  const logError = vi.spyOn(console, 'error').mockReturnValue()
   const load = vi
     .fn()
     .mockRejectedValueOnce(new Error('offline'))
     .mockResolvedValue({ chart: { save: 'Salva' } })
   const { t, switchLanguage } = createTranslator({ './it.json': load })
   await switchLanguage('it')
-  expect([t('chart.save'), report.mock.calls.length]).toEqual(['Save', 1])
+  expect([t('chart.save'), logError.mock.calls.length]).toEqual(['Save', 1])
   await switchLanguage('it')
   expect(t('chart.save')).toBe('Salva')
 })
 
-it('shows nothing for a text that is on its way, and lets a language chosen meanwhile bring its own', async () => {
-  const [es, vi] = inTurn([{ newIntro: 'Hola' }, 10], [{}, 1])
-  const [en] = inTurn([{ newIntro: 'Hello' }, 5])
-  const { t, switchLanguage, loadLateTexts } = createTranslator(
+it('a lazy-loaded text is empty while it is loading, and is also loaded for a language that is chosen later', async () => {
+  const [es, vi] = createLoaders([{ newIntro: 'Hola' }, 10], [{}, 1])
+  const [en] = createLoaders([{ newIntro: 'Hello' }, 5])
+  const { t, switchLanguage, loadLazyTexts } = createTranslator(
     {},
     { './en.json': en, './es.json': es, './vi.json': vi },
   )
   const shown = computed(() => t('chart.newIntro'))
   expect([shown.value, t('chart.save'), t('Market')]).toEqual(['', 'Save', 'Market'])
-  const arrival = loadLateTexts()
+  const loading = loadLazyTexts()
   switchLanguage('vi')
-  await arrival
+  await loading
   expect([shown.value, t('chart.noSuchKey')]).toEqual(['Hello', 'chart.noSuchKey'])
   switchLanguage('es')
   await expect.poll(() => shown.value).toBe('Hola')

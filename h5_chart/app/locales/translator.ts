@@ -1,85 +1,100 @@
 /**
- * The page's texts in the user's language. Screens import `t`; the engine calls the same function as `window.t`.
- * English is always at hand; the other languages load when they are first chosen. The built page has introductions, and
- * texts that it doesn't show itself, in files of their own, which come behind the first candles (`scripts/splitTexts.ts`).
+ * Provides the page's texts in the user's language. Screens import `t`. The engine calls the same function as
+ * `window.t`.
+ *
+ * English is always loaded, any other language when it is first chosen. In the built page, the introductions of
+ * indicators and the texts that only hosts request are in separate files. These load after the first candles (see
+ * `scripts/splitTexts.ts`).
  */
 import { shallowReactive, shallowRef } from 'vue'
 import english from './en.json'
-import { type Files, languageFiles, type Texts } from './files'
+import { languageFiles, type TextFiles, type Texts } from './files'
 
-/** What fills the named placeholders of a text. */
+/** The values for the placeholders of a text, by their names. */
 export type TextValues = Readonly<Record<string, unknown>>
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
-/** Makes any value safe to stand in markup. */
+/** Converts a value to a text that is safe in HTML. */
 export const escapeHtml = (value: unknown): string =>
   String(value ?? '').replace(/[&<>"']/g, (character) => entities[character])
 
-/** Two forms are parted by a bar: for one, and for any other number. */
-function formFor(count: number, text: string): string {
+/**
+ * Returns the form of a text for a number. A text may have two forms, for one and for any other number,
+ * with a bar between them.
+ */
+function chooseForm(count: number, text: string): string {
   const [one, others = one] = text.split(' | ')
   return count === 1 ? one : others
 }
 
-/** A translator whose further languages come from the given files, named as in "./es.json". */
-export function createTranslator(files: Files, lateFiles: Files = {}) {
+/** Creates a translator. The keys of the file lists look like "./es.json". */
+export function createTranslator(files: TextFiles, lazyFiles: TextFiles = {}) {
   const language = shallowRef('en')
   const languages = shallowReactive<Record<string, Texts>>({ en: english })
-  const lateTexts = shallowReactive<Record<string, Texts>>({})
-  let wantsLateTexts = false
+  const lazyTexts = shallowReactive<Record<string, Texts>>({})
+  let needsLazyTexts = false
 
-  /** The text of a key such as "chart.save". The count chooses between two forms; it may stand alone in second place. */
+  /**
+   * Returns the text of a key such as "chart.save". `count` chooses between two forms of a text. It may also be
+   * passed as the second argument.
+   */
   function t(key: string, values: TextValues | number = {}, count = 1): string {
     if (typeof values === 'number') return t(key, {}, values)
     const [group, name] = key.split('.')
-    const textIn = (texts: Texts | undefined) => texts?.[group]?.[name]
+    const findText = (texts: Texts | undefined) => texts?.[group]?.[name]
     const text =
-      textIn(languages[language.value]) ??
-      textIn(lateTexts[language.value]) ??
-      // Until a language has loaded, and for a text that it lacks, English stands in.
-      textIn(languages.en) ??
-      textIn(lateTexts.en) ??
-      // Nobody sees a key whose text is on its way.
-      (group in languages.en && lateFiles['./en.json'] && !lateTexts.en ? '' : key)
-    return formFor(count, text).replace(/\{(\w+)\}/g, (_, placeholder) => String(values[placeholder] ?? ''))
+      findText(languages[language.value]) ??
+      findText(lazyTexts[language.value]) ??
+      // English replaces missing texts, and the whole language until it has loaded.
+      findText(languages.en) ??
+      findText(lazyTexts.en) ??
+      // Shows nothing instead of the key while the text is loading.
+      (group in languages.en && lazyFiles['./en.json'] && !lazyTexts.en ? '' : key)
+    return chooseForm(count, text).replace(/\{(\w+)\}/g, (_, placeholder) => String(values[placeholder] ?? ''))
   }
 
-  /** `t` for texts that are shown as HTML, such as the messages of dialogs: no value can bring markup of its own. */
+  /**
+   * Like `t`, but for texts that are shown as HTML, such as the messages of dialogs. Escapes the values, so that
+   * they can't add any HTML.
+   */
   const htmlText = (key: string, values: TextValues = {}, count?: number): string =>
     t(key, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, escapeHtml(value)])), count)
 
-  /** Until its file comes, the page goes on in English and says so in the console. `delay` in ms. */
-  async function bring(name: string, from: Files, texts: Record<string, Texts>, delay = 1000): Promise<void> {
-    const load = from[`./${name}.json`]
+  /**
+   * Loads the texts of a language into `texts`. After a failure, the page continues in English, and
+   * tries again after `delay` ms.
+   */
+  async function loadTexts(name: string, source: TextFiles, texts: Record<string, Texts>, delay = 1000): Promise<void> {
+    const load = source[`./${name}.json`]
     if (!load || texts[name]) return
     try {
       texts[name] = await load()
     } catch (error) {
       console.error(`Texts of "${name}" can't be loaded.`, error)
-      setTimeout(() => bring(name, from, texts, 2 * delay), delay)
+      setTimeout(() => loadTexts(name, source, texts, 2 * delay), delay)
     }
   }
 
-  const loadLanguage = (name: string): Promise<void> => bring(name, files, languages)
+  const loadLanguage = (name: string): Promise<void> => loadTexts(name, files, languages)
 
-  /** Brings the rest of the current language, from now on also of those that are chosen later. */
-  async function loadLateTexts(): Promise<void> {
-    wantsLateTexts = true
-    await Promise.all([language.value, 'en'].map((name) => bring(name, lateFiles, lateTexts)))
+  /** Loads the remaining texts of the current language. Languages that are chosen later then load completely. */
+  async function loadLazyTexts(): Promise<void> {
+    needsLazyTexts = true
+    await Promise.all([language.value, 'en'].map((name) => loadTexts(name, lazyFiles, lazyTexts)))
   }
 
-  /** Changes the language at once. The promise settles when its texts are there. */
+  /** Switches the language at once. The promise settles when its texts have loaded. */
   function switchLanguage(name: string): Promise<void> {
     language.value = name
-    if (wantsLateTexts) loadLateTexts()
+    if (needsLazyTexts) loadLazyTexts()
     return loadLanguage(name)
   }
 
-  return { language, t, htmlText, loadLanguage, loadLateTexts, switchLanguage }
+  return { language, t, htmlText, loadLanguage, loadLazyTexts, switchLanguage }
 }
 
-export const { language, t, htmlText, loadLanguage, loadLateTexts, switchLanguage } = createTranslator(
+export const { language, t, htmlText, loadLanguage, loadLazyTexts, switchLanguage } = createTranslator(
   languageFiles,
-  import.meta.env.PROD ? import.meta.glob<Texts>('./??.json', { import: 'default', query: '?late' }) : {},
+  import.meta.env.PROD ? import.meta.glob<Texts>('./??.json', { import: 'default', query: '?lazy' }) : {},
 )

@@ -1,47 +1,63 @@
 /**
- * A push connection that stays up: it reconnects after a close, an error or a silence, and then sends every subscription
- * again. Frames sent while it is down are dropped. What was missed is loaded with the new connection. While a service in trouble has
- * it flap (one after the other is taken, and ended at once), that is done with one that lasts, or every ten seconds.
+ * A WebSocket connection that reconnects after it was closed, after an error, and after silence. Each new connection
+ * sends all subscriptions again. Messages that are sent while the connection is closed are lost.
+ *
+ * A new connection also loads the data that was missed in between. If a failing service closes each connection soon
+ * after it has opened, the data is loaded by the first connection that lasts, or every ten seconds.
  */
 import { logWithTime } from '../../env'
 
-/** With this code the server says that it doesn't want us back. */
-const staysClosed = 4444
+/** The close code of a server that doesn't want this page to reconnect. */
+const noReconnectCode = 4444
 
 export class PushSocket {
   protected url: string
   readonly path: string
   protected socket: WebSocket | null = null
-  /** Expected spacing of the server's frames; four of them missing is a silence. */
+  /**
+   * Expected time between two messages of the server, ms. After four times this interval without a
+   * message, the page reconnects.
+   */
   protected heartPingInterval = 3000
   protected readonly checkPingInterval = 8000
-  private readonly wakeTime = 500
+  /**
+   * How long the page waits, after it has become visible, before it checks whether the connection is silent, ms.
+   * Messages that have arrived by then are handled first.
+   */
+  private readonly wakeDelay = 500
   protected readonly reconnectInterval = 1000
   private checkPingTimer: ReturnType<typeof setInterval> | undefined
-  /** An attempt that has neither opened nor failed by then was lost on the way. */
+  /** Maximum time for a connection to open, ms. Otherwise the page tries again. */
   private readonly connectTimeout = 10_000
   private connectTimer: ReturnType<typeof setTimeout> | undefined
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined
-  /** Time of the last open or frame, ms. */
+  /** Time when the connection has opened or received its latest message, ms. */
   protected currentPingTimestamp = 0
-  private openings = 0
-  /** When what was missed was last loaded, ms; 0 once the user waits for it. */
-  protected loadedAt = 0
-  /** A connection that comes so soon after the last loading, ms, may be flapping. */
-  private readonly soon = 10_000
-  /** ms that it has to last then before anything is loaded. */
-  private readonly trial = 2000
-  /** Subscriptions by key, sent on every open in the order of their first registration. */
+  private openCount = 0
+  /**
+   * Time when missed data was last loaded, ms. Set to 0 when the user waits for the data, so that the next
+   * connection loads it at once.
+   */
+  protected missedDataLoadedAt = 0
+  /** A new connection counts as unstable if missed data was last loaded less than this time ago, ms. */
+  private readonly unstablePeriod = 10_000
+  /** Time for which an unstable connection must last before it loads missed data, ms. */
+  private readonly stabilityDelay = 2000
+  /**
+   * Maps keys to functions that send a subscription. Each new connection calls them in the order in
+   * which the keys were added.
+   */
   private readonly subscirbeMap = new Map<string, () => void>()
 
   constructor(url: string) {
     this.url = url
     this.path = new URL(url).pathname.slice(1)
     this.connect()
-    // Connections rarely outlive a phone's sleep; frames that waited for the page to wake come first.
+    // Checks the connection when the page is visible again, because connections often break without
+    // notice while a phone sleeps.
     document.addEventListener('visibilitychange', () => {
-      this.loadedAt = 0
-      if (!document.hidden) setTimeout(() => this.endSilence(), this.wakeTime)
+      this.missedDataLoadedAt = 0
+      if (!document.hidden) setTimeout(() => this.reconnectIfSilent(), this.wakeDelay)
     })
   }
 
@@ -49,64 +65,64 @@ export class PushSocket {
     return this.socket?.readyState === WebSocket.OPEN
   }
 
-  /** A number of its own for each connection, 0 while there is none: nothing is pushed then. */
-  get connection(): number {
-    return this.isOpen ? this.openings : 0
+  /** A different number for each connection, or 0 while the connection is closed. */
+  get connectionNumber(): number {
+    return this.isOpen ? this.openCount : 0
   }
 
   connect(): void {
     if (this.isOpen) return
-    this.discard()
+    this.closeSocket()
     logWithTime('socket: 准备连接', this.path)
     const socket = new WebSocket(this.url)
     socket.binaryType = 'arraybuffer'
-    // A frame or a late close of a connection that was given up must not touch its successor.
-    const ifMine =
+    // Returns a handler that ignores late events of a previous connection.
+    const ifCurrent =
       <Event>(handler: (event: Event) => void) =>
       (event: Event) => {
         if (this.socket === socket) handler(event)
       }
-    socket.onopen = ifMine(() => this.onopen())
-    socket.onmessage = ifMine((event: MessageEvent) => {
+    socket.onopen = ifCurrent(() => this.onopen())
+    socket.onmessage = ifCurrent((event: MessageEvent) => {
       this.currentPingTimestamp = Date.now()
       this.onmessage(event)
     })
-    socket.onclose = ifMine((event: CloseEvent) => this.onclose(event))
-    socket.onerror = ifMine(() => this.onerror())
+    socket.onclose = ifCurrent((event: CloseEvent) => this.onclose(event))
+    socket.onerror = ifCurrent(() => this.onerror())
     this.socket = socket
     this.connectTimer = setTimeout(() => this.reconnect(), this.connectTimeout)
   }
 
-  /** Gives the connection up and opens a new one, usually a second later; one attempt is pending at a time. */
-  reconnect(wait = this.reconnectInterval): void {
+  /** Closes the connection, and opens a new one after `delay` ms. Does nothing if a new one is already scheduled. */
+  reconnect(delay = this.reconnectInterval): void {
     if (this.reconnectTimer) return
     logWithTime('socket: 尝试重连', this.path)
-    this.discard()
+    this.closeSocket()
     this.reconnectTimer = setTimeout(() => {
       this.reconnectTimer = undefined
       this.connect()
-    }, wait)
+    }, delay)
   }
 
-  /** Sends now when the socket is open, and again on every later open. */
+  /** Adds a subscription: runs `subscribe` now if the connection is open, and for every new connection. */
   ready(key: string, subscribe: () => void): void {
     this.subscirbeMap.set(key, subscribe)
     if (this.isOpen) subscribe()
   }
 
-  /** Forgets a subscription: a reconnect no longer makes it. */
-  forget(key: string): void {
+  /** Removes a subscription, so that new connections don't send it. Sends nothing to the server. */
+  removeSubscription(key: string): void {
     this.subscirbeMap.delete(key)
   }
 
-  send(frame: unknown): void {
+  send(message: unknown): void {
     if (!this.isOpen) return
-    this.logSent(frame)
-    this.socket?.send(JSON.stringify(frame))
+    this.logSent(message)
+    this.socket?.send(JSON.stringify(message))
   }
 
-  protected logSent(frame: unknown): void {
-    logWithTime('socket: 发送数据', this.path, frame)
+  protected logSent(message: unknown): void {
+    logWithTime('socket: 发送数据', this.path, message)
   }
 
   protected onopen(): void {
@@ -115,27 +131,28 @@ export class PushSocket {
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
-    const own = ++this.openings
-    const load = () => {
-      if (this.connection !== own) return
-      this.loadedAt = Date.now()
-      this.loadMissed()
+    const openedNumber = ++this.openCount
+    const loadIfOpen = () => {
+      if (this.connectionNumber !== openedNumber) return
+      this.missedDataLoadedAt = Date.now()
+      this.loadMissedData()
     }
-    // The first break may come right after the start, and a phone's clock may be set back.
-    const isOnTrial = own > 2 && Math.abs(Date.now() - this.loadedAt) < this.soon
-    if (isOnTrial) setTimeout(load, this.trial)
-    else load()
+    // The second connection always loads the data without delay, because the first one may break right after the start.
+    // `Math.abs` is needed because the phone's clock may be set back.
+    const mayBeUnstable = openedNumber > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstablePeriod
+    if (mayBeUnstable) setTimeout(loadIfOpen, this.stabilityDelay)
+    else loadIfOpen()
   }
 
-  /** Nobody has told the page of changes while there was no connection. */
-  protected loadMissed(): void {}
+  /** Loads the data that the server has pushed while there was no connection. */
+  protected loadMissedData(): void {}
 
   protected onmessage(_event: MessageEvent): void {}
 
   private onclose(event: CloseEvent): void {
     logWithTime('socket: 断开连接', this.path)
     clearInterval(this.checkPingTimer)
-    if (event.code !== staysClosed) this.reconnect()
+    if (event.code !== noReconnectCode) this.reconnect()
   }
 
   private onerror(): void {
@@ -144,19 +161,19 @@ export class PushSocket {
     this.reconnect()
   }
 
-  /** The watchdog: a server that has gone silent is a broken connection. */
+  /** Checks regularly for silence, because a connection without messages is broken. */
   private checkPing(): void {
     clearInterval(this.checkPingTimer)
-    this.checkPingTimer = setInterval(() => this.endSilence(), this.checkPingInterval)
+    this.checkPingTimer = setInterval(() => this.reconnectIfSilent(), this.checkPingInterval)
   }
 
-  private endSilence(): void {
+  private reconnectIfSilent(): void {
     const isSilent = Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000
-    const hasBegun = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
-    if (hasBegun && isSilent) this.reconnect()
+    const wasOpened = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
+    if (wasOpened && isSilent) this.reconnect()
   }
 
-  private discard(): void {
+  private closeSocket(): void {
     clearInterval(this.checkPingTimer)
     clearTimeout(this.connectTimer)
     const socket = this.socket

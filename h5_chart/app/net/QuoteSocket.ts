@@ -1,4 +1,4 @@
-/** The account's push connection: orders, market states, and saved charts that travel between the user's devices. */
+/** The push connection for orders, market states, and the saved charts of the user's other devices. */
 import { env, logWithTime } from '../../env'
 import { eventBus, type PageEvents } from '../eventBus'
 import type { OrderRecord } from '../records'
@@ -7,17 +7,17 @@ import { parseJson } from './json'
 import { PushSocket } from './PushSocket'
 import { randomDigits } from './signature'
 
-interface Frame {
+interface Message {
   readonly cmd: number
   readonly data: unknown
 }
 
-interface SyncFrame {
+interface SyncMessage {
   readonly type: string
   readonly data: { readonly enabled?: boolean | number }
 }
 
-/** A token goes into the address as it is, but for the characters that would end it there. */
+/** Encodes only the characters that would end the token in the URL. */
 const escapeToken = (token: string) => token.replace(/[&#?\s]/g, (character) => encodeURIComponent(character))
 
 export class QuoteSocket extends PushSocket {
@@ -25,43 +25,43 @@ export class QuoteSocket extends PushSocket {
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
-  /** ms by which the answer to a ping may come later than the first price on a new connection. */
-  private readonly patience = 2000
+  /** How long the response to a ping may still take after a new price connection has brought its first price, ms. */
+  private readonly pingTolerance = 2000
 
   constructor(url: string) {
     super(url)
-    eventBus.on('tick_socket_connected', () => this.endIfDead())
+    eventBus.on('tick_socket_connected', () => this.reconnectIfDead())
   }
 
-  /** Settles once the connection stands, or after so many ms without one. */
-  async opening(longest: number): Promise<void> {
+  /** Waits until the connection is open, but at most for `maxMs`. */
+  async waitUntilOpen(maxMs: number): Promise<void> {
     if (this.isOpen) return
     await new Promise<void>((resolve) => {
-      const end = () => {
+      const stopWaiting = () => {
         clearTimeout(timer)
-        eventBus.off('quote_socket_opened', end)
+        eventBus.off('quote_socket_opened', stopWaiting)
         resolve()
       }
-      const timer = setTimeout(end, longest)
-      eventBus.on('quote_socket_opened', end)
+      const timer = setTimeout(stopWaiting, maxMs)
+      eventBus.on('quote_socket_opened', stopWaiting)
     })
   }
 
-  /** The page's one quote socket; only the first call's token counts. */
+  /** Returns the only quote socket of the page. The first call creates it, so later tokens are ignored. */
   static getInstance(token?: string): QuoteSocket {
     QuoteSocket.instance ??= new QuoteSocket(QuoteSocket.getSocketUrl(token))
     return QuoteSocket.instance
   }
 
   static getSocketUrl(token?: string): string {
-    const connection = `${Date.now()}_${randomDigits()}`
-    return `${env.quoteWs}?orvToken=${escapeToken(token || env.socketToken)}&deviceId=${connection}`
+    const connectionId = `${Date.now()}_${randomDigits()}`
+    return `${env.quoteWs}?orvToken=${escapeToken(token || env.socketToken)}&deviceId=${connectionId}`
   }
 
-  /** Goes on with another account's token, or without one with the page's own. */
+  /** Reconnects with the token of another account, or without a token as a guest. */
   updateOrvToken(token?: string): void {
     this.url = QuoteSocket.getSocketUrl(token)
-    this.loadedAt = 0
+    this.missedDataLoadedAt = 0
     this.reconnect()
   }
 
@@ -80,29 +80,30 @@ export class QuoteSocket extends PushSocket {
     this.pingTimer = setInterval(() => this.ping(), this.pingInterval)
   }
 
-  protected override loadMissed(): void {
+  protected override loadMissedData(): void {
     eventBus.emit('quote_socket_opened')
   }
 
   /**
-   * Where the line has died without a word, the connection looks alive, but brings no order. A new one for prices shows it: on a
-   * slow line, its first price takes as long as the answer to a ping.
+   * Reconnects if this connection is dead: it looks open, but no orders arrive. Called when a new price connection has
+   * opened. Sends a ping on this connection, and waits for the first price on the price connection. On a slow network,
+   * both take long. If only the response to the ping is missing, this connection is dead.
    */
-  private endIfDead(): void {
-    const heardAt = this.currentPingTimestamp
+  private reconnectIfDead(): void {
+    const timestampBeforePing = this.currentPingTimestamp
     this.ping()
-    const end = () => {
-      if (this.isOpen && this.currentPingTimestamp === heardAt) this.reconnect(0)
+    const reconnectIfUnanswered = () => {
+      if (this.isOpen && this.currentPingTimestamp === timestampBeforePing) this.reconnect(0)
     }
-    eventBus.once('tick_socket_heard', () => setTimeout(end, this.patience))
+    eventBus.once('tick_socket_heard', () => setTimeout(reconnectIfUnanswered, this.pingTolerance))
   }
 
   private ping(): void {
     this.send({ cmd: SocketCmd.PING, data: 'ping' })
   }
 
-  protected override logSent(frame: Frame): void {
-    if (frame.cmd !== SocketCmd.PING) super.logSent(frame)
+  protected override logSent(message: Message): void {
+    if (message.cmd !== SocketCmd.PING) super.logSent(message)
   }
 
   protected override onmessage(event: MessageEvent): void {
@@ -113,12 +114,12 @@ export class QuoteSocket extends PushSocket {
     }
   }
 
-  private receive({ cmd, data }: Frame): void {
+  private receive({ cmd, data }: Message): void {
     if (cmd === SocketCmd.MARKETSTATUS) {
       logWithTime('收到市场状态推送', data)
       eventBus.emit('quote_status_socket', data as PageEvents['quote_status_socket'][0])
     } else if (cmd === SocketCmd.CHARTSYNC) {
-      const sync: SyncFrame = parseJson(String(data))
+      const sync: SyncMessage = parseJson(String(data))
       if (sync.type === 'chartData') eventBus.emit('updateChart', sync.data as PageEvents['updateChart'][0])
       if (sync.type === 'syncSwitch') eventBus.emit('setChartSync', Boolean(sync.data.enabled))
     } else if (cmd === SocketCmd.ORDERUPDATE) {

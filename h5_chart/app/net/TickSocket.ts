@@ -1,5 +1,6 @@
 /**
- * The live prices. Until the first frame arrives it polls for snapshots, so that a chart is alive from the start.
+ * The push connection for live prices. Until the first message arrives, it requests the prices from the quotes service,
+ * so that the chart is live from the start.
  */
 import { env, logWithTime } from '../../env'
 import type { TickArray } from '../../webchart/engine'
@@ -11,7 +12,7 @@ import { parseJson } from './json'
 import { PushSocket } from './PushSocket'
 import { quotesApi } from './quotesApi'
 
-/** The fields of a tick in the order of the wire, which is also the engine's. */
+/** The fields of a tick, in their order in the messages of the server and in the engine. */
 const tickFields = [
   'symbolId',
   'prePrice',
@@ -36,26 +37,29 @@ const tickFields = [
   'time',
 ] as const satisfies readonly (keyof TickRecord)[]
 
-function tickRecordOf(values: readonly string[]): TickRecord {
+function toTickRecord(values: readonly string[]): TickRecord {
   const record = Object.fromEntries(tickFields.map((field, i) => [field, values[i]]))
   return { ...record, time: Number.parseInt(values[20], 10) } as TickRecord
 }
 
-export const tickValuesOf = (record: Partial<TickRecord>) =>
+export const toTickArray = (record: Partial<TickRecord>) =>
   tickFields.map((field) => record[field]) as unknown as TickArray
 
-/** One without any price makes none live. */
-export const tellsPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
+/** Whether a quote has any price. A quote without a price doesn't count as a live price. */
+export const hasPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
   [quote?.close, quote?.askPrice, quote?.bidPrice].some(Number)
 
-/** What trading makes. */
+/** Fields that have no meaning before the first trade of the day. */
 const tradedFields =
   'time _time openPrice high low close askPrice bidPrice change changeRate vol turnOver tickVol tickTurnOver'.split(' ')
 
-/** A snapshot in the form of a tick. Before the first trade of a day, it tells how the last one ended, and the market's time zone. */
-export function tickOfSnapshot({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Tick {
+/**
+ * Converts a snapshot to a tick. Before the first trade of the day, a snapshot only contains the last price of the
+ * previous day and general fields, such as the time zone of the market.
+ */
+export function snapshotToTick({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Tick {
   const { symbolId, prePrice } = snapshot
-  if (!tellsPrice(snapshot)) {
+  if (!hasPrice(snapshot)) {
     return { ...omitKeys(snapshot, tradedFields), symbolId, prePrice: Number(prePrice) ? prePrice : undefined }
   }
   return { ...snapshot, spreads: spread, time: snapshot.time * 1000 }
@@ -73,9 +77,13 @@ export class TickSocket extends PushSocket {
   private readonly postsnapRequestTotalCounts = 10
   private postsnapTimer: ReturnType<typeof setInterval> | undefined
   private readonly decoder = new TextDecoder()
+  /** Time when a tick was last logged, ms. */
   private lastTime = 0
-  /** ms without a frame after which ticks may be missing. On a quiet market the server sends one in three seconds. */
-  private readonly patience = 4000
+  /**
+   * Time without a message after which ticks may be missing, ms. On a quiet market, the server sends a
+   * message every three seconds.
+   */
+  private readonly maxSilenceMs = 4000
   private silenceTimer: ReturnType<typeof setTimeout> | undefined
 
   static getInstance(): TickSocket {
@@ -83,19 +91,22 @@ export class TickSocket extends PushSocket {
     return TickSocket.instance
   }
 
-  /** What has waited in the connection for a phone that slept is old, and may be its last word. */
-  static connectAnew(): void {
+  /**
+   * Replaces the connection. Call this method after the phone was asleep: the ticks that wait in the connection are
+   * outdated, and newer ones may never arrive.
+   */
+  static renewConnection(): void {
     const { instance } = TickSocket
-    // One that stays closed does so by the server's wish.
+    // If the server has closed the connection for good, it stays closed.
     if (instance?.socket?.readyState !== WebSocket.CLOSED) instance?.reconnect(0)
   }
 
   constructor(url: string) {
     super(url)
-    this.awaitFrame()
+    this.startSilenceTimer()
     this.simulatePostSnapshots()
-    // A phone that sleeps hears nothing: that time doesn't count.
-    document.addEventListener('visibilitychange', () => this.awaitFrame())
+    // Restarts the timer, because no messages arrive while a phone sleeps.
+    document.addEventListener('visibilitychange', () => this.startSilenceTimer())
   }
 
   sendSymbolIds(accountId: number | string, ids: readonly string[] | undefined): void {
@@ -109,22 +120,25 @@ export class TickSocket extends PushSocket {
     super.onopen()
   }
 
-  protected override loadMissed(): void {
+  protected override loadMissedData(): void {
     eventBus.emit('tick_socket_opened')
   }
 
-  /** Some networks let a connection through, but nothing that it says. */
-  private awaitFrame(): void {
+  /**
+   * Reports missing ticks if no message arrives in time, even while the connection is open: some networks let the page
+   * connect, but block the messages. Also stops the requests for snapshots.
+   */
+  private startSilenceTimer(): void {
     clearInterval(this.postsnapTimer)
     this.postsnapTimer = undefined
     clearTimeout(this.silenceTimer)
     this.silenceTimer = setTimeout(() => {
       if (!document.hidden) eventBus.emit('tick_socket_missed')
-    }, this.patience)
+    }, this.maxSilenceMs)
   }
 
   protected override onmessage(event: MessageEvent): void {
-    this.awaitFrame()
+    this.startSilenceTimer()
     eventBus.emit('tick_socket_heard')
     try {
       this.receive(parseJson(this.decoder.decode(event.data)))
@@ -139,7 +153,7 @@ export class TickSocket extends PushSocket {
       return
     }
     if (message.category !== TickCategory.tick && message.category !== TickCategory.sameTick) return
-    const tick = tickRecordOf(String(message.data).split(','))
+    const tick = toTickRecord(String(message.data).split(','))
     const type = Number(tick.tickType)
     if (type === TickType.preTick || type === TickType.afterTick) return
     if (Date.now() - this.lastTime >= 10_000) {
@@ -149,18 +163,23 @@ export class TickSocket extends PushSocket {
     eventBus.emit('quote_tick_socket', tick)
   }
 
+  /**
+   * Requests the prices every half second, until the first message arrives or the maximum
+   * number of requests is reached.
+   */
   private simulatePostSnapshots(): void {
-    let requests = 0
+    let requestCount = 0
     this.postsnapTimer = setInterval(async () => {
-      requests += 1
-      if (requests === this.postsnapRequestTotalCounts) clearInterval(this.postsnapTimer)
+      requestCount += 1
+      if (requestCount === this.postsnapRequestTotalCounts) clearInterval(this.postsnapTimer)
       try {
         const snapshots = await quotesApi.getSnapshotByIds({ symbolIdList: this.symbolIds })
-        // A late snapshot is older than the ticks that have come since.
+        // If a message has arrived since the request, it has stopped the timer, and its price is
+        // newer than the snapshot.
         if (!this.postsnapTimer) return
-        for (const snapshot of snapshots) eventBus.emit('quote_tick_socket', tickOfSnapshot(snapshot))
+        for (const snapshot of snapshots) eventBus.emit('quote_tick_socket', snapshotToTick(snapshot))
       } catch {
-        // The next poll, or the first tick, brings the price.
+        // The next request or the first tick will bring the price.
       }
     }, this.postsnapInterval)
   }

@@ -1,13 +1,12 @@
 /**
- * One way to every REST service: signed requests, one envelope for the answers, one shape for failures. A call resolves
- * with its payload or rejects with an `ApiError`.
+ * The client for all REST services. It signs requests, unpacks responses, and turns every failure into an `ApiError`.
  */
 import { t } from '../locales/translator'
-import { exchange, type HttpRequest } from './sendRequest'
+import { type HttpRequest, sendRequest } from './sendRequest'
 import { currentSession } from './session'
 import { sessionHeaders } from './signature'
 
-/** The code of a request that its caller cancelled: never shown, never reported. */
+/** The code of a request that its caller has cancelled. Don't show or report this error. */
 export const requestCancel = 'ERR_CANCELED'
 
 export class ApiError extends Error {
@@ -15,7 +14,10 @@ export class ApiError extends Error {
     readonly code: string,
     readonly subCode: string,
     message: string,
-    /** Of an answer with an HTTP error; a service's usual refusal has none. */
+    /**
+     * The HTTP status, if it is an error status. Usually undefined: services refuse most requests with a successful
+     * status, and an error code in the body.
+     */
     readonly status?: number,
   ) {
     super(message)
@@ -24,14 +26,15 @@ export class ApiError extends Error {
 
 export const isCancelled = (error: unknown): boolean => error instanceof ApiError && error.code === requestCancel
 
-/** No answer came, so nobody knows what the server made of the request. */
-export const isUnanswered = (error: unknown): boolean =>
+/** Whether the response is missing. The server may still have carried out the request. */
+export const hasNoResponse = (error: unknown): boolean =>
   error instanceof ApiError && (error.code === 'Network Error' || error.code === 'Network')
 
-/** `CUSTOM` requests carry no session headers. */
+/** Requests of the kind `CUSTOM` have no session headers. */
 export const ClientKind = { QUOTES: 'quotes', TRADE: 'trade', CUSTOM: 'custom' } as const
 export type ClientKind = (typeof ClientKind)[keyof typeof ClientKind]
 
+/** The body of each response. `code` is "0" if the request was successful. */
 interface Envelope {
   readonly code: string
   readonly subCode?: string
@@ -41,88 +44,97 @@ interface Envelope {
 
 const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object' && body !== null && 'code' in body
 
-/** What a service says to a signature that it doesn't take. */
+/** The HTTP status for a signature that the service doesn't accept. */
 export const unauthorised = 401
-/** What it says to everybody while too many ask. */
-export const overloaded = 429
+/** The HTTP status for all requests while the service is overloaded. */
+export const tooManyRequests = 429
 /**
- * Whether an error says nothing of what was asked: no answer came, something failed on the way or in the service, it turns everybody
- * away, or it has seen the signature before. When a connection breaks, the browser itself sends the request again.
+ * Whether an error says nothing about the request itself: the response is missing, a gateway or the service has
+ * failed or is overloaded, or the signature was used before. Browsers cause the last case, because they repeat a
+ * request when a connection breaks.
  */
-export function leavesOpen(error: unknown): boolean {
+export function isInconclusive(error: unknown): boolean {
   const status = error instanceof ApiError ? Number(error.status) : 0
-  return isUnanswered(error) || status === unauthorised || status === overloaded || status >= 500
+  return hasNoResponse(error) || status === unauthorised || status === tooManyRequests || status >= 500
 }
 
-/** Nothing came, or something on the way answered in the service's place, such as a gateway or a hotel's sign-in page. */
-export const noAnswer = () =>
+/**
+ * Creates the error for a missing response. Also use it if something else has responded instead of the service, such as
+ * a gateway or a hotel's sign-in page.
+ */
+export const noResponseError = () =>
   new ApiError(navigator.onLine ? 'Network Error' : 'Network', '', t('chart.networkAnomaly'))
 
 type Params = NonNullable<HttpRequest['params']>
-type Call = Omit<HttpRequest, 'url'> & { readonly path: string }
-/** Ends the request with `requestCancel`. */
+type RequestOptions = Omit<HttpRequest, 'url'> & { readonly path: string }
+/** Cancels the request. The call then rejects with the code `requestCancel`. */
 type Signal = AbortSignal | undefined
 
-/** ms of silence after which an answer counts as lost. A slow one that keeps coming is waited for. */
-const longestSilence = 15_000
+/** Time without new data after which a response counts as missing, ms. A slow response may take longer in total. */
+const responseTimeout = 15_000
 
 interface Client {
   get<Payload>(path: string, params?: Params, signal?: Signal): Promise<Payload>
-  /** A POST whose sender waits for the answer, and like a GET gives up when it is lost. */
-  ask<Payload>(
+  /** A POST request for which the user waits. Like `get`, it fails if no data arrives for `timeout` ms. */
+  postWithTimeout<Payload>(
     path: string,
     body: unknown,
     signal?: Signal,
     headers?: Record<string, string>,
-    silence?: number,
+    timeout?: number,
   ): Promise<Payload>
+  /** A POST request without a timeout. */
   post<Payload>(path: string, body?: unknown, signal?: Signal): Promise<Payload>
-  /** Form-encoded. */
+  /** Sends the values as a form. */
   put<Payload>(path: string, form: Params): Promise<Payload>
-  /** A list repeats its key in the query. */
+  /** A list in `params` becomes several parameters with the same name. */
   delete<Payload>(path: string, params?: Params): Promise<Payload>
 }
 
 export function createClient(kind: ClientKind, baseURL: () => string): Client {
-  async function send<Payload>({ path, params, headers, ...request }: Call): Promise<Payload> {
-    // At once, not a moment later: the last save before a sign-out still belongs to the user.
-    const answer = await exchange({
+  async function send<Payload>({ path, params, headers, ...request }: RequestOptions): Promise<Payload> {
+    // Don't await anything before this line: the last save before a sign-out must be sent as the signed-in user.
+    const response = await sendRequest({
       ...request,
       url: baseURL().replace(/\/+$/, '') + path,
-      // No cache has seen the random value.
+      // The random value makes sure that no cached response is used.
       params: request.method === 'GET' ? { ...params, r: Math.random() } : params,
       headers: { ...headers, ...(kind !== ClientKind.CUSTOM && sessionHeaders(currentSession())) },
     })
-    if (!answer && request.signal?.aborted) throw new ApiError(requestCancel, '', 'canceled')
-    const { status = 0, body } = answer ?? {}
-    if (!isEnvelope(body)) throw noAnswer()
-    const isRefused = status < 200 || status >= 300
-    if (isRefused || body.code !== '0') {
+    if (!response && request.signal?.aborted) throw new ApiError(requestCancel, '', 'canceled')
+    const { status = 0, body } = response ?? {}
+    if (!isEnvelope(body)) throw noResponseError()
+    const isHttpError = status < 200 || status >= 300
+    if (isHttpError || body.code !== '0') {
       const message = body.message ?? t('chart.loadFailed')
-      throw new ApiError(body.code, body.subCode ?? '', message, isRefused ? status : undefined)
+      throw new ApiError(body.code, body.subCode ?? '', message, isHttpError ? status : undefined)
     }
     return body.data as Payload
   }
 
-  async function ask<Payload>(call: Call, signal: Signal, silence = longestSilence): Promise<Payload> {
-    const request = new AbortController()
-    const cancel = () => request.abort()
-    let isLost = false
+  async function sendWithTimeout<Payload>(
+    options: RequestOptions,
+    signal: Signal,
+    timeout = responseTimeout,
+  ): Promise<Payload> {
+    const controller = new AbortController()
+    const cancel = () => controller.abort()
+    let isTimedOut = false
     let timer: ReturnType<typeof setTimeout> | undefined
-    const waitOn = () => {
+    const restartTimer = () => {
       clearTimeout(timer)
       timer = setTimeout(() => {
-        isLost = true
+        isTimedOut = true
         cancel()
-      }, silence)
+      }, timeout)
     }
     if (signal?.aborted) cancel()
     signal?.addEventListener('abort', cancel)
-    waitOn()
+    restartTimer()
     try {
-      return await send<Payload>({ ...call, signal: request.signal, onProgress: waitOn })
+      return await send<Payload>({ ...options, signal: controller.signal, onProgress: restartTimer })
     } catch (error) {
-      throw isLost ? noAnswer() : error
+      throw isTimedOut ? noResponseError() : error
     } finally {
       clearTimeout(timer)
       signal?.removeEventListener('abort', cancel)
@@ -130,8 +142,9 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
   }
 
   return {
-    get: (path, params, signal) => ask({ method: 'GET', path, params }, signal),
-    ask: (path, body, signal, headers, silence) => ask({ method: 'POST', path, body, headers }, signal, silence),
+    get: (path, params, signal) => sendWithTimeout({ method: 'GET', path, params }, signal),
+    postWithTimeout: (path, body, signal, headers, timeout) =>
+      sendWithTimeout({ method: 'POST', path, body, headers }, signal, timeout),
     post: (path, body, signal) => send({ method: 'POST', path, body, signal }),
     put: (path, form) =>
       send({ method: 'PUT', path, body: new URLSearchParams(Object.entries(form).map(([k, v]) => [k, String(v)])) }),

@@ -5,11 +5,11 @@ test.each([
   ['{"symbolId":562512062912135168,"id":7}', { symbolId: '562512062912135168', id: 7 }],
   ['[{"a":{"symbolId" : 5625 }},{"symbolId":"5625"}]', [{ a: { symbolId: '5625' } }, { symbolId: '5625' }]],
   ['{"data":{"stockIds":[562512062912135168, 7]}}', { data: { stockIds: ['562512062912135168', '7'] } }],
-  // No symbol, a figure that is none, and a text that only looks like it.
+  // Values that stay as they are: invalid ids, and a string that contains JSON.
   ['{"symbolId":null}', { symbolId: null }],
   ['{"symbolId":0}', { symbolId: 0 }],
   ['{"symbolId":5.5}', { symbolId: 5.5 }],
   ['{"text":"{\\"symbolId\\":7}"}', { text: '{"symbolId":7}' }],
-])('%s names its symbols by texts', (text, expected) => {
+])('symbol ids in the JSON text %s are read as strings if they are valid numbers', (text, expected) => {
   expect(parseJson(text)).toEqual(expected)
 })

@@ -1,9 +1,9 @@
 /**
- * Reads what the services and the host write, and what older versions of the page have stored of it. In the page a symbol's id
- * is a text. Some write it as a number, and a long one loses its last digits as soon as it is read as such.
+ * Parses the JSON of services, of the host, and of stored data. The page uses strings for the ids of symbols. If a JSON
+ * text contains such an id as a number, it is read as a string, because a long number would lose its last digits.
  */
 const symbolIds = /("(?:symbolId|stockIds)"\s*:\s*)([1-9]\d*|\[[\d\s,]+\])(?=\s*[,}])/g
 
-/** Throws for what isn't JSON. */
+/** Throws if the text isn't JSON. */
 export const parseJson = (text: string) =>
   JSON.parse(text.replace(symbolIds, (_, name: string, ids: string) => name + ids.replace(/\d+/g, '"$&"')))

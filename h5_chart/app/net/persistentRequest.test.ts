@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { askUntilAnswered } from './persistentRequest'
+import { requestUntilAnswered } from './persistentRequest'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
@@ -9,29 +9,29 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a service in trouble is asked less and less, but always within half a minute, and not by all pages together', async () => {
-  // Evenly spread, and the same in each run.
-  let calls = 0
-  vi.spyOn(Math, 'random').mockImplementation(() => (++calls * 0.618034) % 1)
-  const pages = Array.from({ length: 20 }, () => [] as number[])
+test('requests to a failing service are repeated with growing delays of up to 32 s, which differ from page to page', async () => {
+  // Evenly distributed values that are the same in each run.
+  let randomCalls = 0
+  vi.spyOn(Math, 'random').mockImplementation(() => (++randomCalls * 0.618034) % 1)
+  const requestTimesByPage = Array.from({ length: 20 }, () => [] as number[])
   let isOver = false
-  for (const asked of pages) {
-    const ask = async () => {
-      asked.push(Date.now())
+  for (const requestTimes of requestTimesByPage) {
+    const request = async () => {
+      requestTimes.push(Date.now())
       throw new Error('Too many ask')
     }
-    askUntilAnswered({ ask, isWanted: () => !isOver })
+    requestUntilAnswered({ request, isStillNeeded: () => !isOver })
   }
   await vi.advanceTimersByTimeAsync(600_000)
   isOver = true
-  for (const asked of pages) {
-    const waits = asked.slice(1).map((time, i) => time - asked[i])
-    for (const [failures, wait] of waits.entries()) {
-      const longest = Math.min(1000 * 2 ** failures, 32_000)
-      expect(wait).toBeGreaterThanOrEqual(longest / 2)
-      expect(wait).toBeLessThanOrEqual(longest)
+  for (const requestTimes of requestTimesByPage) {
+    const delays = requestTimes.slice(1).map((time, i) => time - requestTimes[i])
+    for (const [failures, delay] of delays.entries()) {
+      const maxDelay = Math.min(1000 * 2 ** failures, 32_000)
+      expect(delay).toBeGreaterThanOrEqual(maxDelay / 2)
+      expect(delay).toBeLessThanOrEqual(maxDelay)
     }
   }
-  const seconds = pages.map((asked) => Math.floor(asked[5] / 1000))
-  expect(new Set(seconds).size).toBeGreaterThan(5)
+  const sixthRequestSeconds = requestTimesByPage.map((requestTimes) => Math.floor(requestTimes[5] / 1000))
+  expect(new Set(sixthRequestSeconds).size).toBeGreaterThan(5)
 })

@@ -1,53 +1,64 @@
 /**
- * Asks a service for what the page must know of its user, with backoff, until it answers. Before that the page doesn't know, which
- * is neither "nothing there" nor "as before": whoever needs the answer keeps it as `undefined` until it has come.
+ * Repeats a request until the service responds, with increasing delays. Used for data that the page must know about its
+ * user.
+ *
+ * Until the response arrives, keep such data `undefined`, which means "unknown". Neither an empty value nor the
+ * previous one would be correct.
  */
 import { retryDelay } from './retryDelay'
 
-interface Question<Answer> {
-  ask(): Promise<Answer>
-  /** False once the user has gone on, and the answer would come to another world. */
-  isWanted(): boolean
-  /** Whether an error tells what the service has to say, as a refusal does. It is thrown; all others are asked about again. */
+interface PersistentRequest<Response> {
+  request(): Promise<Response>
+  /** Returns false if the response would be outdated, for example because the user has switched to another account. */
+  isStillNeeded(): boolean
+  /**
+   * Whether the service has refused the request with this error. `requestUntilAnswered` throws such an error. After any
+   * other error, it repeats the request.
+   */
   isRefusal?(error: unknown): boolean
 }
 
-/** Gives nothing when the answer isn't wanted any more. A service may well answer with nothing, so an answer is wrapped. */
-export async function askUntilAnswered<Answer>({
-  ask,
-  isWanted,
+/**
+ * Repeats a request until the service responds. Returns the response in a record, because it may itself be undefined.
+ * Returns undefined if the response isn't needed any more.
+ */
+export async function requestUntilAnswered<Response>({
+  request,
+  isStillNeeded,
   isRefusal = () => false,
-}: Question<Answer>): Promise<{ readonly answer: Answer } | undefined> {
-  for (let failures = 0; isWanted(); failures++) {
+}: PersistentRequest<Response>): Promise<{ readonly response: Response } | undefined> {
+  for (let failureCount = 0; isStillNeeded(); failureCount++) {
     try {
-      const answer = await ask()
-      return isWanted() ? { answer } : undefined
+      const response = await request()
+      return isStillNeeded() ? { response } : undefined
     } catch (error) {
-      if (!isWanted()) return undefined
+      if (!isStillNeeded()) return undefined
       if (isRefusal(error)) throw error
-      await pauseBefore(failures)
+      await waitBeforeRetry(failureCount)
     }
   }
   return undefined
 }
 
-const pauses = new Set<() => void>()
+const pendingDelays = new Set<() => void>()
 
-/** After so many failures, this one not counted. */
-export function pauseBefore(failures: number): Promise<void> {
+/** Waits for the next retry. `failureCount` is the number of failures before the latest one. */
+export function waitBeforeRetry(failureCount: number): Promise<void> {
   return new Promise((resolve) => {
-    const end = () => {
+    const endDelay = () => {
       clearTimeout(timer)
-      pauses.delete(end)
+      pendingDelays.delete(endDelay)
       resolve()
     }
-    const timer = setTimeout(end, retryDelay(failures))
-    pauses.add(end)
+    const timer = setTimeout(endDelay, retryDelay(failureCount))
+    pendingDelays.add(endDelay)
   })
 }
 
-/** Whatever waits for its next try has it now: the user asks for it, or the phone has its line back. */
-export function tryNow(): void {
-  for (const end of pauses) end()
+/**
+ * Ends the delays of all pending retries. Runs when the phone is online again. Call it when the user taps to try again.
+ */
+export function retryRequestsNow(): void {
+  for (const endDelay of pendingDelays) endDelay()
 }
-addEventListener('online', tryNow)
+addEventListener('online', retryRequestsNow)

@@ -1,4 +1,4 @@
-/** The calls of the quotes and user service. */
+/** The requests to the service for quotes, users and their saved charts. */
 import { env, pageSettings } from '../../env'
 import type { DeltaBar, FootprintBar } from '../../webchart/engine'
 import type { EventItem } from '../information/events'
@@ -18,7 +18,7 @@ import type {
 import type { PeriodRange } from '../replay/times'
 import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replayRecords'
 import { ClientKind, createClient } from './client'
-import { idIn, listIn, needed, pageIn } from './responses'
+import { idOrUndefined, listOrEmpty, pageOrEmpty, requireData } from './responses'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
 
@@ -34,23 +34,23 @@ interface Page<Item> {
 export const quotesApi = {
   getUserInfo: (params: { id: Id }) => client.get<UserInfo>('/customer/user/getUserById', params),
   getUserAuth: (params: { userId: Id; productId: Id }) =>
-    client.get<{ authStatus: number }[]>('/customer/user/getAuthList', params).then(listIn),
+    client.get<{ authStatus: number }[]>('/customer/user/getAuthList', params).then(listOrEmpty),
 
   getChgRateStats: (params: { symbolId: string }, signal?: AbortSignal) =>
     client.get<Record<string, number>>('/quotes/symbol/getChgRateStats', params, signal),
   getVarietyCategory: () =>
-    client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate').then(listIn),
+    client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate').then(listOrEmpty),
   getVarietyList: (params: Params, signal?: AbortSignal) =>
-    client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal).then(pageIn),
+    client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal).then(pageOrEmpty),
   getOrvKLineData: (request: Params, signal?: AbortSignal) =>
-    client.ask<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
+    client.postWithTimeout<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
-    client.ask<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal).then(listIn),
+    client.postWithTimeout<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal).then(listOrEmpty),
 
-  getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod').then(listIn),
+  getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod').then(listOrEmpty),
   putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
     client.put<void>('/quotes/syncLine/putUserPeriodSelected', form),
-  addCustomPeriod: (period: Partial<Period>) => client.ask<void>('/quotes/syncLine/postUserPeriod', period),
+  addCustomPeriod: (period: Partial<Period>) => client.postWithTimeout<void>('/quotes/syncLine/postUserPeriod', period),
   deleteUserPeriod: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserPeriod', params),
 
   getUseChartConfig: () =>
@@ -58,25 +58,26 @@ export const quotesApi = {
       '/quotes/syncLine/getUseChartConfig',
     ),
   postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
-    client.ask<void>('/quotes/syncLine/postUseChartConfig', config),
+    client.postWithTimeout<void>('/quotes/syncLine/postUseChartConfig', config),
 
   getChartTemplate: () =>
-    client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }).then(listIn),
-  /** May answer the new template's id. */
+    client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }).then(listOrEmpty),
+  /** The response may contain the id of the new template. */
   addChartTemplate: (template: ChartTemplate) =>
-    client.post<Id>('/quotes/syncLine/postUserChartTemplate', template).then(idIn),
+    client.post<Id>('/quotes/syncLine/postUserChartTemplate', template).then(idOrUndefined),
   delChartTemplate: (params: { idList: Id[] }) =>
     client.delete<void>('/quotes/syncLine/deleteUserChartTemplate', params),
   getDrawTemplate: (params: { type: number }) =>
-    client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params).then(listIn),
-  /** May answer the new template's id. */
-  addDrawTemplate: (template: Params) => client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template).then(idIn),
+    client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params).then(listOrEmpty),
+  /** The response may contain the id of the new template. */
+  addDrawTemplate: (template: Params) =>
+    client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template).then(idOrUndefined),
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
 
   switchChartSync: (form: { enabled: 0 | 1 }) => client.put<void>('/quotes/syncLine/putEnableSyncStock', form),
-  /** With `overwrite` 1 the list replaces the server's. May answer the share id. */
+  /** With `overwrite` 1, the list replaces the one on the server. The response may contain the id of the share link. */
   syncUserChart: (request: { overwrite: 0 | 1; userSyncLineList: SyncRecord[] }) =>
-    client.post<string>('/quotes/syncLine/v2/postUserSyncLine', request).then(idIn),
+    client.post<string>('/quotes/syncLine/v2/postUserSyncLine', request).then(idOrUndefined),
   postChartImgUrl: (request: { imgUrl: string; shareId: string }) =>
     client.post<void>('/quotes/syncLine/postImgUrlByShareId', request),
   getUserSyncChart: () =>
@@ -84,7 +85,7 @@ export const quotesApi = {
   closeUserChart: (name: string) => client.put<void>('/quotes/syncLine/putEnableSyncName', { name, enabled: 0 }),
 
   getOptionalList: (params?: Params) =>
-    client.get<Params[]>('/quotes/userOperate/getOptionalList', params).then(listIn),
+    client.get<Params[]>('/quotes/userOperate/getOptionalList', params).then(listOrEmpty),
   modifyOptional: (request: {
     optional: 0 | 1
     deleteAll?: 1
@@ -96,42 +97,42 @@ export const quotesApi = {
   getStockKLineTimeRange: (params: { symbolId: string }) =>
     client
       .get<{ periodList: PeriodRange[] }>('/quotes/chart/getKlineTime', params)
-      .then((answer) => listIn(answer?.periodList)),
-  saveReplayInfo: (archive: Params) => client.ask<void>('/quotes/chart/saveReplayInfo', archive),
+      .then((response) => listOrEmpty(response?.periodList)),
+  saveReplayInfo: (archive: Params) => client.postWithTimeout<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
-  getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList').then(listIn),
+  getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList').then(listOrEmpty),
   getReplayInfo: (params: { id: Id }) =>
-    client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params).then(needed),
+    client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params).then(requireData),
   getEventItemByTime: (request: Params) =>
     client
-      .ask<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request)
-      .then((answer) => ({ ...answer, list: listIn(answer?.list) })),
+      .postWithTimeout<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request)
+      .then((response) => ({ ...response, list: listOrEmpty(response?.list) })),
   getBigEvents: (params: Params, signal?: AbortSignal) =>
-    client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal).then(pageIn),
+    client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal).then(pageOrEmpty),
   postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),
   getClassicForm: (params: Params, signal?: AbortSignal) =>
-    client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal).then(listIn),
+    client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal).then(listOrEmpty),
   getRandomClassicForm: (params: Params) =>
-    client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params).then(needed),
+    client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params).then(requireData),
 
   getCustomIntervalKline: (request: Params, signal?: AbortSignal) =>
-    client.ask<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
+    client.postWithTimeout<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
   getCountByYear: (params: Params) => client.get<{ count: number }>('/quotes/customCycle/getCountByYear', params),
   getVolDistInfo: (params: Params, signal?: AbortSignal) =>
     client.get<Params>('/quotes/customCycle/getVolDistInfo', params, signal),
-  /** One JSON text for each time range. */
+  /** The response contains one JSON text per time range. */
   batchGetVolDistInfo: (request: Params, signal?: AbortSignal) =>
-    client.ask<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
+    client.postWithTimeout<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
   batchTimePriceOpportunity: (request: Params, signal?: AbortSignal) =>
-    client.ask<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
+    client.postWithTimeout<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
   getVolKline: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.ask<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
+    client.postWithTimeout<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
       '/quotes/volKLine/vol',
       request,
       signal,
       headers,
     ),
-  /** The service goes through every trade of the bars, which may take it long. */
+  /** Has a longer timeout, because the service reads every trade of the bars. */
   getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.ask<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers, 60_000),
+    client.postWithTimeout<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers, 60_000),
 }

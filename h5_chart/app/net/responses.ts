@@ -1,47 +1,53 @@
-/** A service that has nothing to tell may answer with null, or with an empty record, whatever its call usually gives. */
+/** Checks responses of services. Any call may return null or an empty record if the service has no data. */
 import { t } from '../locales/translator'
-import { ApiError, noAnswer } from './client'
+import { ApiError, noResponseError } from './client'
 
-/** There are none. */
-export const listIn = <Item>(answer: Item[] | null | undefined): Item[] => (Array.isArray(answer) ? answer : [])
+/** Returns an empty list if the response isn't a list. */
+export const listOrEmpty = <Item>(list: Item[] | null | undefined): Item[] => (Array.isArray(list) ? list : [])
 
-export const pageIn = <Page extends { readonly pageDatas: unknown[] }>(page: Page): Page => ({
+/** Adds an empty list to a page whose items are missing. */
+export const pageOrEmpty = <Page extends { readonly pageDatas: unknown[] }>(page: Page): Page => ({
   ...page,
-  pageDatas: listIn(page?.pageDatas),
+  pageDatas: listOrEmpty(page?.pageDatas),
 })
 
-/** Services that store something needn't tell under which id. */
-export const idIn = <Id extends string | number>(answer: Id | null): Id | undefined =>
-  typeof answer === 'object' ? undefined : answer
+/** Returns the id of a stored record, or undefined if the service doesn't return it. */
+export const idOrUndefined = <Id extends string | number>(response: Id | null): Id | undefined =>
+  typeof response === 'object' ? undefined : response
 
 /**
- * For a list that costs money when it is wrongly taken for empty. Null may mean that there are none, or that the service can't
- * tell just now. A record in the list's place tells nothing.
+ * Returns a list, or null if it is missing. Use this function if it would cost money to mistake a missing list for an
+ * empty one: null means either that there are no items, or that the service can't load them at the moment. Throws if
+ * the response is a record, because that says neither.
  */
-export function listOrNull<Item>(answer: Item[] | null | undefined): Item[] | null {
-  const list = answer ?? null
-  if (list !== null && !Array.isArray(list)) throw noAnswer()
+export function listOrNull<Item>(response: Item[] | null | undefined): Item[] | null {
+  const list = response ?? null
+  if (list !== null && !Array.isArray(list)) throw noResponseError()
   return list
 }
-/** A page always comes in a record: one without rows is like null. */
-export const rowsOrNull = <Item>(page: { readonly pageDatas?: Item[] | null } | null | undefined): Item[] | null =>
+/** Like `listOrNull`, for the items of a page. */
+export const itemsOrNull = <Item>(page: { readonly pageDatas?: Item[] | null } | null | undefined): Item[] | null =>
   listOrNull(page?.pageDatas)
 
-const isNothing = (value: unknown) =>
+const isEmptyValue = (value: unknown) =>
   value === null || value === undefined || value === '' || (typeof value === 'number' && Number.isNaN(value))
 
-/** The fields that have a value. One without says nothing, and takes nothing away that is known. */
-export const toldIn = <Fields extends object>(record: Fields): Partial<Fields> =>
-  Object.fromEntries(Object.entries(record).filter(([, value]) => !isNothing(value))) as Partial<Fields>
+/** Returns the fields that have a value. An empty field in an update must not remove the known value. */
+export const withoutEmptyFields = <Fields extends object>(record: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => !isEmptyValue(value))) as Partial<Fields>
 
-export function anythingIn<Answer>(answer: Answer): NonNullable<Answer> | undefined {
-  if (answer === null || answer === undefined) return undefined
-  return typeof answer === 'object' && Object.values(answer).every(isNothing) ? undefined : answer
+/** Returns undefined for null, and for a record whose fields are all empty. */
+export function undefinedIfEmpty<Response>(response: Response): NonNullable<Response> | undefined {
+  if (response === null || response === undefined) return undefined
+  return typeof response === 'object' && Object.values(response).every(isEmptyValue) ? undefined : response
 }
 
-/** For what nothing can go on without: it is missing, and the trader has to hear of it. */
-export function needed<Answer>(answer: Answer): NonNullable<Answer> {
-  const told = anythingIn(answer)
-  if (told === undefined) throw new ApiError('Error', '', t('chart.loadFailed'))
-  return told
+/**
+ * Returns the response, or throws an error for the user if it is empty. Use this function for data that the
+ * caller can't continue without.
+ */
+export function requireData<Response>(response: Response): NonNullable<Response> {
+  const data = undefinedIfEmpty(response)
+  if (data === undefined) throw new ApiError('Error', '', t('chart.loadFailed'))
+  return data
 }

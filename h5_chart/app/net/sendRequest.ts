@@ -1,26 +1,29 @@
-/** One HTTP request and its answer. Who signs it, and what the answer means, is the client's business. */
+/** Sends an HTTP request, and returns its response. `client.ts` signs requests and interprets responses. */
 import { parseJson } from './json'
 
 export interface HttpRequest {
   readonly method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   readonly url: string
-  /** A list repeats its key; what has no value stays out. */
+  /**
+   * The query parameters. A list becomes several parameters with the same name. Values that are null
+   * or undefined are omitted.
+   */
   readonly params?: Readonly<Record<string, unknown>>
-  /** A form or a file as it is, everything else as JSON. */
+  /** A form is sent as it is, any other value as JSON. */
   readonly body?: unknown
   readonly headers?: Readonly<Record<string, string>>
   readonly signal?: AbortSignal
-  /** Called whenever a piece of the answer has come. */
+  /** Called whenever a part of the response has arrived. */
   readonly onProgress?: () => void
 }
 
-interface HttpAnswer {
+interface HttpResponse {
   readonly status: number
-  /** Nothing when it isn't JSON. */
+  /** Undefined if the response isn't JSON. */
   readonly body: unknown
 }
 
-function addressOf({ url, params = {} }: HttpRequest): string {
+function fullUrl({ url, params = {} }: HttpRequest): string {
   const query = new URLSearchParams()
   for (const [key, value] of Object.entries(params)) {
     for (const item of [value].flat()) if (item !== undefined && item !== null) query.append(key, String(item))
@@ -28,10 +31,10 @@ function addressOf({ url, params = {} }: HttpRequest): string {
   return `${url}?${query}`.replace(/\?$/, '')
 }
 
-/** Without what no header may hold: a host's token may come with the line breaks of its encoding. */
-const headerText = (value: string): string => value.replace(/[^\t\x20-\x7e\x80-\xff]/g, '')
+/** Removes characters that headers can't contain, such as the line breaks in some tokens of hosts. */
+const validHeaderValue = (value: string): string => value.replace(/[^\t\x20-\x7e\x80-\xff]/g, '')
 
-function parse(text: string): unknown {
+function tryParseJson(text: string): unknown {
   try {
     return parseJson(text)
   } catch {
@@ -39,28 +42,28 @@ function parse(text: string): unknown {
   }
 }
 
-/** Gives nothing when no answer comes, or when the signal ends the request. */
-export function exchange(request: HttpRequest): Promise<HttpAnswer | undefined> {
+/** Returns undefined if no response arrives, or if the signal aborts the request. */
+export function sendRequest(request: HttpRequest): Promise<HttpResponse | undefined> {
   const { method, body, headers = {}, signal, onProgress } = request
   return new Promise((resolve) => {
     if (signal?.aborted) {
       resolve(undefined)
       return
     }
-    const call = new XMLHttpRequest()
-    call.open(method, addressOf(request))
+    const xhr = new XMLHttpRequest()
+    xhr.open(method, fullUrl(request))
     const isForm = body instanceof FormData || body instanceof URLSearchParams
     const isJson = body !== undefined && !isForm
-    if (isJson) call.setRequestHeader('Content-Type', 'application/json')
-    for (const [name, value] of Object.entries(headers)) call.setRequestHeader(name, headerText(value))
-    const cancel = () => call.abort()
-    signal?.addEventListener('abort', cancel)
-    if (onProgress) call.onprogress = onProgress
-    call.onload = () => resolve({ status: call.status, body: parse(call.responseText) })
-    call.onloadend = () => {
-      signal?.removeEventListener('abort', cancel)
+    if (isJson) xhr.setRequestHeader('Content-Type', 'application/json')
+    for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, validHeaderValue(value))
+    const abort = () => xhr.abort()
+    signal?.addEventListener('abort', abort)
+    if (onProgress) xhr.onprogress = onProgress
+    xhr.onload = () => resolve({ status: xhr.status, body: tryParseJson(xhr.responseText) })
+    xhr.onloadend = () => {
+      signal?.removeEventListener('abort', abort)
       resolve(undefined)
     }
-    call.send(isJson ? JSON.stringify(body) : isForm ? body : null)
+    xhr.send(isJson ? JSON.stringify(body) : isForm ? body : null)
   })
 }

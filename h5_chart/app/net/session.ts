@@ -1,11 +1,11 @@
-/** What requests and sockets need to know of the session. The session store fills it in when it is created. */
+/** The session data for requests and sockets. The session store (`stores/main.ts`) provides it. */
 
 export interface RequestSession {
   readonly deviceId: string
   readonly clientType: string
   readonly productId: number | string
   readonly token: string
-  /** The language's code for the services. */
+  /** The code of the page's language for the services. */
   readonly serverLang: string
   readonly review?: string | null
   readonly gray?: string | null
@@ -18,8 +18,9 @@ export interface RequestSession {
 
 let readSession: (() => RequestSession) | undefined
 
-export function provideSession(read: () => RequestSession): void {
-  readSession = read
+/** Sets the function that reads the session. The session store calls it when it is created. */
+export function provideSession(readFromStore: () => RequestSession): void {
+  readSession = readFromStore
 }
 
 export function currentSession(): RequestSession {

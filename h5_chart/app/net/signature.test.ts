@@ -19,7 +19,7 @@ const guest: RequestSession = {
   orvToken: '',
 }
 
-test('the signature covers what never repeats, and only a signed-in user is named', () => {
+test('requests are signed with the algorithm of the settings, and contain user and account only after sign-in', () => {
   const headersOf = (digest: string) => {
     Object.assign(pageSettings, { signDigest: settingsOf('prod', { VITE_PROD_SIGN_DIGEST: digest }).signDigest })
     return sessionHeaders(guest, 1_700_000_000_000, '12345678')
@@ -34,7 +34,7 @@ test('the signature covers what never repeats, and only a signed-in user is name
   expect(sessionHeaders(user)).toMatchObject({ Uid: '7', 'Acct-Id': '880001', 'ORV-Token': 'secret', Review: '1' })
 })
 
-test('an order can be read by whoever has the key', () => {
+test('an encrypted order can be decrypted with the same key', () => {
   const order = { symbolId: '5625', comment: 'größer → 2' }
   expect(readOrder(encryptOrderPayload(order))).toEqual(order)
 })

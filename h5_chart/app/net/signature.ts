@@ -1,4 +1,4 @@
-/** How requests are signed, as agreed with the services; see the settings. */
+/** Signs requests. The services must use the same algorithm and the same constant (see `settings.ts`). */
 import { md5, sha1 } from '@noble/hashes/legacy.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
@@ -8,12 +8,15 @@ import type { RequestSession } from './session'
 const digests = { md5, sha1, sha256 }
 const clientVersion = '1.0.0'
 
-/** Up to eight decimal digits of a random fraction. */
+/** Returns up to eight random digits. */
 export const randomDigits = (): string => Math.random().toFixed(8).slice(2)
 
 const signDigest = (text: string): string => bytesToHex(digests[pageSettings.signDigest](utf8ToBytes(text)))
 
-/** The headers that tell the services who asks, with a signature over the ones that never repeat. */
+/**
+ * Returns the headers that identify the user and the device, with a signature. The signature includes the time and
+ * random digits, so that it is different for each request.
+ */
 export function sessionHeaders(session: RequestSession, now = Date.now(), nonce = randomDigits()) {
   const headers: Record<string, string> = {
     'Device-Id': session.deviceId,

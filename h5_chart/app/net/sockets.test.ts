@@ -11,11 +11,11 @@ import { QuoteSocket } from './QuoteSocket'
 import { quotesApi } from './quotesApi'
 import { TickSocket } from './TickSocket'
 
-/** A server's end of every connection that the page opens. */
+/** Replaces `WebSocket`. Tests play the server with `accept`, `closeByServer` and `receive`. */
 class FakeSocket {
   static readonly OPEN = 1
   static readonly CLOSED = 3
-  static opened: FakeSocket[] = []
+  static instances: FakeSocket[] = []
   readyState = 0
   readonly sent: string[] = []
   onopen?: () => void
@@ -23,7 +23,7 @@ class FakeSocket {
   onmessage?: (event: object) => void
 
   constructor(readonly url: string) {
-    FakeSocket.opened.push(this)
+    FakeSocket.instances.push(this)
   }
   send = (frame: string) => this.sent.push(JSON.parse(frame))
   close = () => {
@@ -33,23 +33,23 @@ class FakeSocket {
     this.readyState = 1
     this.onopen?.()
   }
-  end(code = 1006) {
+  closeByServer(code = 1006) {
     this.readyState = 3
     this.onclose?.({ code })
   }
-  frame(text: string) {
+  receive(text: string) {
     this.onmessage?.({ data: new TextEncoder().encode(text).buffer })
   }
 }
-const newest = () => FakeSocket.opened[FakeSocket.opened.length - 1]
+const newestSocket = () => FakeSocket.instances[FakeSocket.instances.length - 1]
 
-/** The trader looks at another app, or at the page again. */
-function see(isShown: boolean) {
-  vi.spyOn(document, 'hidden', 'get').mockReturnValue(!isShown)
+/** Hides or shows the page, as when the user switches between apps. */
+function setPageVisible(isVisible: boolean) {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(!isVisible)
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-function watchLooks() {
+function startWatchingMissedTicks() {
   setActivePinia(createPinia())
   watchMissedTicks(
     async () => true,
@@ -59,7 +59,7 @@ function watchLooks() {
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  FakeSocket.opened = []
+  FakeSocket.instances = []
   vi.useFakeTimers()
   vi.stubGlobal('WebSocket', FakeSocket)
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -70,272 +70,283 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a broken connection comes back with every subscription, in their order', () => {
+test('the page reconnects after a lost connection and sends all subscriptions again, but not after close code 4444', () => {
   const socket = new PushSocket('ws://x/quotes')
   for (const key of ['account', 'symbols', 'account']) socket.ready(key, () => socket.send(key))
-  const first = newest()
+  const first = newestSocket()
   first.accept()
   expect(first.sent).toEqual(['account', 'symbols'])
-  socket.forget('account')
+  socket.removeSubscription('account')
 
-  first.end()
+  first.closeByServer()
   vi.advanceTimersByTime(1000)
-  expect(FakeSocket.opened).toHaveLength(2)
-  newest().accept()
-  expect(newest().sent).toEqual(['symbols'])
-  first.end()
+  expect(FakeSocket.instances).toHaveLength(2)
+  newestSocket().accept()
+  expect(newestSocket().sent).toEqual(['symbols'])
+  first.closeByServer()
   vi.advanceTimersByTime(5000)
-  expect(FakeSocket.opened, 'a late close of the first').toHaveLength(2)
+  expect(FakeSocket.instances, 'after a late close event of the first connection').toHaveLength(2)
 
   vi.advanceTimersByTime(20_000)
-  expect(FakeSocket.opened, 'a server that has gone silent').toHaveLength(3)
-  newest().accept()
-  newest().end(4444)
+  expect(FakeSocket.instances, 'after silence of the server').toHaveLength(3)
+  newestSocket().accept()
+  newestSocket().closeByServer(4444)
   vi.advanceTimersByTime(60_000)
-  expect(FakeSocket.opened, 'a server that sent us away').toHaveLength(3)
+  expect(FakeSocket.instances, 'after code 4444').toHaveLength(3)
 })
 
-test('an attempt to connect that gets no answer is followed by another', () => {
+test('a connection that doesn’t open within ten seconds is replaced', () => {
   new PushSocket('ws://x/quotes')
   vi.advanceTimersByTime(11_000)
-  expect(FakeSocket.opened).toHaveLength(2)
-  newest().accept()
+  expect(FakeSocket.instances).toHaveLength(2)
+  newestSocket().accept()
   vi.advanceTimersByTime(11_000)
-  expect(FakeSocket.opened).toHaveLength(2)
+  expect(FakeSocket.instances).toHaveLength(2)
 })
 
-test('where the service ends each connection at once, everything is loaded with the first new one, and then every ten seconds', () => {
+test('if the service closes each connection at once, missed data is loaded by the first reconnect and then every ten seconds', () => {
   const socket = new QuoteSocket('ws://x/orders?orvToken=1')
-  /** Those of the tests before have none. */
-  const orders = () => FakeSocket.opened.filter(({ url }) => url.includes('orvToken')).slice(-1)[0]
-  const load = vi.fn()
-  eventBus.on('quote_socket_opened', load)
-  /** How often everything is loaded when the connection ends, or another account needs a new one. */
-  function loadsAfter(end: () => void) {
-    load.mockClear()
-    end()
+  /** Returns the newest connection for orders. Connections of other tests have no token in their URL. */
+  const orderSocket = () => FakeSocket.instances.filter(({ url }) => url.includes('orvToken')).slice(-1)[0]
+  const loadMissedData = vi.fn()
+  eventBus.on('quote_socket_opened', loadMissedData)
+  /** Returns how often missed data is loaded after `interrupt` has caused a new connection. */
+  function countLoadsAfter(interrupt: () => void) {
+    loadMissedData.mockClear()
+    interrupt()
     vi.advanceTimersByTime(1000)
-    orders().accept()
-    return load.mock.calls.length
+    orderSocket().accept()
+    return loadMissedData.mock.calls.length
   }
-  const isEnded = () => orders().end()
-  orders().accept()
-  expect(loadsAfter(isEnded)).toBe(1)
-  const minute = Array.from({ length: 60 }, () => loadsAfter(isEnded))
-  expect([minute.slice(0, 10), minute.filter(Boolean)]).toEqual([[0, 0, 0, 0, 0, 0, 0, 0, 0, 1], Array(6).fill(1)])
-  // One that lives.
-  expect(loadsAfter(isEnded)).toBe(0)
+  const closeConnection = () => orderSocket().closeByServer()
+  orderSocket().accept()
+  expect(countLoadsAfter(closeConnection)).toBe(1)
+  const loadsPerSecond = Array.from({ length: 60 }, () => countLoadsAfter(closeConnection))
+  expect([loadsPerSecond.slice(0, 10), loadsPerSecond.filter(Boolean)]).toEqual([
+    [0, 0, 0, 0, 0, 0, 0, 0, 0, 1],
+    Array(6).fill(1),
+  ])
+  // This connection stays open.
+  expect(countLoadsAfter(closeConnection)).toBe(0)
   vi.advanceTimersByTime(2000)
-  expect(load).toHaveBeenCalledOnce()
+  expect(loadMissedData).toHaveBeenCalledOnce()
 
-  see(false)
-  see(true)
-  expect([loadsAfter(isEnded), loadsAfter(isEnded)]).toEqual([1, 0])
-  expect(loadsAfter(() => socket.updateOrvToken())).toBe(1)
+  setPageVisible(false)
+  setPageVisible(true)
+  expect([countLoadsAfter(closeConnection), countLoadsAfter(closeConnection)]).toEqual([1, 0])
+  expect(countLoadsAfter(() => socket.updateOrvToken())).toBe(1)
   vi.advanceTimersByTime(10_000)
-  expect(loadsAfter(isEnded)).toBe(1)
+  expect(countLoadsAfter(closeConnection)).toBe(1)
   vi.setSystemTime(Date.now() - 3_600_000)
-  expect([loadsAfter(isEnded), loadsAfter(isEnded)]).toEqual([1, 0])
-  orders().end(4444)
-  eventBus.off('quote_socket_opened', load)
+  expect([countLoadsAfter(closeConnection), countLoadsAfter(closeConnection)]).toEqual([1, 0])
+  orderSocket().closeByServer(4444)
+  eventBus.off('quote_socket_opened', loadMissedData)
 })
 
-test('ticks are missed after 4 s of silence, whatever the connection does, but not for what a phone has slept through', () => {
+test('ticks count as missing after four seconds without a message, with or without a connection, but not while the page is hidden', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
-  see(true)
-  const missed = vi.fn()
-  eventBus.on('tick_socket_missed', missed)
-  const missedIn = (ms: number) => {
-    missed.mockClear()
+  setPageVisible(true)
+  const onMissed = vi.fn()
+  eventBus.on('tick_socket_missed', onMissed)
+  const countMissedIn = (ms: number) => {
+    onMissed.mockClear()
     vi.advanceTimersByTime(ms)
-    return missed.mock.calls.length
+    return onMissed.mock.calls.length
   }
   new TickSocket('ws://x/tick')
-  newest().accept()
-  // A quiet market.
+  newestSocket().accept()
+  // On a quiet market, a message arrives every three seconds.
   for (let i = 0; i < 5; i++) {
-    expect(missedIn(3000)).toBe(0)
-    newest().frame('{"category":0}')
+    expect(countMissedIn(3000)).toBe(0)
+    newestSocket().receive('{"category":0}')
   }
-  newest().end()
-  expect(missedIn(1100)).toBe(0)
-  newest().accept()
-  expect([missedIn(2800), missedIn(200)]).toEqual([0, 1])
+  newestSocket().closeByServer()
+  expect(countMissedIn(1100)).toBe(0)
+  newestSocket().accept()
+  expect([countMissedIn(2800), countMissedIn(200)]).toEqual([0, 1])
 
-  see(false)
-  expect(missedIn(60_000)).toBe(0)
-  see(true)
-  expect([missedIn(3900), missedIn(200)]).toEqual([0, 1])
-  eventBus.off('tick_socket_missed', missed)
+  setPageVisible(false)
+  expect(countMissedIn(60_000)).toBe(0)
+  setPageVisible(true)
+  expect([countMissedIn(3900), countMissedIn(200)]).toEqual([0, 1])
+  eventBus.off('tick_socket_missed', onMissed)
 })
 
-test('what has waited for a phone that slept tells no price: neither a tick of its connection nor a late snapshot', async () => {
-  watchLooks()
-  const ticks = vi.fn()
-  eventBus.on('quote_tick_socket', ticks)
+test('after the page was hidden, ticks of the old connection and a late snapshot are ignored', async () => {
+  startWatchingMissedTicks()
+  const onTick = vi.fn()
+  eventBus.on('quote_tick_socket', onTick)
   const tick = JSON.stringify({ category: 1, data: Array.from({ length: 21 }, (_, i) => i).join() })
-  const answers: ((snapshots: SnapshotRecord[]) => void)[] = []
-  vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => new Promise((give) => answers.push(give)))
+  const resolveSnapshots: ((snapshots: SnapshotRecord[]) => void)[] = []
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(
+    () => new Promise((resolve) => resolveSnapshots.push(resolve)),
+  )
   TickSocket.getInstance()
   vi.advanceTimersByTime(600)
-  for (const opensLate of [true, false]) {
-    const old = newest()
-    see(false)
+  for (const isOldStillConnecting of [true, false]) {
+    const oldSocket = newestSocket()
+    setPageVisible(false)
     vi.setSystemTime(Date.now() + 2000)
-    // Some of it may come before the page hears that it is shown.
-    old.frame(tick)
-    see(true)
-    ticks.mockClear()
-    if (opensLate) old.accept()
-    old.frame(tick)
-    for (const give of answers) give([{ symbolId: '7', time: 9 } as SnapshotRecord])
+    // A tick may arrive before the page notices that it is visible again.
+    oldSocket.receive(tick)
+    setPageVisible(true)
+    onTick.mockClear()
+    if (isOldStillConnecting) oldSocket.accept()
+    oldSocket.receive(tick)
+    for (const resolve of resolveSnapshots) resolve([{ symbolId: '7', time: 9 } as SnapshotRecord])
     await vi.advanceTimersByTimeAsync(10)
-    expect(ticks).not.toHaveBeenCalled()
-    newest().accept()
-    newest().frame(tick)
-    expect(ticks).toHaveBeenCalledOnce()
+    expect(onTick).not.toHaveBeenCalled()
+    newestSocket().accept()
+    newestSocket().receive(tick)
+    expect(onTick).toHaveBeenCalledOnce()
   }
-  expect(answers).toHaveLength(1)
-  eventBus.off('quote_tick_socket', ticks)
+  expect(resolveSnapshots).toHaveLength(1)
+  eventBus.off('quote_tick_socket', onTick)
 
-  newest().end(4444)
-  const { length } = FakeSocket.opened
-  see(false)
+  newestSocket().closeByServer(4444)
+  const { length } = FakeSocket.instances
+  setPageVisible(false)
   vi.setSystemTime(Date.now() + 2000)
-  see(true)
+  setPageVisible(true)
   await vi.advanceTimersByTimeAsync(10)
-  expect(FakeSocket.opened, 'a server that sent us away').toHaveLength(length)
+  expect(FakeSocket.instances, 'after code 4444').toHaveLength(length)
 })
 
-test('after a look elsewhere, a connection for orders that is dead without a word is made anew, not one on a slow line', () => {
-  watchLooks()
+test('when the page is visible again, a dead connection for orders is replaced, but a slow one isn’t', () => {
+  startWatchingMissedTicks()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
-  // The server may have sent it away before.
+  // Previous tests may have closed the connections with code 4444.
   TickSocket.getInstance().reconnect(0)
   QuoteSocket.getInstance().updateOrvToken()
   vi.advanceTimersByTime(1000)
-  let orders = newest()
-  orders.accept()
+  let orderSocket = newestSocket()
+  orderSocket.accept()
 
-  /** On a line with this round trip, ms. */
-  function isNewAfterLook(roundTrip: number, answers: boolean) {
-    see(false)
+  /** Hides and shows the page, and returns whether the connection for orders was replaced. `roundTrip` is in ms. */
+  function isReplacedAfterPause(roundTrip: number, responds: boolean) {
+    setPageVisible(false)
     vi.advanceTimersByTime(5000)
-    see(true)
+    setPageVisible(true)
     vi.advanceTimersByTime(3 * roundTrip)
-    const prices = newest()
-    prices.accept()
+    const priceSocket = newestSocket()
+    priceSocket.accept()
     vi.advanceTimersByTime(roundTrip)
-    prices.frame('{"category":0}')
+    priceSocket.receive('{"category":0}')
     vi.advanceTimersByTime(1000)
-    if (answers) orders.onmessage?.({ data: '{"cmd":100}' })
+    if (responds) orderSocket.onmessage?.({ data: '{"cmd":100}' })
     vi.advanceTimersByTime(2000)
-    if (newest() === prices) return false
-    orders = newest()
-    orders.accept()
+    if (newestSocket() === priceSocket) return false
+    orderSocket = newestSocket()
+    orderSocket.accept()
     return true
   }
-  expect([isNewAfterLook(50, true), isNewAfterLook(3000, true)]).toEqual([false, false])
-  expect([isNewAfterLook(50, false), isNewAfterLook(50, true)]).toEqual([true, false])
-  orders.end(4444)
-  expect(isNewAfterLook(50, false), 'a server that sent us away').toBe(false)
+  expect([isReplacedAfterPause(50, true), isReplacedAfterPause(3000, true)]).toEqual([false, false])
+  expect([isReplacedAfterPause(50, false), isReplacedAfterPause(50, true)]).toEqual([true, false])
+  orderSocket.closeByServer(4444)
+  expect(isReplacedAfterPause(50, false), 'after code 4444').toBe(false)
 })
 
-test('snapshots stand in for ticks until the first frame, ten times at most, and only the market’s own hours count', async () => {
-  const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+test('snapshots are requested up to ten times until the first message arrives, and ticks outside trading hours are ignored', async () => {
+  const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(snapshots).toHaveBeenCalledTimes(10)
+  expect(getSnapshots).toHaveBeenCalledTimes(10)
 
-  snapshots.mockClear()
+  getSnapshots.mockClear()
   new TickSocket('ws://x/tick')
-  newest().accept()
+  newestSocket().accept()
   await vi.advanceTimersByTimeAsync(1100)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  newest().frame('{')
+  newestSocket().receive('{')
   await vi.advanceTimersByTimeAsync(5000)
-  expect(snapshots).toHaveBeenCalledTimes(2)
+  expect(getSnapshots).toHaveBeenCalledTimes(2)
 
-  const ticks = vi.fn()
-  eventBus.on('quote_tick_socket', ticks)
-  const hours = { before: 5, open: 1, after: 6 }
-  for (const type of Object.values(hours)) {
+  const onTick = vi.fn()
+  eventBus.on('quote_tick_socket', onTick)
+  const tickTypes = { beforeHours: 5, duringHours: 1, afterHours: 6 }
+  for (const type of Object.values(tickTypes)) {
     const values = Array.from({ length: 21 }, (_, i) => (i === 16 ? type : i))
-    newest().frame(JSON.stringify({ category: 1, data: values.join() }))
+    newestSocket().receive(JSON.stringify({ category: 1, data: values.join() }))
   }
   const prices = { prePrice: '1', askPrice: '2', bidPrice: '3', openPrice: '4', close: '5', high: '6', low: '7' }
-  const rest = { spreads: '8', change: '10', changeRate: '11', vol: '14', turnOver: '15', time: 20 }
-  expect(ticks.mock.calls).toEqual([[expect.objectContaining({ symbolId: '0', ...prices, ...rest })]])
-  eventBus.off('quote_tick_socket', ticks)
+  const otherValues = { spreads: '8', change: '10', changeRate: '11', vol: '14', turnOver: '15', time: 20 }
+  expect(onTick.mock.calls).toEqual([[expect.objectContaining({ symbolId: '0', ...prices, ...otherValues })]])
+  eventBus.off('quote_tick_socket', onTick)
 })
 
-test('bars are loaded as seldom while prices flap, but from the first on that may lack ticks, in whatever period', async () => {
+test('while tick connections keep breaking, the bars since the first incomplete one are loaded at most every ten seconds', async () => {
   setActivePinia(createPinia())
-  const newestBar = (t: number) => Object.assign(panelPointsMap, { main: [{ t }] })
-  const loaded = { panelName: 'main', dataCount: 500, newFinish: true, newestTime: 0 }
-  Object.assign(useChartStore().panelData, loaded)
+  const setNewestBar = (t: number) => Object.assign(panelPointsMap, { main: [{ t }] })
+  const loadedState = { panelName: 'main', dataCount: 500, newFinish: true, newestBarTime: 0 }
+  Object.assign(useChartStore().panelData, loadedState)
   const fillGap = vi.fn(async () => true)
   watchMissedTicks(fillGap, async () => {})
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')
-  newestBar(1)
-  newest().accept()
-  /** Each connection lasts half a second, and begins a bar. */
-  async function loadsWith(connections: number) {
+  setNewestBar(1)
+  newestSocket().accept()
+  /**
+   * Opens connections that last half a second each, with a new bar in each. Returns from which bar on each
+   * reload of the chart began.
+   */
+  async function loadsDuring(connectionCount: number) {
     fillGap.mockClear()
-    for (let i = 0; i < connections; i++) {
-      newest().end()
+    for (let i = 0; i < connectionCount; i++) {
+      newestSocket().closeByServer()
       await vi.advanceTimersByTimeAsync(1000)
-      newest().accept()
-      newestBar(panelPointsMap.main[0].t + 1)
+      newestSocket().accept()
+      setNewestBar(panelPointsMap.main[0].t + 1)
       await vi.advanceTimersByTimeAsync(500)
     }
     return fillGap.mock.calls
   }
   await vi.advanceTimersByTimeAsync(0)
-  expect(await loadsWith(1)).toEqual([[1]])
-  expect(await loadsWith(16)).toEqual([[2], [9]])
-  // Of a longer period.
-  newestBar(5)
-  expect(await loadsWith(5)).toEqual([[5]])
-  newest().end(4444)
+  expect(await loadsDuring(1)).toEqual([[1]])
+  expect(await loadsDuring(16)).toEqual([[2], [9]])
+  // After a change to a longer period, the newest bar begins earlier than before.
+  setNewestBar(5)
+  expect(await loadsDuring(5)).toEqual([[5]])
+  newestSocket().closeByServer(4444)
   delete panelPointsMap.main
 })
 
-test('the price from before a new tick connection counts as old after a second, unless a newer one arrives', () => {
+test('the price from before a new tick connection counts as old after one second, unless a newer one arrives', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   const feed = usePriceFeed()
   new TickSocket('ws://x/tick')
-  newest().accept()
-  /** Whether the price is old 0.9 s and 1.2 s after a reconnect. The new connection breaks before it sends a frame. */
+  newestSocket().accept()
+  /**
+   * Opens a new connection, which breaks after 300 ms. Returns whether the price counts as old 0.9 s and 1.2 s after
+   * the new connection has opened. Calls `receive` in between.
+   */
   function isOldAfterReconnect(receive = () => {}): boolean[] {
-    feed.trustPrice()
-    newest().end()
+    feed.markPriceLive()
+    newestSocket().closeByServer()
     vi.advanceTimersByTime(1000)
-    newest().accept()
+    newestSocket().accept()
     vi.advanceTimersByTime(300)
-    newest().end()
+    newestSocket().closeByServer()
     vi.advanceTimersByTime(600)
-    const isOldOnSlowNetwork = feed.hasOldPrice
+    const isOldOnSlowNetwork = feed.isPriceStale
     receive()
     vi.advanceTimersByTime(300)
-    return [isOldOnSlowNetwork, feed.hasOldPrice]
+    return [isOldOnSlowNetwork, feed.isPriceStale]
   }
   expect(isOldAfterReconnect()).toEqual([false, true])
-  expect(isOldAfterReconnect(feed.trustPrice)).toEqual([false, false])
-  newest().end(4444)
+  expect(isOldAfterReconnect(feed.markPriceLive)).toEqual([false, false])
+  newestSocket().closeByServer(4444)
 })
 
-test('while the price is polled, each new tick connection has it requested at once', async () => {
+test('while the price is polled, it is requested at once when a new tick connection opens', async () => {
   const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
-  const snapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
+  const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
   const feed = usePriceFeed()
-  feed.isCutOff = true
-  feed.askForPrice(() => '7', feed.trustPrice)
+  feed.isTickFeedDown = true
+  feed.requestPrice(() => '7', feed.markPriceLive)
   await vi.advanceTimersByTimeAsync(1000)
-  expect(snapshots).toHaveBeenCalledTimes(1)
+  expect(getSnapshots).toHaveBeenCalledTimes(1)
   eventBus.emit('tick_socket_connected')
   await vi.advanceTimersByTimeAsync(1000)
-  expect([snapshots.mock.calls.length, feed.hasOldPrice]).toEqual([2, false])
-  feed.isCutOff = false
+  expect([getSnapshots.mock.calls.length, feed.isPriceStale]).toEqual([2, false])
+  feed.isTickFeedDown = false
 })

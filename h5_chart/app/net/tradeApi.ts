@@ -1,9 +1,9 @@
-/** The calls of the trading and replay-review service, but for new orders: see `newOrder.ts`. */
+/** The requests to the services for trading and for the review of replays. `stores/newOrder.ts` sends new orders. */
 import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replayRecords'
 import { ClientKind, createClient } from './client'
-import { anythingIn, listOrNull, needed, pageIn, rowsOrNull } from './responses'
+import { itemsOrNull, listOrNull, pageOrEmpty, requireData, undefinedIfEmpty } from './responses'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
 
@@ -12,27 +12,31 @@ type Id = string | number
 
 export const tradeApi = {
   getTradeSymbol: (params: Params, signal?: AbortSignal) =>
-    client.get<Stock>('/trade/symbol', params, signal).then(anythingIn),
+    client.get<Stock>('/trade/symbol', params, signal).then(undefinedIfEmpty),
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
     client.get<OrderRecord[]>('/trade/order/list', params).then(listOrNull),
   getHistoryOrderList: (params: Params) =>
-    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(rowsOrNull),
+    client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(itemsOrNull),
   getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) =>
-    client.get<Stock>('/symbol/rate', params, signal).then(needed),
-  reviewAddorder: (order: Params) => client.ask<void>('/review/addOrder', order),
+    client.get<Stock>('/symbol/rate', params, signal).then(requireData),
+  reviewAddorder: (order: Params) => client.postWithTimeout<void>('/review/addOrder', order),
   getReplayId: (settings: Params, signal?: AbortSignal) =>
-    client.ask<Id>('/review/addViewInfo', settings, signal).then(needed),
-  getReplayIdFromLoadSave: (archive: Params) => client.ask<Id>('/review/addReviewArchive', archive).then(needed),
+    client.postWithTimeout<Id>('/review/addViewInfo', settings, signal).then(requireData),
+  getReplayIdFromLoadSave: (archive: Params) =>
+    client.postWithTimeout<Id>('/review/addReviewArchive', archive).then(requireData),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
-    client.get<ReviewOrders>('/review/getOrderListByReviewId', params).then(needed).then(pageIn),
-  reviewCloseOrder: (request: Params) => client.ask<void>('/review/closeOrderBatch', request),
-  reviewUpdateOrder: (order: Params) => client.ask<void>('/review/updateOrder', order),
-  getReviewResult: (request: Params) => client.ask<ReviewResult>('/review/finish', request).then(needed),
+    client.get<ReviewOrders>('/review/getOrderListByReviewId', params).then(requireData).then(pageOrEmpty),
+  reviewCloseOrder: (request: Params) => client.postWithTimeout<void>('/review/closeOrderBatch', request),
+  reviewUpdateOrder: (order: Params) => client.postWithTimeout<void>('/review/updateOrder', order),
+  getReviewResult: (request: Params) =>
+    client.postWithTimeout<ReviewResult>('/review/finish', request).then(requireData),
   addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
   getInfoList: (params: Params) =>
-    client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params).then(pageIn),
+    client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params).then(pageOrEmpty),
   getRanking: (params: Params, signal?: AbortSignal) =>
-    client.get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal).then(pageIn),
+    client
+      .get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal)
+      .then(pageOrEmpty),
   delReplayHistory: ({ reviewId }: { reviewId: Id }) =>
     client.delete<void>(`/review/delInfoByViewId/${encodeURIComponent(reviewId)}`),
   getAccountInfo: (params: { accountId: Id }) => client.get<AccountInfo>('/account/account', params),

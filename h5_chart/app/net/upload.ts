@@ -1,4 +1,4 @@
-/** The image upload. */
+/** Uploads images. */
 import { env, pageSettings } from '../../env'
 import { t } from '../locales/translator'
 import { randomHex32 } from '../storage'
@@ -8,13 +8,13 @@ const client = createClient(ClientKind.CUSTOM, () => pageSettings.uploadApi || e
 const environments = ['dev', 'test', 'stage', 'prod']
 const productType = 26
 
-/** Stores an image under a new name and answers its address. */
+/** Stores an image under a new name, and returns its URL. */
 export async function uploadImage(file: File | Blob, mediaType: number): Promise<{ url: string }> {
-  const name = file instanceof File && file.name ? file.name.split('.').pop() : file.type.split('/')[1]
-  const renamed = new File([file], `${randomHex32()}${name ? `.${name}` : ''}`, { type: file.type })
+  const extension = file instanceof File && file.name ? file.name.split('.').pop() : file.type.split('/')[1]
+  const renamedFile = new File([file], `${randomHex32()}${extension ? `.${extension}` : ''}`, { type: file.type })
   const form = new FormData()
   form.append('env', String(environments.indexOf(env.mode) + 1))
-  form.append('file', renamed)
+  form.append('file', renamedFile)
   form.append('keepName', 'true')
   form.append('mediaType', String(mediaType))
   form.append('productType', String(productType))

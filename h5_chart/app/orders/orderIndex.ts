@@ -1,6 +1,6 @@
 /**
- * The sheets about orders, and the events that open them. The trading buttons send these, and one sheet for the next. All but
- * the form are about the simulated account of a replay: outside it the host has screens of its own.
+ * Opens the sheets for orders when their events are emitted: by the trading buttons, or by another sheet. Outside a
+ * replay, the host shows the list of orders.
  */
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
@@ -9,13 +9,16 @@ import { useReplayStore } from '../stores/replay'
 
 const isReplay = () => useReplayStore().isReplay
 
-/** The result comes along: it must cover the form's button before the second half of a double tap. */
-async function loadForm() {
+/**
+ * Loads the form for a new order. Also loads the sheet with the result: it must cover the form's button at once, so
+ * that a double tap doesn't hit the button twice.
+ */
+async function loadOrderForm() {
   const [form] = await Promise.all([import('./createdOrder.vue'), import('./tradeSuccess.vue')])
   return form
 }
 
-eventBus.on('createdOrder', () => openSheet(loadForm, { isOfReplay: isReplay() }))
+eventBus.on('createdOrder', () => openSheet(loadOrderForm, { isOfReplay: isReplay() }))
 eventBus.on('orderTypeChange', (form) => openSheet(() => import('./orderTypeSelect.vue'), form))
 eventBus.on('tradeSuccess', (order) => openSheet(() => import('./tradeSuccess.vue'), { order, isOfReplay: isReplay() }))
 eventBus.on('checkOrderList', () => {

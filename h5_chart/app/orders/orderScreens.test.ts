@@ -21,7 +21,7 @@ import orderTypeSelect from './orderTypeSelect.vue'
 import tradeSuccess from './tradeSuccess.vue'
 
 setActivePinia(createPinia())
-// It follows the stores from its first moment on.
+// Imported here, because the module of the quick-trade bar needs the stores.
 const { default: quickTrade } = await import('./quickTrade.vue')
 
 const quote = { symbolId: '7', close: '104', bidPrice: '104.1', askPrice: '103.9' }
@@ -36,18 +36,19 @@ afterEach(() => {
   unmount()
   document.body.replaceChildren()
 })
-async function show(screen: Component, props: object = {}): Promise<void> {
+/** Shows a component on the page instead of the previous one. */
+async function showScreen(screen: Component, props: object = {}): Promise<void> {
   unmount()
   const app = createApp(() => h(screen, props))
-  const place = document.createElement('div')
-  document.body.append(place)
-  app.mount(place)
+  const container = document.createElement('div')
+  document.body.append(container)
+  app.mount(container)
   unmount = () => app.unmount()
   await nextTick()
 }
 
-test('an order waits for the terms of its symbol, which bring the lots, and a new price changes none of its fields', async () => {
-  await show(createdOrder, { show: true, isOfReplay: false })
+test('the order form is enabled when the contract terms arrive, and a new price doesn’t change its fields', async () => {
+  await showScreen(createdOrder, { show: true, isOfReplay: false })
   const lots = document.querySelector<HTMLInputElement>('.sheet input')!
   const submit = document.querySelector<HTMLButtonElement>('.sheet .submit')!
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['', true, true])
@@ -55,24 +56,24 @@ test('an order waits for the terms of its symbol, which bring the lots, and a ne
   useVarietyStore().updateStock(terms)
   await nextTick()
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['0.1', false, false])
-  expect(submit.ariaDisabled, 'they are read before they are traded').toBe('true')
+  expect(submit.ariaDisabled, 'the user must read the lots first').toBe('true')
 
   lots.value = '0.5'
   lots.dispatchEvent(new Event('input'))
-  const addTo = (name: string) => document.querySelector<HTMLButtonElement>(`[aria-label="${name} +"]`)!.click()
-  addTo('Take Profit')
+  const tapPlus = (name: string) => document.querySelector<HTMLButtonElement>(`[aria-label="${name} +"]`)!.click()
+  tapPlus('Take Profit')
   await nextTick()
   useVarietyStore().updateStock({ ...quote, close: '105' }, { isTick: true })
   await nextTick()
-  addTo('Stop Loss')
+  tapPlus('Stop Loss')
   await nextTick()
   const fields = [...document.querySelectorAll<HTMLInputElement>('.sheet input')]
   expect(fields.map(({ value }) => value)).toEqual(['0.5', '104.00', '105.00', ''])
 })
 
-test('an order that waits for its price needs one, also while none of the market is known', async () => {
+test('a pending order can’t be sent without a price, even if the market price is unknown', async () => {
   useVarietyStore().updateStock({ symbolId: '7', ...terms }, { isChange: true })
-  await show(createdOrder, { show: true, isOfReplay: false })
+  await showScreen(createdOrder, { show: true, isOfReplay: false })
   eventBus.emit('changeTraderType', OrderType.buyLimit)
   await nextTick()
   const price = document.querySelector<HTMLInputElement>('.sheet input')!
@@ -87,12 +88,12 @@ test('an order that waits for its price needs one, also while none of the market
   expect(submit.disabled).toBe(false)
 })
 
-test('an order goes out at the price of its side, or at its own, with the levels and the words of its form', async () => {
+test('market orders are sent with the price of their side, and pending orders with the price from the form', async () => {
   useVarietyStore().updateStock(terms)
-  // A refused one leaves the form open.
+  // The service refuses each order, so that the form stays open.
   const post = vi.spyOn(client, 'post').mockRejectedValue(new ApiError('1', 'X1', 'Not today.'))
   onTestFinished(() => post.mockRestore())
-  const orderFrom = async (selector: string) => {
+  const placeOrder = async (selector: string) => {
     const button = document.querySelector<HTMLButtonElement>(selector)!
     await expect.poll(() => button.disabled || button.ariaDisabled === 'true').toBe(false)
     button.click()
@@ -101,13 +102,13 @@ test('an order goes out at the price of its side, or at its own, with the levels
     post.mockClear()
     return readOrder(Object(body).param)
   }
-  const own = { symbolId: '7', accountId: '70', ticketAmount: 10 }
+  const common = { symbolId: '7', accountId: '70', ticketAmount: 10 }
 
-  await show(quickTrade)
-  expect(await orderFrom('.sell > button')).toMatchObject({ ...own, orderType: 1, operation: 1, price: '103.9' })
-  expect(await orderFrom('.buy > button')).toMatchObject({ ...own, orderType: 0, operation: 0, price: '104.1' })
+  await showScreen(quickTrade)
+  expect(await placeOrder('.sell > button')).toMatchObject({ ...common, orderType: 1, operation: 1, price: '103.9' })
+  expect(await placeOrder('.buy > button')).toMatchObject({ ...common, orderType: 0, operation: 0, price: '104.1' })
 
-  await show(createdOrder, { show: true, isOfReplay: false })
+  await showScreen(createdOrder, { show: true, isOfReplay: false })
   for (const [orderType, direction, price, takeProfit, stopLoss] of [
     [OrderType.buy, 1, 104.1, 110, 90],
     [OrderType.sell, 2, 103.9, 90, 110],
@@ -121,14 +122,14 @@ test('an order goes out at the price of its side, or at its own, with the levels
     if (fields.length > 4) fields[0].value = String(price)
     for (const [i, text] of texts.entries()) fields.slice(-3)[i].value = String(text ?? '')
     for (const field of fields) field.dispatchEvent(new Event('input'))
-    const order = await orderFrom('.sheet .submit')
-    expect(order).toMatchObject({ ...own, orderType, direction, price, count: 0.1, comment: `as ${orderType}` })
+    const order = await placeOrder('.sheet .submit')
+    expect(order).toMatchObject({ ...common, orderType, direction, price, count: 0.1, comment: `as ${orderType}` })
     expect([order.takeProfit, order.stopLoss]).toEqual([takeProfit, stopLoss])
   }
 })
 
-test('an order that has opened, and one that is over, tell each figure beside its name, and the account how safe it is', async () => {
-  const figures = () =>
+test('the order screens show take profit and stop loss, the prices of each order, and the margin ratio', async () => {
+  const visibleValues = () =>
     Object.fromEntries(
       [...document.querySelectorAll('.sheet .row, dl > div')].map(({ children: [name, value] }) => [
         name.textContent,
@@ -144,8 +145,8 @@ test('an order that has opened, and one that is over, tell each figure beside it
   } as ReplayOrder
   Object.assign(order, { takeProfit: 90, stopLoss: 110, currentPrice: 104.1, latestPrice: 103.9 })
   const levels = { 'Take Profit': '90', 'Stop Loss': '110' }
-  await show(tradeSuccess, { show: true, isOfReplay: false, order })
-  expect(figures()).toMatchObject(levels)
+  await showScreen(tradeSuccess, { show: true, isOfReplay: false, order })
+  expect(visibleValues()).toMatchObject(levels)
 
   const replay = useReplayStore()
   replay.setReplayMode(ReplayMode.DRILL)
@@ -153,74 +154,74 @@ test('an order that has opened, and one that is over, tell each figure beside it
   replay.updateAccountInfo({ netWorth: 100_000, usedMargin: 12_500 })
   useOrderStore().updateOrderItem({ type: 'hold', data: order })
   useOrderStore().updateOrderItem({ type: 'history', data: { ...order, realClosePrice: 98.5 } })
-  await show(orderList, { show: true })
-  expect(figures()).toMatchObject({ 'Margin ratio': '800.00 %' })
-  const ways = []
+  await showScreen(orderList, { show: true })
+  expect(visibleValues()).toMatchObject({ 'Margin ratio': '800.00 %' })
+  const visiblePrices = []
   for (const tab of document.querySelectorAll<HTMLElement>('.tabs > button')) {
     tab.click()
     await nextTick()
-    ways.push([...document.querySelectorAll('.from-to > .num')].map(({ textContent }) => textContent))
+    visiblePrices.push([...document.querySelectorAll('.from-to > .num')].map(({ textContent }) => textContent))
   }
-  expect(ways, 'held, then closed').toEqual([
+  expect(visiblePrices, 'open orders, then closed orders').toEqual([
     ['104.00', '104.10'],
     ['104.00', '98.50'],
   ])
   document.querySelector<HTMLElement>('.order-line')!.click()
   await nextTick()
-  expect(figures()).toMatchObject(levels)
+  expect(visibleValues()).toMatchObject(levels)
 })
 
-test('the list of order types goes with its form when the account does', async () => {
-  const isOpen = ref(true)
-  const follow = { 'onUpdate:show': (show: boolean) => (isOpen.value = show) }
-  await show(() => h(orderTypeSelect, { show: isOpen.value, ...follow, direction: 1, orderType: 0 }))
-  for (const [acctId, stays] of [
-    // The host writes it as a number, too.
+test('the list of order types closes when the user switches to another account', async () => {
+  const isListOpen = ref(true)
+  const updateIsOpen = { 'onUpdate:show': (show: boolean) => (isListOpen.value = show) }
+  await showScreen(() => h(orderTypeSelect, { show: isListOpen.value, ...updateIsOpen, direction: 1, orderType: 0 }))
+  for (const [acctId, staysOpen] of [
+    // The host may also write the same account as a number.
     [70, true],
     ['71', false],
   ] as const) {
     useMainStore().acctId = acctId
     await nextTick()
-    expect(isOpen.value, `on ${acctId}`).toBe(stays)
+    expect(isListOpen.value, `on ${acctId}`).toBe(staysOpen)
   }
 })
 
-test('the lots of the bar stay when it goes to the other end of the chart, and are of one symbol, account and stay', async () => {
+test('the quick-trade bar keeps the typed lots when it moves, but not when it is hidden or when the symbol or the account changes', async () => {
   useVarietyStore().updateStock(terms)
   const { setting, toggleChartFull } = useChartStore()
   const lots = () => document.querySelector('input')!
-  const type = (text: string) => {
+  const typeLots = (text: string) => {
     lots().value = text
     lots().dispatchEvent(new Event('input'))
   }
   useChartStore().toggleChartFull(1, false)
-  await show(quickTrade)
+  await showScreen(quickTrade)
   expect(lots().value).toBe('0.1')
-  // Full screen may end in the middle of a figure.
-  type('')
+  // Full screen may end while the field is empty.
+  typeLots('')
   useChartStore().toggleChartFull(0, false)
   await nextTick()
   useChartStore().toggleChartFull(1, false)
-  await show(quickTrade)
+  await showScreen(quickTrade)
   expect(lots().value).toBe('0.1')
-  type('0.5')
-  for (const stay of [() => toggleChartFull(2, false), () => Object.assign(setting, { quickTradePos: 1 })]) {
-    stay()
+  typeLots('0.5')
+  for (const moveBar of [() => toggleChartFull(2, false), () => Object.assign(setting, { quickTradePos: 1 })]) {
+    moveBar()
     await nextTick()
   }
-  await show(quickTrade)
+  await showScreen(quickTrade)
   expect(lots().value).toBe('0.5')
-  // Only the bar goes; days may pass.
+  // Hides the bar and shows it again. Days may pass in between.
   for (const quickTradePos of [0, 1]) {
     Object.assign(setting, { quickTradePos })
     await nextTick()
   }
-  await show(quickTrade)
+  await showScreen(quickTrade)
   expect(lots().value).toBe('0.1')
   const symbol = { ...quote, ...terms }
   for (const change of [
     () => useVarietyStore().updateStock({ ...symbol, symbolId: '8' }, { isChange: true }),
-    // What was tried on the demo account.
+    // The new account may be a real one, after a demo account.
     () => Object.assign(useMainStore(), { acctId: '71' }),
     () => {
       useReplayStore().setReplayMode(ReplayMode.DRILL)
@@ -228,7 +229,7 @@ test('the lots of the bar stay when it goes to the other end of the chart, and a
     },
     () => useReplayStore().setReplayMode(ReplayMode.NONE),
   ]) {
-    type('0.5')
+    typeLots('0.5')
     await nextTick()
     change()
     await nextTick()
@@ -236,27 +237,27 @@ test('the lots of the bar stay when it goes to the other end of the chart, and a
   }
 })
 
-test('a side of the market that dies or comes back holds up that side alone', async () => {
+test('if the sell price in the quick-trade bar disappears or comes back, the sell button is disabled, but not the buy button', async () => {
   useVarietyStore().updateStock(terms)
-  await show(quickTrade)
+  await showScreen(quickTrade)
   const [sell, buy] = document.querySelectorAll<HTMLButtonElement>('.side > button')
-  const areDeaf = () => [sell, buy].map((side) => side.disabled || side.ariaDisabled === 'true')
-  await expect.poll(areDeaf).toEqual([false, false])
+  const areDisabled = () => [sell, buy].map((button) => button.disabled || button.ariaDisabled === 'true')
+  await expect.poll(areDisabled).toEqual([false, false])
   for (const askPrice of ['', quote.askPrice]) {
     useVarietyStore().updateStock({ ...quote, askPrice }, { isTick: true })
     await nextTick()
-    expect(areDeaf()).toEqual([true, false])
+    expect(areDisabled()).toEqual([true, false])
   }
 })
 
-test('a large deposit is whole on a small phone with large letters', async () => {
+test('a large deposit is fully visible on a small phone with a large font', async () => {
   const { documentElement: root, body } = document
   root.style.fontSize = '130%'
   body.style.inlineSize = '320px'
   onTestFinished(() => {
     for (const element of [root, body]) element.removeAttribute('style')
   })
-  await show(OrderRow, { entry: { orderId: '1', orderType: 21, orderStatus: 9, profit: 10_000_000 } })
+  await showScreen(OrderRow, { entry: { orderId: '1', orderType: 21, orderStatus: 9, profit: 10_000_000 } })
   const amount = document.querySelector('.row > b')!
   expect(amount.textContent).toContain('10000000.00 USD')
   expect(amount.getBoundingClientRect().right).toBeLessThanOrEqual(320)

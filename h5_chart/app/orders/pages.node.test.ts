@@ -1,28 +1,29 @@
 /**
- * Several pages of the app on one phone send orders on a bad line, stand still and end at any moment, for one user after the
- * other. In the end each must have heard of each of his taps, of the position that it has made or that there is none, before he
- * could tap again: once, unless a page has ended in that very moment.
+ * Simulates several pages of the app on one phone, which send orders over a bad connection. The pages are suspended and
+ * closed at random moments, and two users take turns. Each user must get a report on each order before they can place
+ * another one on the same account. An order may only be reported twice if a page was closed during the report, or if
+ * the database was too slow.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { chanceFrom } from '../../../standin/market/random'
+import { seededRandom } from '../../../standin/market/random'
 
-// Node.js has a navigator of its own, which takes no other value.
+// Node.js has its own `navigator`, which can't be replaced by an assignment.
 vi.hoisted(() =>
   Object.defineProperties(globalThis, { addEventListener: { value() {} }, navigator: { value: { onLine: true } } }),
 )
-/** The browser of the page whose code runs. */
-const listenTo = (type: string, hear: Listener) => running.getStore()?.listeners.push([type, hear])
+const addPageListener = (type: string, listener: Listener) => runningPage.getStore()?.listeners.push([type, listener])
+/** The browser's globals. Each page gets its own values when its code runs. */
 const pageGlobals = {
   get localStorage() {
-    return Object.fromEntries(running.getStore()?.storage ?? [])
+    return Object.fromEntries(runningPage.getStore()?.storage ?? [])
   },
-  window: { addEventListener: listenTo },
+  window: { addEventListener: addPageListener },
   document: {
     createElement() {},
-    addEventListener: listenTo,
+    addEventListener: addPageListener,
     get hidden() {
-      return running.getStore()?.isHidden
+      return runningPage.getStore()?.isHidden
     },
   },
 }
@@ -37,115 +38,130 @@ interface Order {
   readonly [field: string]: unknown
 }
 
-const users = [7, 8]
+const userIds = [7, 8]
 const accountsOf = (uid: number) => [uid * 10, uid * 10 + 1]
-const failureOf = (uid: number) => `none for ${uid}`
-/** Whose code runs. */
-const running = new AsyncLocalStorage<Page>()
-const later = <Value>(ms: number, value?: Value) =>
-  new Promise<Value>((done) => running.exit(() => setTimeout(done, ms, value)))
+/** Returns the text that stands for a failed order in `failures` and `reports`. */
+const failureText = (uid: number) => `none for ${uid}`
+/** The page whose code is running. */
+const runningPage = new AsyncLocalStorage<Page>()
+/** Waits outside the pages, so that the time also passes while a page is suspended. */
+const delay = <Value>(ms: number, value?: Value) =>
+  new Promise<Value>((resolve) => runningPage.exit(() => setTimeout(resolve, ms, value)))
 const never = new Promise<never>(() => {})
 
-/** The phone with its storage and its database, the trading service, and what the trader has heard. */
-class Scene {
+/** The phone with its storage and its database, the trading service, and the reports that the user has received. */
+class Simulation {
   readonly pages: Page[] = []
   readonly storage = new Map<string, string>()
   readonly positions: Order[] = []
   readonly failures: string[] = []
-  /** Numbers of positions, and each failure. */
-  readonly told: unknown[] = []
-  uid = users[0]
-  /** Whose turn it is in the database. */
-  private turn?: Page
-  /** So much may he hear twice: a page has ended before it could note what it told, or the database was silent. */
-  repeats = 0
-  /** What must never happen. */
+  /** The results that were reported to the users: numbers of placed orders, and failure texts. */
+  readonly reports: unknown[] = []
+  uid = userIds[0]
+  /** The page with an open write transaction. */
+  private writingPage?: Page
+  /**
+   * Number of reports that may be repeated, because a page was closed before it stored its report, or
+   * the database was too slow.
+   */
+  allowedRepeats = 0
+  /** Descriptions of events that must never happen. */
   readonly faults: unknown[] = []
-  seen?: Page
-  private seenAt = 0
-  private taps = 0
-  private readonly underWay = new Set<number>()
+  visiblePage?: Page
+  /** When the user last switched to another page or received a report. */
+  private lastSwitchOrReport = 0
+  private lastOrderId = 0
+  /** The accounts with an order on its way to the trading service. */
+  private readonly busyAccounts = new Set<number>()
+  /** The content of the database: the marks of reported orders. */
   private marks: string[] = []
-  private queue = Promise.resolve()
+  /** Resolves when the newest database transaction has ended. */
+  private lastTransaction = Promise.resolve()
+  /** Whether all requests succeed quickly. Set at the end of a simulation, so that all results can be reported. */
   isCalm = false
 
-  /** Some hosts show pages that believe to be seen all the time. */
-  private readonly saysWhoIsSeen: boolean
+  /** Whether pages can detect that they are hidden. With some hosts, all pages seem to be visible. */
+  private readonly updatesVisibility: boolean
 
-  constructor(readonly chance: () => number) {
-    this.saysWhoIsSeen = chance() < 0.7
+  constructor(readonly random: () => number) {
+    this.updatesVisibility = random() < 0.7
   }
 
-  /** The trader needs a second to go from one page to another. */
-  goTo(page: Page): void {
-    if (page === this.seen || Date.now() - this.seenAt <= 1000) return
-    this.seen = page
-    this.seenAt = Date.now()
-    if (this.saysWhoIsSeen) for (const each of this.pages) each.lookWhetherHidden()
+  /** Switches to a page. The user needs a second for this. */
+  showPage(page: Page): void {
+    if (page === this.visiblePage || Date.now() - this.lastSwitchOrReport <= 1000) return
+    this.visiblePage = page
+    this.lastSwitchOrReport = Date.now()
+    if (this.updatesVisibility) for (const openPage of this.pages) openPage.updateVisibility()
   }
 
-  tell(page: Page, fate: unknown): void {
-    const isNoted = this.turn === page && this.pages.every(({ isOpen, unnoted }) => !isOpen || unnoted === 0)
-    if (!isNoted && this.told.includes(fate)) this.repeats += 1
-    this.told.push(fate)
-    // He hears of it wherever he is.
-    this.seenAt = Date.now()
-    page.unnoted += 1
+  addReport(page: Page, result: unknown): void {
+    const isDatabaseUpToDate =
+      this.writingPage === page && this.pages.every(({ isOpen, unstoredReports }) => !isOpen || unstoredReports === 0)
+    if (!isDatabaseUpToDate && this.reports.includes(result)) this.allowedRepeats += 1
+    this.reports.push(result)
+    // The user needs time to read the report before switching to another page.
+    this.lastSwitchOrReport = Date.now()
+    page.unstoredReports += 1
   }
 
-  happens = (share: number) => !this.isCalm && this.chance() < share
-  below = (ms: number) => this.chance() * (this.isCalm ? Math.min(ms, 100) : ms)
+  happens = (probability: number) => !this.isCalm && this.random() < probability
+  randomMs = (maxMs: number) => this.random() * (this.isCalm ? Math.min(maxMs, 100) : maxMs)
 
-  async take(accountId: number, uid: number, fail: (isRefusal: boolean) => Error): Promise<Order> {
-    if (this.underWay.has(accountId)) this.faults.push('two orders on their way')
-    const isUntold = (order: Order) => !this.told.includes(order.orderId)
-    const isOwn = (order: Order) => order.accountId === accountId && order.uid === uid
-    if (this.positions.some((order) => isOwn(order) && isUntold(order)))
-      this.faults.push('tapped again before the word')
-    const orderId = ++this.taps
-    this.underWay.add(accountId)
-    await later(this.below(this.happens(0.2) ? 25_000 : 500))
-    this.underWay.delete(accountId)
+  /** Acts as the trading service. Places an order or refuses it, and may lose the request or the response. */
+  async handleOrder(accountId: number, uid: number, createError: (isRefusal: boolean) => Error): Promise<Order> {
+    if (this.busyAccounts.has(accountId)) this.faults.push('two orders at the same time')
+    const isUnreported = (order: Order) => !this.reports.includes(order.orderId)
+    const isOfUser = (order: Order) => order.accountId === accountId && order.uid === uid
+    if (this.positions.some((order) => isOfUser(order) && isUnreported(order)))
+      this.faults.push('a tap before the report on the last order')
+    const orderId = ++this.lastOrderId
+    this.busyAccounts.add(accountId)
+    await delay(this.randomMs(this.happens(0.2) ? 25_000 : 500))
+    this.busyAccounts.delete(accountId)
     const isRefused = this.happens(0.2)
     if (isRefused || this.happens(0.2)) {
-      this.failures.push(failureOf(uid))
-      await later(this.below(500))
-      throw fail(isRefused)
+      this.failures.push(failureText(uid))
+      await delay(this.randomMs(500))
+      throw createError(isRefused)
     }
     const order = { orderId, accountId, uid, symbolId: '5625', orderType: 0, ticket: 1, openTime: Date.now() }
     this.positions.push(order)
-    await later(this.below(this.happens(0.2) ? 25_000 : 500))
-    if (this.happens(0.3)) throw fail(false)
+    await delay(this.randomMs(this.happens(0.2) ? 25_000 : 500))
+    if (this.happens(0.3)) throw createError(false)
     return order
   }
 
-  /** Transactions come one after the other. One whose page ends meanwhile changes nothing. */
-  async open(page: Page, mode: IDBTransactionMode) {
-    await page.awake()
+  /**
+   * Opens the database. Transactions run one after the other. If the page is closed during a
+   * transaction, its changes are lost.
+   */
+  async openDatabase(page: Page, mode: IDBTransactionMode) {
+    await page.waitUntilRunning()
     let release = () => {}
-    const before = this.queue
-    this.queue = new Promise((done) => {
-      release = done
+    const previousTransaction = this.lastTransaction
+    this.lastTransaction = new Promise((resolve) => {
+      release = resolve
     })
-    await before
-    let changed: string[] | undefined
+    await previousTransaction
+    let newMarks: string[] | undefined
     const get = async () => {
-      await later(this.below(this.happens(0.2) ? 5000 : 20))
+      await delay(this.randomMs(this.happens(0.2) ? 5000 : 20))
       if (mode === 'readonly') release()
-      await page.awake()
-      if (mode === 'readwrite') this.turn = page
+      await page.waitUntilRunning()
+      if (mode === 'readwrite') this.writingPage = page
       setTimeout(() => {
-        if (changed && page.isOpen) {
-          this.marks = changed
-          page.unnoted = 0
+        if (newMarks && page.isOpen) {
+          this.marks = newMarks
+          page.unstoredReports = 0
         }
-        if (this.turn === page) this.turn = undefined
+        if (this.writingPage === page) this.writingPage = undefined
         release()
       })
       return page.isOpen ? this.marks : never
     }
     const put = (marks: string[]) => {
-      changed = marks
+      newMarks = marks
     }
     return { get, put, transaction: {} }
   }
@@ -153,117 +169,117 @@ class Scene {
 
 class Page {
   isOpen = true
-  /** So much has it told that the database doesn't know. */
-  unnoted = 0
+  /** Number of reports by this page that the database doesn't contain yet. */
+  unstoredReports = 0
   isHidden = false
-  readonly listeners: [type: string, hear: Listener][] = []
-  private standsUntil = 0
-  /** What this page has read or heard of the local storage. */
+  readonly listeners: [type: string, listener: Listener][] = []
+  private suspendedUntil = 0
+  /** The local storage as this page knows it. Changes by other pages arrive later. */
   readonly storage: Map<string, string>
-  private sending?: typeof import('./sendOrder')
-  private toldOrders?: typeof import('../stores/reportedOrders')
+  private sendOrderModule?: typeof import('./sendOrder')
+  private reportedOrdersModule?: typeof import('../stores/reportedOrders')
   private main = { uid: 0, acctId: 0 }
 
-  constructor(private readonly scene: Scene) {
-    this.storage = new Map(scene.storage)
-    this.signIn(scene.uid)
-    scene.pages.push(this)
+  constructor(private readonly simulation: Simulation) {
+    this.storage = new Map(simulation.storage)
+    this.signIn(simulation.uid)
+    simulation.pages.push(this)
   }
 
-  end(): void {
-    if (this.isOpen) this.scene.repeats += this.unnoted
+  close(): void {
+    if (this.isOpen) this.simulation.allowedRepeats += this.unstoredReports
     this.isOpen = false
   }
 
-  hear(type: string, key?: string): void {
-    for (const [heard, listener] of this.listeners) {
-      if (this.isOpen && heard === type) running.run(this, () => listener({ key }))
+  dispatch(type: string, key?: string): void {
+    for (const [listenerType, listener] of this.listeners) {
+      if (this.isOpen && listenerType === type) runningPage.run(this, () => listener({ key }))
     }
   }
-  async lookWhetherHidden(): Promise<void> {
-    await this.awake()
-    const isHidden = this.scene.seen !== this
+  async updateVisibility(): Promise<void> {
+    await this.waitUntilRunning()
+    const isHidden = this.simulation.visiblePage !== this
     if (isHidden === this.isHidden) return
     this.isHidden = isHidden
-    this.hear('visibilitychange')
+    this.dispatch('visibilitychange')
   }
 
-  /** Nothing reaches a page that stands still, nor do its timers. */
-  isAwake = () => this.standsUntil <= Date.now()
-  awake = async () => {
-    do await later(Math.max(0, this.standsUntil - Date.now()))
-    while (!this.isAwake())
+  /** A suspended page receives nothing, and its timers don't run. */
+  isRunning = () => this.suspendedUntil <= Date.now()
+  waitUntilRunning = async () => {
+    do await delay(Math.max(0, this.suspendedUntil - Date.now()))
+    while (!this.isRunning())
   }
-  standStill(ms: number): void {
-    this.standsUntil = Math.max(this.standsUntil, Date.now() + ms)
+  suspend(ms: number): void {
+    this.suspendedUntil = Math.max(this.suspendedUntil, Date.now() + ms)
   }
 
   async start(): Promise<this> {
-    const { scene } = this
+    const { simulation } = this
     const vue = await vi.importActual<typeof import('vue')>('vue')
     this.main = vue.shallowReactive(this.main)
     vi.resetModules()
-    // All pages share its queue.
-    const here =
-      <Given extends unknown[], Value>(act: (...given: Given) => Value) =>
-      (...given: Given) =>
-        running.run(this, () => act(...given))
-    const watch = (source: () => unknown, act: () => void, options?: object) =>
-      vue.watch(here(source), here(act), options)
+    // All pages share one copy of Vue, which calls their watchers. So each callback must run as code of its page.
+    const runInPage =
+      <Args extends unknown[], Value>(callback: (...args: Args) => Value) =>
+      (...args: Args) =>
+        runningPage.run(this, () => callback(...args))
+    const watch = (source: () => unknown, callback: () => void, options?: object) =>
+      vue.watch(runInPage(source), runInPage(callback), options)
     vi.doMock('vue', () => ({ ...vue, watch }))
     const post = async (_path: string, { param }: { param: Order }) => {
-      const fail = (isRefusal: boolean) => new ApiError(isRefusal ? '1' : 'Network Error')
-      const answer = await scene.take(param.accountId, this.main.uid, fail).catch((error) => error)
-      await this.awake()
+      const createError = (isRefusal: boolean) => new ApiError(isRefusal ? '1' : 'Network Error')
+      const result = await simulation.handleOrder(param.accountId, this.main.uid, createError).catch((error) => error)
+      await this.waitUntilRunning()
       if (!this.isOpen) return never
-      if (answer instanceof Error) throw answer
-      return answer
+      if (result instanceof Error) throw result
+      return result
     }
-    const findOrder = async (account: string, isThis: (order: Order) => boolean) => {
-      await later(scene.below(500))
-      await this.awake()
+    const findOrder = async (account: string, matches: (order: Order) => boolean) => {
+      await delay(simulation.randomMs(500))
+      await this.waitUntilRunning()
       if (!this.isOpen) return never
-      if (scene.happens(0.2)) throw new ApiError('Network Error')
-      const found = scene.positions.find((order) => String(order.accountId) === account && isThis(order))
-      return { found, isWhole: true }
+      if (simulation.happens(0.2)) throw new ApiError('Network Error')
+      const found = simulation.positions.find((order) => String(order.accountId) === account && matches(order))
+      return { found, isComplete: true }
     }
     const writeStorage = (key: string, value: unknown) => {
       const text = JSON.stringify(value)
       if (!this.isOpen || text === this.storage.get(key)) return
-      scene.storage.set(key, text)
+      simulation.storage.set(key, text)
       this.storage.set(key, text)
-      for (const page of scene.pages.filter((other) => other !== this)) {
-        later(5)
-          .then(page.awake)
+      for (const page of simulation.pages.filter((other) => other !== this)) {
+        delay(5)
+          .then(page.waitUntilRunning)
           .then(() => {
-            page.storage.set(key, scene.storage.get(key) ?? '')
-            page.hear('storage', key)
+            page.storage.set(key, simulation.storage.get(key) ?? '')
+            page.dispatch('storage', key)
           })
       }
     }
     const callNative = (_name: string, { state, data }: { state: number; data: Order }) => {
-      if (scene.happens(0.05)) this.end()
+      if (simulation.happens(0.05)) this.close()
       if (!this.isOpen) return
-      // Each error of a service has a code. One without is a bug, or a missing mock.
-      if (state === 1 && !('code' in data)) scene.faults.push(Object(data).message)
-      if (state === 0 && data.uid !== scene.uid) scene.faults.push('told somebody else')
-      scene.tell(this, state === 0 ? data.orderId : failureOf(scene.uid))
-      // The host may show a screen of its own, and the page stands still under it.
-      if (scene.happens(0.3)) this.standStill(scene.below(30_000))
-      if (scene.happens(0.05)) this.end()
+      // Errors of the services have a code. An error without one is a bug, or a missing mock.
+      if (state === 1 && !('code' in data)) simulation.faults.push(Object(data).message)
+      if (state === 0 && data.uid !== simulation.uid) simulation.faults.push('reported to another user')
+      simulation.addReport(this, state === 0 ? data.orderId : failureText(simulation.uid))
+      // The host may cover the page with a screen of its own, which suspends the page.
+      if (simulation.happens(0.3)) this.suspend(simulation.randomMs(30_000))
+      if (simulation.happens(0.05)) this.close()
     }
-    // The chart shows an order soon after its opening.
+    // The chart shows an order half a second after it was opened.
     const isOnChart = (order: Order) => order.accountId === this.main.acctId && Date.now() - order.openTime > 500
     vi.doMock('../../webchart/engine', () => ({
       get chart_order_list() {
-        return scene.positions.filter(isOnChart)
+        return simulation.positions.filter(isOnChart)
       },
       update_chart_order_list() {},
     }))
     vi.doMock('../tables/orders', () => ({ isMarketOrder: () => true }))
     vi.doMock('../../database', () => ({
-      tableIn: () => (mode: IDBTransactionMode) => scene.open(this, mode),
-      answerTo: (request: unknown) => request,
+      createTableOpener: () => (mode: IDBTransactionMode) => simulation.openDatabase(this, mode),
+      resultOf: (request: unknown) => request,
     }))
     vi.doMock('../format/errors', () => ({ messageOf: String }))
     vi.doMock('../format/numbers', () => ({ isNumeric: () => true }))
@@ -275,47 +291,49 @@ class Page {
       isPlainRecord: (value: unknown) => typeof value === 'object',
       omitKeys: (record: object, keys: string[]) =>
         Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key))),
-      isStorageWhole: vue.ref(true),
+      isStorageRestored: vue.ref(true),
       readStorage: (key: string) => JSON.parse(this.storage.get(key) ?? '""'),
       writeStorage,
     }))
-    vi.doMock('../stores/accountOrders', () => ({ findOrder, getOrderInfo() {}, pastOrders: async () => [] }))
+    vi.doMock('../stores/accountOrders', () => ({ findOrder, getOrderInfo() {}, loadPastOrders: async () => [] }))
     vi.doMock('../stores/main', () => ({ useMainStore: () => this.main }))
     vi.doMock('../stores/replay', () => ({ useReplayStore: () => ({ isReplay: false }) }))
     vi.doMock('../stores/order', () => ({ useOrderStore: () => ({ createdOrder: this.createOrder }) }))
-    vi.doMock('../widgets/orderTap', () => ({ noteNewTrade() {}, noteRefusal() {}, readingTime: 500 }))
-    await running.run(this, () => this.load())
+    vi.doMock('../widgets/orderTap', () => ({ markOrderChanged() {}, markOrderRefused() {}, minReadingMs: 500 }))
+    await runningPage.run(this, () => this.load())
     return this
   }
   private async load(): Promise<void> {
     const { createOrder } = await import('../stores/newOrder')
     this.createOrder = () =>
       createOrder({ symbolId: '5625', accountId: this.main.acctId, orderType: 0 }, { lots: 1, priceTime: Date.now() })
-    this.toldOrders = await import('../stores/reportedOrders')
-    this.sending = await import('./sendOrder')
+    this.reportedOrdersModule = await import('../stores/reportedOrders')
+    this.sendOrderModule = await import('./sendOrder')
   }
   private createOrder = (): Promise<unknown> => never
 
-  choose(account: number): void {
+  selectAccount(account: number): void {
     this.main.acctId = account
   }
   signIn(uid: number): void {
     Object.assign(this.main, { uid, acctId: accountsOf(uid)[0] })
   }
 
-  isShut = () => this.sending?.isSending()
+  areOrdersBlocked = () => this.sendOrderModule?.areOrdersBlocked()
 
   async tap(): Promise<void> {
-    const { scene, sending, toldOrders } = this
-    scene.goTo(this)
-    // He reads first.
-    await later(500)
-    await this.awake()
-    await later(10)
-    if (!this.isOpen || scene.seen !== this || !sending || sending.isSending()) return
-    running.run(this, () => {
-      if (sending.maySend()) toldOrders?.report(sending.sendOrder({ orderType: 0 } as never))
-      else scene.faults.push('a tap without an answer')
+    const { simulation, sendOrderModule, reportedOrdersModule } = this
+    simulation.showPage(this)
+    // The user reads the price before tapping.
+    await delay(500)
+    await this.waitUntilRunning()
+    await delay(10)
+    if (!this.isOpen || simulation.visiblePage !== this || !sendOrderModule || sendOrderModule.areOrdersBlocked())
+      return
+    runningPage.run(this, () => {
+      if (sendOrderModule.prepareToSend())
+        reportedOrdersModule?.reportToHost(sendOrderModule.sendOrder({ orderType: 0 } as never))
+      else simulation.faults.push('an enabled button ignored a tap')
     })
   }
 }
@@ -329,19 +347,22 @@ const errors = {
   ApiError,
   requestCancel: 'cancelled',
   unauthorised: 401,
-  overloaded: 429,
+  tooManyRequests: 429,
   isCancelled: ({ code }: ApiError) => code === 'cancelled',
-  leavesOpen: ({ code }: ApiError) => code === 'Network Error',
-  noAnswer: () => new ApiError('Network Error'),
+  isInconclusive: ({ code }: ApiError) => code === 'Network Error',
+  noResponseError: () => new ApiError('Network Error'),
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 18, 14) })
   const { setTimeout } = globalThis
-  vi.stubGlobal('setTimeout', (act: (value?: unknown) => void, ms?: number, value?: unknown) => {
-    const page = running.getStore()
-    const run = () => page && running.run(page, act)
-    return setTimeout(() => (!page ? act(value) : page.isAwake() ? run() : page.awake().then(run)), ms)
+  vi.stubGlobal('setTimeout', (callback: (value?: unknown) => void, ms?: number, value?: unknown) => {
+    const page = runningPage.getStore()
+    const run = () => page && runningPage.run(page, callback)
+    return setTimeout(
+      () => (!page ? callback(value) : page.isRunning() ? run() : page.waitUntilRunning().then(run)),
+      ms,
+    )
   })
 })
 afterEach(() => {
@@ -349,61 +370,63 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-async function live(seed: number): Promise<Scene> {
-  const scene = new Scene(chanceFrom(seed))
-  let pages = [new Page(scene), new Page(scene)]
+async function simulate(seed: number): Promise<Simulation> {
+  const simulation = new Simulation(seededRandom(seed))
+  let pages = [new Page(simulation), new Page(simulation)]
   for (const page of pages) await page.start()
   const signIn = (uid: number) => {
-    scene.uid = uid
+    simulation.uid = uid
     for (const page of pages) page.signIn(uid)
   }
-  const replaceEnded = async () => {
+  const replaceClosedPages = async () => {
     pages = pages.filter(({ isOpen }) => isOpen)
-    while (pages.length < 2) pages.push(await new Page(scene).start())
+    while (pages.length < 2) pages.push(await new Page(simulation).start())
   }
   for (let i = 0; i < 60; i++) {
-    await vi.advanceTimersByTimeAsync(100 + scene.below(scene.happens(0.5) ? 500 : 4000))
-    await replaceEnded()
-    const page = pages[Math.floor(scene.chance() * pages.length)]
-    const act = scene.chance()
-    if (act < 0.05) page.end()
-    else if (act < 0.2) page.choose(accountsOf(scene.uid)[Math.floor(scene.chance() * 2)])
-    else if (act < 0.3) signIn(users[Math.floor(scene.chance() * 2)])
+    await vi.advanceTimersByTimeAsync(100 + simulation.randomMs(simulation.happens(0.5) ? 500 : 4000))
+    await replaceClosedPages()
+    const page = pages[Math.floor(simulation.random() * pages.length)]
+    const action = simulation.random()
+    if (action < 0.05) page.close()
+    else if (action < 0.2) page.selectAccount(accountsOf(simulation.uid)[Math.floor(simulation.random() * 2)])
+    else if (action < 0.3) signIn(userIds[Math.floor(simulation.random() * 2)])
     else page.tap()
-    if (scene.happens(0.1))
-      later(scene.below(500)).then(() => page.standStill(scene.below(scene.happens(0.3) ? 200_000 : 2500)))
+    if (simulation.happens(0.1))
+      delay(simulation.randomMs(500)).then(() =>
+        page.suspend(simulation.randomMs(simulation.happens(0.3) ? 200_000 : 2500)),
+      )
   }
-  scene.isCalm = true
-  await replaceEnded()
-  // Until the last one that stands still has woken.
+  simulation.isCalm = true
+  await replaceClosedPages()
+  // Wait until no page is suspended any more.
   await vi.advanceTimersByTimeAsync(200_000)
-  for (const uid of [...users, ...users]) {
+  for (const uid of [...userIds, ...userIds]) {
     signIn(uid)
     for (const account of accountsOf(uid)) {
-      for (const page of pages) page.choose(account)
+      for (const page of pages) page.selectAccount(account)
       await vi.advanceTimersByTimeAsync(90_000)
-      if (pages.some((page) => page.isShut())) scene.faults.push('shut for good')
+      if (pages.some((page) => page.areOrdersBlocked())) simulation.faults.push('orders are blocked forever')
       pages[0].tap()
     }
   }
   await vi.advanceTimersByTimeAsync(90_000)
-  return scene
+  return simulation
 }
 
-const first = Number(process.env.SEED) || 1
+const firstSeed = Number(process.env.SEED) || 1
 const count = Number(process.env.COUNT) || (process.env.SEED ? 1 : 40)
-test.each(Array.from({ length: count }, (_, i) => first + i))(
-  'the trader hears once of each tap, whatever pages, line and service do: %i',
+test.each(Array.from({ length: count }, (_, i) => firstSeed + i))(
+  'each user gets one report on each order, whatever happens to pages, connection and services: seed %i',
   async (seed) => {
-    const { told, repeats, positions, failures, faults } = await live(seed)
+    const { reports, allowedRepeats, positions, failures, faults } = await simulate(seed)
     expect(faults).toEqual([])
-    const all = [...positions.map(({ orderId }) => orderId), ...failures]
-    const twice = [...told]
-    for (const fate of all) {
-      expect(twice, 'told').toContain(fate)
-      twice.splice(twice.indexOf(fate), 1)
+    const results = [...positions.map(({ orderId }) => orderId), ...failures]
+    const repeatedReports = [...reports]
+    for (const result of results) {
+      expect(repeatedReports, 'reported').toContain(result)
+      repeatedReports.splice(repeatedReports.indexOf(result), 1)
     }
-    expect(twice.length, `told twice: ${twice}`).toBeLessThanOrEqual(repeats)
+    expect(repeatedReports.length, `reported twice: ${repeatedReports}`).toBeLessThanOrEqual(allowedRepeats)
   },
   60_000,
 )

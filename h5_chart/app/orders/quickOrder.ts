@@ -1,4 +1,4 @@
-/** Sends the market orders of the quick-trade bar, one at a time. The host tells what became of them. */
+/** Sends the market orders of the quick-trade bar. The host shows their results to the user. */
 import { ref, watch } from 'vue'
 import { isIOS } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -9,16 +9,22 @@ import { t } from '../locales/translator'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
-import { report } from '../stores/reportedOrders'
+import { reportToHost } from '../stores/reportedOrders'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
-import { noteNewTrade } from '../widgets/orderTap'
-import { maySend, sendOrder } from './sendOrder'
+import { markOrderChanged } from '../widgets/orderTap'
+import { prepareToSend, sendOrder } from './sendOrder'
 import { unitsOf } from './volumes'
 
-/** Of the next order from the bar. They stay when it goes to the other end of the chart. */
+/**
+ * The text in the lots field of the quick-trade bar. Stored here, because the bar is created again when it moves to
+ * the other end of the chart.
+ */
 export const lots = ref('')
-/** What was chosen for one symbol or account, to practise in a replay, or before the bar was hidden must not be traded later. */
+/**
+ * Resets the lots to the minimum when the user changes the symbol or the account, starts or ends a replay, or hides the
+ * quick-trade bar. Lots that were chosen before must not be traded afterwards.
+ */
 watch(
   [
     () => useVarietyStore().currentStock.minVolume,
@@ -30,31 +36,31 @@ watch(
       return Boolean(fullStatus && !notSupport && setting.quickTradePos)
     },
   ],
-  ([least]) => {
-    lots.value = String(toPlainNumberText(least))
-    noteNewTrade()
+  ([minVolume]) => {
+    lots.value = String(toPlainNumberText(minVolume))
+    markOrderChanged()
   },
   { immediate: true },
 )
 
-/** Whether an order may go out now. Else the trader is told, or the host asks who he is. */
-function mayTrade(): boolean {
+/** Checks whether the user may trade now. If not, shows the reason, or lets the host verify the user's identity. */
+function checkMayTrade(): boolean {
   const main = useMainStore()
-  const { isReplay, isUnderWay } = useReplayStore()
+  const { isReplay, isInProgress } = useReplayStore()
   if (isReplay) {
-    if (!isUnderWay) showToast({ type: 'fail', message: t('chart.tradeErrorByState') })
-    return isUnderWay
+    if (!isInProgress) showToast({ type: 'fail', message: t('chart.tradeErrorByState') })
+    return isInProgress
   }
-  const isKnown = isIOS || !main.isLiveAccount || main.userInfo.realNameAuth === true
-  if (!isKnown) callNative('authentication')
-  return isKnown
+  const isVerified = isIOS || !main.isLiveAccount || main.userInfo.realNameAuth === true
+  if (!isVerified) callNative('authentication')
+  return isVerified
 }
 
 export function sendQuickOrder(orderType: number): void {
-  if (!maySend() || !mayTrade()) return
+  if (!prepareToSend() || !checkMayTrade()) return
   const symbol = useVarietyStore().currentStock
   eventBus.emit('hasCreateOrder')
-  report(
+  reportToHost(
     sendOrder({
       operation: orderType,
       orderType,

@@ -1,13 +1,16 @@
-/** The sheets of a replay work on its chart and its account: when it ends, they close. One of the live chart gives way to it. */
+/**
+ * Closes a sheet when its replay ends, because the sheet works with the chart and the account of the replay. With
+ * `isOfReplay = false`, closes a sheet of the live chart when a replay begins.
+ */
 import { onMounted, type Ref, watch } from 'vue'
 import { useReplayStore } from '../stores/replay'
 
-export function closeWithReplay(show: Ref<boolean>, isOfReplay = true): void {
+export function closeOnReplayChange(show: Ref<boolean>, isOfReplay = true): void {
   const replay = useReplayStore()
-  const closeIfOver = () => {
+  const closeIfOutdated = () => {
     if (replay.isReplay !== isOfReplay) show.value = false
   }
-  watch(() => replay.isReplay, closeIfOver)
-  // It may have ended while the sheet's code was loading.
-  onMounted(closeIfOver)
+  watch(() => replay.isReplay, closeIfOutdated)
+  // The replay may have ended while the code of the sheet was loading.
+  onMounted(closeIfOutdated)
 }

@@ -3,47 +3,52 @@ import { expect, test, vi } from 'vitest'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from '../stores/main'
-import { dropDoubt, type OrderInDoubt, readDoubts, storeDoubt } from '../stores/unconfirmedOrders'
-import { isSending, sendOrder } from './sendOrder'
+import {
+  readUnconfirmedOrders,
+  removeUnconfirmedOrder,
+  storeUnconfirmedOrder,
+  type UnconfirmedOrder,
+} from '../stores/unconfirmedOrders'
+import { areOrdersBlocked, sendOrder } from './sendOrder'
 
-test('an order shuts the buttons of its own account, and only its own user hears of it', async () => {
+test('an order blocks only the account on which it was placed, and its result is reported only to the user who placed it', async () => {
   setActivePinia(createPinia())
   const main = useMainStore()
-  let answer = (_order: OrderRecord) => {}
-  const awaited = new Promise<OrderRecord>((done) => {
-    answer = done
+  let respond = (_order: OrderRecord) => {}
+  const response = new Promise<OrderRecord>((resolve) => {
+    respond = resolve
   })
-  vi.spyOn(client, 'post').mockReturnValue(awaited as Promise<never>)
-  const told = vi.fn()
+  vi.spyOn(client, 'post').mockReturnValue(response as Promise<never>)
+  const reportResult = vi.fn()
   Object.assign(main, { uid: 7, acctId: 70 })
-  sendOrder({ orderType: 0, ticketAmount: 10, price: 1 }).then(told)
-  expect(isSending()).toBe(true)
+  sendOrder({ orderType: 0, ticketAmount: 10, price: 1 }).then(reportResult)
+  expect(areOrdersBlocked()).toBe(true)
   main.acctId = 71
-  expect(isSending()).toBe(false)
+  expect(areOrdersBlocked()).toBe(false)
 
-  // An account may be of two users.
+  // Two users may share an account.
   Object.assign(main, { uid: 8, acctId: 70 })
-  expect(isSending()).toBe(true)
-  answer({ orderId: 1, symbolId: '5625', orderType: 0, orderStatus: 5 })
-  await expect.poll(isSending).toBe(false)
-  // The page may end before he is back.
-  expect([told.mock.calls, readDoubts()]).toMatchObject([[], [{ uid: '7' }]])
+  expect(areOrdersBlocked()).toBe(true)
+  respond({ orderId: 1, symbolId: '5625', orderType: 0, orderStatus: 5 })
+  await expect.poll(areOrdersBlocked).toBe(false)
+  // The order stays stored, because the page may be closed before its user returns.
+  expect([reportResult.mock.calls, readUnconfirmedOrders()]).toMatchObject([[], [{ uid: '7' }]])
   Object.assign(main, { uid: '7' })
-  expect([isSending(), told.mock.calls]).toEqual([true, []])
-  await expect.poll(() => told.mock.calls).toMatchObject([[{ orderId: 1 }]])
-  expect(isSending()).toBe(false)
-  await expect.poll(readDoubts).toEqual([])
+  expect([areOrdersBlocked(), reportResult.mock.calls]).toEqual([true, []])
+  await expect.poll(() => reportResult.mock.calls).toMatchObject([[{ orderId: 1 }]])
+  expect(areOrdersBlocked()).toBe(false)
+  await expect.poll(readUnconfirmedOrders).toEqual([])
 })
 
-test('an order that is over stays so, however many follow on another account', () => {
+test('an unconfirmed order that was removed stays removed, even after many orders on another account have been removed', () => {
   const sentAt = Date.now() - 60_000
-  const orders = Array.from({ length: 100 }, (_, i): OrderInDoubt => {
+  const orders = Array.from({ length: 100 }, (_, i): UnconfirmedOrder => {
     const order = { accountId: i === 0 ? 70 : 71, orderType: 0 }
     return { uid: '7', order, tap: { lots: 1, priceTime: sentAt }, sentAt: sentAt + i, known: [] }
   })
   for (const order of orders) {
-    storeDoubt(order)
-    dropDoubt(order)
+    storeUnconfirmedOrder(order)
+    removeUnconfirmedOrder(order)
   }
-  expect(readDoubts()).toEqual([])
+  expect(readUnconfirmedOrders()).toEqual([])
 })

@@ -1,64 +1,82 @@
 /**
- * The one order that may be on its way to an account, whichever screen has sent it. The buttons of all are shut until the trader
- * has heard what became of it, which takes a while when its answer is lost. Another account, or a replay, isn't held up.
- * Each page loads this when another one has left an order in doubt, whatever it shows.
+ * Sends the orders of all order screens. An account takes only one order at a time: the order buttons are disabled
+ * until the result of the last order has been reported to the user. This takes longer if the response is missing. Other
+ * accounts and replays aren't affected.
+ *
+ * Each page also loads this module if another page of the app has left an unconfirmed order, whose response is missing.
  */
 import { shallowReactive, watch } from 'vue'
 import { isCancelled } from '../net/client'
 import type { OrderRecord } from '../records'
-import { isStorageWhole } from '../storage'
+import { isStorageRestored } from '../storage'
 import { useMainStore } from '../stores/main'
-import { isHeldUp, ordersLeft, settle } from '../stores/newOrder'
+import { awaitOrderResult, hasUnconfirmedOrder, untrackedOrders } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
-import { report } from '../stores/reportedOrders'
-import { type OrderWish, readDoubts } from '../stores/unconfirmedOrders'
+import { reportToHost } from '../stores/reportedOrders'
+import { type OrderSummary, readUnconfirmedOrders } from '../stores/unconfirmedOrders'
 import type { OrderRequest } from '../trading/opening'
-import { until } from '../waitUntil'
-import { noteNewTrade, noteRefusal } from '../widgets/orderTap'
+import { waitUntil } from '../waitUntil'
+import { markOrderChanged, markOrderRefused } from '../widgets/orderTap'
 
-const accountNow = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
+const currentAccountId = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 
-/** By account, the kind of an order whose answer takes so long that its button says so. */
-const late = shallowReactive(new Map<string, number>())
+/**
+ * Maps an account to the type of its slow order. An order is slow if its result isn't known after `slowAfterMs`. Only
+ * the button for this order type shows that the order is slow.
+ */
+const slowOrders = shallowReactive(new Map<string, number>())
 
-/** The last page on this phone may have left one of which nobody knows yet. */
-export const isSending = () => isHeldUp(accountNow()) || !(isStorageWhole.value || useReplayStore().isReplay)
-export const lateOrder = () => late.get(accountNow())
+/**
+ * Whether the current account takes no new order. Also true until the storage is restored, because a page that was
+ * closed may have left an unconfirmed order there.
+ */
+export const areOrdersBlocked = () =>
+  hasUnconfirmedOrder(currentAccountId()) || !(isStorageRestored.value || useReplayStore().isReplay)
+/**
+ * Returns the type of the current account's order that has been waiting for its result for more than a
+ * second, if there is one.
+ */
+export const slowOrderType = () => slowOrders.get(currentAccountId())
 
-/** Asked at the tap: another page of the app may have an order on its way, which this one takes for its own when it comes. */
-export function maySend(): boolean {
-  reportOrdersLeft()
-  return !isSending()
+/**
+ * Returns whether the current account takes a new order. Call at each tap on an order button, because another page of
+ * the app may have sent an order meanwhile. This page then also waits for the result of that order.
+ */
+export function prepareToSend(): boolean {
+  reportOtherPagesOrders()
+  return !areOrdersBlocked()
 }
 
-/** ms */
-const patience = 1000
+/** Time after which an order without a result counts as slow, ms. */
+const slowAfterMs = 1000
 
-async function noteLate({ accountId, orderType }: OrderWish): Promise<void> {
+/** Adds an order to `slowOrders` if it is slow, and removes it when the result has been reported. */
+async function trackSlowOrder({ accountId, orderType }: OrderSummary): Promise<void> {
   const account = String(accountId)
-  const timer = setTimeout(() => late.set(account, orderType), patience)
-  await until(() => !isHeldUp(account))
+  const timer = setTimeout(() => slowOrders.set(account, orderType), slowAfterMs)
+  await waitUntil(() => !hasUnconfirmedOrder(account))
   clearTimeout(timer)
-  late.delete(account)
+  slowOrders.delete(account)
 }
 
-/** Settles when it is for this page to tell what became of the order. */
+/** Sends an order. The promise settles when the result is known and this page must report it. */
 export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
-  const placed = useOrderStore().createdOrder(order)
-  noteNewTrade()
-  placed.catch((error) => isCancelled(error) || noteRefusal())
-  noteLate({ accountId: accountNow(), orderType: order.orderType })
-  return placed
+  const result = useOrderStore().createdOrder(order)
+  markOrderChanged()
+  result.catch((error) => isCancelled(error) || markOrderRefused())
+  trackSlowOrder({ accountId: currentAccountId(), orderType: order.orderType })
+  return result
 }
 
-/** What another page on this phone owes the trader: it may have ended. */
-function reportOrdersLeft(): void {
-  for (const left of ordersLeft()) {
-    report(settle(left))
-    noteLate(left.order)
+/** Reports the results of orders that other pages of the app have sent, because those pages may have been closed. */
+function reportOtherPagesOrders(): void {
+  for (const unconfirmedOrder of untrackedOrders()) {
+    reportToHost(awaitOrderResult(unconfirmedOrder))
+    trackSlowOrder(unconfirmedOrder.order)
   }
 }
-reportOrdersLeft()
-// He may tap here as soon as he is back. Until then, the other page tells him.
-watch(readDoubts, () => document.hidden || reportOrdersLeft())
+reportOtherPagesOrders()
+// While this page is hidden, another page reports the results. When the user returns to this page, it must detect the
+// unconfirmed orders at once, because the user may tap an order button.
+watch(readUnconfirmedOrders, () => document.hidden || reportOtherPagesOrders())

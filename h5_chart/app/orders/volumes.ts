@@ -1,16 +1,21 @@
-/** How large an order is: lots as screens show them, units as orders carry them, and parts that fit the symbol's steps. */
+/** Converts and rounds the sizes of orders. Screens show sizes in lots, and requests contain them in units. */
 import { DecimalDiv, DecimalModulo, DecimalMul, DecimalSub } from '../../webchart/engine'
 import { t } from '../locales/translator'
 import type { Stock } from '../records'
 
+/** Converts lots to units. The size of a stock order is in units already. */
 export const unitsOf = (
   lots: number | string,
   { isStock, contractSize }: Pick<Stock, 'isStock' | 'contractSize'>,
 ): number => (isStock ? Number(lots) : DecimalMul(lots, contractSize))
 
-/** No part is chosen: the lots were typed. */
+/** Means that the user hasn't selected a part, such as a quarter of the largest possible order, but types the lots. */
 export const noPart = -1
-export const partOptions = () => [
+/**
+ * The parts of the largest possible order, or of an order to close, that the user can select. `value` is the
+ * divisor: 4 for a quarter.
+ */
+export const orderPartOptions = () => [
   { value: 4, label: '1/4' },
   { value: 3, label: '1/3' },
   { value: 2, label: '1/2' },
@@ -19,13 +24,18 @@ export const partOptions = () => [
 
 type VolumeRules = Pick<Stock, 'minVolume' | 'volumeStep'>
 
-const cut = (lots: number, { volumeStep }: VolumeRules) => DecimalSub(lots, DecimalModulo(lots, volumeStep))
-const raise = (lots: number, { minVolume = 0 }: VolumeRules) => Math.max(lots, minVolume)
+const roundToStep = (lots: number, { volumeStep }: VolumeRules) => DecimalSub(lots, DecimalModulo(lots, volumeStep))
+const raiseToMinimum = (lots: number, { minVolume = 0 }: VolumeRules) => Math.max(lots, minVolume)
 
-/** A part of what the free margin allows. */
-export const partToOpen = (most: number, part: number, rules: VolumeRules): number =>
-  part === 1 ? most : cut(raise(DecimalDiv(most, part), rules), rules)
+/** Returns the lots for a new order: a part of the largest order that the free margin allows. */
+export const lotsToOpen = (maxLots: number, divisor: number, rules: VolumeRules): number =>
+  divisor === 1 ? maxLots : roundToStep(raiseToMinimum(DecimalDiv(maxLots, divisor), rules), rules)
 
-/** A part of a held order. What an earlier close left may be less than the least volume. */
-export const partToClose = (held: number, part: number, rules: VolumeRules): number =>
-  part === 1 ? held : Math.min(raise(cut(DecimalDiv(held, part), rules), rules), held)
+/**
+ * Returns the lots to close: a part of an open order. After a partial close, an order may be smaller
+ * than the minimum volume.
+ */
+export const lotsToClose = (orderLots: number, divisor: number, rules: VolumeRules): number =>
+  divisor === 1
+    ? orderLots
+    : Math.min(raiseToMinimum(roundToStep(DecimalDiv(orderLots, divisor), rules), rules), orderLots)

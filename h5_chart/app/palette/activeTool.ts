@@ -1,10 +1,13 @@
-/** The drawing tool that the user has chosen, from the tap on its name until the engine has put it away. */
+/** Activates the drawing tool that the user chooses, and deactivates it at the end of a drawing. */
 import { chooseTool, type DrawOverType, type MsgType, webChart_msgType, webChart_ToolType } from '../../webchart/engine'
 import { openSheet } from '../sheets'
 import { currentPanel, useChartStore } from '../stores/chart'
 
-/** Takes a tool; the one in hand is put away. An icon is chosen in a sheet of its own, which gives it to the engine. */
-export function tapTool(tool: number): void {
+/**
+ * Activates a drawing tool, or deactivates it if it is active. The icon tool opens a sheet instead, where
+ * the user chooses an icon.
+ */
+export function toggleTool(tool: number): void {
   const chart = useChartStore()
   if (tool === webChart_ToolType.ICON) {
     chart.currentTool = undefined
@@ -15,19 +18,22 @@ export function tapTool(tool: number): void {
   chooseTool(chart.currentTool)
 }
 
-/** The end of a drawing, as the engine tells it. */
-export interface DrawingOver {
+/** The engine's message about the end of a drawing. */
+export interface DrawingEnd {
   readonly toolType?: number
-  /** Why the drawing was given up; none, or 0, when it was finished. */
+  /** Why the drawing was cancelled. 0 or undefined if the drawing was finished. */
   readonly drawOverType?: DrawOverType
 }
 
-/** A pen stays in the hand for the next stroke; every other tool only as long as the user stays in drawing mode. */
-export function followTool(type: MsgType, data?: unknown): void {
+/**
+ * Deactivates the drawing tool at the end of a drawing. Pens stay active after a finished drawing, and so do all tools
+ * in continuous drawing mode.
+ */
+export function deactivateAfterDrawing(type: MsgType, data?: unknown): void {
   if (type !== webChart_msgType.TOOL_DRAW_OVER) return
   const chart = useChartStore()
-  const { toolType, drawOverType } = data as DrawingOver
+  const { toolType, drawOverType } = data as DrawingEnd
   const isPen = toolType === webChart_ToolType.FREE_LINE_DRAWING || toolType === webChart_ToolType.HIGHLIGHTER
-  const stays = isPen || currentPanel()?.continuousDraw
-  if (drawOverType || !stays) chart.currentTool = undefined
+  const staysActive = isPen || currentPanel()?.continuousDraw
+  if (drawOverType || !staysActive) chart.currentTool = undefined
 }

@@ -6,7 +6,7 @@ test.each([
   [1000, 200, 180, 36],
   [100, 100, 100, 100],
   [400, 130, 180, 58.5],
-])('a picture of %d × %d px lies on the chart with %d × %d px', (naturalWidth, naturalHeight, width, height) => {
+])('a new image of %d × %d px has %d × %d px on the chart', (naturalWidth, naturalHeight, width, height) => {
   const fitted = fitPicture(naturalWidth, naturalHeight)
   expect(fitted.width).toBeCloseTo(width)
   expect(fitted.height).toBeCloseTo(height)

@@ -1,8 +1,9 @@
-/** The size that a picture has on the chart at first: small enough to leave the candles in view. px. */
-const most = { width: 180, height: 120 }
+/** The maximum size of a new image on the chart in px. It leaves most of the candles visible. */
+const maxSize = { width: 180, height: 120 }
 
+/** Returns the size of a new image on the chart, with the proportions of the original. */
 export function fitPicture(naturalWidth: number, naturalHeight: number) {
   const ratio = naturalWidth / naturalHeight
-  const height = Math.min(naturalHeight, most.height, most.width / ratio)
+  const height = Math.min(naturalHeight, maxSize.height, maxSize.width / ratio)
   return { width: height * ratio, height, ratio }
 }

@@ -1,4 +1,7 @@
-/** What the drawing palette offers: the tools that have an icon, in their groups. Names come from `drawToolLabel`. */
+/**
+ * The drawing tools of the palette, in groups. The palette contains all tools that have an icon.
+ * `drawToolLabel` returns their names.
+ */
 import { DrawToolGroup, drawToolOf, drawTools } from '../tables/drawTools'
 import type { IconName } from '../widgets/icons'
 
@@ -9,12 +12,15 @@ interface PaletteToolEntry {
 
 interface PaletteGroup {
   readonly type: number
-  /** Text key. */
+  /** The text key of the group's name. */
   readonly label: string
   readonly list: readonly PaletteToolEntry[]
 }
 
-/** Text keys. The groups without one aren't shown. */
+/**
+ * The groups of the palette in their order, with the text keys of their names. The palette
+ * doesn't show any other groups.
+ */
 const groupLabels: readonly (readonly [group: keyof typeof DrawToolGroup, label: string])[] = [
   ['LINE', 'chart.type_line'],
   ['CHANNEL', 'chart.type_channel'],
@@ -31,19 +37,22 @@ const groupLabels: readonly (readonly [group: keyof typeof DrawToolGroup, label:
   ['ICON', 'chart.type_icon'],
 ]
 
-/** A code that the palette doesn't offer has none. */
-export function paletteTool(value: number | undefined): PaletteToolEntry | undefined {
-  const tool = drawToolOf(value)
+/** Returns the palette's entry for a type of drawing tool, or undefined if the palette doesn't offer the tool. */
+export function paletteTool(toolType: number | undefined): PaletteToolEntry | undefined {
+  const tool = drawToolOf(toolType)
   return tool?.icon && { value: tool.type, icon: tool.icon }
 }
 
-/** The favourites in the user's order. Codes that the palette doesn't know stay stored, and aren't shown. */
-export const favouriteEntries = (codes: readonly number[]): PaletteToolEntry[] =>
-  codes.map(paletteTool).filter((entry) => entry !== undefined)
+/**
+ * Returns the palette's entries for a list of tool types, in the same order. Leaves out tools that the palette doesn't
+ * offer; the user's saved favourites may contain some.
+ */
+export const paletteToolsOf = (toolTypes: readonly number[]): PaletteToolEntry[] =>
+  toolTypes.map(paletteTool).filter((entry) => entry !== undefined)
 
-/** Each group shows the icon of its first tool. */
+/** The groups of the palette with their tools. Each group is shown with the icon of its first tool. */
 export const paletteGroups: readonly PaletteGroup[] = groupLabels.map(([name, label]) => ({
   type: DrawToolGroup[name],
   label,
-  list: favouriteEntries(drawTools.flatMap(({ type, group }) => (group === name ? [type] : []))),
+  list: paletteToolsOf(drawTools.flatMap(({ type, group }) => (group === name ? [type] : []))),
 }))

@@ -1,10 +1,13 @@
-/** How the favourite tools stand over the chart: the choices of the setting `showDrawTool`, each with its preview picture. */
-export const barModes = [
+/**
+ * How the toolbar with the favourite drawing tools is shown: horizontal, vertical, or hidden. These are the values of
+ * the setting `showDrawTool`, with the names of their preview pictures.
+ */
+export const toolbarModes = [
   { value: 1, label: 'chart.displayH', picture: 'setting/drawTool_h' },
   { value: 2, label: 'chart.displayV', picture: 'setting/drawTool_v' },
   { value: 0, label: 'chart.hide', picture: 'setting/drawTool_hide' },
 ] as const
 
-/** Old settings hold `false` for the hidden bar. */
-export const barModeOf = (showDrawTool: number | boolean) =>
-  barModes.find(({ value }) => value === Number(showDrawTool)) ?? barModes[2]
+/** Returns the mode for a value of the setting `showDrawTool`. Older settings have `false` instead of 0. */
+export const toolbarModeOf = (showDrawTool: number | boolean) =>
+  toolbarModes.find(({ value }) => value === Number(showDrawTool)) ?? toolbarModes[2]

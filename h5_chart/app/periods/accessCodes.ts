@@ -1,6 +1,6 @@
 /**
- * Numbers that a tester types where a period's count goes, since a phone has no other console: they show and hide the page's
- * own one, and write the state of the stores into it. A build without these settings has none.
+ * Access codes for testers, who type them into the field for a custom period. The codes show and hide the debug
+ * console, and log the state of the stores. A build without codes in its settings has no access codes.
  */
 import { getActivePinia } from 'pinia'
 import { pageSettings } from '../../env'
@@ -10,22 +10,25 @@ interface DebugConsole {
   hide(): void
 }
 
-const secret = /token|password/i
+const secrets = /token|password/i
 
-/** Nobody who reads over a tester's shoulder gets a session. */
-function writeStores(): void {
-  const text = JSON.stringify(getActivePinia()?.state.value, (key, value) => (secret.test(key) ? undefined : value))
+/**
+ * Logs the state of the stores. Leaves out tokens and passwords, so that nobody who sees the
+ * console can use the session.
+ */
+function logStores(): void {
+  const text = JSON.stringify(getActivePinia()?.state.value, (key, value) => (secrets.test(key) ? undefined : value))
   console.log(text)
 }
 
-/** True when the text was a code: it has done its work and the field is emptied. */
+/** Runs the command of an access code. Returns false if `text` isn't an access code. */
 export function runAccessCode(text: string): boolean {
   const { debugConsole } = window as { debugConsole?: DebugConsole }
   if (!debugConsole || text === '') return false
   const { consoleShowCode, consoleHideCode, consoleStateCode } = pageSettings
   if (text === consoleShowCode) debugConsole.show()
   else if (text === consoleHideCode) debugConsole.hide()
-  else if (text === consoleStateCode) writeStores()
+  else if (text === consoleStateCode) logStores()
   else return false
   return true
 }

@@ -29,17 +29,20 @@ afterEach(() => {
 test.each([
   ['50000', '50000', '1440', 'M1440'],
   ['007x', '007', '7', 'M7'],
-])('%s: the field, once it is left, shows what is made', async (typed, shown, left, name) => {
-  await type(typed)
-  expect(field().value).toBe(shown)
-  field().dispatchEvent(new Event('change'))
-  await nextTick()
-  expect(field().value).toBe(left)
-  sheetButton('Done').click()
-  expect(useChartStore().periodList.map((period) => period.name)).toContain(name)
-})
+])(
+  'the typed count %s is shown as %s, becomes %s when the user leaves the field, and creates the period %s',
+  async (typed, shown, finalText, name) => {
+    await type(typed)
+    expect(field().value).toBe(shown)
+    field().dispatchEvent(new Event('change'))
+    await nextTick()
+    expect(field().value).toBe(finalText)
+    sheetButton('Done').click()
+    expect(useChartStore().periodList.map((period) => period.name)).toContain(name)
+  },
+)
 
-test('an access code can be typed or pasted, and leaves nothing behind', async () => {
+test('an access code can be typed or pasted, runs its command, and is removed from the field', async () => {
   const debugConsole = { show: vi.fn(), hide: vi.fn() }
   vi.stubGlobal('debugConsole', debugConsole)
   await type(pageSettings.consoleShowCode)

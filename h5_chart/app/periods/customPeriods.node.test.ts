@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { defaultPeriods, PeriodUnit } from '../tables/periods'
-import { countText, isKnownPeriod, newPeriod } from './customPeriods'
+import { createPeriod, hasPeriod, normalizeCount } from './customPeriods'
 
 const { min, hour, day, week } = PeriodUnit
 
@@ -10,15 +10,15 @@ test.each([
   [min, 1440, 'M1440'],
   [hour, 5, 'H5'],
   [week, 2, 'W2'],
-])('unit %i, count %i makes %s', (unit, count, name) => {
-  expect(newPeriod(unit, count)?.name).toBe(name)
+])('unit %i and count %i create the period %s', (unit, count, name) => {
+  expect(createPeriod(unit, count)?.name).toBe(name)
 })
 
-test('a period that is there can’t be made again, under another unit neither', () => {
-  const known = (unit: number, count: number) => isKnownPeriod(defaultPeriods, unit, count)
-  expect([known(min, 60), known(min, 7), known(day, 7), known(week, 1)]).toEqual([true, false, false, true])
+test("60 minutes count as the existing period of one hour, but 7 days don't count as one week", () => {
+  const exists = (unit: number, count: number) => hasPeriod(defaultPeriods, unit, count)
+  expect([exists(min, 60), exists(min, 7), exists(day, 7), exists(week, 1)]).toEqual([true, false, false, true])
 })
 
-test('a count holds digits, up to what its unit allows', () => {
-  expect([countText('3a00', hour), countText('', hour), countText('-7', day)]).toEqual(['24', '', '7'])
+test('a typed count keeps only its digits, and is limited to the largest count of its unit', () => {
+  expect([normalizeCount('3a00', hour), normalizeCount('', hour), normalizeCount('-7', day)]).toEqual(['24', '', '7'])
 })

@@ -1,30 +1,33 @@
-/** The rules by which a trader makes a period of their own. */
-import { wholeFigure } from '../format/parseNumberInput'
-import { namedPeriod, type Period, PeriodUnit, periodMillis, periodUnits } from '../tables/periods'
+/** The rules for custom periods: their units, their counts and their names. */
+import { wholeNumberDigits } from '../format/parseNumberInput'
+import { completePeriod, type Period, PeriodUnit, periodMillis, periodUnits } from '../tables/periods'
 
-/** Ticks and seconds are the market's own. */
-export const ownPeriodUnits = periodUnits.filter(({ value }) => value >= PeriodUnit.min)
+/** The units of custom periods. Users can't create periods of ticks or seconds. */
+export const customPeriodUnits = periodUnits.filter(({ value }) => value >= PeriodUnit.min)
 
-const unitRow = (unit: number) => ownPeriodUnits.find(({ value }) => value === unit)
+const customUnitOf = (unit: number) => customPeriodUnits.find(({ value }) => value === unit)
 
-/** What was typed, as a count that the unit allows; "" for nothing. */
-export function countText(typed: string, unit: number): string {
-  const digits = wholeFigure(typed)
+/** Converts a typed text to a count that the unit allows. Returns an empty text if there are no digits. */
+export function normalizeCount(text: string, unit: number): string {
+  const digits = wholeNumberDigits(text)
   if (digits === '') return ''
-  return String(Math.min(Number(digits), unitRow(unit)?.max ?? 1))
+  return String(Math.min(Number(digits), customUnitOf(unit)?.max ?? 1))
 }
 
-/** 60 minutes are the hour that is there; 7 days are a week of their own. */
-export const isKnownPeriod = (periods: readonly Period[], unit: number, count: number): boolean =>
+/**
+ * Whether the list has a period of this unit and length. 60 minutes count as one hour, but 7
+ * days don't count as a week.
+ */
+export const hasPeriod = (periods: readonly Period[], unit: number, count: number): boolean =>
   periods.some(
     ({ peiod, millisecond }) =>
       millisecond === periodMillis(unit, count) &&
       (peiod === unit || (unit === PeriodUnit.min && peiod === PeriodUnit.hour)),
   )
 
-/** Whole hours go by their hours, but a day of minutes stays as typed. */
-export function newPeriod(unit: number, count: number): Period | undefined {
-  const isHours = unit === PeriodUnit.min && count % 60 === 0 && count !== 1440
-  const [peiod, periodNum] = isHours ? [PeriodUnit.hour, count / 60] : [unit, count]
-  return unitRow(peiod) && namedPeriod({ peiod, periodNum, delete: true, selected: false })
+/** Creates a custom period. Minutes that make whole hours become a period in hours, except for 1440 minutes. */
+export function createPeriod(unit: number, count: number): Period | undefined {
+  const isWholeHours = unit === PeriodUnit.min && count % 60 === 0 && count !== 1440
+  const [peiod, periodNum] = isWholeHours ? [PeriodUnit.hour, count / 60] : [unit, count]
+  return customUnitOf(peiod) && completePeriod({ peiod, periodNum, delete: true, selected: false })
 }

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createNewDrawingObj, type DrawObj, type KLinePoint, webChartPanelArray } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
-import { ApiError, noAnswer } from '../net/client'
+import { ApiError, noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary } from '../records'
@@ -14,9 +14,9 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { loadArchive, saveArchive } from './archive'
-import { completeArchive, moveToPanel } from './archiveRecord'
-import { reopen } from './finishedReview'
-import { HeldBar } from './partialBar'
+import { completeArchive, moveDrawingsToPanel } from './archiveRecord'
+import { openReview } from './finishedReview'
+import { PartialBar } from './partialBar'
 import type { Player } from './player'
 import { depositRow } from './registration'
 
@@ -27,7 +27,7 @@ const [horizontalLine, average, strength] = [6, 208, 310]
 let replay: ReturnType<typeof useReplayStore>
 const reset = vi.fn()
 const load = vi.fn(async (): Promise<KLinePoint | undefined> => bars[0])
-let player: Pick<Player, 'training' | 'heldBar' | 'reset' | 'load'>
+let player: Pick<Player, 'training' | 'partialBar' | 'reset' | 'load'>
 const question = () => document.querySelector('.van-dialog__message')
 
 beforeEach(() => {
@@ -42,27 +42,27 @@ beforeEach(() => {
   load.mockReset().mockResolvedValue(bars[0])
   vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({}))
-  player = { training: {}, heldBar: new HeldBar(async () => []), reset, load }
+  player = { training: {}, partialBar: new PartialBar(async () => []), reset, load }
 })
 afterEach(() => {
   vi.restoreAllMocks()
   clearCharts()
 })
 
-test('drawings move to the panel that takes the archive, but for those on a panel below', () => {
-  const object = (type: number, belong: string, drawWhere = ''): DrawObj => ({
+test('drawings of a saved replay move to the current main panel, except those of a sub-panel', () => {
+  const createObject = (type: number, belong: string, drawWhere = ''): DrawObj => ({
     ...createNewDrawingObj(type),
     belong,
     draw_where: drawWhere,
     y_control: drawWhere,
   })
-  const list = [
-    object(horizontalLine, 'below'),
-    object(horizontalLine, 'old'),
-    object(average, 'old', 'old'),
-    object(strength, 'old', 'below'),
+  const savedObjects = [
+    createObject(horizontalLine, 'below'),
+    createObject(horizontalLine, 'old'),
+    createObject(average, 'old', 'old'),
+    createObject(strength, 'old', 'below'),
   ]
-  expect(moveToPanel(list, name).map(({ belong, draw_where }) => [belong, draw_where])).toEqual([
+  expect(moveDrawingsToPanel(savedObjects, name).map(({ belong, draw_where }) => [belong, draw_where])).toEqual([
     ['below', ''],
     [name, ''],
     [name, name],
@@ -70,23 +70,23 @@ test('drawings move to the panel that takes the archive, but for those on a pane
   ])
 })
 
-test('a replay is saved under one id, and goes on from there with its account and orders under a new review', async () => {
+test('a saved replay continues with its account and orders, and is overwritten when it is saved again', async () => {
   const saved: ReplayArchive[] = []
-  vi.spyOn(quotesApi, 'saveReplayInfo').mockImplementation(async (given) => {
-    saved.push(JSON.parse(JSON.stringify(given)))
+  vi.spyOn(quotesApi, 'saveReplayInfo').mockImplementation(async (archive) => {
+    saved.push(JSON.parse(JSON.stringify(archive)))
   })
   useOrderStore().updateOrderItem({ type: 'history', data: depositRow(replay.replayUserSetting, bars[0].te) })
-  const terms = { spreadsId: 7, spreads: 50, leverage: 200, openPositionRatio: 30 }
-  replay.updateAccountInfo({ balance: 321, reviewId: 5, ...terms })
+  const accountSettings = { spreadsId: 7, spreads: 50, leverage: 200, openPositionRatio: 30 }
+  replay.updateAccountInfo({ balance: 321, reviewId: 5, ...accountSettings })
   replay.duration = 60
   await saveArchive(player)
   await saveArchive(player)
   expect([saved[0].id === saved[1].id, replay.replayList.length, saved[0].replayTime]).toEqual([true, 1, bars[0].t])
   const [summary] = replay.replayList
-  const late = saveArchive(player)
+  const pendingSave = saveArchive(player)
   useMainStore().uid = 'the next user'
   replay.replayList = []
-  await late
+  await pendingSave
   expect(replay.replayList).toEqual([])
 
   replay.replayState = ReplayState.FINISH
@@ -114,16 +114,16 @@ test('a replay is saved under one id, and goes on from there with its account an
   expect(load).toHaveBeenCalledWith(bars[0].t)
   expect(useOrderStore().historyList).toHaveLength(1)
   await saveArchive(player)
-  expect(saved.at(-1)?.id, 'saved again in its own place').toBe(7)
+  expect(saved.at(-1)?.id, 'overwrites the saved replay instead of adding one').toBe(7)
 })
 
-test('a finished replay opens with the account as it was at its end', async () => {
+test('a finished replay opens with the account that it had at its end', async () => {
   const currencies = { profitLossCurrency: 'USD', commissionsCurrency: 'USD' }
   const attach = { balance: 1234.5, initFund: 1000, spreads: 12, lever: 200, stopOutLevel: 30, ...currencies }
   vi.spyOn(tradeApi, 'getOrderListByReviewId').mockResolvedValue({ pageDatas: [], attach })
   replay.replayState = ReplayState.FINISH
   const times = { startTime: bars[9].te, endTime: bars[0].te }
-  await reopen(player, { stock: { symbolId: '7' }, reviewId: 3, reviewMode: ReplayMode.DRILL, ...times })
+  await openReview(player, { stock: { symbolId: '7' }, reviewId: 3, reviewMode: ReplayMode.DRILL, ...times })
   expect(replay.replayUserSetting).toMatchObject({
     initAmount: 1000,
     leverage: 200,
@@ -133,12 +133,12 @@ test('a finished replay opens with the account as it was at its end', async () =
   expect(replay.replayUserSetting).toMatchObject({ balance: 1234.5, netWorth: 1234.5, remainMargin: 1234.5 })
 })
 
-test('within the bar of a longer period a replay is saved as it was in the shorter one, whose bars are over', async () => {
+test('after a change to a longer period, a replay whose newest bar isn’t complete is saved in the previous period', async () => {
   const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
   webChartPanelArray[0].period = 'M5'
   useChartStore().setPeriod('D1')
   replay.replayState = ReplayState.PAUSE
-  player.heldBar.prepare('D1')
+  player.partialBar.preparePeriodSwitch('D1')
   replay.replayTime = bars[0].t + 300_000
   await saveArchive(player)
   expect(save).toHaveBeenCalledWith(
@@ -146,8 +146,8 @@ test('within the bar of a longer period a replay is saved as it was in the short
   )
 })
 
-/** As a replay in H1 that had begun with 1000 and holds no order. */
-const saved = () => ({
+/** Returns a saved replay in H1 that began with a balance of 1000 and has no orders. */
+const savedReplay = () => ({
   id: 7,
   stock: { symbolId: '7', uniqueCode: 'Gold' },
   period: useChartStore().getPeriodByName('H1'),
@@ -163,47 +163,50 @@ const saved = () => ({
   drawList: [],
 })
 
-test('the saved replays are asked for until they come or are refused, and anew when one was saved on the way', async () => {
+test('the list of saved replays is requested until the service responds, and again if a replay was saved during the request', async () => {
   useMainStore().uid = '7'
-  const hasAnswered: ((list: ReplaySummary[]) => void)[] = []
-  const ask = vi.spyOn(quotesApi, 'getReplayList').mockRejectedValueOnce(noAnswer()).mockRejectedValueOnce(noAnswer())
-  ask.mockImplementation(() => new Promise((resolve) => hasAnswered.push(resolve)))
+  const sendResponses: ((list: ReplaySummary[]) => void)[] = []
+  const request = vi
+    .spyOn(quotesApi, 'getReplayList')
+    .mockRejectedValueOnce(noResponseError())
+    .mockRejectedValueOnce(noResponseError())
+  request.mockImplementation(() => new Promise((resolve) => sendResponses.push(resolve)))
   const ids = () => replay.replayList.map(({ id }) => id)
   replay.getReplayList()
-  // A host may sign the same user in anew.
+  // The host may sign in the same user again, which requests the list a second time.
   replay.getReplayList()
-  await expect.poll(() => hasAnswered.length, { timeout: 3000 }).toBe(1)
-  replay.addReplayArchives({ ...saved(), id: 8 })
-  hasAnswered[0]([saved()])
-  await expect.poll(() => hasAnswered.length).toBe(2)
+  await expect.poll(() => sendResponses.length, { timeout: 3000 }).toBe(1)
+  replay.addReplayArchives({ ...savedReplay(), id: 8 })
+  sendResponses[0]([savedReplay()])
+  await expect.poll(() => sendResponses.length).toBe(2)
   expect(ids()).toEqual([8])
-  hasAnswered[1]([{ ...saved(), id: 8 }, saved()])
+  sendResponses[1]([{ ...savedReplay(), id: 8 }, savedReplay()])
   await expect.poll(ids).toEqual([8, 7])
 
-  ask.mockReset().mockRejectedValue(new ApiError('1', '400', 'Refused'))
+  request.mockReset().mockRejectedValue(new ApiError('1', '400', 'Refused'))
   await replay.getReplayList()
-  expect([ask.mock.calls.length, ids()]).toEqual([1, [8, 7]])
+  expect([request.mock.calls.length, ids()]).toEqual([1, [8, 7]])
 })
 
-test('an older archive opens without what it lacks, unless that is its symbol, its time or its money', () => {
-  const without = (field: string) => completeArchive({ ...saved(), [field]: undefined })
+test('a saved replay opens without its optional fields, but not without its symbol, period, time or account', () => {
+  const without = (field: string) => completeArchive({ ...savedReplay(), [field]: undefined })
   expect(without('drawList')).toMatchObject({ drawList: [], setting: { balance: 1000 } })
   expect(without('replayDuration')).toMatchObject({ replayDuration: 0, holdList: [] })
   expect(['stock', 'period', 'replayTime', 'setting'].map(without)).toEqual(Array(4).fill(undefined))
 })
 
 test.each(['review', 'bars'])(
-  'an archive whose %s can’t be had doesn’t go on, and is never saved over',
-  async (missing) => {
-    vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(saved())
+  'a saved replay doesn’t continue, and isn’t overwritten, if loading its %s fails',
+  async (missingPart) => {
+    vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(savedReplay())
     const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave')
-    if (missing === 'review') register.mockRejectedValue(new ApiError('Error', '', ''))
+    if (missingPart === 'review') register.mockRejectedValue(new ApiError('Error', '', ''))
     else {
       register.mockResolvedValue(6)
       load.mockImplementationOnce(async () => undefined)
     }
     replay.replayState = ReplayState.FINISH
-    await loadArchive(player, saved())
+    await loadArchive(player, savedReplay())
     expect([replay.replayTime, player.training.archiveId, replay.replayUserSetting.reviewId]).toEqual([
       '',
       undefined,
@@ -212,46 +215,46 @@ test.each(['review', 'bars'])(
   },
 )
 
-test('of two archives the one that was chosen last opens, and none for who plays on', async () => {
+test('a saved replay doesn’t open if the user has chosen another one or continued the current replay while it was loading', async () => {
   replay.replayState = ReplayState.READY
-  const answers: ((archive: ReplayArchive) => void)[] = []
-  vi.spyOn(quotesApi, 'getReplayInfo').mockImplementation(() => new Promise((answer) => answers.push(answer)))
+  const sendResponses: ((archive: ReplayArchive) => void)[] = []
+  vi.spyOn(quotesApi, 'getReplayInfo').mockImplementation(() => new Promise((resolve) => sendResponses.push(resolve)))
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
-  const first = loadArchive(player, { ...saved(), id: 1 })
-  await expect.poll(() => answers.length).toBe(1)
-  const last = loadArchive(player, { ...saved(), id: 2 })
-  await expect.poll(() => answers.length).toBe(2)
-  answers[0](saved())
+  const first = loadArchive(player, { ...savedReplay(), id: 1 })
+  await expect.poll(() => sendResponses.length).toBe(1)
+  const last = loadArchive(player, { ...savedReplay(), id: 2 })
+  await expect.poll(() => sendResponses.length).toBe(2)
+  sendResponses[0](savedReplay())
   await first
   expect(reset).not.toHaveBeenCalled()
   replay.replayState = ReplayState.PLAYING
-  answers[1](saved())
+  sendResponses[1](savedReplay())
   await last
   expect([reset.mock.calls.length, register.mock.calls.length]).toEqual([0, 0])
 })
 
-test('a replay that plays is only left after a question, and not for an archive that can’t be had', async () => {
-  const fetched = vi
+test('a playing replay is replaced only if the user agrees, and not by a saved replay that can’t be loaded', async () => {
+  const request = vi
     .spyOn(quotesApi, 'getReplayInfo')
     .mockRejectedValue(new ApiError('Error', '1017801', 'This symbol is delisted.'))
   const times = { saveTime: 0, startTime: 0, endTime: 0 }
   const period = useChartStore().getPeriodByName('H1')
-  const answer = async (button: string, schedule: number) => {
-    const loaded = loadArchive(player, { ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
+  const answerQuestion = async (button: string, schedule: number) => {
+    const loading = loadArchive(player, { ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
     await expect.poll(() => question()?.textContent).toContain(`<img src=x>, H1 (${schedule}%)`)
     document.querySelector<HTMLElement>(`.van-dialog__${button}`)?.click()
-    await loaded
+    await loading
   }
-  await answer('cancel', 40)
-  expect(fetched).not.toHaveBeenCalled()
-  await answer('confirm', 50)
-  expect(fetched).toHaveBeenCalledOnce()
+  await answerQuestion('cancel', 40)
+  expect(request).not.toHaveBeenCalled()
+  await answerQuestion('confirm', 50)
+  expect(request).toHaveBeenCalledOnce()
   expect([reset.mock.calls.length, replay.replayState]).toEqual([0, ReplayState.PLAYING])
 
   const stock = { uniqueCode: 'Silver' }
-  const reopened = reopen(player, { stock, reviewId: 3, reviewMode: ReplayMode.EXAM, startTime: 0, endTime: 1 })
+  const opening = openReview(player, { stock, reviewId: 3, reviewMode: ReplayMode.EXAM, startTime: 0, endTime: 1 })
   await expect.poll(() => question()?.textContent).toContain('finished replay of Silver')
   document.querySelector<HTMLElement>('.van-dialog__cancel')?.click()
-  await reopened
+  await opening
   expect([reset.mock.calls.length, replay.replayMode]).toEqual([0, ReplayMode.DRILL])
 })

@@ -1,4 +1,4 @@
-/** A replay that is under way is saved, and taken up again later with its account, its orders and its drawings. */
+/** Saves replays, and opens saved ones with their account, orders and drawings. */
 import {
   type DrawObj,
   webChart_DeleteDrawIndex,
@@ -19,31 +19,32 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { DeleteKind } from '../tables/chartSettings'
 import { ReplayState } from '../tables/replay'
-import { archivedStock, completeArchive, moveToPanel } from './archiveRecord'
+import { archivedStock, completeArchive, moveDrawingsToPanel } from './archiveRecord'
 import { newestBar } from './newestBar'
 import type { Player } from './player'
-import { archivedOrder, reviewSetting } from './registration'
-import { askToReplace, showOrders } from './replaceReplay'
-import { changeStock, loadTerms, loadTimeRanges } from './replaySymbol'
+import { archivedOrder, reviewSettings } from './registration'
+import { askToReplace, replaceOrders } from './replaceReplay'
+import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
-const delisted = '1017801'
+const delistedCode = '1017801'
 
-function archiveOf(id: number | string, { heldBar }: Pick<Player, 'heldBar'>): ReplayArchive | undefined {
+function createArchive(id: number | string, { partialBar }: Pick<Player, 'partialBar'>): ReplayArchive | undefined {
   const chart = useChartStore()
   const orders = useOrderStore()
   const replay = useReplayStore()
   const newest = newestBar()
   const record = chart.currentRecord()
   if (!newest || !record) return undefined
-  // The newest bar of a longer period ends after the replay's present: who takes it up again must not see how.
-  const { periodBefore } = heldBar
+  // If the newest bar is shown only up to the replay time, saves the replay in the previous, shorter period, whose bars
+  // are all complete. Otherwise the user could see how the newest bar ends.
+  const { shorterPeriod } = partialBar
   return {
     id,
     stock: archivedStock(useVarietyStore().replayStock),
-    period: periodBefore ? chart.getPeriodByName(periodBefore) : chart.currentPeriod,
+    period: shorterPeriod ? chart.getPeriodByName(shorterPeriod) : chart.currentPeriod,
     startTime: Number(replay.startTime),
     endTime: Number(replay.endTime),
-    replayTime: periodBefore ? Number(replay.replayTime) - 1 : newest.t,
+    replayTime: shorterPeriod ? Number(replay.replayTime) - 1 : newest.t,
     schedule: replay.percent,
     replayDuration: replay.duration,
     setting: replay.replayUserSetting,
@@ -54,15 +55,15 @@ function archiveOf(id: number | string, { heldBar }: Pick<Player, 'heldBar'>): R
   }
 }
 
-export async function saveArchive(player: Pick<Player, 'training' | 'heldBar'>): Promise<void> {
+export async function saveArchive(player: Pick<Player, 'training' | 'partialBar'>): Promise<void> {
   const replay = useReplayStore()
-  if (!replay.isUnderWay) {
+  if (!replay.isInProgress) {
     showToast(t('chart.saveAfterStart'))
     return
   }
   const { training } = player
   training.archiveId ??= Date.now()
-  const archive = archiveOf(training.archiveId, player)
+  const archive = createArchive(training.archiveId, player)
   if (!archive) return
   const { name } = useVarietyStore().replayStock
   const main = useMainStore()
@@ -73,28 +74,34 @@ export async function saveArchive(player: Pick<Player, 'training' | 'heldBar'>):
     showToast(t('chart.saveReplayFailed', { x: name }))
     return
   }
-  // The next user has trainings of his own.
+  // If another user has signed in meanwhile, `replayList` contains their replays, so this one must not be added.
   if (main.uid !== uid) return
-  const isKnown = replay.replayList.some(({ id }) => String(id) === String(archive.id))
+  const isUpdate = replay.replayList.some(({ id }) => String(id) === String(archive.id))
   showToast(
-    t(isKnown ? 'chart.saveReplayUpdate' : 'chart.saveReplaySuccess', {
+    t(isUpdate ? 'chart.saveReplayUpdate' : 'chart.saveReplaySuccess', {
       x: archive.stock.symbol ?? archive.stock.uniqueCode,
     }),
   )
   replay.addReplayArchives(archive)
 }
 
-/** Nothing when it can't be had, of which the trader is told, or isn't wanted any more. */
-async function fetchArchive({ id, stock }: ReplaySummary, isWanted: () => boolean): Promise<ReplayArchive | undefined> {
-  let failure = t('chart.loadSaveFailed')
+/**
+ * Loads a saved replay. If that fails, shows an error and returns undefined. Returns undefined without an error if
+ * `mayReplace` returns false after the request.
+ */
+async function fetchArchive(
+  { id, stock }: ReplaySummary,
+  mayReplace: () => boolean,
+): Promise<ReplayArchive | undefined> {
+  let errorText = t('chart.loadSaveFailed')
   try {
     const archive = completeArchive(await useReplayStore().waitFor(quotesApi.getReplayInfo({ id })))
-    if (archive) return isWanted() ? archive : undefined
+    if (archive) return mayReplace() ? archive : undefined
   } catch (error) {
-    const isDelisted = error instanceof ApiError && error.subCode === delisted
-    if (isDelisted) failure = t('chart.varietyDelist', { x: stock.stockName })
+    const isDelisted = error instanceof ApiError && error.subCode === delistedCode
+    if (isDelisted) errorText = t('chart.varietyDelist', { x: stock.stockName })
   }
-  if (isWanted()) showToast(failure)
+  if (mayReplace()) showToast(errorText)
   return undefined
 }
 
@@ -103,13 +110,13 @@ function showDrawings(drawList: readonly DrawObj[]): void {
   if (!panelName) return
   webChart_DeleteDrawIndex(panelName, DeleteKind.ALL, true, false)
   webchart_history_center.cleanPanel(panelName)
-  webChart_InitDraw(moveToPanel(drawList, panelName), panelName, true)
+  webChart_InitDraw(moveDrawingsToPanel(drawList, panelName), panelName, true)
 }
 
-/** The archive goes on under a review of its own: the server gets to know its orders first. */
-function registerAgain({ setting, holdList, historyList }: ReplayArchive): Promise<number | string> {
+/** Registers a saved replay with the review service, together with its orders. Returns the id of the new review. */
+function registerArchive({ setting, holdList, historyList }: ReplayArchive): Promise<number | string> {
   const { currentPeriod } = useChartStore()
-  const review = reviewSetting(setting, useReplayStore(), useVarietyStore().replayStock, currentPeriod)
+  const review = reviewSettings(setting, useReplayStore(), useVarietyStore().replayStock, currentPeriod)
   return tradeApi.getReplayIdFromLoadSave({ ...review, orderList: [...historyList, ...holdList].map(archivedOrder) })
 }
 
@@ -119,33 +126,33 @@ export async function loadArchive(
 ): Promise<void> {
   const chart = useChartStore()
   const replay = useReplayStore()
-  const x = `${summary.stock.uniqueCode}, ${summary.period.name} (${summary.schedule}%)`
-  const isWanted = await askToReplace(player, htmlText('chart.loadSaveTips', { x }))
-  const archive = isWanted() && (await fetchArchive(summary, isWanted))
+  const title = `${summary.stock.uniqueCode}, ${summary.period.name} (${summary.schedule}%)`
+  const mayReplace = await askToReplace(player, htmlText('chart.loadSaveTips', { x: title }))
+  const archive = mayReplace() && (await fetchArchive(summary, mayReplace))
   if (!archive) return
   player.reset()
-  const own = player.training
+  const training = player.training
   const { period, stock, setting, startTime, endTime, replayTime } = archive
   chart.setPeriod(period.name)
   changeStock(stock)
   Object.assign(replay, { startTime, endTime, replayTime, percent: archive.schedule, duration: archive.replayDuration })
-  // The symbol's terms and the price of the bar on show follow from them.
+  // Sets these account settings first, because the contract terms and the prices of the newest bar depend on them.
   const { spreads, spreadsId, commissions } = setting
   replay.updateAccountInfo({ spreads, spreadsId, commissions })
   showDrawings(archive.drawList)
   loadTimeRanges()
-  const [reviewId, newest] = (await loadTerms(player))
-    ? await Promise.all([replay.waitFor(registerAgain(archive)).catch(() => undefined), player.load(replayTime)])
+  const [reviewId, newest] = (await loadContractTerms(player))
+    ? await Promise.all([replay.waitFor(registerArchive(archive)).catch(() => undefined), player.load(replayTime)])
     : []
-  if (own !== player.training) return
+  if (training !== player.training) return
   if (!reviewId || !newest) {
-    // Without its account and its orders it can't go on, nor be saved over what it was.
+    // Without its bars or its registration, the replay must not continue, and must not overwrite the saved replay.
     replay.replayTime = ''
     showToast(t('chart.loadSaveFailed'))
     return
   }
-  own.archiveId = archive.id
+  training.archiveId = archive.id
   replay.updateAccountInfo({ ...setting, reviewId })
-  showOrders(archive.holdList, archive.historyList)
+  replaceOrders(archive.holdList, archive.historyList)
   replay.replayState = ReplayState.PAUSE
 }

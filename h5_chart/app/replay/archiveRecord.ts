@@ -1,9 +1,12 @@
-/** What an archive holds, and how it fits the chart that takes it up. Pure. */
+/**
+ * Converts replays to and from their saved form: selects the fields of the symbol, adds fields that older releases left
+ * out, and moves drawings to the current chart. Pure functions.
+ */
 import { type DrawObj, isIndexType } from '../../webchart/engine'
 import type { Stock } from '../records'
 import type { ReplayArchive } from '../replayRecords'
 import { defaultDrillAccount } from '../stores/replay'
-import { onPanel } from '../stores/savedCharts/provisionalCharts'
+import { moveToMainPanel } from '../stores/savedCharts/provisionalCharts'
 
 const stockFields = [
   'symbolId',
@@ -19,32 +22,36 @@ const stockFields = [
   'volDigits',
 ] as const
 
-/** What it keeps of its symbol. */
+/** Returns the fields of a symbol that a saved replay contains. */
 export const archivedStock = (stock: Readonly<Stock>): Partial<Stock> & { stockName?: string } => ({
   ...Object.fromEntries(stockFields.map((field) => [field, stock[field]])),
   stockName: stock.name,
 })
 
-/** In an archive the main panel had another name. */
-export function moveToPanel(drawList: readonly DrawObj[], panelName: string): DrawObj[] {
-  // A drawing may belong to a panel below, but then the indicator that opened it is there, too.
-  return onPanel(drawList, panelName, (drawList.find(isIndexType) ?? drawList[0])?.belong)
+/** Moves saved drawings and indicators to the current main panel, which has another name than the saved one. */
+export function moveDrawingsToPanel(drawList: readonly DrawObj[], panelName: string): DrawObj[] {
+  // The last argument is the saved name of the main panel, to which each indicator belongs. Without indicators, there
+  // are no sub-panels, so any drawing belongs to the main panel, too.
+  return moveToMainPanel(drawList, panelName, (drawList.find(isIndexType) ?? drawList[0])?.belong)
 }
 
-/** An older version may have left out what a replay can do without. Nothing when it lacks its symbol, its times or its money. */
-export function completeArchive(given: ReplayArchive): ReplayArchive | undefined {
-  const { stock, period, startTime, endTime, replayTime, setting } = given
-  const isWhole = [startTime, endTime, replayTime, setting?.balance].every(Number.isFinite)
-  if (!isWhole || !stock?.symbolId || !period?.name) return undefined
+/**
+ * Adds the optional fields that a replay saved by an older release may lack. Returns undefined if the symbol, the
+ * period, a time or the balance is missing.
+ */
+export function completeArchive(saved: ReplayArchive): ReplayArchive | undefined {
+  const { stock, period, startTime, endTime, replayTime, setting } = saved
+  const hasNumbers = [startTime, endTime, replayTime, setting?.balance].every(Number.isFinite)
+  if (!hasNumbers || !stock?.symbolId || !period?.name) return undefined
   return {
-    ...given,
-    // The contract is asked for anew, but doesn't always come with a name.
+    ...saved,
+    // The contract terms load later, but may come without a name.
     stock: { ...stock, name: stock.stockName },
-    schedule: given.schedule || 0,
-    replayDuration: given.replayDuration || 0,
+    schedule: saved.schedule || 0,
+    replayDuration: saved.replayDuration || 0,
     setting: { ...defaultDrillAccount, ...setting },
-    holdList: given.holdList ?? [],
-    historyList: given.historyList ?? [],
-    drawList: given.drawList ?? [],
+    holdList: saved.holdList ?? [],
+    historyList: saved.historyList ?? [],
+    drawList: saved.drawList ?? [],
   }
 }

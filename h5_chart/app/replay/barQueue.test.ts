@@ -9,21 +9,21 @@ import { BarQueue } from './barQueue'
 
 const start = Date.UTC(2024, 0, 10)
 const hour = 3_600_000
-/** Newest first; the bars of hour 1, 2, … */
-const bars = (first: number, last: number) => makeBars(last - first + 1, start + last * hour)
+/** Returns the bars of some hours after `start`, newest first. */
+const barsOfHours = (firstHour: number, lastHour: number) => makeBars(lastHour - firstHour + 1, start + lastHour * hour)
 const end = start + 1000 * hour
 
-type Page = ReturnType<typeof makeBars>
-let asked: { from: number; signal: AbortSignal; answer(page: Page): void; fail(subCode: string): void }[]
+type Batch = ReturnType<typeof makeBars>
+let requests: { from: number; signal: AbortSignal; respond(batch: Batch): void; fail(subCode: string): void }[]
 let queue: BarQueue
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  asked = []
+  requests = []
   queue = new BarQueue(
     (from, signal) =>
-      new Promise<Page>((answer, refuse) =>
-        asked.push({ from, signal, answer, fail: (subCode) => refuse(new ApiError('Error', subCode, '')) }),
+      new Promise<Batch>((respond, reject) =>
+        requests.push({ from, signal, respond, fail: (subCode) => reject(new ApiError('Error', subCode, '')) }),
       ),
   )
 })
@@ -31,77 +31,77 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const settled = () => vi.advanceTimersByTimeAsync(0)
-const hours = (taken: Page[number] | undefined) => taken && (taken.t - start) / hour
+const flushPromises = () => vi.advanceTimersByTimeAsync(0)
+const hourOf = (bar: Batch[number] | undefined) => bar && (bar.t - start) / hour
 
-test('bars are played from the oldest on, once each, up to the end of the replay', async () => {
+test('the bar queue of a replay returns each bar once, from the oldest one to the end of the replay', async () => {
   queue.begin(start, start + 5 * hour)
-  asked[0].answer(bars(1, 3))
-  await settled()
-  expect(hours(queue.take(start + hour))).toBe(2)
-  queue.fillInTime()
-  queue.fillInTime()
-  expect(asked.map(({ from }) => from)).toEqual([start, bars(1, 3)[0].te])
-  asked[1].answer(bars(4, 9))
-  await settled()
-  expect([queue.take(0), queue.take(0), queue.take(0)].map(hours)).toEqual([3, 4, undefined])
-  expect(queue.isPlayedOut).toBe(true)
+  requests[0].respond(barsOfHours(1, 3))
+  await flushPromises()
+  expect(hourOf(queue.takeBarAfter(start + hour))).toBe(2)
+  queue.loadAhead()
+  queue.loadAhead()
+  expect(requests.map(({ from }) => from)).toEqual([start, barsOfHours(1, 3)[0].te])
+  requests[1].respond(barsOfHours(4, 9))
+  await flushPromises()
+  expect([queue.takeBarAfter(0), queue.takeBarAfter(0), queue.takeBarAfter(0)].map(hourOf)).toEqual([3, 4, undefined])
+  expect(queue.isExhausted).toBe(true)
 })
 
-test('what was asked for before a new beginning never gets in, and its failure isn’t tried again', async () => {
+test('after the bar queue of a replay was cleared or started again, its earlier requests are neither used nor repeated', async () => {
   queue.begin(start, end)
   queue.begin(start + 50 * hour, end)
-  expect(asked.map(({ signal }) => signal.aborted)).toEqual([true, false])
-  asked[1].answer(bars(51, 52))
-  asked[0].answer(bars(1, 9))
-  await settled()
-  expect([queue.take(0), queue.take(0), queue.take(0)].map(hours)).toEqual([51, 52, undefined])
-  queue.fillInTime()
-  asked[2].fail('')
+  expect(requests.map(({ signal }) => signal.aborted)).toEqual([true, false])
+  requests[1].respond(barsOfHours(51, 52))
+  requests[0].respond(barsOfHours(1, 9))
+  await flushPromises()
+  expect([queue.takeBarAfter(0), queue.takeBarAfter(0), queue.takeBarAfter(0)].map(hourOf)).toEqual([51, 52, undefined])
+  queue.loadAhead()
+  requests[2].fail('')
   queue.clear()
   await vi.advanceTimersByTimeAsync(1000)
-  expect(asked).toHaveLength(3)
+  expect(requests).toHaveLength(3)
 
-  const isLeft = vi.fn()
-  queue.begin(start, end).then(isLeft)
-  asked[3].fail('')
-  await settled()
+  const onReady = vi.fn()
+  queue.begin(start, end).then(onReady)
+  requests[3].fail('')
+  await flushPromises()
   queue.clear()
-  await settled()
-  expect(isLeft, 'whoever waits for the first page hears at once').toHaveBeenCalledOnce()
+  await flushPromises()
+  expect(onReady, '`begin` resolves as soon as the queue is cleared').toHaveBeenCalledOnce()
 })
 
-test('a failure is tried again, each time a little later, until the service says that there is nothing more', async () => {
+test('the bar queue of a replay retries a failed request after longer and longer delays, until the service reports that there are no more bars', async () => {
   queue.begin(start, end)
-  const failed = async (ms: number) => {
-    const { length } = asked
-    asked[length - 1].fail('')
+  const failAndExpectRetryAfter = async (ms: number) => {
+    const { length } = requests
+    requests[length - 1].fail('')
     await vi.advanceTimersByTimeAsync(ms - 1)
-    expect(asked).toHaveLength(length)
+    expect(requests).toHaveLength(length)
     await vi.advanceTimersByTimeAsync(1)
-    expect(asked).toHaveLength(length + 1)
+    expect(requests).toHaveLength(length + 1)
   }
-  for (let count = 1; count <= 42; count++) await failed(Math.min(50 * count, 2000))
-  asked[asked.length - 1].answer(bars(1, 2))
-  await settled()
-  queue.fillInTime()
-  await failed(50)
-  const { length } = asked
-  asked[length - 1].fail('1006804')
+  for (let count = 1; count <= 42; count++) await failAndExpectRetryAfter(Math.min(50 * count, 2000))
+  requests[requests.length - 1].respond(barsOfHours(1, 2))
+  await flushPromises()
+  queue.loadAhead()
+  await failAndExpectRetryAfter(50)
+  const { length } = requests
+  requests[length - 1].fail('1006804')
   await vi.advanceTimersByTimeAsync(5000)
-  for (const _ of [1, 2]) queue.take(0)
-  expect([asked.length, queue.isPlayedOut]).toEqual([length, true])
+  for (const _ of [1, 2]) queue.takeBarAfter(0)
+  expect([requests.length, queue.isExhausted]).toEqual([length, true])
 })
 
-test('a service that answers with nothing isn’t asked on and on', async () => {
+test('the bar queue of a replay doesn’t repeat a request whose response is null', async () => {
   setActivePinia(createPinia())
-  const ask = vi.spyOn(quotesApi, 'getOrvKLineData').mockResolvedValue(null as never)
+  const request = vi.spyOn(quotesApi, 'getOrvKLineData').mockResolvedValue(null as never)
   const panel = addPanel('main', [])
-  const { barsSince } = useKLineLoader()
-  queue = new BarQueue((from, signal) => barsSince(from, parsePeriodName('H1')!, panel, signal))
+  const { loadBarsSince } = useKLineLoader()
+  queue = new BarQueue((from, signal) => loadBarsSince(from, parsePeriodName('H1')!, panel, signal))
   queue.begin(start, end)
   await vi.advanceTimersByTimeAsync(1000)
-  expect([ask.mock.calls.length, queue.isPlayedOut]).toEqual([1, true])
-  ask.mockRestore()
+  expect([request.mock.calls.length, queue.isExhausted]).toEqual([1, true])
+  request.mockRestore()
   clearCharts()
 })

@@ -1,104 +1,117 @@
 /**
- * The bars that a replay still has to play. They are fetched by the page as they are used up. What was asked for before the
- * last `begin` or `clear` never gets in: it would be of another period, another symbol, or of the future.
+ * Queues the bars that a replay still has to play, and loads the next batch before they run out. Ignores responses to
+ * requests from before the last `begin` or `clear`, because their bars may belong to another period, symbol or time.
  */
 import type { KLinePoint } from '../../webchart/engine'
 import { SubCode } from '../chart/historyLoader'
 import { ApiError } from '../net/client'
 
-/** The bars after a time, newest first; none when the market has no newer ones. */
-type LoadPage = (from: number, signal: AbortSignal) => Promise<readonly KLinePoint[]>
+/**
+ * Loads a batch of bars after the time `from`. The newest bar comes first. The batch is empty if
+ * there are no newer bars.
+ */
+type LoadBatch = (from: number, signal: AbortSignal) => Promise<readonly KLinePoint[]>
 
-/** A page is asked for when fewer bars than this are left. */
-const fewBars = 100
-/** ms before the first try after a failure. Each further one waits for as much longer. */
-const retryStep = 50
-const longestRetry = 2000
+/** The next batch is requested when the queue has fewer bars than this. */
+const minBars = 100
+/** The delay before the first retry, in ms. Each further retry waits this much longer. */
+const retryDelayStep = 50
+const maxRetryDelay = 2000
 
-const isFinal = (error: unknown) => error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
+const isPermanent = (error: unknown) =>
+  error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
 
+/** A queue with the next bars of a replay. Call `begin` first, then `takeBarAfter` for each bar that is played. */
 export class BarQueue {
-  /** Newest first: the next one to play is the last. */
+  /** Newest first, so the next bar to play is the last element. */
   private bars: KLinePoint[] = []
-  private run = new AbortController()
-  private filling: Promise<void> | undefined
-  /** Where the next page begins, and where the replay ends, ms. */
+  private abortController = new AbortController()
+  private pendingBatch: Promise<void> | undefined
+  /** The end of the newest loaded bar, in ms. The next batch begins there. */
   private from = 0
+  /** The end of the replay, in ms. */
   private until = 0
-  private hasAll = true
+  private isFullyLoaded = true
 
-  constructor(private readonly loadPage: LoadPage) {}
+  constructor(private readonly loadBatch: LoadBatch) {}
 
   get length(): number {
     return this.bars.length
   }
 
-  /** Every bar has been taken, and none will follow. */
-  get isPlayedOut(): boolean {
-    return this.hasAll && this.bars.length === 0
+  /** Whether all bars have been played, and no more will load. */
+  get isExhausted(): boolean {
+    return this.isFullyLoaded && this.bars.length === 0
   }
 
   clear(): void {
-    this.run.abort()
-    this.run = new AbortController()
-    this.filling = undefined
+    this.abortController.abort()
+    this.abortController = new AbortController()
+    this.pendingBatch = undefined
     this.bars = []
-    this.hasAll = true
+    this.isFullyLoaded = true
   }
 
-  /** Starts anew with the bars after a time. Settles with the first page, or when something else has begun. */
+  /**
+   * Clears the queue, and loads the first batch of the bars between `from` and `until`. The promise also resolves if
+   * `begin` or `clear` is called again.
+   */
   begin(from: number, until: number): Promise<void> {
     this.clear()
-    Object.assign(this, { from, until, hasAll: false })
-    return this.fill()
+    Object.assign(this, { from, until, isFullyLoaded: false })
+    return this.loadNextBatch()
   }
 
-  /** The next bar after the newest one on the chart, which a page may bring once more. */
-  take(newestTime: number): KLinePoint | undefined {
+  /**
+   * Removes and returns the next bar to play. Skips the bars up to `time`, because a batch may repeat the
+   * newest bar of the chart.
+   */
+  takeBarAfter(time: number): KLinePoint | undefined {
     let bar = this.bars.pop()
-    while (bar && bar.t <= newestTime) bar = this.bars.pop()
+    while (bar && bar.t <= time) bar = this.bars.pop()
     return bar
   }
 
-  /** Keeps enough bars at hand. */
-  fillInTime(): void {
-    if (this.bars.length < fewBars) this.fill()
+  /** Loads the next batch if only a few bars are left. */
+  loadAhead(): void {
+    if (this.bars.length < minBars) this.loadNextBatch()
   }
 
-  private fill(): Promise<void> {
-    if (this.hasAll) return Promise.resolve()
-    this.filling ??= this.fetchPage(this.run.signal)
-    return this.filling
+  private loadNextBatch(): Promise<void> {
+    if (this.isFullyLoaded) return Promise.resolve()
+    this.pendingBatch ??= this.requestBatch(this.abortController.signal)
+    return this.pendingBatch
   }
 
-  private async fetchPage(signal: AbortSignal): Promise<void> {
-    for (let wait = retryStep; !signal.aborted; wait = Math.min(wait + retryStep, longestRetry)) {
+  private async requestBatch(signal: AbortSignal): Promise<void> {
+    for (let delay = retryDelayStep; !signal.aborted; delay = Math.min(delay + retryDelayStep, maxRetryDelay)) {
       try {
-        const page = await this.loadPage(this.from, signal)
+        const batch = await this.loadBatch(this.from, signal)
         if (signal.aborted) return
-        this.add(page)
+        this.addBatch(batch)
         break
       } catch (error) {
         if (signal.aborted) return
-        if (isFinal(error)) {
-          this.hasAll = true
+        if (isPermanent(error)) {
+          this.isFullyLoaded = true
           break
         }
-        // Whoever has begun anew doesn't wait for this.
-        await new Promise((again) => {
-          setTimeout(again, wait)
-          signal.addEventListener('abort', again)
+        // Waits before the next attempt. An abort ends the delay at once, because a caller may
+        // be waiting for the batch.
+        await new Promise((resolve) => {
+          setTimeout(resolve, delay)
+          signal.addEventListener('abort', resolve)
         })
       }
     }
-    if (!signal.aborted) this.filling = undefined
+    if (!signal.aborted) this.pendingBatch = undefined
   }
 
-  private add(page: readonly KLinePoint[]): void {
-    const wanted = page.filter(({ te }) => te <= this.until)
-    const end = page[0]?.te ?? this.from
-    this.hasAll = wanted.length < page.length || end <= this.from
-    this.from = end
-    this.bars = [...wanted, ...this.bars]
+  private addBatch(batch: readonly KLinePoint[]): void {
+    const barsToPlay = batch.filter(({ te }) => te <= this.until)
+    const batchEnd = batch[0]?.te ?? this.from
+    this.isFullyLoaded = barsToPlay.length < batch.length || batchEnd <= this.from
+    this.from = batchEnd
+    this.bars = [...barsToPlay, ...this.bars]
   }
 }

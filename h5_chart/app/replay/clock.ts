@@ -1,31 +1,35 @@
-/** The clock of a replay: with each tick a bar is shown. The seconds since the first start go on in a pause. */
+/**
+ * The clock of a replay. Calls a function whenever the next bar is due, at the speed that the user has chosen. Also
+ * counts the seconds since the first start. The player uses this module.
+ */
 import { useReplayStore } from '../stores/replay'
 
 type Timer = ReturnType<typeof setInterval>
 
 export class Clock {
-  private ticks: Timer | undefined
-  private seconds: Timer | undefined
+  private tickTimer: Timer | undefined
+  private secondsTimer: Timer | undefined
 
-  constructor(private readonly tick: () => void) {}
+  constructor(private readonly onTick: () => void) {}
 
-  /** At the speed that is chosen by now. */
+  /** Starts to play bars at the current speed of the replay. Call again after a change of speed. */
   run(): void {
     const replay = useReplayStore()
     this.pause()
-    this.ticks = setInterval(this.tick, replay.speed)
-    this.seconds ??= setInterval(() => {
+    this.tickTimer = setInterval(this.onTick, replay.speed)
+    this.secondsTimer ??= setInterval(() => {
       replay.duration += 1
     }, 1000)
   }
 
+  /** Stops playing bars. The duration of the replay is still counted until `stop` is called. */
   pause(): void {
-    clearInterval(this.ticks)
+    clearInterval(this.tickTimer)
   }
 
   stop(): void {
     this.pause()
-    clearInterval(this.seconds)
-    this.seconds = undefined
+    clearInterval(this.secondsTimer)
+    this.secondsTimer = undefined
   }
 }

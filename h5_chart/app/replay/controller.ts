@@ -1,6 +1,7 @@
 /**
- * The replay: it takes the symbol on show into the past, and brings the live chart back at the end. `lazyController.ts` makes the page's
- * one controller when the first replay is opened; from then on it answers to the screens and their events.
+ * Opens a replay of the current symbol in place of the live chart, and restores the live chart at the end.
+ * `lazyController.ts` creates the controller when the user opens the first replay. The controller then handles the
+ * calls and events of the screens.
  */
 import {
   type _PanelParam,
@@ -13,7 +14,7 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import type { KLineLoader } from '../chart/historyLoader'
-import { followPanel } from '../chart/showSavedChart'
+import { applyPanelToPage } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
 import { callNative } from '../host/bridge'
 import { showToast } from '../host/uiKit'
@@ -24,19 +25,20 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
 import { PeriodUnit } from '../tables/periods'
-import { ReplayMode, usualSpeed } from '../tables/replay'
+import { defaultSpeed, ReplayMode } from '../tables/replay'
 import { loadArchive, saveArchive } from './archive'
-import { reopen } from './finishedReview'
-import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from './liveChart'
-import { changePeriod, reload } from './periodChange'
+import { openReview } from './finishedReview'
+import { type LiveChart, loadMissingData, restoreLiveChart, suspendLiveChart } from './liveChart'
+import { changePeriod, reloadReplay } from './periodChange'
 import { createPlayer } from './player'
-import { takeStock } from './replaySymbol'
+import { setReplaySymbol } from './replaySymbol'
 import { listenForShareText } from './shareText'
-import { changeStart, startAnywhere, startChallenge, startInTheMiddle, startTheme } from './startReplay'
+import { startAtRandomTime, startChallenge, startFromLiveBars, startInRange, startSpecialTraining } from './startReplay'
 
-/** With fewer bars there is nothing to replay; with so many, the replay begins in their middle. */
-const leastBars = 3
-const manyBars = 50
+/** The minimum number of bars on the live chart to open a replay. */
+const minBars = 3
+/** With at least this many bars on the live chart, the replay begins in their middle. */
+const minBarsForMiddle = 50
 
 export type ReplayController = ReturnType<typeof useReplayController>
 
@@ -46,51 +48,52 @@ export function useReplayController(loader: KLineLoader) {
   const variety = useVarietyStore()
   const replay = useReplayStore()
   const player = createPlayer(loader)
-  let live: LiveChart | undefined
+  let liveChart: LiveChart | undefined
 
   function createPanel(precision: number): _PanelParam {
     const stock = { ...variety.replayStock }
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     chart.panelData.panelName = name
-    const { name: period, peiod, delete: isOwn } = chart.currentPeriod
+    const { name: period, peiod, delete: isCustom } = chart.currentPeriod
     const panel = webChart_CreatePanelParam(name, {
       cur_utc: chart.curUtc?.value,
       stock: stock as ChartStock,
-      period: !isOwn && peiod >= PeriodUnit.min ? period : 'H1',
+      period: !isCustom && peiod >= PeriodUnit.min ? period : 'H1',
       isReplay: true,
     })
     webChart_PanelChangePrecision(name, precision)
     webChart_CreateKLineDrawObj(panel)
-    followPanel(panel)
+    applyPanelToPage(panel)
     return panel
   }
 
   async function openReplay(): Promise<void> {
     if (replay.isReplay || !main.hasLogin()) return
-    if ((panelPointsMap[chart.panelName ?? '']?.length ?? 0) < leastBars) {
+    if ((panelPointsMap[chart.panelName ?? '']?.length ?? 0) < minBars) {
       showToast(t('chart.dataLess'))
       return
     }
-    live = putLiveChartAside()
-    if (!live) return
+    liveChart = suspendLiveChart()
+    if (!liveChart) return
     if (chart.fullStatus === FullType.NONE) chart.toggleChartFull(FullType.VERTICAL)
     callNative('switchReplay', { open: true })
-    player.changeSpeed(usualSpeed)
+    player.changeSpeed(defaultSpeed)
     replay.setReplayMode(ReplayMode.DRILL)
-    takeStock(variety.stock)
+    setReplaySymbol(variety.stock)
     player.reset()
-    const panel = createPanel(live.precision)
+    const panel = createPanel(liveChart.precision)
     webchart_history_center.changePanel(panel.name)
-    // Right after a change of symbol or period the bars are still those of the one before.
-    const isUsable = !live.panelData.fLoading && live.own.period === panel.period
-    const areAdjusted = live.record.panelInfo.adjustment !== panel.adjustment
-    if (isUsable && live.bars.length >= manyBars) await startInTheMiddle(player, panel, live.bars, areAdjusted)
-    else await startAnywhere(player)
+    // Right after a change of symbol or period, the chart still has the bars of the previous one.
+    const hasCurrentBars = !liveChart.panelData.fLoading && liveChart.unsavedValues.period === panel.period
+    const areAdjusted = liveChart.record.panelInfo.adjustment !== panel.adjustment
+    if (hasCurrentBars && liveChart.bars.length >= minBarsForMiddle)
+      await startFromLiveBars(player, panel, liveChart.bars, areAdjusted)
+    else await startAtRandomTime(player)
   }
 
-  /** Leaves the replay. The live chart is back at once; its newest bars follow. */
+  /** Closes the replay, shows the live chart again, and loads the bars that the live chart has missed. */
   function quitReplay(): void {
-    if (!replay.isReplay || !live) return
+    if (!replay.isReplay || !liveChart) return
     const { panelName } = chart
     player.reset()
     callNative('switchReplay', { open: false })
@@ -99,21 +102,22 @@ export function useReplayController(loader: KLineLoader) {
       webChart_DeletePanel(panelName)
       webchart_history_center.cleanPanel(panelName)
     }
-    // The engine forgot the live symbol, and has to know it before it draws. Its last ask and bid are as old as the replay is long.
-    variety.forgetPrices()
-    bringLiveChartBack(live)
-    catchUp(live)
-    live = undefined
+    // Removes the outdated ask and bid prices, and passes the live symbol to the engine, which must
+    // know it before it draws.
+    variety.clearPrices()
+    restoreLiveChart(liveChart)
+    loadMissingData(liveChart)
+    liveChart = undefined
   }
 
   listenForShareText()
-  eventBus.on('chart_replayTimeSelect', (start) => changeStart(player, start))
-  eventBus.on('replay_specialTraining', (training) => startTheme(player, training))
+  eventBus.on('chart_replayTimeSelect', (start) => startInRange(player, start))
+  eventBus.on('replay_specialTraining', (theme) => startSpecialTraining(player, theme))
   eventBus.on('replay_toChallenge', (challenge) => startChallenge(player, challenge))
   eventBus.on('replay_pause', player.pauseReplay)
   eventBus.on('chart_saveReplay', () => saveArchive(player))
   eventBus.on('chart_loadReplay', (archive) => loadArchive(player, archive))
-  eventBus.on('chart_replayHistory', (review) => reopen(player, review))
+  eventBus.on('chart_replayHistory', (review) => openReview(player, review))
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) player.pauseReplay()
   })
@@ -126,7 +130,7 @@ export function useReplayController(loader: KLineLoader) {
     stopReplay,
     changeSpeed,
     replayChangePeriod: (name: string) => changePeriod(player, name),
-    replayReloadData: () => reload(player),
+    replayReloadData: () => reloadReplay(player),
     quitReplay,
   }
 }

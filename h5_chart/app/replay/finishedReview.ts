@@ -1,4 +1,4 @@
-/** Opens a finished replay from the history, to look at its trades on the chart. */
+/** Opens a finished replay from the history, and shows its trades on the chart. */
 import { changePanel, webchart_history_center } from '../../webchart/engine'
 import { showToast } from '../host/uiKit'
 import { htmlText, t } from '../locales/translator'
@@ -10,10 +10,10 @@ import { useReplayStore } from '../stores/replay'
 import type { ReplayAccountSetting } from '../trading/records'
 import type { Player } from './player'
 import { checkFlag } from './registration'
-import { askToReplace, showOrders } from './replaceReplay'
-import { changeStock, loadTerms, loadTimeRanges } from './replaySymbol'
+import { askToReplace, replaceOrders } from './replaceReplay'
+import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
-const accountAtTheEnd = (
+const finalAccount = (
   attach: ReviewOrders['attach'],
   reviewId: FinishedReview['reviewId'],
 ): Partial<ReplayAccountSetting> => ({
@@ -36,39 +36,39 @@ const accountAtTheEnd = (
   reviewId,
 })
 
-export async function reopen(
+export async function openReview(
   player: Pick<Player, 'training' | 'reset' | 'load'>,
   review: FinishedReview,
 ): Promise<void> {
   const { stock, reviewId, reviewMode, startTime, endTime } = review
   const replay = useReplayStore()
-  const x = stock.uniqueCode || stock.symbolCode
-  const isWanted = await askToReplace(player, htmlText('chart.openFinishedTips', { x }))
-  if (!isWanted()) return
+  const symbol = stock.uniqueCode || stock.symbolCode
+  const mayReplace = await askToReplace(player, htmlText('chart.openFinishedTips', { x: symbol }))
+  if (!mayReplace()) return
   changeStock(stock)
   replay.setReplayMode(reviewMode)
   player.reset()
-  const own = player.training
+  const training = player.training
   Object.assign(replay, { startTime, endTime })
-  if (!(await loadTerms(player, endTime))) return
+  if (!(await loadContractTerms(player, endTime))) return
   if (!(await player.load(endTime))) return
   const panel = currentPanel()
   if (panel) {
     webchart_history_center.cleanPanel(panel.name)
-    // They are what the trader came to see.
+    // Shows the trades even if the user has hidden trades before, because the replay was opened to see them.
     changePanel(panel, { _history_trade_visibility: true }, false)
   }
   loadTimeRanges()
   try {
     const { pageDatas, attach } = await tradeApi.getOrderListByReviewId({ isPage: 0, reviewId })
-    if (own !== player.training) return
+    if (training !== player.training) return
     const closed = pageDatas.filter((order) => order.checkFlag === checkFlag.closed)
-    showOrders(
+    replaceOrders(
       [],
       closed.sort((a, b) => Number(b.closeTime) - Number(a.closeTime)),
     )
-    replay.updateAccountInfo(accountAtTheEnd(attach, reviewId))
+    replay.updateAccountInfo(finalAccount(attach, reviewId))
   } catch (error) {
-    if (own === player.training) showToast(error instanceof ApiError ? error.message : t('chart.loadFailed'))
+    if (training === player.training) showToast(error instanceof ApiError ? error.message : t('chart.loadFailed'))
   }
 }

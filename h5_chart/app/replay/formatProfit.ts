@@ -1,17 +1,21 @@
-/** How the screens of a replay write what was won or lost. A figure that the service left out is unknown, not zero. */
+/**
+ * Formats profits and rates for the screens of a replay. A number that the service left out is shown
+ * as unknown, not as zero.
+ */
 import { formatFixed, isNumeric } from '../format/numbers'
 
-export const unknown = '--'
+export const unknownText = '--'
 
-/** With a sign also when it is a gain. */
+/** Formats an amount of money. Positive amounts get a plus sign. */
 export const moneyText = (amount?: number | null, currency?: string | null): string =>
-  currency && isNumeric(amount) ? `${amount > 0 ? '+' : ''}${formatFixed(amount, 2)} ${currency}` : unknown
+  currency && isNumeric(amount) ? `${amount > 0 ? '+' : ''}${formatFixed(amount, 2)} ${currency}` : unknownText
 
-export const moneyColour = (amount?: number | null): string | undefined => {
-  const size = amount ?? 0
-  return size > 0 ? 'rise-color' : size < 0 ? 'fall-color' : undefined
+/** Returns the CSS class that colours a profit or a loss. */
+export const moneyClass = (amount?: number | null): string | undefined => {
+  const value = amount ?? 0
+  return value > 0 ? 'rise-color' : value < 0 ? 'fall-color' : undefined
 }
 
-/** Of a part of one. */
-export const percentText = (part?: number | null): string =>
-  isNumeric(part) ? `${formatFixed(part * 100, 2)}%` : unknown
+/** Formats a fraction from 0 to 1 as percent. */
+export const percentText = (fraction?: number | null): string =>
+  isNumeric(fraction) ? `${formatFixed(fraction * 100, 2)}%` : unknownText

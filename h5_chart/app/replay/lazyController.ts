@@ -1,27 +1,30 @@
 /**
- * The way into a replay. Its code comes when the first one is opened; from then on the page's one controller is here for the
- * control bar, for what changes the chart, and for the host. Everything else about a replay stands in its store.
+ * Loads the code for replays when the user opens the first one, and creates `replayController`. The control bar, the
+ * code that changes the chart, and the host call the controller. The state of a replay is in the replay store.
  */
 import { shallowRef } from 'vue'
 import type { KLineLoader } from '../chart/historyLoader'
-import { loadForSure } from '../lazyComponents'
-import { bringTapped } from '../sheets'
+import { loadWithRetries } from '../lazyComponents'
+import { loadForTap } from '../sheets'
 import { readStorage } from '../storage'
-import { untoldKey } from '../tables/replay'
+import { unreportedTrainingsKey } from '../tables/replay'
 import type { ReplayController } from './controller'
 
 export const replayController = shallowRef<ReplayController>()
 
 export async function openReplay(loader: KLineLoader): Promise<void> {
-  const code = await bringTapped(() => import('./controller'))
-  if (!code) return
-  replayController.value ??= code.useReplayController(loader)
+  const module = await loadForTap(() => import('./controller'))
+  if (!module) return
+  replayController.value ??= module.useReplayController(loader)
   await replayController.value.openReplay()
 }
 
-/** A training that the user has finished belongs in the history, even when the page was closed right after it. */
-export async function tellFinished(): Promise<void> {
-  if (!readStorage(untoldKey)) return
-  const { tellTheRest } = await loadForSure(() => import('../trading/review'))
-  tellTheRest()
+/**
+ * Reports the finished trainings that the page couldn't report to the review service before it was closed. Otherwise
+ * they would be missing in the user's history.
+ */
+export async function reportFinishedTrainings(): Promise<void> {
+  if (!readStorage(unreportedTrainingsKey)) return
+  const { reportFinishedTrainings: sendReports } = await loadWithRetries(() => import('../trading/review'))
+  sendReports()
 }

@@ -1,15 +1,18 @@
-/** Whatever comes between a live chart and its newest bars: afterwards none is missing. */
+/**
+ * Tests that a live chart has all its bars after interruptions: replays, lost connections, failed
+ * requests and hidden pages.
+ */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { lastTick } from '../../../standin/market/market'
 import type { Unit } from '../../../standin/market/slots'
 import { symbolById } from '../../../standin/market/symbols'
-import { standardPage } from '../../../standin/services/bars'
+import { standardBars } from '../../../standin/services/bars'
 import { quoteOf } from '../../../standin/services/quotes'
 import { webChart_ChangePanelRateLevel } from '../../webchart/axes/viewport'
 import {
   createIndicator,
   indexDataMap,
-  loadKinds,
+  loadLazyModules,
   panelPointsMap,
   webChart_CalcAllIndexData,
   webChart_CreateKLineDrawObj,
@@ -23,32 +26,32 @@ import {
 } from '../../webchart/engine'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import type { useChartController } from '../chart/controller'
-import { followPanel } from '../chart/showSavedChart'
+import { applyPanelToPage } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
-import { noAnswer } from '../net/client'
+import { noResponseError } from '../net/client'
 import { tradeApi } from '../net/tradeApi'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { Terms } from '../stores/panelData'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode } from '../tables/replay'
-import { asked, services, startLivePage } from '../testing/livePage'
-import { bringLiveChartBack, catchUp, type LiveChart, putLiveChartAside } from './liveChart'
+import { requestedTimes, services, startLivePage } from '../testing/livePage'
+import { type LiveChart, loadMissingData, restoreLiveChart, suspendLiveChart } from './liveChart'
 
 const bitcoin = symbolById('5701')!
 const stock = { symbolId: bitcoin.id }
 const minute = 60_000
-const { answerTime } = services
+const { responseTime } = services
 
 let controller: ReturnType<typeof useChartController>
-let live: LiveChart | undefined
-let hasFailure = false
+let suspendedChart: LiveChart | undefined
+let failsNextRequest = false
 
 beforeAll(() => {
-  services.troubleWithBars = () => {
-    const fails = hasFailure
-    hasFailure = false
-    return fails ? noAnswer() : undefined
+  services.nextBarsError = () => {
+    const isFailure = failsNextRequest
+    failsNextRequest = false
+    return isFailure ? noResponseError() : undefined
   }
   controller = startLivePage(Date.UTC(2026, 2, 18, 14, 20)).controller
   Object.assign(useVarietyStore(), { stock: { ...stock }, replayStock: { ...stock } })
@@ -56,8 +59,8 @@ beforeAll(() => {
   Object.assign(chart.panelData, { panelName: 'main', terms: Terms.known })
   const panel = webChart_CreatePanelParam('main', { period: 'M1', cur_utc: 0, stock })
   webChart_CreateKLineDrawObj(panel)
-  followPanel(panel)
-  chart.noteOpened()
+  applyPanelToPage(panel)
+  chart.setShownVersion()
 })
 afterAll(() => {
   clearCharts()
@@ -65,52 +68,53 @@ afterAll(() => {
   vi.useRealTimers()
 })
 
-function tick(): void {
-  const news = lastTick(bitcoin, Date.now())!
-  useVarietyStore().updateStock({ ...quoteOf(bitcoin, news), time: news.time }, { isTick: true })
+function sendTick(): void {
+  const tick = lastTick(bitcoin, Date.now())!
+  useVarietyStore().updateStock({ ...quoteOf(bitcoin, tick), time: tick.time }, { isTick: true })
 }
 
-/** No tick comes meanwhile. */
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+/** Advances the time without sending ticks. */
+const passTime = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-function changeReplay(): void {
+/** Opens a replay, or closes the current one. */
+function toggleReplay(): void {
   const replay = useReplayStore()
-  if (live) {
+  if (suspendedChart) {
     replay.$patch({ replayMode: ReplayMode.NONE })
     webChart_DeletePanel('replay')
-    bringLiveChartBack(live)
-    catchUp(live)
-    live = undefined
+    restoreLiveChart(suspendedChart)
+    loadMissingData(suspendedChart)
+    suspendedChart = undefined
     return
   }
-  live = putLiveChartAside()
+  suspendedChart = suspendLiveChart()
   replay.$patch({ replayMode: ReplayMode.DRILL })
   useChartStore().panelData.panelName = 'replay'
-  followPanel(webChart_CreatePanelParam('replay', { period: 'M1', cur_utc: 0, stock, isReplay: true }))
-  panelPointsMap.replay = live!.bars.slice(200)
+  applyPanelToPage(webChart_CreatePanelParam('replay', { period: 'M1', cur_utc: 0, stock, isReplay: true }))
+  panelPointsMap.replay = suspendedChart!.bars.slice(200)
 }
 
 const steps = {
-  /** Half of an answer's time, as after each step. */
-  moment: () => {},
-  wait: () => pass(5000),
-  replay: changeReplay,
-  cut: async () => {
-    await pass(10 * minute)
+  /** Does nothing, because half of a response time passes after each step anyway. */
+  pause: () => {},
+  wait: () => passTime(5000),
+  toggleReplay,
+  loseConnection: async () => {
+    await passTime(10 * minute)
     eventBus.emit('tick_socket_opened')
   },
-  night: async () => {
+  hidePage: async () => {
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
     document.dispatchEvent(new Event('visibilitychange'))
-    await pass(180 * minute)
+    await passTime(180 * minute)
     hidden.mockRestore()
     document.dispatchEvent(new Event('visibilitychange'))
     eventBus.emit('tick_socket_opened')
   },
-  failure: () => {
-    hasFailure = true
+  failRequest: () => {
+    failsNextRequest = true
   },
-  back: () => {
+  scrollBack: () => {
     const panel = currentPanel()!
     webChart_SetMainPanelXOffset(panel, panel.xOffset + 350 * panel.wItem)
     webChart_refresh_now(panel)
@@ -118,98 +122,101 @@ const steps = {
   },
 } satisfies Record<string, () => unknown>
 
-/** The market's last bars that the chart leaves out. */
+/** Returns the times of the newest bars that the market has, but the chart lacks. */
 function missingBars(): string[] {
   const { peiod, periodNum } = useChartStore().currentPeriod
   const request = { peiod: peiod as Unit, period: peiod as Unit, periodNum, size: 1000, symbolId: bitcoin.id } as const
-  const shown = panelPointsMap.main.map(({ t }) => t)
-  return standardPage({ ...request, type: 0 }, shown[0], Date.now())
+  const chartTimes = panelPointsMap.main.map(({ t }) => t)
+  return standardBars({ ...request, type: 0 }, chartTimes[0], Date.now())
     .t.map((time) => (peiod === -2 ? time : time * 1000))
-    .filter((time) => time >= shown[shown.length - 1] && !shown.includes(time))
+    .filter((time) => time >= chartTimes[chartTimes.length - 1] && !chartTimes.includes(time))
     .map((time) => new Date(time).toISOString())
 }
 
-/** Takes the steps at half the time of an answer, each with a tick after it, and lets what is under way come to its end. */
-async function takeSteps(period: string, order: string): Promise<void> {
+/**
+ * Changes the period and runs the steps. Half of a response time passes after each step, and then a tick arrives. In
+ * the end, all pending responses arrive.
+ */
+async function runSteps(period: string, stepNames: string): Promise<void> {
   controller.changePeriod({ name: period })
   await steps.wait()
-  asked.length = 0
-  for (const step of order.split(' ') as (keyof typeof steps)[]) {
+  requestedTimes.length = 0
+  for (const step of stepNames.split(' ') as (keyof typeof steps)[]) {
     await steps[step]()
-    await pass(answerTime / 2)
-    tick()
+    await passTime(responseTime / 2)
+    sendTick()
   }
-  await pass(100 * answerTime)
+  await passTime(100 * responseTime)
 }
 
 test.each([
-  ['M1', 'back replay cut failure replay'],
-  ['M1', 'failure cut moment replay wait replay'],
-  ['S9', 'night moment back'],
-  ['S9', 'replay night replay moment back'],
-])('%s, %s: no bar is missing', async (period, order) => {
-  await takeSteps(period, order)
+  ['M1', 'scrollBack toggleReplay loseConnection failRequest toggleReplay'],
+  ['M1', 'failRequest loseConnection pause toggleReplay wait toggleReplay'],
+  ['S9', 'hidePage pause scrollBack'],
+  ['S9', 'toggleReplay hidePage toggleReplay pause scrollBack'],
+])('a chart on %s has all its bars after the steps "%s"', async (period, stepNames) => {
+  await runSteps(period, stepNames)
   expect(missingBars()).toEqual([])
 })
 
 test.each(['Tick', 'S9'])(
-  'after a night away from older bars on %s, each page comes once, and none is wanting',
+  'on %s, each batch of older bars loads once after the page was hidden for hours, and no bar is missing',
   async (period) => {
-    await takeSteps(period, 'back night back')
+    await runSteps(period, 'scrollBack hidePage scrollBack')
     expect(missingBars()).toEqual([])
     webChart_TryNeedMoreData(currentPanel()!)
-    expect(asked).toEqual([...new Set(asked)])
+    expect(requestedTimes).toEqual([...new Set(requestedTimes)])
     expect(useChartStore().panelData.loading).toBe(false)
   },
 )
 
-test('an average stays on its bars while more of a night are on their way', async () => {
-  await loadKinds()
+test('a moving average stays aligned with its bars while missed bars are loading', async () => {
+  await loadLazyModules()
   const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
   webChart_NewIndexType(average, currentPanel()!, true, false)
-  await takeSteps('S9', 'back')
-  const before = panelPointsMap.main.length
-  await steps.night()
-  await pass(1.5 * answerTime)
-  expect(panelPointsMap.main.length).toBeGreaterThan(before)
-  const shown = [...indexDataMap[average.name].array]
+  await runSteps('S9', 'scrollBack')
+  const previousCount = panelPointsMap.main.length
+  await steps.hidePage()
+  await passTime(1.5 * responseTime)
+  expect(panelPointsMap.main.length).toBeGreaterThan(previousCount)
+  const values = [...indexDataMap[average.name].array]
   webChart_CalcAllIndexData('main', true)
-  expect(shown).toEqual(indexDataMap[average.name].array)
+  expect(values).toEqual(indexDataMap[average.name].array)
   await steps.wait()
 })
 
-test('after a replay, the bars of all panels are as wide as before', async () => {
-  await loadKinds()
+test('a replay doesn’t change the width of the bars in any panel', async () => {
+  await loadLazyModules()
   webChart_NewIndexType(createIndicator(webChart_ToolType.INDEX_SHOCK_MACD), currentPanel()!, true, false)
   webChart_ChangePanelRateLevel(currentPanel()!, true, -1, { rateLevel: 40 })
   const widths = () => [currentPanel()!, ...currentPanel()!.child].map(({ wItem }) => wItem)
-  const before = widths()
-  await takeSteps('M1', 'replay replay')
-  expect(widths()).toEqual(before)
+  const previousWidths = widths()
+  await runSteps('M1', 'toggleReplay toggleReplay')
+  expect(widths()).toEqual(previousWidths)
 })
 
-test('a chart that has failed comes back with the line, however often the price is told meanwhile', async () => {
-  hasFailure = true
+test('a chart that failed to load loads again after a reconnect, however often `barsMissed` is emitted meanwhile', async () => {
+  failsNextRequest = true
   controller.changePeriod({ name: 'M5' })
   await steps.wait()
   expect(panelPointsMap.main).toHaveLength(0)
-  for (let news = 0; news < 5; news++) {
+  for (let i = 0; i < 5; i++) {
     eventBus.emit('barsMissed')
-    await pass(answerTime / 2)
+    await passTime(responseTime / 2)
   }
   expect(panelPointsMap.main).toHaveLength(500)
 
-  const dead = new Promise<never>(() => {})
+  const noResponse = new Promise<never>(() => {})
   vi.mocked(tradeApi.getTradeSymbol)
-    .mockRejectedValueOnce(noAnswer())
-    .mockReturnValueOnce(dead)
-    .mockReturnValueOnce(dead)
+    .mockRejectedValueOnce(noResponseError())
+    .mockReturnValueOnce(noResponse)
+    .mockReturnValueOnce(noResponse)
   controller.changeStock({ symbolId: '5625' })
-  for (let returns = 0; returns < 2; returns++) {
+  for (let reconnects = 0; reconnects < 2; reconnects++) {
     await steps.wait()
     expect(panelPointsMap.main).toHaveLength(0)
     eventBus.emit('tick_socket_opened')
   }
-  await pass(3 * answerTime)
+  await passTime(3 * responseTime)
   expect(panelPointsMap.main).toHaveLength(500)
 })

@@ -1,14 +1,14 @@
 /**
- * The live chart while a replay runs: it is put aside whole, comes back as it was, and catches up with the market. The replay
- * has a panel of its own, so that nothing of a training gets into the user's saved charts.
+ * Removes the live chart from the page while a replay is open. Restores it afterwards, with the bars that it has
+ * missed. The replay has a panel of its own, so that nothing of a training gets into the user's saved charts.
  */
 import {
   type _PanelParam,
   _webchart_obj_copy,
+  copyPriceScale,
   type KLinePoint,
   loadType,
-  putScaleBack,
-  scaleOf,
+  restorePriceScale,
   webChart_addPoints,
   webChart_CalcAllDrawObj,
   webChart_CalcAllIndexData,
@@ -20,15 +20,19 @@ import {
   webchart_history_center,
 } from '../../webchart/engine'
 import { Direction } from '../chart/historyLoader'
-import { createSavedPanel, followPanel } from '../chart/showSavedChart'
+import { applyPanelToPage, createSavedPanel } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
 import type { SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { type Loading, Terms } from '../stores/panelData'
+import { type LoadingState, Terms } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 
-/** What a saved chart leaves out, but its user would miss, and the period of its bars: those of the one chosen last may not be there. */
-const ownFields = [
+/**
+ * Panel fields that a saved chart doesn't contain, but that must survive a replay. `period` is one of them:
+ * it is the period of the bars on the chart, while a saved chart has the period that was chosen last, whose
+ * bars may still be loading.
+ */
+const unsavedFields = [
   'period',
   'draw_edit_lock',
   'hide_type',
@@ -47,54 +51,63 @@ const sizesOf = ({ height, rateLevel, wItem, wItemRect }: Partial<_PanelParam>) 
 
 export interface LiveChart {
   readonly record: SyncRecord
-  readonly panelData: Loading
+  readonly panelData: LoadingState
   readonly bars: readonly KLinePoint[]
   readonly precision: number
   readonly xOffset: number
-  readonly own: Partial<_PanelParam>
-  /** How high each panel is, its zoom and its price scale. */
+  readonly unsavedValues: Partial<_PanelParam>
+  /** The height, zoom and price scale of each panel, by its name. */
   readonly scales: ReadonlyMap<string, Partial<_PanelParam>>
 }
 
-/** Takes the live chart off the page. A change of it that waits to be saved is saved first, while it can still be told. */
-export function putLiveChartAside(): LiveChart | undefined {
+/**
+ * Removes the live chart from the page, and returns what is needed to restore it. Saves the user's pending changes
+ * first, because they can't be detected without the panel.
+ */
+export function suspendLiveChart(): LiveChart | undefined {
   const chart = useChartStore()
   chart.saveNow()
   const record = chart.currentRecord()
   const panel = currentPanel()
   if (!record || !panel) return undefined
-  const live: LiveChart = {
+  const liveChart: LiveChart = {
     record,
-    panelData: chart.loadingNow(),
-    // The panel's own list is emptied with it.
+    panelData: chart.copyLoadingState(),
+    // Copies the list, because deleting the panel empties it.
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
     xOffset: panel.xOffset,
-    // The panel's own records change with its end.
-    own: _webchart_obj_copy(Object.fromEntries(ownFields.map((field) => [field, panel[field]])), true),
-    scales: new Map([panel, ...panel.child].map((each) => [each.name, { ...sizesOf(each), ...scaleOf(each) }])),
+    // Makes a deep copy, because deleting the panel changes nested records.
+    unsavedValues: _webchart_obj_copy(Object.fromEntries(unsavedFields.map((field) => [field, panel[field]])), true),
+    scales: new Map(
+      [panel, ...panel.child].map((scaledPanel) => [
+        scaledPanel.name,
+        { ...sizesOf(scaledPanel), ...copyPriceScale(scaledPanel) },
+      ]),
+    ),
   }
   webChart_DeletePanel(record.name)
-  chart.leadTo({ terms: Terms.none, nextAdjustment: undefined })
-  return live
+  chart.resetLoading({ terms: Terms.none, pendingAdjustment: undefined })
+  return liveChart
 }
 
-/** Puts the live chart back on the page, with the bars and the view that it had. */
-export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scales }: LiveChart): void {
+/** Restores the live chart on the page, with its previous bars and view. */
+export function restoreLiveChart({ record, panelData, bars, xOffset, unsavedValues, scales }: LiveChart): void {
   const chart = useChartStore()
   const { name } = record
   const panel = createSavedPanel(record)
-  // Another device may have gone on with it: that follows now.
-  chart.noteBack()
+  // Makes the restored content the baseline to detect the user's next changes. Changes from other
+  // devices are applied later.
+  chart.resetBaseline()
   const { period } = panel
-  Object.assign(panel, own)
-  for (const each of [panel, ...panel.child]) {
-    const kept = scales.get(each.name)
-    if (kept) putScaleBack(Object.assign(each, sizesOf(kept)), kept)
+  Object.assign(panel, unsavedValues)
+  for (const scaledPanel of [panel, ...panel.child]) {
+    const scale = scales.get(scaledPanel.name)
+    if (scale) restorePriceScale(Object.assign(scaledPanel, sizesOf(scale)), scale)
   }
   webChart_LayoutPanel(panel, true)
-  chart.leadTo(panelData)
-  followPanel(panel)
+  chart.resetLoading(panelData)
+  applyPanelToPage(panel)
   chart.setPeriod(period)
   webChart_addPoints(panel, [...bars], Direction.older)
   webChart_SetMainPanelXOffset(panel, xOffset)
@@ -103,11 +116,13 @@ export function bringLiveChartBack({ record, panelData, bars, xOffset, own, scal
   webchart_history_center.changePanel(name)
 }
 
-/** Once it is back: the terms of its symbol, and the bars that it lacks. */
-export function catchUp({ record, panelData }: LiveChart): void {
+/** Loads what the restored chart lacks: the contract terms of its symbol, and the newest bars. */
+export function loadMissingData({ record, panelData }: LiveChart): void {
   useVarietyStore().getVarietyData()
-  // Nothing is missing from a chart that shows an older time.
+  // Shows the loading indicator only if the chart had the newest bars. A chart that shows an
+  // older time has missed none.
   if (panelData.newFinish) webChart_ShowLoading(record.name, true, loadType.first)
-  // The replay may have begun while the chart waited for another symbol or period.
+  // If the bars were still loading when the replay opened (`dataCount` is 0), reloads the whole chart. It may still
+  // have the bars of another symbol or period.
   eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
 }

@@ -22,41 +22,41 @@ const tap = (name: string) =>
     .click()
 
 let unmount = () => {}
-/** Kept by the control bar from one opening to the next. */
-let picked: PickedTimes
-const chosen = vi.fn()
-const everyBar = [{ period: 'M1', firstTime: 0, lastTime: Date.now() }]
-function show(mode: number, kLineTimeRange: ReturnType<typeof useReplayStore>['kLineTimeRange'] = everyBar): void {
+/** The time range that the user picked last. The control bar passes it to the sheet each time. */
+let pickedTimes: PickedTimes
+const onConfirm = vi.fn()
+const allTimes = [{ period: 'M1', firstTime: 0, lastTime: Date.now() }]
+function show(mode: number, kLineTimeRange: ReturnType<typeof useReplayStore>['kLineTimeRange'] = allTimes): void {
   setActivePinia(createPinia())
   useChartStore().curUtc = { label: '', value: deviceOffset(startTime) + 3 }
   const replay = useReplayStore()
   replay.setReplayMode(mode)
   Object.assign(replay, { startTime, endTime, kLineTimeRange })
   useVarietyStore().setReplayStock({ symbolId: '7' })
-  eventBus.on('chart_replayTimeSelect', chosen)
-  const app = createApp(() => h(modePicker, { show: true, picked }))
+  eventBus.on('chart_replayTimeSelect', onConfirm)
+  const app = createApp(() => h(modePicker, { show: true, pickedTimes }))
   app.mount(document.createElement('div'))
   unmount = () => app.unmount()
 }
 beforeEach(() => {
-  picked = { startTime: 0, endTime: 0, quick: -1 }
+  pickedTimes = { startTime: 0, endTime: 0, quickRange: -1 }
 })
 afterEach(() => {
   unmount()
-  eventBus.off('chart_replayTimeSelect', chosen)
-  chosen.mockReset()
+  eventBus.off('chart_replayTimeSelect', onConfirm)
+  onConfirm.mockReset()
   document.body.replaceChildren()
 })
 
-test('the range is told by the clock of the chart’s zone, and begins anew as it was', () => {
+test('the sheet for the next replay shows the current time range in the time zone of the chart, and confirms it unchanged', () => {
   show(ReplayMode.DRILL)
   expect(sheet()).toContain(formatDateTime(startTime + 3 * hour, 'YYYY/MM/DD HH:mm'))
   expect(sheet()).not.toContain('Test')
   tap('Confirm')
-  expect(chosen).toHaveBeenCalledExactlyOnceWith({ startTime, endTime, mode: ReplayMode.DRILL })
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith({ startTime, endTime, mode: ReplayMode.DRILL })
 })
 
-test('a replay can begin at a random bar of a period that the service doesn’t list', () => {
+test('a replay can start at a random time in a period that the service doesn’t list', () => {
   const lastTime = Date.now()
   show(ReplayMode.DRILL, [
     { period: 'M5', firstTime: 0, lastTime },
@@ -65,57 +65,57 @@ test('a replay can begin at a random bar of a period that the service doesn’t 
   useChartStore().setPeriod('M7')
   tap('Random Candle')
   tap('Confirm')
-  const [{ startTime: chosenStart = 0 } = {}] = chosen.mock.lastCall ?? []
+  const [{ startTime: chosenStart = 0 } = {}] = onConfirm.mock.lastCall ?? []
   expect(chosenStart).toBeGreaterThanOrEqual(startTime)
   expect(chosenStart).toBeLessThan(lastTime - 179 * 24 * hour)
 })
 
-test('each tap on a random bar draws anew, and so does the next training', () => {
-  const draws = [0.1, 0.5, 0.9]
-  vi.spyOn(Math, 'random').mockImplementation(() => draws.shift() ?? 0)
+test('each tap on "Random Candle" picks another start time, and so does opening the sheet again', () => {
+  const randomNumbers = [0.1, 0.5, 0.9]
+  vi.spyOn(Math, 'random').mockImplementation(() => randomNumbers.shift() ?? 0)
   show(ReplayMode.DRILL)
   const starts = [1, 2].map(() => {
     tap('Random Candle')
-    return picked.startTime
+    return pickedTimes.startTime
   })
   unmount()
   show(ReplayMode.DRILL)
-  expect(new Set([...starts, picked.startTime]).size).toBe(3)
+  expect(new Set([...starts, pickedTimes.startTime]).size).toBe(3)
   vi.mocked(Math.random).mockRestore()
 })
 
-test('a range can be confirmed once the service has told its bars, and until then be asked for again', async () => {
-  const ask = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockReturnValueOnce(new Promise(() => {}))
-  ask.mockResolvedValue([{ period: 'H1', firstTime: startTime, lastTime: endTime }])
+test('the user can’t confirm a time range before the service has sent the times of the first and last bars, and can retry this request', async () => {
+  const request = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockReturnValueOnce(new Promise(() => {}))
+  request.mockResolvedValue([{ period: 'H1', firstTime: startTime, lastTime: endTime }])
   show(ReplayMode.DRILL, [])
   tap('Past 5Y')
   tap('Confirm')
-  expect(chosen).not.toHaveBeenCalled()
+  expect(onConfirm).not.toHaveBeenCalled()
   await expect.poll(sheet).toContain('Please try again.')
   tap('Please try again.')
-  const confirmed = () => {
+  const confirm = () => {
     tap('Confirm')
-    return chosen.mock.lastCall
+    return onConfirm.mock.lastCall
   }
-  await expect.poll(confirmed).toMatchObject([{ startTime }])
+  await expect.poll(confirm).toMatchObject([{ startTime }])
 })
 
-test('after an exam follows another one over its range, or a training', async () => {
+test('after an exam, the user can take another exam over the same time range, or a training', async () => {
   show(ReplayMode.EXAM)
   expect(sheet()).not.toContain('Past')
   tap('Confirm')
-  expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.EXAM })
+  expect(onConfirm).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.EXAM })
 
   unmount()
   show(ReplayMode.EXAM)
   tap('Training')
   await expect.poll(sheet).toContain('Past 3M')
   tap('Confirm')
-  expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.DRILL })
+  expect(onConfirm).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.DRILL })
 
-  // Times that were chosen for a training aren't those of the exam.
+  // Times that were picked for a training don't change those of the exam.
   tap('Past 3M')
   tap('Test')
   tap('Confirm')
-  expect(chosen).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.EXAM })
+  expect(onConfirm).toHaveBeenLastCalledWith({ startTime, endTime, mode: ReplayMode.EXAM })
 })

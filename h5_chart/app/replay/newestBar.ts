@@ -1,4 +1,7 @@
-/** The newest bar on the chart of a replay. The simulated account trades at its prices, and has them before the chart shows it. */
+/**
+ * Reads and replaces the newest bar on the chart of a replay, and passes the prices of bars to the simulated account.
+ * The account must get the prices of a bar before the chart shows it.
+ */
 import { type KLinePoint, panelPointsMap, webChart_CalcAllIndexData, webChart_refresh_now } from '../../webchart/engine'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
@@ -7,26 +10,26 @@ import { pricesOf } from '../trading/valuation'
 
 export const newestBar = (): KLinePoint | undefined => panelPointsMap[useChartStore().panelName ?? '']?.[0]
 
-/** The account trades at this bar's prices from now on. */
-function quote(bar: KLinePoint): void {
+/** Passes the prices of a bar to the simulated account, which trades at them from then on. */
+function updatePrices(bar: KLinePoint): void {
   const replay = useReplayStore()
   replay.updateCurrentPrice(pricesOf(bar, replay.replayUserSetting, useVarietyStore().replayStock))
 }
 
-/** The trader may have chosen another spread since the bar was loaded. */
-export function quoteAgain(): void {
+/** Calculates the prices of the simulated account again, after the user has changed the spread. */
+export function refreshPrices(): void {
   const bar = newestBar()
-  if (bar) quote(bar)
+  if (bar) updatePrices(bar)
 }
 
-/** The account trades at this bar's prices from now on, and its orders meet them. */
-export function setPrice(bar: KLinePoint): void {
-  quote(bar)
+/** Passes the prices of a bar to the simulated account, and then fills, revalues or closes its orders. */
+export function updatePricesAndOrders(bar: KLinePoint): void {
+  updatePrices(bar)
   useReplayStore().calcForcedCloseOrder()
 }
 
-/** It becomes another one of the same time. */
-export function changeNewestBar(bar: KLinePoint): void {
+/** Replaces the values of the newest bar on the chart, and recalculates the indicators. */
+export function replaceNewestBar(bar: KLinePoint): void {
   const panel = currentPanel()
   const newest = newestBar()
   if (!panel || !newest) return

@@ -1,6 +1,7 @@
 /**
- * The newest bar after a longer period was chosen in a pause, or before the start. It ends later than the replay's present, and
- * the trader must not see how: the chart shows what has happened of it so far, and the whole bar when the replay goes on.
+ * Shows only a part of the newest bar if that bar ends after the replay time. This happens when the user changes to a
+ * longer period in a pause or before the start. The chart shows the bar as it was at the replay time, and the complete
+ * bar when the replay continues.
  */
 import { type KLinePoint, webChart_GetPanelPoints } from '../../webchart/engine'
 import type { KLineLoader } from '../chart/historyLoader'
@@ -8,76 +9,88 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { comparePeriodNames } from '../tables/periods'
 import { ReplayState } from '../tables/replay'
-import { changeNewestBar } from './newestBar'
-import { barSoFar } from './times'
+import { replaceNewestBar } from './newestBar'
+import { truncateBar } from './times'
 
-interface Held {
-  readonly periodBefore: string
-  /** The bars that the chart had in that period. */
-  readonly parts: readonly KLinePoint[]
-  whole?: KLinePoint
+/** A change to a longer period, after which the chart shows only a part of the newest bar. */
+interface PeriodSwitch {
+  readonly shorterPeriod: string
+  /** The bars that the chart had in the shorter period. */
+  readonly shorterBars: readonly KLinePoint[]
+  /** The whole newest bar. Set while the chart shows only its part up to the replay time. */
+  completeBar?: KLinePoint
 }
 
-export class HeldBar {
-  private held: Held | undefined
+export class PartialBar {
+  private periodSwitch: PeriodSwitch | undefined
 
-  constructor(private readonly barsSince: KLineLoader['barsSince']) {}
+  constructor(private readonly loadBarsSince: KLineLoader['loadBarsSince']) {}
 
-  /** In which period all bars were over; nothing while they are. */
-  get periodBefore(): string | undefined {
-    return this.held?.periodBefore
+  /**
+   * The period from before a change to a longer one. Undefined if there was no such change, or if the chart shows
+   * the whole newest bar again.
+   */
+  get shorterPeriod(): string | undefined {
+    return this.periodSwitch?.shorterPeriod
   }
 
   /**
-   * Before a change of period: the newest bar of a longer one will be held back if the replay stands still. What counts is the
-   * period of the bars on show: those of the one chosen last may still be on their way.
+   * Call before the chart changes to `period`. If `period` is longer than the period of the visible bars, and the
+   * replay isn't playing, `truncate` will cut the newest bar at the replay time. The period that the user chose last
+   * doesn't count, because its bars may still be loading.
    */
-  prepare(period: string): void {
+  preparePeriodSwitch(period: string): void {
     const panel = currentPanel()
     const { replayState } = useReplayStore()
-    const standsStill = replayState === ReplayState.READY || replayState === ReplayState.PAUSE
-    if (!panel || !standsStill) return
+    const isReadyOrPaused = replayState === ReplayState.READY || replayState === ReplayState.PAUSE
+    if (!panel || !isReadyOrPaused) return
     if (comparePeriodNames(period, panel.period) <= 0) return
-    this.held ??= { periodBefore: panel.period, parts: [...webChart_GetPanelPoints(panel.name)] }
+    this.periodSwitch ??= { shorterPeriod: panel.period, shorterBars: [...webChart_GetPanelPoints(panel.name)] }
   }
 
-  /** Holds the newest bar back, now that it is on the chart. False when it is over. */
-  hold(newest: KLinePoint): boolean {
-    const { held } = this
-    if (!held || comparePeriodNames(useChartStore().currentPeriod.name, held.periodBefore) <= 0) {
-      this.release()
+  /** Shows the newest bar only up to the replay time. Returns false if the bar is complete. */
+  truncate(newestBar: KLinePoint): boolean {
+    const { periodSwitch } = this
+    if (!periodSwitch || comparePeriodNames(useChartStore().currentPeriod.name, periodSwitch.shorterPeriod) <= 0) {
+      this.endPeriodSwitch()
       return false
     }
-    held.whole = { ...newest }
-    this.showSoFar(held.whole, held.parts)
+    periodSwitch.completeBar = { ...newestBar }
+    this.showPartialBar(periodSwitch.completeBar, periodSwitch.shorterBars)
     return true
   }
 
-  /** Gives the whole bar, if one was held back. */
-  release(): KLinePoint | undefined {
-    const whole = this.held?.whole
-    this.held = undefined
-    return whole
+  /**
+   * Stops cutting the newest bar at the replay time. Returns the whole bar if the chart still shows only a part of it.
+   */
+  endPeriodSwitch(): KLinePoint | undefined {
+    const completeBar = this.periodSwitch?.completeBar
+    this.periodSwitch = undefined
+    return completeBar
   }
 
-  /** Its beginning may be older than the bars that the chart had: the days and hours since then follow. */
-  private async showSoFar(whole: KLinePoint, parts: readonly KLinePoint[]): Promise<void> {
+  /**
+   * Shows the part of a bar up to the replay time, calculated from the bars of the shorter period. If these don't reach
+   * back to the start of `completeBar`, also loads daily and hourly bars for the missing part.
+   */
+  private async showPartialBar(completeBar: KLinePoint, shorterBars: readonly KLinePoint[]): Promise<void> {
     const chart = useChartStore()
     const replay = useReplayStore()
-    const show = (known: readonly KLinePoint[]) => changeNewestBar(barSoFar(whole, known, replay.currentPrice.sell))
-    show(parts)
+    const update = (bars: readonly KLinePoint[]) =>
+      replaceNewestBar(truncateBar(completeBar, bars, replay.currentPrice.sell))
+    update(shorterBars)
     const panel = currentPanel()
-    const oldest = parts.at(-1)
-    if (!panel || (oldest && oldest.t <= whole.t)) return
-    // A page of hours alone wouldn't reach through a long month.
-    const over: KLinePoint[] = []
+    const oldestBar = shorterBars.at(-1)
+    if (!panel || (oldestBar && oldestBar.t <= completeBar.t)) return
+    // Loads daily bars first, because one batch of hourly bars may not cover a month.
+    const loadedBars: KLinePoint[] = []
     for (const period of ['D1', 'H1']) {
-      const from = over[0]?.te ?? whole.t
+      const from = loadedBars[0]?.te ?? completeBar.t
       const signal = new AbortController().signal
-      const bars = await this.barsSince(from, chart.getPeriodByName(period), panel, signal).catch(() => [])
-      if (this.held?.whole !== whole) return
-      over.unshift(...bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime)))
+      const bars = await this.loadBarsSince(from, chart.getPeriodByName(period), panel, signal).catch(() => [])
+      if (this.periodSwitch?.completeBar !== completeBar) return
+      loadedBars.unshift(...bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime)))
     }
-    if (over.length > 0) show([...parts.filter(({ t }) => t >= over[0].te), ...over])
+    if (loadedBars.length > 0) update([...shorterBars.filter(({ t }) => t >= loadedBars[0].te), ...loadedBars])
   }
 }

@@ -1,4 +1,4 @@
-/** A replay goes on in another period, after a question. */
+/** Changes the period of a replay after the user has agreed, and reloads its bars. */
 
 import { openSheet } from '../sheets'
 import { readStorage, writeStorage } from '../storage'
@@ -7,59 +7,62 @@ import { useReplayStore } from '../stores/replay'
 import { comparePeriodNames } from '../tables/periods'
 import { ReplayState } from '../tables/replay'
 import type { Player } from './player'
-import { loadTerms } from './replaySymbol'
-import { type HintRange, isOutside, rangeOfPeriod } from './times'
+import { loadContractTerms } from './replaySymbol'
+import { type HintRange, hasNoBarAt, rangeOfPeriod } from './times'
 
 const noRemindKey = 'replayChangePeriodNoRemind'
 
 /**
- * With a range the new period has no bars of the replay's present; without, it is a word of warning, and one that isn't wanted
- * any more agrees at once. Tells whether the period is to change.
+ * Asks the user whether to change the period of a replay. Returns true if the user agrees. `range` is the time range
+ * for which the new period has bars. It is only set if the replay time is outside this range. Otherwise, the question
+ * is a general warning, which isn't shown if the user has turned it off.
  */
-async function ask(range?: HintRange): Promise<boolean> {
+async function confirmChange(range?: HintRange): Promise<boolean> {
   if (!range && readStorage(noRemindKey)) return true
-  return new Promise((answer) => {
-    const onRefuse = () => answer(false)
-    const onAgree = (isEnough: boolean) => {
-      if (isEnough) writeStorage(noRemindKey, true)
-      answer(true)
+  return new Promise((resolve) => {
+    const onRefuse = () => resolve(false)
+    const onAgree = (hidesWarning: boolean) => {
+      if (hidesWarning) writeStorage(noRemindKey, true)
+      resolve(true)
     }
-    const opening = openSheet(() => import('./changePeriodHint.vue'), { range, onAgree, onRefuse })
-    opening.then((isOpen) => isOpen || onRefuse())
+    const sheetOpening = openSheet(() => import('./changePeriodHint.vue'), { range, onAgree, onRefuse })
+    sheetOpening.then((isOpen) => isOpen || onRefuse())
   })
 }
 
-/** False when the period stays. */
+/** Changes the period. Returns false if the period stays the same. */
 export async function changePeriod(player: Player, name: string): Promise<boolean> {
   const chart = useChartStore()
   const replay = useReplayStore()
-  const own = player.training
-  const from = chart.currentPeriod.name
+  const training = player.training
+  const currentName = chart.currentPeriod.name
   const period = chart.getPeriodByName(name)
-  if (comparePeriodNames(period.name, from) === 0) return false
+  if (comparePeriodNames(period.name, currentName) === 0) return false
   const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
   const time = replay.replayTime
-  // The newest bar may end later than the replay, where no period has any.
-  const hasNoBars = range && time !== '' && isOutside(range, period, Math.min(time, Number(replay.endTime)))
-  const question = hasNoBars ? { ...range, period: period.name, currentPeriod: from } : undefined
-  if (time !== '' && !(await ask(question))) return false
-  if (own !== player.training) return false
+  // Limits the time to the end of the replay. The newest bar may end later, at a time for which no period has bars.
+  const hasNoBars = range && time !== '' && hasNoBarAt(range, period, Math.min(time, Number(replay.endTime)))
+  const missingRange = hasNoBars ? { ...range, period: period.name, currentPeriod: currentName } : undefined
+  if (time !== '' && !(await confirmChange(missingRange))) return false
+  if (training !== player.training) return false
   if (hasNoBars) {
     replay.replayTime = range.firstTime + 100
-    player.heldBar.release()
+    player.partialBar.endPeriodSwitch()
   } else {
-    player.heldBar.prepare(period.name)
+    player.partialBar.preparePeriodSwitch(period.name)
   }
   chart.setPeriod(period.name)
-  await reload(player)
+  await reloadReplay(player)
   return true
 }
 
-/** Shows the bars anew. A replay can't begin without its terms: where they are missing, they are asked for again. */
-export async function reload(player: Player): Promise<void> {
+/**
+ * Loads the bars again. Also loads the contract terms if they are missing, because a replay can't start without them.
+ */
+export async function reloadReplay(player: Player): Promise<void> {
   const replay = useReplayStore()
-  const own = player.training
-  const isBeginning = replay.replayState === ReplayState.NOT_START && replay.replayTime !== ''
-  if (isBeginning && !own.hasTerms) await loadTerms(player)
-  if (own === player.training) await player.reload(!isBeginning || own.hasTerms === true)
+  const training = player.training
+  const isBeforeStart = replay.replayState === ReplayState.NOT_START && replay.replayTime !== ''
+  if (isBeforeStart && !training.hasContractTerms) await loadContractTerms(player)
+  if (training === player.training) await player.reload(!isBeforeStart || training.hasContractTerms === true)
 }

@@ -9,7 +9,7 @@ import {
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import type { KLineLoader } from '../chart/historyLoader'
 import { eventBus } from '../eventBus'
-import { noAnswer } from '../net/client'
+import { noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import { useChartStore } from '../stores/chart'
@@ -18,8 +18,8 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { createPlayer, type Player } from './player'
-import { changeStart, startAnywhere } from './startReplay'
-import { barSoFar } from './times'
+import { startAtRandomTime, startInRange } from './startReplay'
+import { truncateBar } from './times'
 
 const [minute, hour] = [60_000, 3_600_000]
 const noon = Date.UTC(2024, 0, 10, 12)
@@ -27,13 +27,14 @@ const name = 'replay'
 
 let player: Player
 let replay: ReturnType<typeof useReplayStore>
-/** Held back until the test lets the bars come, or go missing. */
-let isSlow: Promise<void> | undefined
+/** Responses with bars wait for this promise, and fail if it is rejected. */
+let responseDelay: Promise<void> | undefined
 
-/** The market: bars of any time, newest first. */
-const lengths: Readonly<Record<string, number>> = { M5: 5 * minute, H1: hour, D1: 24 * hour, W1: 168 * hour }
-const lengthOf = (period = useChartStore().currentPeriod.name) => lengths[period]
-const barsUpTo = (time: number, count = 20, length = lengthOf()) =>
+/** The length of a bar in ms, by period. The market of these tests never closes. */
+const barLengths: Readonly<Record<string, number>> = { M5: 5 * minute, H1: hour, D1: 24 * hour, W1: 168 * hour }
+const barLength = (period = useChartStore().currentPeriod.name) => barLengths[period]
+/** Returns bars up to a time, newest first. */
+const barsUpTo = (time: number, count = 20, length = barLength()) =>
   makeBars(count, Math.floor(time / length) * length, length)
 
 const loader: KLineLoader = {
@@ -41,32 +42,32 @@ const loader: KLineLoader = {
     const { panelData, currentPeriod } = useChartStore()
     const bars = barsUpTo(panelData.lastTime)
     try {
-      await isSlow
-    } catch (missing) {
+      await responseDelay
+    } catch (error) {
       panelPointsMap[name] = []
-      throw missing
+      throw error
     }
     handle?.('front', bars, 0)
     webChartPanelArray[0].period = currentPeriod.name
     panelPointsMap[name] = [...bars]
     return bars
   },
-  barsSince: async (from, { name }) => barsUpTo(from + 9 * lengthOf(name), 10, lengthOf(name)),
+  loadBarsSince: async (from, { name }) => barsUpTo(from + 9 * barLength(name), 10, barLength(name)),
   fillGap: async () => true,
 }
 
-const shown = () => panelPointsMap[name][0]
-const choosePeriod = (period: string) => {
+const newestBar = () => panelPointsMap[name][0]
+const setPeriod = (period: string) => {
   useChartStore().setPeriod(period)
 }
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   setActivePinia(createPinia())
-  isSlow = undefined
+  responseDelay = undefined
   addPanel(name, [], { isReplay: true, period: 'M5', stock: { symbolId: '7' } })
   useChartStore().panelData.panelName = name
-  choosePeriod('M5')
+  setPeriod('M5')
   vi.spyOn(tradeApi, 'getReplayId').mockResolvedValue(5)
   vi.spyOn(tradeApi, 'reviewCloseOrder').mockResolvedValue()
   replay = useReplayStore()
@@ -84,40 +85,42 @@ afterEach(() => {
   clearCharts()
 })
 
-test('each tick shows one bar, after the account has its price; at the end everything is closed and told', async () => {
+test('each tick passes the price of a bar to the account before the chart shows it, and the last bar closes all orders', async () => {
   const calls: string[] = []
-  const sweep = vi.spyOn(replay, 'calcForcedCloseOrder').mockImplementation(() => {
-    calls.push(`price ${replay.currentPrice.startTime === shown().t ? 'shown' : 'ahead'}`)
+  const updateOrders = vi.spyOn(replay, 'calcForcedCloseOrder').mockImplementation(() => {
+    calls.push(`price ${replay.currentPrice.startTime === newestBar().t ? 'after the bar' : 'before the bar'}`)
   })
   vi.spyOn(useOrderStore(), 'closeOrDelectAll').mockImplementation(async () => {
     calls.push(`close all in state ${replay.replayState}`)
-    // After a stop the rest of the bars may be there before the orders are known to be closed.
+    // After a stop, the remaining bars may load before the orders are closed.
     replay.updateCurrentPrice({ ...replay.currentPrice, endTime: noon + 9 * hour })
     return { succCount: 0 }
   })
-  const finished = vi.fn(() => calls.push('finished'))
-  eventBus.once('replay_finish', finished)
+  const onFinish = vi.fn(() => calls.push('finished'))
+  eventBus.once('replay_finish', onFinish)
   await player.startReplay()
-  expect(shown().te).toBe(noon)
+  expect(newestBar().te).toBe(noon)
   await vi.advanceTimersByTimeAsync(1000)
-  expect([shown().te, replay.replayTime, replay.percent]).toEqual([noon + 5 * minute, noon + 5 * minute, 4])
+  expect([newestBar().te, replay.replayTime, replay.percent]).toEqual([noon + 5 * minute, noon + 5 * minute, 4])
   player.changeSpeed(100)
   await vi.advanceTimersByTimeAsync(5000)
-  expect([shown().te, replay.replayState, replay.percent]).toEqual([noon + 2 * hour, ReplayState.FINISH, 100])
-  expect(new Set(calls.slice(0, -2))).toEqual(new Set(['price ahead']))
-  expect(sweep).toHaveBeenCalledTimes(24)
+  expect([newestBar().te, replay.replayState, replay.percent]).toEqual([noon + 2 * hour, ReplayState.FINISH, 100])
+  expect(new Set(calls.slice(0, -2))).toEqual(new Set(['price before the bar']))
+  expect(updateOrders).toHaveBeenCalledTimes(24)
   expect(calls.slice(-2)).toEqual([`close all in state ${ReplayState.FINISH}`, 'finished'])
-  expect(finished).toHaveBeenCalledWith(expect.objectContaining({ closeEndTime: noon + 2 * hour, examDuration: null }))
+  expect(onFinish).toHaveBeenCalledWith(expect.objectContaining({ closeEndTime: noon + 2 * hour, examDuration: null }))
 })
 
-test('a start registers one review; a change of period keeps it, a reset drops it', async () => {
-  let answer: (id: number) => void = () => {}
-  const register = vi.spyOn(tradeApi, 'getReplayId').mockImplementation(() => new Promise((done) => (answer = done)))
+test('a replay is registered once with the review service, even if its period changes, and a reset or a pause cancels the registration', async () => {
+  let respond: (id: number) => void = () => {}
+  const register = vi
+    .spyOn(tradeApi, 'getReplayId')
+    .mockImplementation(() => new Promise((resolve) => (respond = resolve)))
   player.startReplay()
   player.startReplay()
-  choosePeriod('H1')
+  setPeriod('H1')
   await player.reload()
-  answer(8)
+  respond(8)
   await vi.advanceTimersByTimeAsync(0)
   expect([register.mock.calls.length, replay.replayState]).toEqual([1, ReplayState.PLAYING])
   expect(replay.replayUserSetting.reviewId).toBe(8)
@@ -127,32 +130,32 @@ test('a start registers one review; a change of period keeps it, a reset drops i
   replay.replayState = ReplayState.READY
   player.startReplay()
   player.reset()
-  answer(9)
-  const before = shown()
+  respond(9)
+  const previousBar = newestBar()
   await vi.advanceTimersByTimeAsync(5000)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.NOT_START])
-  expect(shown()).toBe(before)
+  expect(newestBar()).toBe(previousBar)
 
-  // The page is hidden, or a sheet is opened, before the review is there.
+  // The page is hidden, or a sheet opens, before the review service has registered the replay.
   replay.replayState = ReplayState.READY
   player.startReplay()
-  const answerTooLate = answer
+  const respondLate = respond
   player.pauseReplay()
-  answerTooLate(10)
+  respondLate(10)
   await vi.advanceTimersByTimeAsync(5000)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.READY])
-  expect(shown()).toBe(before)
+  expect(newestBar()).toBe(previousBar)
 
-  // The next start doesn't wait for the one before: its account may be another one.
+  // The next start doesn't wait for the previous registration, which may have other account settings.
   player.startReplay()
   player.pauseReplay()
   player.startReplay()
-  answer(12)
+  respond(12)
   await vi.advanceTimersByTimeAsync(0)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual([12, ReplayState.PLAYING])
 })
 
-test('a spread that is chosen before the start holds from the first order on', async () => {
+test('the spread that the user chooses before the start applies to the first order', async () => {
   replay.updateAccountInfo({ spreads: 50 })
   await player.startReplay()
   const { buy, sell } = replay.currentPrice
@@ -160,35 +163,35 @@ test('a spread that is chosen before the start holds from the first order on', a
   expect(useVarietyStore().replayStock.bidPrice).toBe(buy)
 })
 
-test('a replay that plays goes on in another period once its bars are there, unless it is paused meanwhile', async () => {
+test('a playing replay continues in another period when its bars have loaded, unless it is paused meanwhile', async () => {
   await player.startReplay()
-  let arrive: () => void = () => {}
-  const change = (period: string) => {
-    isSlow = new Promise((done) => (arrive = done))
-    choosePeriod(period)
+  let deliverBars: () => void = () => {}
+  const changePeriod = (period: string) => {
+    responseDelay = new Promise((resolve) => (deliverBars = resolve))
+    setPeriod(period)
     return player.reload()
   }
-  change('H1')
-  const before = shown()
+  changePeriod('H1')
+  const previousBar = newestBar()
   await vi.advanceTimersByTimeAsync(3000)
-  expect(shown()).toBe(before)
-  arrive()
+  expect(newestBar()).toBe(previousBar)
+  deliverBars()
   await vi.advanceTimersByTimeAsync(299)
-  expect([shown().te - shown().t, replay.replayState]).toEqual([hour, ReplayState.PAUSE])
+  expect([newestBar().te - newestBar().t, replay.replayState]).toEqual([hour, ReplayState.PAUSE])
   await vi.advanceTimersByTimeAsync(1)
   expect(replay.replayState).toBe(ReplayState.PLAYING)
 
-  change('M5')
+  changePeriod('M5')
   player.pauseReplay()
-  arrive()
+  deliverBars()
   await vi.advanceTimersByTimeAsync(5000)
   expect(replay.replayState).toBe(ReplayState.PAUSE)
 })
 
-test('a longer period that is chosen before the start or in a pause hides how its newest bar ends until the replay goes on', async () => {
+test('after a change to a longer period, the newest bar is shown only up to the replay time, until the replay continues', async () => {
   for (const period of ['D1', 'M5']) {
-    player.heldBar.prepare(period)
-    choosePeriod(period)
+    player.partialBar.preparePeriodSwitch(period)
+    setPeriod(period)
     await player.reload()
     expect([replay.currentPrice.endTime, replay.replayTime, replay.percent]).toEqual([noon, noon, 0])
   }
@@ -196,106 +199,106 @@ test('a longer period that is chosen before the start or in a pause hides how it
   await vi.advanceTimersByTimeAsync(3000)
   player.pauseReplay()
   const price = replay.currentPrice.sell
-  player.heldBar.prepare('H1')
-  choosePeriod('H1')
+  player.partialBar.preparePeriodSwitch('H1')
+  setPeriod('H1')
   await player.reload()
-  const close = (bar: KLinePoint) => barsUpTo(bar.t)[0].c
-  const quote = () => webChart_GetPanelParamByName(name)?._newPrice_obj
-  expect([shown().t, shown().c, replay.currentPrice.sell, quote()?.c]).toEqual([noon, price, price, price])
+  const closePriceOf = (bar: KLinePoint) => barsUpTo(bar.t)[0].c
+  const shownPrice = () => webChart_GetPanelParamByName(name)?._newPrice_obj
+  expect([newestBar().t, newestBar().c, replay.currentPrice.sell, shownPrice()?.c]).toEqual([noon, price, price, price])
   await player.startReplay()
-  expect(quote()).toMatchObject({ c: close(shown()), sell: close(shown()) })
-  expect([shown().c, replay.currentPrice.sell, replay.replayTime]).toEqual([
-    close(shown()),
-    close(shown()),
+  expect(shownPrice()).toMatchObject({ c: closePriceOf(newestBar()), sell: closePriceOf(newestBar()) })
+  expect([newestBar().c, replay.currentPrice.sell, replay.replayTime]).toEqual([
+    closePriceOf(newestBar()),
+    closePriceOf(newestBar()),
     noon + hour,
   ])
 })
 
-test('a start waits for the bars of another period, and asks again for those that are missing', async () => {
+test('starting a replay waits for pending bars, and requests bars again that failed to load', async () => {
   await player.startReplay()
   player.pauseReplay()
   const wait = () => vi.advanceTimersByTimeAsync(300)
-  let [arrive, fail] = [() => {}, () => {}]
-  const change = (period: string) => {
-    isSlow = new Promise((done, miss) => ([arrive, fail] = [done, miss]))
-    player.heldBar.prepare(period)
-    choosePeriod(period)
+  let [deliverBars, failRequest] = [() => {}, () => {}]
+  const changePeriod = (period: string) => {
+    responseDelay = new Promise((resolve, reject) => ([deliverBars, failRequest] = [resolve, reject]))
+    player.partialBar.preparePeriodSwitch(period)
+    setPeriod(period)
     player.reload()
   }
-  change('H1')
+  changePeriod('H1')
   player.startReplay()
   await wait()
   expect(replay.replayState).toBe(ReplayState.PAUSE)
-  arrive()
+  deliverBars()
   await wait()
-  // What the account trades at, what is shown and what time it is belong together.
+  // The price of the account, the newest bar and the replay time must belong together.
   const { endTime } = replay.currentPrice
-  expect([replay.replayState, replay.replayTime, shown().te]).toEqual([ReplayState.PLAYING, endTime, endTime])
+  expect([replay.replayState, replay.replayTime, newestBar().te]).toEqual([ReplayState.PLAYING, endTime, endTime])
 
   player.pauseReplay()
-  change('D1')
-  fail()
+  changePeriod('D1')
+  failRequest()
   await wait()
   expect(panelPointsMap[name]).toEqual([])
-  isSlow = undefined
+  responseDelay = undefined
   player.startReplay()
   await wait()
   expect([replay.replayState, panelPointsMap[name].length]).toEqual([ReplayState.PLAYING, 20])
 })
 
-test('a week or a day that isn’t over shows what has happened since its beginning, and an hour after that its own minutes', async () => {
+test('an incomplete weekly bar is calculated from daily, hourly and minute bars, a daily one from hourly and minute bars, and an hourly one from minute bars', async () => {
   await player.startReplay()
   player.pauseReplay()
   const minutes = [...panelPointsMap[name]]
   const { sell } = replay.currentPrice
-  const change = async (to: string) => {
-    player.heldBar.prepare(to)
-    choosePeriod(to)
+  const changePeriod = async (period: string) => {
+    player.partialBar.preparePeriodSwitch(period)
+    setPeriod(period)
     await player.reload()
     await vi.advanceTimersByTimeAsync(0)
     return barsUpTo(noon - 100)[0]
   }
   const midnight = noon - 12 * hour
   const hours = makeBars(10, midnight + 9 * hour, hour)
-  const week = await change('W1')
+  const week = await changePeriod('W1')
   const days = makeBars(10, Date.UTC(2024, 0, 13), 24 * hour).filter(({ te }) => te <= midnight)
-  expect(shown()).toEqual(barSoFar(week, [...minutes, ...hours, ...days], sell))
-  const day = await change('D1')
+  expect(newestBar()).toEqual(truncateBar(week, [...minutes, ...hours, ...days], sell))
+  const day = await changePeriod('D1')
   expect(minutes.at(-1)?.t).toBeGreaterThan(hours[0].te)
-  expect(shown()).toEqual(barSoFar(day, [...minutes, ...hours], sell))
-  const newestHour = await change('H1')
-  expect(shown()).toEqual(barSoFar(newestHour, minutes, sell))
+  expect(newestBar()).toEqual(truncateBar(day, [...minutes, ...hours], sell))
+  const newestHour = await changePeriod('H1')
+  expect(newestBar()).toEqual(truncateBar(newestHour, minutes, sell))
 })
 
-test('after a look at another replay the next one has the account that the trader chose, and its own time’s spread', async () => {
+test('a new training has the user’s account settings and the spread at its start time, also after another replay was open', async () => {
   vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({ spreadVal: 7 })
   Object.assign(replay.drillUserSetting, { leverage: 100, initAmount: 5000 })
-  const before = replay.drillUserSetting.accountNum
+  const userAccountNum = replay.drillUserSetting.accountNum
   replay.setReplayMode(ReplayMode.EXAM)
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
-  await changeStart(player, { startTime: noon, endTime: noon + hour, mode: ReplayMode.DRILL })
-  const own = { accountNum: before, leverage: 100, balance: 5000, reviewId: '', spreads: 7 }
-  expect(replay.replayUserSetting).toMatchObject(own)
-  // It can be taken again from the same bar on.
+  await startInRange(player, { startTime: noon, endTime: noon + hour, mode: ReplayMode.DRILL })
+  const expectedAccount = { accountNum: userAccountNum, leverage: 100, balance: 5000, reviewId: '', spreads: 7 }
+  expect(replay.replayUserSetting).toMatchObject(expectedAccount)
+  // The start time stays the same, so that the user can repeat the training from the same bar.
   expect([replay.replayState, replay.startTime]).toEqual([ReplayState.READY, noon])
 
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
-  await changeStart(player, { startTime: noon, endTime: noon + hour })
-  expect(replay.replayUserSetting).toMatchObject(own)
+  await startInRange(player, { startTime: noon, endTime: noon + hour })
+  expect(replay.replayUserSetting).toMatchObject(expectedAccount)
 })
 
-test('a replay that may begin anywhere does so as soon as the service tells where there are bars', async () => {
+test('a replay at a random time is ready as soon as the service has sent the time ranges of its bars', async () => {
   player.reset()
-  const ask = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockRejectedValueOnce(noAnswer())
-  ask.mockResolvedValue([{ period: 'M5', firstTime: noon, lastTime: noon }])
+  const request = vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockRejectedValueOnce(noResponseError())
+  request.mockResolvedValue([{ period: 'M5', firstTime: noon, lastTime: noon }])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({})
-  const start = startAnywhere(player)
+  const start = startAtRandomTime(player)
   await vi.advanceTimersByTimeAsync(500)
-  expect([replay.replayState, replay.isAwaited]).toEqual([ReplayState.NOT_START, true])
+  expect([replay.replayState, replay.isWaiting]).toEqual([ReplayState.NOT_START, true])
   await vi.advanceTimersByTimeAsync(1000)
   await start
-  expect([replay.replayState, replay.isAwaited, replay.startTime]).toEqual([
+  expect([replay.replayState, replay.isWaiting, replay.startTime]).toEqual([
     ReplayState.READY,
     false,
     noon + 5 * minute,

@@ -1,6 +1,6 @@
 /**
- * Plays a replay: it starts with an account of its own, shows a bar with each tick of the clock, is paused, and ends. The
- * controller and the archive tell where it begins.
+ * Plays a replay: starts, pauses and ends it, and shows one more bar with each tick of its clock. The controller
+ * creates the player. `startReplay.ts` and `archive.ts` set the time at which a replay begins.
  */
 import {
   delete_all_order_list,
@@ -21,23 +21,28 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayState } from '../tables/replay'
 import { Clock } from './clock'
-import { changeNewestBar, newestBar, quoteAgain, setPrice } from './newestBar'
-import { HeldBar } from './partialBar'
-import { depositRow, reviewSetting } from './registration'
+import { newestBar, refreshPrices, replaceNewestBar, updatePricesAndOrders } from './newestBar'
+import { PartialBar } from './partialBar'
+import { depositRow, reviewSettings } from './registration'
 import { createReplayBars } from './replayBars'
 
-const restartDelay = 300
+const restartDelayMs = 300
 
-/** What holds from one reset to the next. Whoever waits for an answer compares it: that of an older training is dropped. */
+/**
+ * The state of one training or exam. Each reset replaces this object, so that code after an
+ * `await` can detect the reset.
+ */
 interface Training {
-  /** Of the archive that it was saved to, or came from. */
+  /** The id of the saved replay that this training was loaded from or saved to. */
   archiveId?: number | string
-  /** The symbol's terms of its time are known. */
-  hasTerms?: boolean
-  /** Its review is being registered. */
-  registration?: AbortController
-  /** It plays on as soon as it can: its review is being registered, or its bars are being loaded anew. */
-  resumes?: boolean
+  /** Whether the contract terms of the replay's time have loaded. */
+  hasContractTerms?: boolean
+  /** Cancels the registration with the review service. Set only while the registration is pending. */
+  pendingRegistration?: AbortController
+  /**
+   * Whether the user has started the replay, but it must still be registered with the review service or load its bars.
+   */
+  isStartPending?: boolean
 }
 
 export type Player = ReturnType<typeof createPlayer>
@@ -48,132 +53,141 @@ export function createPlayer(loader: KLineLoader) {
   const orders = useOrderStore()
   const replay = useReplayStore()
 
-  const heldBar = new HeldBar(loader.barsSince)
-  const bars = createReplayBars(loader, heldBar)
+  const partialBar = new PartialBar(loader.loadBarsSince)
+  const bars = createReplayBars(loader, partialBar)
   const clock = new Clock(playNextBar)
-  let training: Training = {}
+  let currentTraining: Training = {}
   let restartTimer: ReturnType<typeof setTimeout> | undefined
-  let isWaiting = false
+  let isLoadingVisible = false
 
-  /** Tells the trader that the next bar is on its way. */
-  function showWaiting(isOn: boolean): void {
-    if (isOn === isWaiting || !chart.panelName) return
-    isWaiting = isOn
-    webChart_ShowLoading(chart.panelName, isOn, loadType.loadMore)
+  /** Shows or hides the loading indicator for the next bar. */
+  function showLoading(isVisible: boolean): void {
+    if (isVisible === isLoadingVisible || !chart.panelName) return
+    isLoadingVisible = isVisible
+    webChart_ShowLoading(chart.panelName, isVisible, loadType.loadMore)
   }
 
-  function stopBars(): void {
+  function stopPlayback(): void {
     clock.pause()
     clearTimeout(restartTimer)
-    showWaiting(false)
+    showLoading(false)
   }
 
-  /** Back to before the first start, with a new account. */
+  /** Resets the replay to its state before the first start, with a new account. */
   function reset(): void {
-    training.registration?.abort()
-    training = {}
-    replay.isAwaited = false
-    heldBar.release()
+    currentTraining.pendingRegistration?.abort()
+    currentTraining = {}
+    replay.isWaiting = false
+    partialBar.endPeriodSwitch()
     bars.clear()
-    stopBars()
+    stopPlayback()
     clock.stop()
     Object.assign(replay, { duration: 0, percent: 0, replayTime: '', replayState: ReplayState.NOT_START })
     replay.resetReplayData()
     delete_all_order_list(true)
-    // What is on the chart is about to be replaced: nothing may be added to it.
-    chart.leadTo({ dataCount: chart.panelData.dataCount })
+    // Cancels pending requests: the bars on the chart are about to be replaced, so none may be added to them.
+    chart.resetLoading({ dataCount: chart.panelData.dataCount })
     const { panelName } = chart
     if (!panelName) return
     webChart_ShowLoading(panelName, false)
     webChart_clearKLineEventList(panelName)
   }
 
-  /** Loads the bars anew, after a change of what they are. A replay that was playing plays on, and a new one can begin. */
-  async function reload(mayBegin = true): Promise<void> {
-    const own = training
-    const time = replay.replayTime || newestBar()?.te || bars.askedTime
-    // The beginning that is being looked for will be in the new period.
+  /**
+   * Loads the bars again, for example in another period. A playing replay then continues. A new replay is marked as
+   * ready to start, unless `marksAsReady` is false.
+   */
+  async function reload(marksAsReady = true): Promise<void> {
+    const training = currentTraining
+    const time = replay.replayTime || newestBar()?.te || bars.requestedTime
+    // The replay has no start time yet. Its bars will load in the new period as soon as it has one.
     if (time === undefined) return
     if (replay.replayState === ReplayState.PLAYING) {
-      own.resumes = true
+      training.isStartPending = true
       replay.replayState = ReplayState.PAUSE
     }
-    const wasPlaying = Boolean(own.resumes && !own.registration)
-    stopBars()
+    const wasPlaying = Boolean(training.isStartPending && !training.pendingRegistration)
+    stopPlayback()
     const newest = await bars.load(time - 100, wasPlaying)
-    if (!newest || own !== training) return
-    if (own.resumes) {
-      restartTimer = setTimeout(startReplay, restartDelay)
-    } else if (mayBegin && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
+    if (!newest || training !== currentTraining) return
+    if (training.isStartPending) {
+      restartTimer = setTimeout(startReplay, restartDelayMs)
+    } else if (marksAsReady && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
       replay.replayState = ReplayState.READY
     }
   }
 
-  /** Gets ready to play on from the bar that is the newest on the chart. */
-  async function beginAfter(bar: KLinePoint): Promise<void> {
-    const own = training
-    setPrice(bar)
+  /** Prepares the replay to continue after `bar`, the newest bar on the chart. */
+  async function prepareReplayAfter(bar: KLinePoint): Promise<void> {
+    const training = currentTraining
+    updatePricesAndOrders(bar)
     await bars.queue.begin(bar.te, Number(replay.endTime))
-    if (own === training) replay.replayState = ReplayState.READY
+    if (training === currentTraining) replay.replayState = ReplayState.READY
   }
 
-  /** Opens the account of a new training. False when it can't be had, or isn't wanted any more. */
-  async function register(own: Training): Promise<boolean> {
+  /**
+   * Registers the training with the review service, and opens its account. Returns false if that fails, or if the
+   * replay was paused or reset meanwhile.
+   */
+  async function register(training: Training): Promise<boolean> {
     const registration = new AbortController()
-    own.registration = registration
-    const setting = reviewSetting(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
-    const answer = tradeApi.getReplayId(setting, registration.signal)
-    const reviewId = await replay.waitFor(answer).catch(() => undefined)
-    // Left, begun anew or paused meanwhile. The next start registers with what is chosen by then.
-    if (own !== training || own.registration !== registration) return false
-    own.registration = undefined
+    training.pendingRegistration = registration
+    const setting = reviewSettings(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
+    const request = tradeApi.getReplayId(setting, registration.signal)
+    const reviewId = await replay.waitFor(request).catch(() => undefined)
+    // The replay was paused or reset meanwhile. Its next start registers it with the settings of that time.
+    if (training !== currentTraining || training.pendingRegistration !== registration) return false
+    training.pendingRegistration = undefined
     if (!reviewId) {
-      own.resumes = false
+      training.isStartPending = false
       showToast(t('chart.startFailed'))
       return false
     }
     replay.resetReplayData(reviewId)
-    quoteAgain()
+    refreshPrices()
     const deposit = depositRow(replay.replayUserSetting, replay.currentPrice.endTime)
     orders.updateOrderItem({ type: 'history', data: deposit })
     return true
   }
 
-  /** The replay goes on at the end of its newest bar, which it may have held back. */
+  /**
+   * Completes the newest bar if the chart shows only a part of it, and moves the replay time to the end of that bar.
+   */
   function completeNewestBar(): void {
-    const whole = heldBar.release()
-    replay.replayTime = whole?.te ?? newestBar()?.te ?? replay.replayTime
-    if (!whole) return
-    setPrice(whole)
-    changeNewestBar(whole)
+    const completeBar = partialBar.endPeriodSwitch()
+    replay.replayTime = completeBar?.te ?? newestBar()?.te ?? replay.replayTime
+    if (!completeBar) return
+    updatePricesAndOrders(completeBar)
+    replaceNewestBar(completeBar)
   }
 
   async function startReplay(): Promise<void> {
-    const own = training
+    const training = currentTraining
     const canStart = replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
-    if (own.registration || !canStart) return
-    own.resumes = true
-    if (!replay.replayUserSetting.reviewId && !(await register(own))) return
-    // It plays on once the bars that are being loaded are there. Those that couldn't be had are asked for again.
+    if (training.pendingRegistration || !canStart) return
+    training.isStartPending = true
+    if (!replay.replayUserSetting.reviewId && !(await register(training))) return
+    // If bars are still loading, the pending `reload` will start the replay. If there are no bars, loading
+    // has failed and is repeated.
     if (bars.isLoading) return
     if (!newestBar()) return reload()
     completeNewestBar()
-    own.resumes = false
+    training.isStartPending = false
     replay.replayState = ReplayState.PLAYING
     clock.run()
   }
 
   function pauseReplay(): void {
-    training.resumes = false
-    training.registration?.abort()
-    training.registration = undefined
-    stopBars()
+    currentTraining.isStartPending = false
+    currentTraining.pendingRegistration?.abort()
+    currentTraining.pendingRegistration = undefined
+    stopPlayback()
     if (replay.replayState === ReplayState.PLAYING) replay.replayState = ReplayState.PAUSE
   }
 
-  /** ms between two bars. */
-  function changeSpeed(interval: number): void {
-    replay.speed = interval
+  /** Sets the time between two bars, in ms. */
+  function changeSpeed(intervalMs: number): void {
+    replay.speed = intervalMs
     if (replay.replayState === ReplayState.PLAYING) clock.run()
   }
 
@@ -181,29 +195,30 @@ export function createPlayer(loader: KLineLoader) {
     const { panelName } = chart
     const { queue } = bars
     if (bars.isLoading || !panelName) return
-    const bar = queue.take(newestBar()?.t ?? 0)
-    showWaiting(!bar && !queue.isPlayedOut)
+    const bar = queue.takeBarAfter(newestBar()?.t ?? 0)
+    showLoading(!bar && !queue.isExhausted)
     if (bar) {
       replay.replayTime = bar.te
-      setPrice(bar)
+      updatePricesAndOrders(bar)
       const { sell, buy } = replay.currentPrice
       webChart_replayAddOnePoint(panelName, { ...bar, a: bar.to }, { sell, buy })
-      bars.showProgress(bar)
+      bars.updateProgress(bar)
     }
-    if (queue.isPlayedOut) finish()
-    else queue.fillInTime()
+    if (queue.isExhausted) finish()
+    else queue.loadAhead()
   }
 
   async function finish(): Promise<void> {
-    const own = training
-    stopBars()
+    const training = currentTraining
+    stopPlayback()
     clock.stop()
     bars.queue.clear()
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
-    // Where the orders are closed. After a stop the rest of the bars comes onto the chart.
+    // Reads the closing price before the first `await`: after a stop, the remaining bars are added to
+    // the chart and change it.
     const { sell, startTime, endTime } = replay.currentPrice
     await orders.closeOrDelectAll({ type: 'closeAll' })
-    if (own !== training) return
+    if (training !== currentTraining) return
     delete_all_order_list(true)
     eventBus.emit('replay_finish', {
       duration: replay.duration,
@@ -216,23 +231,23 @@ export function createPlayer(loader: KLineLoader) {
     })
   }
 
-  /** Shows the rest at once, and finishes. */
+  /** Finishes the replay early, and shows all remaining bars at once. */
   function stopReplay(): void {
-    if (!replay.isUnderWay) return
-    heldBar.release()
+    if (!replay.isInProgress) return
+    partialBar.endPeriodSwitch()
     finish()
     bars.load(Number(replay.endTime))
   }
 
   return {
     get training() {
-      return training
+      return currentTraining
     },
-    heldBar,
+    partialBar,
     reset,
     load: bars.load,
     reload,
-    beginAfter,
+    prepareReplayAfter,
     startReplay,
     pauseReplay,
     changeSpeed,

@@ -1,17 +1,20 @@
-/** What the review service is told of a training before it plays: its terms, and the orders that it begins with. Pure. */
+/**
+ * Creates the records with which the review service registers a training: the settings, and the first entries of the
+ * order history. Pure functions.
+ */
 import type { Period, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import { type HistoryEntry, OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
 
-/** As the replay store has it. */
+/** The fields of the replay store that are needed to register a training with the review service. */
 interface ModeAndRange {
   readonly replayMode: number
   readonly startTime: number | ''
   readonly endTime: number | ''
 }
 
-/** Registers a training, a new one or one that goes on from an archive. */
-export const reviewSetting = (
+/** Returns the settings with which the review service registers a new training, or one from a saved replay. */
+export const reviewSettings = (
   account: Readonly<ReplayAccountSetting>,
   { replayMode, startTime, endTime }: ModeAndRange,
   { symbolId }: Readonly<Stock>,
@@ -33,10 +36,10 @@ export const reviewSetting = (
   exType: 1,
 })
 
-/** What becomes of an order in the service's own list. */
+/** The states of an order in the lists of the review service. */
 export const checkFlag = { held: 1, closed: 3 } as const
 
-/** An order of an archive, which the new review doesn't know yet. */
+/** Converts an order of a saved replay to the format in which the review service adds it to a new review. */
 export const archivedOrder = (order: HistoryEntry) => ({
   ...order,
   closePrice: order.realClosePrice,
@@ -44,7 +47,10 @@ export const archivedOrder = (order: HistoryEntry) => ({
   checkFlag: order.orderStatus === OrderStatus.closed ? checkFlag.closed : checkFlag.held,
 })
 
-/** The fields of an order that a deposit doesn't have. The review service wants them all the same. */
+/**
+ * The order fields that a deposit doesn't have. They are null in its record, because the review
+ * service expects all fields.
+ */
 const emptyFields = [
   'ticket ticketAmount realOpenPrice realClosePrice currentPrice latestPrice margin profitAsProfitCurrency',
   'profitDigits slippage takeProfit stopLoss dynamicSlPoint dynamicSlPrice changeRate change profitRate expiration digits',
@@ -54,7 +60,9 @@ const emptyFields = [
   .join(' ')
   .split(' ')
 
-/** The initial fund, paid in at the end of the bar on show (ms). */
+/**
+ * Returns the deposit of the initial fund, which begins the order history. `time` is the end of the newest bar, in ms.
+ */
 export const depositRow = (account: Readonly<ReplayAccountSetting>, time: number): ReplayDeposit => ({
   ...Object.fromEntries(emptyFields.map((field) => [field, null])),
   orderId: '10000',

@@ -1,4 +1,4 @@
-/** An archive or a finished replay takes the place of the one on the chart: the question before, and the orders that it brings. */
+/** Replaces the replay on the chart with a saved or finished one: asks the user first, and replaces the orders. */
 import { delete_all_order_list, update_chart_review_order_list } from '../../webchart/engine'
 import { confirmDialog } from '../host/dialogs'
 import { t } from '../locales/translator'
@@ -8,33 +8,35 @@ import { ReplayState } from '../tables/replay'
 import type { HistoryEntry, ReplayOrder } from '../trading/records'
 import type { Player } from './player'
 
-/** What the trader chose last. */
-let wanted: object | undefined
+/** Identifies the replay that the user has chosen last. */
+let latestChoiceToken: object | undefined
 
 /**
- * Asks when a replay is under way. Gives a check whether the trader wants the other one, and hasn't gone on with something else
- * since.
+ * Asks the user whether another replay may replace the one in progress. Call the returned function before
+ * replacing it. The function returns false if the user has refused, has chosen yet another replay, or has reset or
+ * continued the current one.
  */
 export async function askToReplace(player: Pick<Player, 'training'>, question: string): Promise<() => boolean> {
   const replay = useReplayStore()
-  const before = player.training
-  const { replayState } = replay
-  const wish = {}
-  wanted = wish
-  const isAgreed =
-    !replay.isUnderWay ||
+  const training = player.training
+  const { replayState: previousState } = replay
+  const choiceToken = {}
+  latestChoiceToken = choiceToken
+  const isConfirmed =
+    !replay.isInProgress ||
     (await confirmDialog(t('chart.tips'), question).then(
       () => true,
       () => false,
     ))
-  const hasPlayedOn = () => replay.replayState === ReplayState.PLAYING && replayState !== ReplayState.PLAYING
-  return () => isAgreed && wanted === wish && before === player.training && !hasPlayedOn()
+  const hasContinued = () => replay.replayState === ReplayState.PLAYING && previousState !== ReplayState.PLAYING
+  return () => isConfirmed && latestChoiceToken === choiceToken && training === player.training && !hasContinued()
 }
 
-export function showOrders(held: ReplayOrder[], history: HistoryEntry[]): void {
+/** Replaces the orders of the simulated account, also on the chart. */
+export function replaceOrders(holdList: ReplayOrder[], historyList: HistoryEntry[]): void {
   const orders = useOrderStore()
   delete_all_order_list(true)
-  orders.userHoldOrderList = held
-  orders.userHistoryOrderList = history
-  update_chart_review_order_list([...history, ...held])
+  orders.userHoldOrderList = holdList
+  orders.userHistoryOrderList = historyList
+  update_chart_review_order_list([...historyList, ...holdList])
 }

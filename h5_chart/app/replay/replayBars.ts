@@ -1,93 +1,99 @@
 /**
- * Loads the bars of a replay: those up to its present onto the chart, those after it into the queue. Only the newest load
- * counts.
+ * Loads the bars of a replay: those up to the replay time onto the chart, and later ones into the queue. A new load
+ * replaces the previous one. The player uses this module.
  */
 import { type KLinePoint, webChart_ClearPointsInPanel } from '../../webchart/engine'
 import { Direction, type KLineLoader } from '../chart/historyLoader'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { BarQueue } from './barQueue'
-import { newestBar, setPrice } from './newestBar'
-import type { HeldBar } from './partialBar'
+import { newestBar, updatePricesAndOrders } from './newestBar'
+import type { PartialBar } from './partialBar'
 import { progressAt } from './times'
 
-export function createReplayBars({ getStockData, barsSince }: KLineLoader, heldBar: HeldBar) {
+export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, partialBar: PartialBar) {
   const chart = useChartStore()
   const replay = useReplayStore()
 
   const queue = new BarQueue(async (from, signal) => {
     const panel = currentPanel()
-    return panel ? barsSince(from, chart.getPeriodByName(), panel, signal) : []
+    return panel ? loadBarsSince(from, chart.getPeriodByName(), panel, signal) : []
   })
-  let newestLoad: object | undefined
-  let askedTime: number | undefined
+  let currentLoadToken: object | undefined
+  let requestedTime: number | undefined
 
   function clear(): void {
-    newestLoad = undefined
-    askedTime = undefined
+    currentLoadToken = undefined
+    requestedTime = undefined
     queue.clear()
   }
 
-  function showProgress({ te }: KLinePoint): void {
-    replay.percent = queue.isPlayedOut ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
+  function updateProgress({ te }: KLinePoint): void {
+    replay.percent = queue.isExhausted ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
   }
 
-  /** Gives the newest bar; nothing when there is none, or it isn't wanted any more. */
-  async function loadHistory(time: number, movesOn: boolean): Promise<KLinePoint | undefined> {
-    const own = newestLoad
+  /**
+   * Loads the bars up to `time` onto the chart. Returns the newest bar, or undefined if there is none
+   * or another load has begun.
+   */
+  async function loadHistory(time: number, setsReplayTime: boolean): Promise<KLinePoint | undefined> {
+    const loadToken = currentLoadToken
     const { panelName } = chart
-    chart.leadTo({ time })
+    chart.resetLoading({ time })
     try {
-      const page = await getStockData(Direction.older, (stage, bars) => {
+      const result = await getStockData(Direction.older, (stage, bars) => {
         if (stage !== 'front' || !panelName) return
-        // At once: indicators ask the services for volumes up to the present.
-        if (movesOn && !heldBar.periodBefore) replay.replayTime = bars[0].te
+        // Sets the replay time before the engine gets the bars, because indicators then request
+        // volumes up to that time.
+        if (setsReplayTime && !partialBar.shorterPeriod) replay.replayTime = bars[0].te
         webChart_ClearPointsInPanel(panelName)
       })
-      if (!Array.isArray(page)) return undefined
+      if (!Array.isArray(result)) return undefined
     } catch {
-      // The chart shows the picture for it.
+      // The chart already shows that loading has failed.
       return undefined
     }
     const newest = newestBar()
-    if (own !== newestLoad || !newest) return undefined
-    if (!heldBar.hold(newest)) setPrice(newest)
+    if (loadToken !== currentLoadToken || !newest) return undefined
+    if (!partialBar.truncate(newest)) updatePricesAndOrders(newest)
     return newest
   }
 
   /**
-   * Shows the bars up to a time, and gives the newest one; nothing when they can't be had or aren't wanted any more. With
-   * `movesOn` the end of that bar becomes the replay's present. Once a replay is over, no bars follow.
+   * Shows the bars up to `time`, and queues the later ones unless the replay is over. Returns the newest bar on the
+   * chart, or undefined if loading fails or another load has begun. With `setsReplayTime`, the end of the newest bar
+   * becomes the replay time.
    */
-  async function load(time: number, movesOn = replay.replayTime !== ''): Promise<KLinePoint | undefined> {
-    const own = {}
-    newestLoad = own
-    askedTime = time
+  async function load(time: number, setsReplayTime = replay.replayTime !== ''): Promise<KLinePoint | undefined> {
+    const loadToken = {}
+    currentLoadToken = loadToken
+    requestedTime = time
     queue.clear()
-    const goesOn = replay.replayTime !== ''
+    const isUnfinished = replay.replayTime !== ''
     const [newest] = await Promise.all([
-      loadHistory(time, movesOn),
-      goesOn && queue.begin(time, Number(replay.endTime)),
+      loadHistory(time, setsReplayTime),
+      isUnfinished && queue.begin(time, Number(replay.endTime)),
     ])
-    if (own !== newestLoad) return undefined
-    newestLoad = undefined
-    // A bar that is held back isn't played yet.
-    if (newest && goesOn && !heldBar.periodBefore) showProgress(newest)
+    if (loadToken !== currentLoadToken) return undefined
+    currentLoadToken = undefined
+    // If the chart shows only a part of the newest bar, the whole bar ends after the replay time, and
+    // doesn't count as progress.
+    if (newest && isUnfinished && !partialBar.shorterPeriod) updateProgress(newest)
     return newest
   }
 
   return {
     queue,
-    /** None may be played meanwhile. */
+    /** Whether the bars on the chart are loading. No bar may be played meanwhile. */
     get isLoading() {
-      return newestLoad !== undefined
+      return currentLoadToken !== undefined
     },
-    /** Up to when they were last asked for; nothing before a training has a beginning. */
-    get askedTime() {
-      return askedTime
+    /** The time up to which bars were last requested. Undefined before the first load of a training. */
+    get requestedTime() {
+      return requestedTime
     },
     clear,
     load,
-    showProgress,
+    updateProgress,
   }
 }

@@ -12,7 +12,7 @@ import replayHistory from './replayHistory.vue'
 const day = 86_400_000
 const start = Date.UTC(2025, 0, 1)
 
-/** The newest first. Every third has trades; a loss of 12.50 is the newest of them. */
+/** Finished replays, the newest first. Every third one has trades. The newest one has a loss of 12.50. */
 const reviews = Array.from({ length: 45 }, (_, i): ReviewEntry => {
   const createdTime = start + (45 - i) * day
   return {
@@ -31,10 +31,10 @@ const reviews = Array.from({ length: 45 }, (_, i): ReviewEntry => {
   }
 })
 
-const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
-const names = () => all('.sheet-body .words > bdi').map(({ textContent }) => textContent)
-const entries = () => all('.sheet-body [aria-label="Delete"]')
-const tip = () => document.querySelector('figure dl')?.textContent ?? ''
+const queryAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
+const names = () => queryAll('.sheet-body .words > bdi').map(({ textContent }) => textContent)
+const deleteButtons = () => queryAll('.sheet-body [aria-label="Delete"]')
+const detailsText = () => document.querySelector('figure dl')?.textContent ?? ''
 
 let unmount = () => {}
 function show(pageDatas: ReviewEntry[]): void {
@@ -54,54 +54,54 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the list grows as it is scrolled, and loses what is deleted without a new load', async () => {
+test('the replay history shows more replays when the user scrolls, and removes a deleted one without another request', async () => {
   show(reviews)
-  await expect.poll(() => entries().length).toBe(20)
-  expect(all('.sheet-body .words')[0].textContent).toMatch(/Replay Time.*Replay Results.*-12\.50 USD/)
+  await expect.poll(() => deleteButtons().length).toBe(20)
+  expect(queryAll('.sheet-body .words')[0].textContent).toMatch(/Replay Time.*Replay Results.*-12\.50 USD/)
   const scrollDown = () => document.querySelector('.sheet-body')?.scrollTo({ top: 1e6 })
   scrollDown()
-  await expect.poll(() => entries().length).toBe(40)
-  entries()[0].click()
-  const confirm = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
-  await expect.poll(confirm).not.toBeNull()
-  confirm()?.click()
+  await expect.poll(() => deleteButtons().length).toBe(40)
+  deleteButtons()[0].click()
+  const confirmButton = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
+  await expect.poll(confirmButton).not.toBeNull()
+  confirmButton()?.click()
   await expect.poll(() => names()[0]).toContain('Symbol 1,')
-  // Another one moves up, so that the list never becomes too short to scroll.
+  // The next replay moves up, so that the list doesn't become too short to scroll.
   expect(names()[39]).toContain('Symbol 40,')
   scrollDown()
-  await expect.poll(() => entries().length).toBe(44)
+  await expect.poll(() => deleteButtons().length).toBe(44)
   expect(new Set(names()).size).toBe(44)
   expect(tradeApi.getInfoList).toHaveBeenCalledOnce()
 })
 
-test('the chart shows the last five replays with trades; a swipe brings the first, and a tap tells of one', async () => {
+test('the chart of the replay history shows the last five replays with trades, scrolls to older ones, and shows details after a tap', async () => {
   show(reviews)
-  await expect.poll(() => entries().length).toBe(20)
+  await expect.poll(() => deleteButtons().length).toBe(20)
   const canvas = document.querySelector('canvas')!
   await expect.poll(() => canvas.width).toBe(Math.round(canvas.clientWidth * devicePixelRatio))
   const { left, top, width } = canvas.getBoundingClientRect()
-  const at = (part: number) => ({ clientX: left + part * width, clientY: top + 50, bubbles: true })
-  const tap = (part: number) => canvas.dispatchEvent(new MouseEvent('click', at(part)))
+  const pointAt = (fraction: number) => ({ clientX: left + fraction * width, clientY: top + 50, bubbles: true })
+  const tap = (fraction: number) => canvas.dispatchEvent(new MouseEvent('click', pointAt(fraction)))
 
   tap(0.8)
-  await expect.poll(tip).toContain('Symbol 0')
-  // An exam of a year that took two hours.
-  for (const text of ['-12.50 USD', '1 years', '2.0 h', '50.00%']) expect(tip()).toContain(text)
+  await expect.poll(detailsText).toContain('Symbol 0')
+  // The exam covers a year, and took two hours.
+  for (const text of ['-12.50 USD', '1 years', '2.0 h', '50.00%']) expect(detailsText()).toContain(text)
   tap(0.2)
-  await expect.poll(tip).toContain('Symbol 12')
+  await expect.poll(detailsText).toContain('Symbol 12')
 
-  canvas.dispatchEvent(new PointerEvent('pointerdown', at(0.2)))
-  canvas.dispatchEvent(new PointerEvent('pointermove', at(3)))
-  canvas.dispatchEvent(new PointerEvent('pointerup', at(3)))
-  await expect.poll(tip).toBe('')
-  canvas.dispatchEvent(new PointerEvent('pointerdown', at(0.2)))
+  canvas.dispatchEvent(new PointerEvent('pointerdown', pointAt(0.2)))
+  canvas.dispatchEvent(new PointerEvent('pointermove', pointAt(3)))
+  canvas.dispatchEvent(new PointerEvent('pointerup', pointAt(3)))
+  await expect.poll(detailsText).toBe('')
+  canvas.dispatchEvent(new PointerEvent('pointerdown', pointAt(0.2)))
   tap(0.2)
-  await expect.poll(tip).toContain('Symbol 42')
+  await expect.poll(detailsText).toContain('Symbol 42')
   document.querySelector<HTMLElement>('.sheet-body .row')!.click()
-  await expect.poll(tip).toBe('')
+  await expect.poll(detailsText).toBe('')
 })
 
-test('a trader without replays is told so', async () => {
+test('the replay history shows a message to users without finished replays', async () => {
   show([])
   await expect.poll(() => document.querySelector('.sheet-body')?.textContent).toContain('No data')
 })

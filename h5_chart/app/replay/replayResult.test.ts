@@ -10,7 +10,7 @@ const times = { startTime: 0, endTime: 9, closeStartTime: 4, closeEndTime: 5 }
 const info = { ...times, duration: 120, examDuration: null, closePrice: 1 }
 const mount = (listeners: object = {}) => {
   const app = createApp(() =>
-    h(replayResult, { show: true, info, question: new Promise<undefined>(() => {}), ...listeners }),
+    h(replayResult, { show: true, info, pendingResult: new Promise<undefined>(() => {}), ...listeners }),
   )
   app.mount(document.createElement('div'))
   return app
@@ -20,17 +20,17 @@ beforeEach(() => {
   useReplayStore().setReplayMode(ReplayMode.DRILL)
 })
 
-test('a result whose sheet comes late doesn’t lie over the next training', () => {
-  const isClosedIn = (replayState: number) => {
+test('the result sheet closes at once if the user has already begun another training', () => {
+  const closesInState = (replayState: number) => {
     useReplayStore().replayState = replayState
     const close = vi.fn()
     mount({ 'onUpdate:show': close }).unmount()
     return close.mock.calls.flat().includes(false)
   }
-  expect([ReplayState.FINISH, ReplayState.READY, ReplayState.PLAYING].map(isClosedIn)).toEqual([false, true, true])
+  expect([ReplayState.FINISH, ReplayState.READY, ReplayState.PLAYING].map(closesInState)).toEqual([false, true, true])
 })
 
-test('the time that a training has taken stands there before its result is known', async () => {
+test('the result sheet shows the duration of a training before the result has loaded', async () => {
   useReplayStore().replayState = ReplayState.FINISH
   const app = mount()
   await nextTick()

@@ -12,30 +12,30 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-test('after a look at a finished replay the sheet has the trader’s own terms, and changes only what is chosen', async () => {
+test('after a finished replay was open, the settings sheet shows the user’s own account settings again, and saves only those that the user changes', async () => {
   setActivePinia(createPinia())
   const replay = useReplayStore()
-  replay.chooseTerms({ leverage: 100, spreadsId: 4, spreads: 5 })
+  replay.changeAccountSettings({ leverage: 100, spreadsId: 4, spreads: 5 })
   replay.setReplayMode(ReplayMode.DRILL)
   replay.updateAccountInfo({ leverage: 500, spreads: 0, balance: 1, reviewId: 3 })
-  const before = { ...replay.drillUserSetting }
+  const previousSettings = { ...replay.drillUserSetting }
   const app = createApp(() => h(replaySetting, { show: true }))
   app.mount(document.createElement('div'))
   unmount = () => app.unmount()
   await nextTick()
   expect(document.querySelector('.sheet')?.textContent).toContain('1:100')
 
-  const commission = document.querySelector<HTMLInputElement>('.sheet input')!
-  commission.value = '3'
-  for (const event of ['input', 'change']) commission.dispatchEvent(new Event(event))
-  expect(replay.drillUserSetting).toEqual({ ...before, commissions: 3 })
+  const commissionField = document.querySelector<HTMLInputElement>('.sheet input')!
+  commissionField.value = '3'
+  for (const event of ['input', 'change']) commissionField.dispatchEvent(new Event(event))
+  expect(replay.drillUserSetting).toEqual({ ...previousSettings, commissions: 3 })
   expect(replay.replayUserSetting.commissions).toBe(3)
 
-  const spread = [...document.querySelectorAll<HTMLElement>('.sheet [role="combobox"]')][1]
-  spread.click()
+  const spreadSelector = [...document.querySelectorAll<HTMLElement>('.sheet [role="combobox"]')][1]
+  spreadSelector.click()
   await nextTick()
   const options = [...document.querySelectorAll<HTMLElement>('.selector-option')]
   options.find(({ textContent }) => textContent?.trim() === '10')?.click()
-  expect(replay.drillUserSetting).toMatchObject({ ...before, commissions: 3, spreadsId: 5, spreads: 10 })
+  expect(replay.drillUserSetting).toMatchObject({ ...previousSettings, commissions: 3, spreadsId: 5, spreads: 10 })
   expect(replay.replayUserSetting.spreads).toBe(10)
 })

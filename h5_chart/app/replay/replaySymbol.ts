@@ -1,6 +1,9 @@
-/** The symbol of a replay, and what is known of it then: its terms of that time, and which bars the server has. */
+/**
+ * Sets the symbol of a replay, and loads what depends on its time: the contract terms, and the time ranges
+ * in which there are bars.
+ */
 
-import { askUntilAnswered } from '../net/persistentRequest'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import type { Stock } from '../records'
 import { useReplayStore } from '../stores/replay'
@@ -8,49 +11,56 @@ import { useVarietyStore } from '../stores/variety'
 import type { Player } from './player'
 import type { PeriodRange } from './times'
 
-/** What is true of a symbol today: a replay tells none of it. The prices and terms of its own time follow. */
-const todaysFields: readonly string[] = [
+/** Symbol fields with live values. A replay starts without them, and sets its own prices and contract terms later. */
+const liveFields: readonly string[] = [
   ...['close', 'change', 'changeRate', 'askPrice', 'bidPrice', 'openPrice', 'prePrice', 'high', 'low', 'spreads'],
   ...['vol', 'turnOver', 'tickVol', 'tickTurnOver', 'time', '_time', 'price52WeekHigh', 'price52WeekLow', 'tradeRight'],
 ]
-const withoutToday = (stock: Partial<Stock>): Partial<Stock> =>
-  Object.fromEntries(Object.entries(stock).filter(([field]) => !todaysFields.includes(field)))
+const withoutLiveFields = (stock: Partial<Stock>): Partial<Stock> =>
+  Object.fromEntries(Object.entries(stock).filter(([field]) => !liveFields.includes(field)))
 
-export function takeStock(stock: Partial<Stock>): void {
-  useVarietyStore().setReplayStock(withoutToday(stock))
+/** Sets the symbol of the replay, and removes the time ranges and the spread of the previous one. */
+export function setReplaySymbol(stock: Partial<Stock>): void {
+  useVarietyStore().setReplayStock(withoutLiveFields(stock))
   Object.assign(useReplayStore(), { kLineTimeRange: [], symbolSpread: 0 })
 }
 
-/** The replay goes on to another symbol. */
+/** Changes the symbol of the replay and of its chart. */
 export function changeStock(stock: Partial<Stock>): void {
-  takeStock(stock)
-  useVarietyStore().giveToChart()
+  setReplaySymbol(stock)
+  useVarietyStore().applyToChart()
 }
 
-/** Which times each period has bars of. Without them no other times can be chosen. */
-export async function loadTimeRanges(isAwaited = () => true): Promise<readonly PeriodRange[] | undefined> {
+/**
+ * Loads the times of the first and the last bar of each period. Retries until the service responds. Returns undefined
+ * if the replay ends, its symbol changes or `isNeeded` returns false before that.
+ */
+export async function loadTimeRanges(isNeeded = () => true): Promise<readonly PeriodRange[] | undefined> {
   const replay = useReplayStore()
   const variety = useVarietyStore()
   const { symbolId = '' } = variety.replayStock
-  const known = await askUntilAnswered({
-    ask: () => quotesApi.getStockKLineTimeRange({ symbolId }),
-    isWanted: () => replay.isReplay && variety.replayStock.symbolId === symbolId && isAwaited(),
+  const response = await requestUntilAnswered({
+    request: () => quotesApi.getStockKLineTimeRange({ symbolId }),
+    isStillNeeded: () => replay.isReplay && variety.replayStock.symbolId === symbolId && isNeeded(),
   })
-  if (known) replay.kLineTimeRange = known.answer
-  return known?.answer
+  if (response) replay.kLineTimeRange = response.response
+  return response?.response
 }
 
-/** The symbol's terms at the start of the replay. False when they can't be had, or another training has begun. */
-export async function loadTerms(player: Pick<Player, 'training'>, time?: number): Promise<boolean> {
+/**
+ * Loads the contract terms that the replay's symbol had at `time` (in ms, by default the start of the replay). Returns
+ * false if that fails or another training has begun.
+ */
+export async function loadContractTerms(player: Pick<Player, 'training'>, time?: number): Promise<boolean> {
   const replay = useReplayStore()
-  const own = player.training
+  const training = player.training
   const seconds = Math.floor((time ?? Number(replay.startTime)) / 1000)
   try {
     await replay.waitFor(useVarietyStore().getSymbolData({ time: seconds }))
   } catch {
-    // The store has told the trader.
+    // The store has already shown the error.
     return false
   }
-  own.hasTerms = true
-  return own === player.training
+  training.hasContractTerms = true
+  return training === player.training
 }

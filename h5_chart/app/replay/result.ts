@@ -1,12 +1,15 @@
-/** The question what a training came to. It ends the training for the review service: from its answer on the history has it. */
+/**
+ * Requests the result of a finished training from the review service. The service then adds the
+ * training to the user's history.
+ */
 
 import type { ReplayFinishInfo } from '../replayRecords'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode } from '../tables/replay'
-import { tell } from '../trading/review'
+import { sendToReviewService } from '../trading/review'
 
-export function askResult({ endTime, closeEndTime, duration }: ReplayFinishInfo) {
+export function requestResult({ endTime, closeEndTime, duration }: ReplayFinishInfo) {
   const { replayMode, replayUserSetting } = useReplayStore()
   const reviewEndTime = replayMode === ReplayMode.EXAM ? endTime : closeEndTime
-  return tell('getReviewResult', { reviewEndTime, duration, reviewId: replayUserSetting.reviewId })
+  return sendToReviewService('getReviewResult', { reviewEndTime, duration, reviewId: replayUserSetting.reviewId })
 }

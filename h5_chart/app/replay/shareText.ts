@@ -1,4 +1,7 @@
-/** The host's own words for the card with a training's result. It may hand them over at any time from the first replay on. */
+/**
+ * Keeps the text that the host provides for the picture with a training's result. The host may set the text at any time
+ * after the first replay has been opened.
+ */
 import { ref } from 'vue'
 
 export const shareText = ref('')

@@ -1,6 +1,6 @@
 /**
- * Where a replay begins: among the bars that the live chart had, anywhere in the past, or in the range that was chosen. It can
- * be started once the bars and the symbol's terms of that time are there.
+ * Starts replays: in the middle of the bars of the live chart, at a random time, or in a time range that the user has
+ * chosen. A replay is ready to play when its bars and the contract terms of that time have loaded.
  */
 import {
   type _PanelParam,
@@ -19,96 +19,114 @@ import { useReplayStore } from '../stores/replay'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
-import { changeStock, loadTerms, loadTimeRanges } from './replaySymbol'
-import { randomStart, rangeOfPeriod, rangeOfStarts } from './times'
+import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
+import { randomStart, rangeOfPeriod, startRangeOfPeriod } from './times'
 
 function setRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
 }
 
-/** Ends what was played or looked at, and sets what comes. */
-function begin(player: Player, { startTime, endTime, mode }: ReplayStart): void {
+/** Ends the current replay, and sets the mode and the time range of the next one. */
+function prepareReplay(player: Player, { startTime, endTime, mode }: ReplayStart): void {
   const replay = useReplayStore()
-  // A finished replay or an archive came with an account of its own: the next one has the terms that the trader chose.
+  // Setting the mode also restores the user's account settings, which a finished or saved replay may have replaced.
   replay.setReplayMode(mode ?? replay.replayMode)
   player.reset()
   setRange(startTime, endTime)
 }
 
-/** Says that what the chart shows, if anything, isn't what will be played. A reset takes it back. */
-function showLoading(isOn: boolean): void {
+/**
+ * Shows or hides the loading indicator over the whole chart. It covers the old bars, because they don't belong to the
+ * new replay. A reset of the replay also hides the indicator.
+ */
+function showLoading(isVisible: boolean): void {
   const { panelName } = useChartStore()
-  if (panelName) webChart_ShowLoading(panelName, isOn, loadType.first)
+  if (panelName) webChart_ShowLoading(panelName, isVisible, loadType.first)
 }
 
-/** Gets ready to play on from the start that is set. */
+/** Loads the contract terms, and the bars up to the start time. The replay is then ready to play. */
 async function loadStart(player: Player): Promise<void> {
-  const own = player.training
+  const training = player.training
   showLoading(true)
-  if (!(await loadTerms(player))) {
-    if (own === player.training) showLoading(false)
+  if (!(await loadContractTerms(player))) {
+    if (training === player.training) showLoading(false)
     return
   }
   const replay = useReplayStore()
   const range = rangeOfPeriod(replay.kLineTimeRange, useChartStore().currentPeriod.name)
-  // The bar that begins then is the first one to play, unless there is none before it.
+  // The bar that begins at the start time is the first one to play. If no older bar exists, the
+  // chart already shows that bar.
   const newest = await player.load(Math.max(Number(replay.replayTime) - 100, range?.firstTime ?? 0))
   if (newest) Object.assign(replay, { startTime: newest.te, replayState: ReplayState.READY })
 }
 
-export async function startAnywhere(player: Player): Promise<void> {
-  const own = player.training
+export async function startAtRandomTime(player: Player): Promise<void> {
+  const training = player.training
   showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
-  if (!ranges || own !== player.training) return
-  setRange(randomStart(rangeOfStarts(ranges, useChartStore().currentPeriod.name), Date.now()))
+  if (!ranges || training !== player.training) return
+  setRange(randomStart(startRangeOfPeriod(ranges, useChartStore().currentPeriod.name), Date.now()))
   await loadStart(player)
 }
 
-/** Begins with the older half of these bars, newest first. Nobody traded at adjusted prices: those of their time are loaded. */
-export async function startInTheMiddle(
+/**
+ * Shows the older half of the live chart's bars, and plays the replay from there. `bars` begins with the newest bar. If
+ * the bars have adjusted prices, loads unadjusted ones instead, because nobody has traded at adjusted prices.
+ */
+export async function startFromLiveBars(
   player: Player,
   panel: _PanelParam,
   bars: readonly KLinePoint[],
-  areAdjusted: boolean,
+  hasAdjustedPrices: boolean,
 ): Promise<void> {
-  // What a replay does to its bars must not reach those of the live chart.
-  const past = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
-  const [newest] = past
-  if (areAdjusted) {
-    await changeStart(player, { startTime: newest.te, endTime: Date.now() })
+  // Copies the bars, because the replay changes them.
+  const olderBars = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
+  const [newest] = olderBars
+  if (hasAdjustedPrices) {
+    await startInRange(player, { startTime: newest.te, endTime: Date.now() })
     return
   }
   setRange(newest.te)
-  const { t: lastTime } = past[past.length - 1]
-  useChartStore().leadTo({ time: newest.te, lastTime, dataCount: past.length, fLoading: false, initLoaded: true })
-  webChart_addPoints(panel, past, Direction.older)
+  const { t: lastTime } = olderBars[olderBars.length - 1]
+  useChartStore().resetLoading({
+    time: newest.te,
+    lastTime,
+    dataCount: olderBars.length,
+    fLoading: false,
+    initLoaded: true,
+  })
+  webChart_addPoints(panel, olderBars, Direction.older)
   webChart_refresh_now(panel)
   loadTimeRanges()
-  if (!(await loadTerms(player))) return
+  if (!(await loadContractTerms(player))) return
   tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
   webChart_TryNeedMoreData(panel)
-  await player.beginAfter(newest)
+  await player.prepareReplayAfter(newest)
 }
 
-export async function changeStart(player: Player, start: ReplayStart): Promise<void> {
-  begin(player, start)
-  // It may go on to bars that weren't there when the last one began.
+/** Starts a replay in a time range that the user has chosen. */
+export async function startInRange(player: Player, start: ReplayStart): Promise<void> {
+  prepareReplay(player, start)
+  // Loads the time ranges again, because there may be newer bars since the last replay.
   loadTimeRanges()
   await loadStart(player)
 }
 
-/** Trains on an event or a pattern, also after an exam. Who keeps the period sees it in that one. */
-export async function startTheme(player: Player, { periodName, ...times }: SpecialTraining): Promise<void> {
-  begin(player, { ...times, mode: ReplayMode.DRILL })
-  const own = player.training
-  if (!(await loadTerms(player))) return
+/**
+ * Starts a training on a market event or a chart pattern, also after an exam. If the user refuses to change to
+ * `periodName`, the period of the event or pattern, the training keeps the current period.
+ */
+export async function startSpecialTraining(player: Player, { periodName, ...times }: SpecialTraining): Promise<void> {
+  prepareReplay(player, { ...times, mode: ReplayMode.DRILL })
+  const training = player.training
+  if (!(await loadContractTerms(player))) return
   const hasChanged = await changePeriod(player, periodName)
-  // Who leaves the replay refuses the question about the period with it.
-  if (!hasChanged && own === player.training) await player.reload()
+  // If the user has left the replay, there is nothing to reload.
+  if (!hasChanged && training === player.training) await player.reload()
 }
 
+/** Starts a replay of another symbol in a time range. */
 export function startChallenge(player: Player, { startTime, endTime, ...stock }: Challenge): Promise<void> {
   changeStock(stock)
-  return changeStart(player, { startTime, endTime })
+  return startInRange(player, { startTime, endTime })
 }

@@ -1,18 +1,21 @@
-/** What the control bar shows to a newcomer: each tip once on a device, and one at a time. */
+/**
+ * Shows tips at the buttons of the control bar to new users. Each tip appears once on a device, and one tip at a time.
+ */
 import { onBeforeUnmount, ref } from 'vue'
 import { t } from '../locales/translator'
 import { readStorage, writeStorage } from '../storage'
 
 interface Tip {
-  readonly at: 'mode' | 'start' | 'exit'
-  readonly text: string
+  readonly button: 'mode' | 'start' | 'exit'
+  readonly textKey: string
   readonly duration?: number
 }
+/** Each key is the storage key that marks the tip as shown. */
 const tips = {
-  showSelModeTips: { at: 'mode', text: 'chart.selReplayMode' },
-  showStartReplayTips: { at: 'start', text: 'chart.clickToStartReplay' },
-  showExitReplayTips: { at: 'exit', text: 'chart.exitReplay', duration: 5000 },
-  showRestartTips: { at: 'mode', text: 'chart.changeModeRestart' },
+  showSelModeTips: { button: 'mode', textKey: 'chart.selReplayMode' },
+  showStartReplayTips: { button: 'start', textKey: 'chart.clickToStartReplay' },
+  showExitReplayTips: { button: 'exit', textKey: 'chart.exitReplay', duration: 5000 },
+  showRestartTips: { button: 'mode', textKey: 'chart.changeModeRestart' },
 } as const satisfies Record<string, Tip>
 
 export function useTips() {
@@ -20,7 +23,7 @@ export function useTips() {
   let timer: ReturnType<typeof setTimeout> | undefined
   onBeforeUnmount(() => clearTimeout(timer))
 
-  function giveTip(key: keyof typeof tips, delay = 0): void {
+  function showTip(key: keyof typeof tips, delay = 0): void {
     if (readStorage(key)) return
     clearTimeout(timer)
     timer = setTimeout(() => {
@@ -31,13 +34,13 @@ export function useTips() {
   function hideTip(): void {
     tip.value = undefined
   }
-  /** For the `tooltip` around a button. */
-  const tipAt = (place: Tip['at']) => ({
-    show: tip.value?.at === place,
-    text: tip.value && t(tip.value.text),
+  /** Returns the props of the `tooltip` around a button. */
+  const tipProps = (button: Tip['button']) => ({
+    show: tip.value?.button === button,
+    text: tip.value && t(tip.value.textKey),
     duration: tip.value?.duration,
     position: 'top' as const,
     'onUpdate:show': hideTip,
   })
-  return { giveTip, hideTip, tipAt }
+  return { showTip, hideTip, tipProps }
 }

@@ -4,13 +4,13 @@ import { effectScope, nextTick } from 'vue'
 import { getXValueByIdx } from '../../webchart/axes/viewport'
 import {
   _drawObjArray,
-  atRest,
   createIndicator,
   createNewDrawingObj,
   type DrawObj,
   HISTORY_EVENTS,
   indexDataMap,
   panelPointsMap,
+  savedCopy,
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_IndexOptions,
@@ -49,37 +49,40 @@ interface IndicatorSettings {
   styleList: { lineColor: string }[]
 }
 
-test('an indicator is computed anew for its parameters alone, goes back on cancel, and is undone as one step', async () => {
+test('editing an indicator computes it again only if its parameters change; cancelling reverts the edit, and saving adds one undo step', async () => {
   const panel = webChart_CreatePanelParam('other')
   panelPointsMap.other = makeBars(60)
   const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
   webChart_NewIndexType(average, panel, true, false)
   const results = () => indexDataMap[average.name]
-  const before = results()
+  const firstResults = results()
 
-  const first = edit<IndicatorSettings>(average)
-  first.settings.styleList[0].lineColor = '#123456'
-  expect([average.strandOption.styleList[0].lineColor, results()]).toEqual(['#123456', before])
-  expect(results()).toBe(before)
-  first.settings.option[0].value = 5
+  const firstSheet = edit<IndicatorSettings>(average)
+  firstSheet.settings.styleList[0].lineColor = '#123456'
+  expect([average.strandOption.styleList[0].lineColor, results()]).toEqual(['#123456', firstResults])
+  expect(results()).toBe(firstResults)
+  firstSheet.settings.option[0].value = 5
   expect(results().array.length).toBe(56)
-  first.cancel()
+  firstSheet.cancel()
   expect([results().array.length, average.strandOption.styleList[0].lineColor]).toEqual([51, '#2864ff'])
 
-  const second = edit<IndicatorSettings>(average)
-  second.settings.option[0].value = 20
-  second.periodList[3].select = false
-  second.save()
+  const secondSheet = edit<IndicatorSettings>(average)
+  secondSheet.settings.option[0].value = 20
+  secondSheet.periodList[3].select = false
+  secondSheet.save()
   expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
-  const third = edit<IndicatorSettings>(average)
+  const openSheet = edit<IndicatorSettings>(average)
   webchart_history_center.cancel('other')
-  useChartStore().notePanel()
+  useChartStore().notifyPanelChange()
   await nextTick()
   expect([average.strandOption.option[0].value, average.periodList[3].select]).toEqual(['10', true])
-  expect([third.settings.option[0].value, third.periodList[3].select], 'in the open screen').toEqual(['10', true])
+  expect([openSheet.settings.option[0].value, openSheet.periodList[3].select], 'in the open sheet').toEqual([
+    '10',
+    true,
+  ])
 })
 
-test('a drawing keeps its points and selection while its look changes, and new drawings take that look', () => {
+test('a drawing keeps its points and its selection when its style changes, and new drawings get the saved style', () => {
   const [bar] = makeBars(1)
   const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
   Object.assign(line, { belong: 'main', status: 4, points: [{ x: 7, y: 8, t: bar.t, yPrice: '100', ing: 1 }] })
@@ -95,17 +98,17 @@ test('a drawing keeps its points and selection while its look changes, and new d
   expect(webChart_DrawToolOptions[line.type]).toMatchObject({ lineColor: '#abcdef' })
 })
 
-test('a typed price is a step of its own between the others, and there is none for what was taken back or deleted', () => {
+test('saving a changed price adds one undo step, cancelled changes and changes of a deleted drawing add none', () => {
   const [bar] = makeBars(1)
   const line = Object.assign(createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE), { belong: 'main', status: 0 })
   line.points = [{ x: 7, y: 8, t: bar.t, yPrice: '100', ing: 0 }]
   _drawObjArray.push(line)
   const price = () => line.points[0].yPrice
-  const steps = () => webchart_history_center.data.main?.h.length ?? 0
-  const type = (typed: string, end: 'save' | 'cancel') => {
-    const screen = edit<{ points: { yPrice: string }[] }>(line)
-    for (let i = 0; i < typed.length; i++) screen.settings.points[0].yPrice = typed.slice(0, i + 1)
-    screen[end]()
+  const stepCount = () => webchart_history_center.data.main?.h.length ?? 0
+  const editPrice = (typed: string, action: 'save' | 'cancel') => {
+    const sheet = edit<{ points: { yPrice: string }[] }>(line)
+    for (let i = 0; i < typed.length; i++) sheet.settings.points[0].yPrice = typed.slice(0, i + 1)
+    sheet[action]()
   }
   const move = (from: string, to: string) => {
     line.points[0].yPrice = to
@@ -113,141 +116,155 @@ test('a typed price is a step of its own between the others, and there is none f
     webchart_history_center.set('main', line.name, HISTORY_EVENTS.CHANGE, { from: points(from), to: points(to) })
   }
   move('100', '110')
-  type('123', 'save')
-  type('456', 'cancel')
-  expect(steps()).toBe(2)
+  editPrice('123', 'save')
+  editPrice('456', 'cancel')
+  expect(stepCount()).toBe(2)
   move('123', '130')
-  const way = ['cancel', 'cancel', 'cancel', 'redo', 'redo', 'redo'] as const
+  const actions = ['cancel', 'cancel', 'cancel', 'redo', 'redo', 'redo'] as const
   expect(
-    way.map((go) => {
-      webchart_history_center[go]('main')
+    actions.map((action) => {
+      webchart_history_center[action]('main')
       return price()
     }),
   ).toEqual(['123', '110', '100', '110', '123', '130'])
 
-  const visibility = edit(line)
-  visibility.periodList[3].select = false
-  visibility.save()
+  const visibilitySheet = edit(line)
+  visibilitySheet.periodList[3].select = false
+  visibilitySheet.save()
   expect(line.periodList[3].select).toBe(false)
   webchart_history_center.cancel('main')
   expect(line.periodList[3].select).toBe(true)
 
-  // A new bar comes under a screen in which nothing is changed.
-  const idle = edit<{ points: { yPrice: string }[] }>(line)
+  // A new bar shifts the index of the drawing's point while a sheet without changes is open.
+  const unchangedSheet = edit<{ points: { yPrice: string }[] }>(line)
   line.points[0].xIdx = 1
-  idle.save()
-  const late = edit<{ lineWidth: number }>(line)
-  late.settings.lineWidth = 4
+  unchangedSheet.save()
+  const sheetOfDeleted = edit<{ lineWidth: number }>(line)
+  sheetOfDeleted.settings.lineWidth = 4
   _drawObjArray.length = 0
-  late.save()
-  expect(steps()).toBe(4)
+  sheetOfDeleted.save()
+  expect(stepCount()).toBe(4)
 })
 
-test('what a finger drags beside the screen stays there, also when the screen is closed without saving', async () => {
+test('a drawing that is dragged while its settings are open keeps its new position, even if the settings are cancelled', async () => {
   const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
   Object.assign(line, { belong: 'main', points: [{ x: 7, y: 8, t: 1000, yPrice: '100' }] })
   _drawObjArray.push(line)
   const { lineColor } = line
-  const closing = effectScope()
-  closing.run(() => useObjectEdit(line, close))
+  const previousSheet = effectScope()
+  previousSheet.run(() => useObjectEdit(line, close))
   const { settings, cancel } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
-  closing.stop()
+  previousSheet.stop()
   settings.lineColor = '#abcdef'
   line.points[0].yPrice = '110'
   settings.lineColor = '#123456'
   expect(line).toMatchObject({ lineColor: '#123456', points: [{ yPrice: '110' }] })
-  useChartStore().notePanel()
+  useChartStore().notifyPanelChange()
   await nextTick()
   expect(settings.points[0].yPrice).toBe('110')
   cancel()
   expect(line).toMatchObject({ lineColor, points: [{ yPrice: '110' }] })
 })
 
-test('what another device puts in the place of an object is edited from then on, with what was tried, and a removed one no more', async () => {
+test('the settings sheet keeps its preview when another device changes the object, and closes when the object is deleted', async () => {
   const line = Object.assign(createNewDrawingObj(webChart_ToolType.RECTANGLE), { belong: 'main' })
   _drawObjArray.push(line)
   const { lineWidth } = line
   const { settings, periodList } = edit<{ lineColor: string; lineWidth: number }>(line)
   settings.lineWidth = 4
   periodList[3].select = false
-  const theirs = { ...atRest(line), lineColor: '#abcdef' }
-  _drawObjArray.splice(0, 1, theirs)
-  useChartStore().notePanel()
+  const remoteVersion = { ...savedCopy(line), lineColor: '#abcdef' }
+  _drawObjArray.splice(0, 1, remoteVersion)
+  useChartStore().notifyPanelChange()
   await nextTick()
   expect(settings.lineColor).toBe('#abcdef')
-  expect([theirs, atRest(theirs)].map((obj) => [obj.lineColor, obj.lineWidth, obj.periodList[3].select])).toEqual([
+  expect(
+    [remoteVersion, savedCopy(remoteVersion)].map((obj) => [obj.lineColor, obj.lineWidth, obj.periodList[3].select]),
+  ).toEqual([
     ['#abcdef', 4, false],
     ['#abcdef', lineWidth, true],
   ])
   expect(close).not.toHaveBeenCalled()
   _drawObjArray.length = 0
-  useChartStore().notePanel()
+  useChartStore().notifyPanelChange()
   await nextTick()
   expect(close).toHaveBeenCalled()
 })
 
-test('a colour that is dragged through a frame is painted once', async () => {
+test('if a colour changes several times within a frame, only the last colour is painted', async () => {
   const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
   const panel = webChart_CreatePanelParam('drag')
   panelPointsMap.drag = makeBars(60)
   webChart_NewIndexType(average, panel, true, false)
   webChart_RedrawPanel(panel)
   const ctx = panel.offscreenCanvas.getContext('2d')!
-  const dragged = ['#111111', '#222222', '#333333', '#444444']
-  const shown = new Set<unknown>()
+  const draggedColours = ['#111111', '#222222', '#333333', '#444444']
+  const paintedColours = new Set<unknown>()
   vi.spyOn(ctx, 'stroke').mockImplementation(() => {
-    if (dragged.includes(String(ctx.strokeStyle))) shown.add(ctx.strokeStyle)
+    if (draggedColours.includes(String(ctx.strokeStyle))) paintedColours.add(ctx.strokeStyle)
   })
   const { settings } = edit<IndicatorSettings>(average)
-  for (const colour of dragged) settings.styleList[0].lineColor = colour
-  await expect.poll(() => [...shown]).toEqual(['#444444'])
+  for (const colour of draggedColours) settings.styleList[0].lineColor = colour
+  await expect.poll(() => [...paintedColours]).toEqual(['#444444'])
 })
 
-test('what a drawing makes of settings that were only tried goes back with them', async () => {
+test('cancelling the settings of a drawing also reverts the points that were computed from previewed settings', async () => {
   const panel = webChart_CreatePanelParam('main')
   panelPointsMap.main = makeBars(60)
   webChart_RedrawPanel(panel)
-  const places = [40, 20].map((index) => ({ x: getXValueByIdx(index, panel), y: 100, t: panelPointsMap.main[index].t }))
-  const height = () => Number(copy.points[1].yPrice) - Number(copy.points[0].yPrice)
-  const points = places.map((place, i) => ({ ...place, yPrice: 100 + i, xIdx: 40 - 20 * i, ing: 1 }))
-  const copy = Object.assign(createNewDrawingObj(webChart_ToolType.BARS_PATTERN, panel), { points, mode: 1, status: 0 })
-  _drawObjArray.push(copy)
+  const positions = [40, 20].map((barIndex) => ({
+    x: getXValueByIdx(barIndex, panel),
+    y: 100,
+    t: panelPointsMap.main[barIndex].t,
+  }))
+  const patternHeight = () => Number(pattern.points[1].yPrice) - Number(pattern.points[0].yPrice)
+  const points = positions.map((position, i) => ({ ...position, yPrice: 100 + i, xIdx: 40 - 20 * i, ing: 1 }))
+  const pattern = Object.assign(createNewDrawingObj(webChart_ToolType.BARS_PATTERN, panel), {
+    points,
+    mode: 1,
+    status: 0,
+  })
+  _drawObjArray.push(pattern)
   webChart_RedrawPanel(panel)
-  const before = height()
-  const { settings, cancel } = edit<{ mode: number; barsInfo: unknown[] }>(copy)
+  const previousHeight = patternHeight()
+  const { settings, cancel } = edit<{ mode: number; barsInfo: unknown[] }>(pattern)
   Object.assign(settings, { mode: 3, barsInfo: [] })
   webChart_RedrawPanel(panel)
-  expect(height()).not.toBe(before)
-  // The chart is free to show the next change at once.
+  expect(patternHeight()).not.toBe(previousHeight)
+  // After two frames, the chart can show the next change at once.
   for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
   cancel()
   webChart_RedrawPanel(panel)
-  expect(height()).toBe(before)
+  expect(patternHeight()).toBe(previousHeight)
 })
 
-test('what is only tried out is in no saved chart, and is told to no other device', async () => {
+test('a preview of changed settings is neither saved with the chart nor sent to other devices', async () => {
   const line = createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE, webChart_CreatePanelParam('main'))
   _drawObjArray.push(line)
   const lineWidth = Number(line.lineWidth)
   const chart = useChartStore()
   chart.panelData.panelName = 'main'
-  chart.noteOpened()
-  for (const [end, kept, names] of [
+  chart.setShownVersion()
+  for (const [action, savedWidth, changedNames] of [
     ['cancel', lineWidth, []],
     ['save', lineWidth + 1, [line.name]],
   ] as const) {
-    const screen = edit<{ lineWidth: number }>(line)
-    screen.settings.lineWidth += 1
-    expect([line.lineWidth, atRest(line).lineWidth]).toEqual([lineWidth + 1, lineWidth])
-    screen[end]()
-    // On its way down.
-    screen.settings.lineWidth += 5
-    screen.cancel()
-    expect([line.lineWidth, atRest(line).lineWidth, chart.unsavedChanges()]).toEqual([kept, kept, names])
+    const sheet = edit<{ lineWidth: number }>(line)
+    sheet.settings.lineWidth += 1
+    expect([line.lineWidth, savedCopy(line).lineWidth]).toEqual([lineWidth + 1, lineWidth])
+    sheet[action]()
+    // The user can still touch the sheet while it closes.
+    sheet.settings.lineWidth += 5
+    sheet.cancel()
+    expect([line.lineWidth, savedCopy(line).lineWidth, chart.unsavedChanges()]).toEqual([
+      savedWidth,
+      savedWidth,
+      changedNames,
+    ])
   }
   edit<{ lineColor: string }>(line).settings.lineColor = '#123456'
   webchart_history_center.cancel('main')
-  chart.notePanel()
+  chart.notifyPanelChange()
   await nextTick()
-  expect(chart.unsavedChanges(), 'undone beside a sheet that tries something else').toEqual([])
+  expect(chart.unsavedChanges(), 'after an undo while a sheet previews another change').toEqual([])
 })

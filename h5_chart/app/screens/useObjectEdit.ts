@@ -1,6 +1,7 @@
 /**
- * Editing what lies on the chart. A screen gets a reactive copy of the object's settings; the chart follows every change at
- * once, and the engine's record stays plain. Drawings keep their settings as fields, indicators in `strandOption`.
+ * Edits a drawing or an indicator in a sheet. The sheet gets a reactive copy of the settings, so the engine's record
+ * itself isn't reactive. Each change is shown on the chart at once, as a preview. The settings of a drawing are its own
+ * fields, those of an indicator are in `strandOption`.
  */
 import { reactive, toRaw, watch } from 'vue'
 import {
@@ -8,11 +9,11 @@ import {
   _h_filterDifferentValue,
   _webchart_obj_copy,
   changeObject,
-  contentOf,
   type DrawObj,
-  endTrial,
+  endPreview,
   isIndexType,
-  tryOn,
+  previewFields,
+  undoableState,
   webChart_IndexOptions,
   webChart_modifyDrawToolOption,
 } from '../../webchart/engine'
@@ -21,90 +22,109 @@ import { useChartStore } from '../stores/chart'
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
 interface ObjectEdit<Settings extends object> {
-  /** Bound to the screen's fields. */
+  /** The settings that the sheet's fields show and change. */
   readonly settings: Settings
-  /** On which periods the object shows. */
+  /** The periods on which the object is visible. */
   readonly periodList: DrawObj['periodList']
-  /** Keeps the changes, as one step for undo, makes them the default of the kind, and closes the screen. */
+  /** Saves the changes as one undo step, makes them the defaults for new objects of this type, and closes the sheet. */
   save(): void
-  /** Puts everything back as it was when the screen opened, unless it has been saved: for whenever the screen closes. */
+  /** Reverts the changes of the sheet, unless they have been saved. Call whenever the sheet closes. */
   cancel(): void
 }
 
-/** `close` is also called when the object has been removed beside the screen, as by undo or by another device. */
-export function useObjectEdit<Settings extends object>(given: DrawObj, close: () => void): ObjectEdit<Settings> {
+/**
+ * Starts the editing of an object in a sheet. `close` must close the sheet. It is also called if the object is deleted
+ * while the sheet is open, for example by an undo or on another device.
+ */
+export function useObjectEdit<Settings extends object>(initialObj: DrawObj, close: () => void): ObjectEdit<Settings> {
   const chart = useChartStore()
-  let obj = given
+  let obj = initialObj
   const isIndicator = isIndexType(obj)
-  const target = (): object => (isIndicator ? obj.strandOption : obj)
-  const settingsNow = () => {
-    const settings = isIndicator ? copy(target()) : contentOf(obj)
-    // These have a list of their own here.
+  const settingsRecord = (): object => (isIndicator ? obj.strandOption : obj)
+  const copySettings = () => {
+    const settings = isIndicator ? copy(settingsRecord()) : undoableState(obj)
+    // `periodList` is edited separately.
     Reflect.deleteProperty(settings, 'periodList')
     return settings as Settings
   }
-  const opening = { settings: settingsNow(), periodList: copy(obj.periodList) }
-  const kept = () => ({
-    ...(isIndicator ? { strandOption: opening.settings } : opening.settings),
-    periodList: opening.periodList,
+  /** The settings without the changes of the sheet. `cancel` restores them. */
+  const original = { settings: copySettings(), periodList: copy(obj.periodList) }
+  const getSavedFields = () => ({
+    ...(isIndicator ? { strandOption: original.settings } : original.settings),
+    periodList: original.periodList,
   })
-  /** What screen and object agreed on last. */
-  const known = settingsNow()
-  const settings = reactive(copy(opening.settings)) as Settings
-  const periodList = reactive(copy(opening.periodList))
+  /**
+   * The settings of the last preview, which are the same in the sheet and in the object. Used to find later changes.
+   */
+  const previewedSettings = copySettings()
+  const settings = reactive(copy(original.settings)) as Settings
+  const periodList = reactive(copy(original.periodList))
 
-  /** What is changed here. While the screen is open, bars and paints change an object as well: that is no step for undo. */
-  const edited = new Set<string>()
+  /**
+   * The names of the settings that the user has changed in the sheet. Only these create an undo step, because new bars
+   * and paints also change an object.
+   */
+  const editedNames = new Set<string>()
 
-  /** A screen on its way down can still be hit. */
-  let isOver = false
-  function end(): void {
-    isOver = true
-    endTrial(obj)
+  /**
+   * Whether the changes have been saved or reverted. Later changes are ignored, because the user can still touch
+   * the sheet while it closes.
+   */
+  let isFinished = false
+  function finish(): void {
+    isFinished = true
+    endPreview(obj)
   }
 
-  /** Several settings change as one: what the chart showed in between would be no setting of the user's. */
-  let isWhole = true
-  function takeSettings(): void {
-    if (isOver || !isWhole) return
-    const changes = _h_filterDifferentValue(known, toRaw(settings))?.to ?? {}
-    tryOn(obj, changes, kept)
-    Object.assign(known, changes)
-    for (const name of Object.keys(changes)) edited.add(name)
+  /** False while several settings are being replaced, so that the chart doesn't show only a part of them. */
+  let isPreviewEnabled = true
+  function previewSettings(): void {
+    if (isFinished || !isPreviewEnabled) return
+    const changes = _h_filterDifferentValue(previewedSettings, toRaw(settings))?.to ?? {}
+    previewFields(obj, changes, getSavedFields)
+    Object.assign(previewedSettings, changes)
+    for (const name of Object.keys(changes)) editedNames.add(name)
   }
-  /** A finger may drag the object beside the screen, and undo may take a step back: both stay, whatever the screen does next. */
-  function readBack(): void {
-    if (isOver) return
-    const found = _drawObjArray.find(({ name }) => name === given.name)
-    if (!found) {
+  /**
+   * Copies changes from the chart into the sheet, for example after the user has dragged the drawing, or after an undo.
+   * `cancel` doesn't revert these changes.
+   */
+  function copyOutsideChanges(): void {
+    if (isFinished) return
+    const currentObj = _drawObjArray.find(({ name }) => name === initialObj.name)
+    if (!currentObj) {
       close()
       return
     }
-    // Another device puts a record of its own in its place, without what is tried here: that goes onto it, too.
-    const isOther = found !== obj
-    obj = found
-    const now = settingsNow()
-    const changes = _h_filterDifferentValue(isOther ? opening.settings : known, now)?.to
-    const periodChanges = _h_filterDifferentValue(isOther ? opening.periodList : toRaw(periodList), obj.periodList)?.to
-    if (isOther) Object.assign(known, now)
-    if (periodChanges) for (const list of [opening.periodList, periodList]) Object.assign(list, copy(periodChanges))
-    for (const record of [known, opening.settings]) Object.assign(record, copy(changes))
-    isWhole = false
+    // A change on another device replaces the object with a new record, which lacks the preview. So the
+    // preview is repeated below.
+    const isReplaced = currentObj !== obj
+    obj = currentObj
+    const currentSettings = copySettings()
+    const changes = _h_filterDifferentValue(isReplaced ? original.settings : previewedSettings, currentSettings)?.to
+    const periodChanges = _h_filterDifferentValue(
+      isReplaced ? original.periodList : toRaw(periodList),
+      obj.periodList,
+    )?.to
+    if (isReplaced) Object.assign(previewedSettings, currentSettings)
+    if (periodChanges) for (const list of [original.periodList, periodList]) Object.assign(list, copy(periodChanges))
+    for (const record of [previewedSettings, original.settings]) Object.assign(record, copy(changes))
+    isPreviewEnabled = false
     Object.assign(settings, changes)
-    isWhole = true
-    if (!isOther) return
-    takeSettings()
-    tryOn(obj, { periodList: toRaw(periodList) }, kept)
+    isPreviewEnabled = true
+    if (!isReplaced) return
+    previewSettings()
+    previewFields(obj, { periodList: toRaw(periodList) }, getSavedFields)
   }
-  watch(() => chart.panelChanges, readBack)
+  watch(() => chart.panelRevision, copyOutsideChanges)
 
-  watch(settings, takeSettings, { deep: true, flush: 'sync' })
+  watch(settings, previewSettings, { deep: true, flush: 'sync' })
   watch(
     periodList,
     () => {
-      if (isOver) return
-      tryOn(obj, { periodList: toRaw(periodList) }, kept)
-      edited.add('periodList')
+      if (isFinished) return
+      previewFields(obj, { periodList: toRaw(periodList) }, getSavedFields)
+      editedNames.add('periodList')
     },
     { deep: true, flush: 'sync' },
   )
@@ -114,26 +134,29 @@ export function useObjectEdit<Settings extends object>(given: DrawObj, close: ()
     periodList,
 
     save() {
-      const now = settingsNow()
-      const isEdited = [...edited].some((name) => _h_filterDifferentValue(opening.settings, now, [name]))
-      // It may have been deleted under the open screen.
-      if (_drawObjArray.includes(obj)) changeObject(obj, { ...(isEdited && now), periodList: obj.periodList })
-      end()
-      if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(target()))
+      const currentSettings = copySettings()
+      const hasChanged = [...editedNames].some((name) =>
+        _h_filterDifferentValue(original.settings, currentSettings, [name]),
+      )
+      // The object may have been deleted while the sheet was open.
+      if (_drawObjArray.includes(obj))
+        changeObject(obj, { ...(hasChanged && currentSettings), periodList: obj.periodList })
+      finish()
+      if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(settingsRecord()))
       else webChart_modifyDrawToolOption(obj.type, obj)
       close()
     },
 
     cancel() {
-      if (isOver) return
-      // What a drawing made of its new settings while it was painted goes back with them.
-      Object.assign(known, settingsNow())
-      isWhole = false
-      Object.assign(settings, copy(opening.settings))
-      isWhole = true
-      takeSettings()
-      Object.assign(periodList, copy(opening.periodList))
-      end()
+      if (isFinished) return
+      // Also revert the fields that the drawing has derived from its previewed settings.
+      Object.assign(previewedSettings, copySettings())
+      isPreviewEnabled = false
+      Object.assign(settings, copy(original.settings))
+      isPreviewEnabled = true
+      previewSettings()
+      Object.assign(periodList, copy(original.periodList))
+      finish()
     },
   }
 }

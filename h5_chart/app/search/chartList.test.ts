@@ -17,30 +17,30 @@ afterEach(() => {
   clearCharts()
 })
 
-test('no search says that there is no such chart before it is known what the charts are called', async () => {
+test('the message that no saved chart matches the search appears only after the symbol codes of all charts have loaded', async () => {
   setActivePinia(createPinia())
   const chart = useChartStore()
-  const answers: Record<string, (terms: Stock | undefined) => void> = {}
+  const respond: Record<string, (terms: Stock | undefined) => void> = {}
   vi.spyOn(tradeApi, 'getTradeSymbol').mockImplementation(
-    ({ symbolId }) => new Promise((resolve) => (answers[String(symbolId)] = resolve)),
+    ({ symbolId }) => new Promise((resolve) => (respond[String(symbolId)] = resolve)),
   )
   const record = (symbolId: string) => ({ name: symbolId, panelInfo: { stock: { symbolId } }, drawList: [] })
   localStorage.setItem('localChartList', JSON.stringify(['1', '2'].map(record)))
   await chart.loadUserCharts()
-  const place = document.createElement('div')
+  const container = document.createElement('div')
   const app = createApp(chartList, { keywords: 'eur' })
-  app.mount(place)
-  const shown = async () => {
+  app.mount(container)
+  const resultState = async () => {
     await new Promise((done) => setTimeout(done))
     await nextTick()
-    return [place.querySelectorAll('.found').length, Boolean(place.querySelector('.empty'))]
+    return [container.querySelectorAll('.found').length, Boolean(container.querySelector('.empty'))]
   }
-  expect(await shown(), 'any of them may be the one').toEqual([2, false])
-  answers[1]({ symbolCode: 'XAUUSD' })
-  expect(await shown()).toEqual([1, false])
-  answers[2](undefined)
-  expect(await shown()).toEqual([0, true])
+  expect(await resultState(), 'both charts may match').toEqual([2, false])
+  respond[1]({ symbolCode: 'XAUUSD' })
+  expect(await resultState()).toEqual([1, false])
+  respond[2](undefined)
+  expect(await resultState()).toEqual([0, true])
   chart.chartSync = undefined
-  expect(await shown(), 'the server may have more').toEqual([0, false])
+  expect(await resultState(), 'the server may have other charts').toEqual([0, false])
   app.unmount()
 })

@@ -1,19 +1,25 @@
-/** Opens the chart that its user has chosen from the list, with the symbol by which it is called there. */
-import { showInstead } from '../chart/showSavedChart'
-import { toldIn } from '../net/responses'
+/** Opens a saved chart that the user has chosen in the list of saved charts (`chartList.vue`). */
+import { replaceCurrentChart } from '../chart/showSavedChart'
+import { withoutEmptyFields } from '../net/responses'
 import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
-import { symbolOf } from '../stores/savedCharts/changeTimes'
+import { symbolIdOf } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
 
-/** A damaged chart may have lost its symbol. The user's charts that were left with it know it, the newest best. */
+/**
+ * Opens a saved chart with a symbol. The fields of the symbol are merged from all charts that were saved with it,
+ * because a damaged chart may lack some. Newer charts take precedence.
+ */
 export function openSavedChart(record: SyncRecord, symbolId?: string, uniqueCode?: string): void {
   const { panelName, panelList } = useChartStore()
   if (record.name === panelName) return
-  const { stock: shown } = useVarietyStore()
-  const known = panelList
-    .filter((saved) => symbolOf(saved) === symbolId)
-    .map(({ panelInfo }) => toldIn(panelInfo.stock ?? {}))
-  const isShown = !symbolId || symbolId === shown.symbolId
-  showInstead(record, isShown ? shown : Object.assign({ symbolId, uniqueCode }, ...known.reverse()))
+  const { stock: currentStock } = useVarietyStore()
+  const savedStocks = panelList
+    .filter((savedChart) => symbolIdOf(savedChart) === symbolId)
+    .map(({ panelInfo }) => withoutEmptyFields(panelInfo.stock ?? {}))
+  const isCurrentSymbol = !symbolId || symbolId === currentStock.symbolId
+  replaceCurrentChart(
+    record,
+    isCurrentSymbol ? currentStock : Object.assign({ symbolId, uniqueCode }, ...savedStocks.reverse()),
+  )
 }

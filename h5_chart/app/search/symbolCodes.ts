@@ -1,61 +1,61 @@
 /**
- * The codes of symbols by their ids, as saved charts tell them. An older drawing knows only the id: where nobody on the page knows
- * more, the terms of the symbol do.
+ * Finds the codes of symbols by their ids, for the list of saved charts. Older drawings contain only the id. If no
+ * saved chart has the code, it is loaded with the contract terms of the symbol.
  */
 import { computed, onBeforeUnmount, reactive, watch } from 'vue'
-import { shortStock } from '../../webchart/engine'
-import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { symbolIdentity } from '../../webchart/engine'
+import { isInconclusive } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { useChartStore } from '../stores/chart'
 import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
-import { loadTerms, useVarietyStore } from '../stores/variety'
+import { loadContractTerms, useVarietyStore } from '../stores/variety'
 
-/** By the terms, for as long as the page lives. */
-const told = reactive(new Map<string, string>())
+/** Maps symbol ids to the symbol codes from the contract terms. */
+const loadedCodes = reactive(new Map<string, string>())
 
-async function ask(symbolId: string, signal: AbortSignal): Promise<void> {
+async function loadSymbolCode(symbolId: string, signal: AbortSignal): Promise<void> {
   try {
-    const known = await askUntilAnswered({
-      ask: () => loadTerms(symbolId, signal),
-      isWanted: () => !signal.aborted,
-      isRefusal: (error) => !leavesOpen(error),
+    const result = await requestUntilAnswered({
+      request: () => loadContractTerms(symbolId, signal),
+      isStillNeeded: () => !signal.aborted,
+      isRefusal: (error) => !isInconclusive(error),
     })
-    const { uniqueCode, symbolCode } = known?.answer ?? {}
+    const { uniqueCode, symbolCode } = result?.response ?? {}
     const code = uniqueCode || symbolCode
-    if (code) told.set(symbolId, code)
+    if (code) loadedCodes.set(symbolId, code)
   } catch {
-    // The service doesn't know the symbol either.
+    // The service doesn't know the symbol.
   }
 }
 
-/** Each code that is `needed` is asked for once, as long as the screen is open. Until it comes, the symbol may have any. */
-export function useSymbolCodes(needed: () => readonly (string | undefined)[]) {
+/** Returns functions that look up the codes of symbols. Loads each missing code for the ids of `getSymbolIds` once. */
+export function useSymbolCodes(getSymbolIds: () => readonly (string | undefined)[]) {
   const chart = useChartStore()
   const variety = useVarietyStore()
-  const known = computed(() => {
+  const savedCodes = computed(() => {
     const codes = chart.panelList.flatMap((record) => {
-      const { symbolId, symbolCode } = shortStock(record.panelInfo.stock)
+      const { symbolId, symbolCode } = symbolIdentity(record.panelInfo.stock)
       return [...drawnSymbols(record), [symbolId, symbolCode] as const]
     })
-    const { symbolId, symbolCode } = shortStock(variety.stock)
+    const { symbolId, symbolCode } = symbolIdentity(variety.stock)
     return new Map([...codes, [symbolId, symbolCode] as const].filter(([, code]) => code))
   })
-  const codeOf = (symbolId?: string) => known.value.get(symbolId) || told.get(symbolId ?? '')
+  const codeOf = (symbolId?: string) => savedCodes.value.get(symbolId) || loadedCodes.get(symbolId ?? '')
 
-  const screen = new AbortController()
-  onBeforeUnmount(() => screen.abort())
-  /** By symbol, whether its code is still on its way. */
-  const asked = reactive(new Map<string, boolean>())
+  const unmountController = new AbortController()
+  onBeforeUnmount(() => unmountController.abort())
+  /** For each symbol whose code has been requested, whether the code is still loading. */
+  const loadingStates = reactive(new Map<string, boolean>())
   watch(
-    needed,
+    getSymbolIds,
     (symbolIds) => {
       for (const symbolId of symbolIds) {
-        if (!symbolId || codeOf(symbolId) || asked.has(symbolId)) continue
-        asked.set(symbolId, true)
-        ask(symbolId, screen.signal).then(() => asked.set(symbolId, false))
+        if (!symbolId || codeOf(symbolId) || loadingStates.has(symbolId)) continue
+        loadingStates.set(symbolId, true)
+        loadSymbolCode(symbolId, unmountController.signal).then(() => loadingStates.set(symbolId, false))
       }
     },
     { immediate: true },
   )
-  return { codeOf, isAwaited: (symbolId?: string) => Boolean(asked.get(symbolId ?? '')) }
+  return { codeOf, isCodeLoading: (symbolId?: string) => Boolean(loadingStates.get(symbolId ?? '')) }
 }

@@ -7,7 +7,7 @@ import { clearCharts } from '../../webchart/testing/fixtures'
 import { useChartStore } from '../stores/chart'
 import { clearSheets } from '../testing/settingSheet'
 import '../app.css'
-import habitSheet from './preferenceSheet.vue'
+import preferenceSheet from './preferenceSheet.vue'
 
 beforeAll(() => {
   startChartPage()
@@ -17,17 +17,17 @@ afterEach(() => {
   clearCharts()
 })
 
-test('a drag over several heights of the chart is one choice, and one step for undo', async () => {
+test('dragging the slider for the chart height over several values applies only the last one, as one undo step', async () => {
   setActivePinia(createPinia())
   const chart = useChartStore()
   webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   chart.panelData.panelName = 'main'
-  const app = createApp(habitSheet, { show: true, name: 'chartHeightLevel' })
+  const app = createApp(preferenceSheet, { show: true, name: 'chartHeightLevel' })
   app.mount(document.createElement('div'))
   await nextTick()
   await nextTick()
   const slider = document.querySelector<HTMLInputElement>('.van-popup input[type=range]')!
-  const picture = () => document.querySelector('.van-popup')?.innerHTML.match(/chartHeight_\d/)?.[0]
+  const getPictureName = () => document.querySelector('.van-popup')?.innerHTML.match(/chartHeight_\d/)?.[0]
   expect([slider.min, slider.max, slider.value]).toEqual(['1', '6', '4'])
 
   for (const level of ['5', '6']) {
@@ -35,7 +35,7 @@ test('a drag over several heights of the chart is one choice, and one step for u
     slider.dispatchEvent(new Event('input', { bubbles: true }))
   }
   await nextTick()
-  expect([picture(), chart.setting.chartHeightLevel]).toEqual(['chartHeight_6', 4])
+  expect([getPictureName(), chart.setting.chartHeightLevel]).toEqual(['chartHeight_6', 4])
   slider.dispatchEvent(new Event('change', { bubbles: true }))
   await nextTick()
   expect(chart.setting.chartHeightLevel).toBe(6)

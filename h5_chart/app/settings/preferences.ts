@@ -1,15 +1,18 @@
-/** The trader's chart habits: what can be chosen for each, how the choice looks, and what it does. */
-import { HISTORY_EVENTS, performStep } from '../../webchart/engine'
+/**
+ * The user's preferences for charts: their options, with texts and pictures that explain them, and functions
+ * that read and apply them.
+ */
+import { HISTORY_EVENTS, performAndRecord } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import type { ChartSettings } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { mainPanelHeights } from '../tables/chartSettings'
 
-export interface Habit {
-  /** Text keys. */
+/** A preference of the user. The title, the tips and the labels are text keys. Labels can also be numbers. */
+export interface Preference {
   readonly title: string
   readonly tips?: readonly string[]
-  /** In the order of their values. A picture's name follows that of the habit. */
+  /** The options, in the order of their values. */
   readonly options: readonly {
     readonly value: number
     readonly label: string
@@ -18,16 +21,17 @@ export interface Habit {
   }[]
   current(): number
   apply(value: number): void
-  /** How undo knows it. */
-  readonly step?: 'HABIT_SETTING_CHANGE' | 'CHANGE_REINSTATEMENT_RIGHT'
+  /** The type of the undo step in `HISTORY_EVENTS`. By default, this is `HABIT_SETTING_CHANGE`. */
+  readonly undoStepType?: 'HABIT_SETTING_CHANGE' | 'CHANGE_REINSTATEMENT_RIGHT'
 }
 
-const stored = (key: keyof ChartSettings): Pick<Habit, 'current' | 'apply'> => ({
+/** Returns the functions that read and apply a preference. For preferences that are fields of the chart settings. */
+const chartSettingAccessors = (key: keyof ChartSettings): Pick<Preference, 'current' | 'apply'> => ({
   current: () => Number(useChartStore().setting[key]),
   apply: (value) => useChartStore().modifyChartSetting({ [key]: value }),
 })
 
-export const habits = {
+export const preferences = {
   adjustment: {
     title: 'chart.fuquanType',
     options: [
@@ -37,7 +41,7 @@ export const habits = {
     tips: ['chart.adjustmentTips1', 'chart.adjustmentTips2', 'chart.adjustmentTips3'],
     current: () => useChartStore().panelData.adjustment,
     apply: (value) => eventBus.emit('changeAdjustment', value),
-    step: 'CHANGE_REINSTATEMENT_RIGHT',
+    undoStepType: 'CHANGE_REINSTATEMENT_RIGHT',
   },
   kLineTime: {
     title: 'chart.kLineTime',
@@ -45,7 +49,7 @@ export const habits = {
       { value: 1, label: 'chart.startTime', picture: 'kLineTime', tip: 'chart.startTimeTips' },
       { value: 2, label: 'chart.endTime', picture: 'kLineTime', tip: 'chart.endTimeTips' },
     ],
-    ...stored('kLineTime'),
+    ...chartSettingAccessors('kLineTime'),
   },
   ohlcDisplay: {
     title: 'chart.ohlc',
@@ -54,7 +58,7 @@ export const habits = {
       { value: 2, label: 'chart.multipleLine', picture: 'ohlc_multiple', tip: 'chart.multipleLineTips' },
       { value: 3, label: 'chart.floatShow', picture: 'ohlc_float', tip: 'chart.floatShowTips' },
     ],
-    ...stored('ohlcDisplay'),
+    ...chartSettingAccessors('ohlcDisplay'),
   },
   indDataDisplay: {
     title: 'chart.indexData',
@@ -62,7 +66,7 @@ export const habits = {
       { value: 1, label: 'chart.needShow', picture: 'indicatorsData_need', tip: 'chart.needShowTips' },
       { value: 2, label: 'chart.alwaysShow', picture: 'indicatorsData_always', tip: 'chart.alwaysShowTips' },
     ],
-    ...stored('indDataDisplay'),
+    ...chartSettingAccessors('indDataDisplay'),
   },
   periodChange: {
     title: 'chart.Duringcycleswitching',
@@ -71,7 +75,7 @@ export const habits = {
       { value: 2, label: 'chart.fixedToprevLine', picture: 'periodChange_last' },
       { value: 3, label: 'chart.fixedToLeftLine', picture: 'periodChange_left' },
     ],
-    ...stored('periodChange'),
+    ...chartSettingAccessors('periodChange'),
   },
   chartHeightLevel: {
     title: 'chart.chartHeight',
@@ -81,33 +85,33 @@ export const habits = {
       picture: `chartHeight_${i + 1}`,
     })),
     tips: ['chart.chartHeightTips'],
-    ...stored('chartHeightLevel'),
+    ...chartSettingAccessors('chartHeightLevel'),
   },
-} as const satisfies Readonly<Record<string, Habit>>
+} as const satisfies Readonly<Record<string, Preference>>
 
-export type HabitName = keyof typeof habits
+export type PreferenceName = keyof typeof preferences
 
-/** As a step for undo, on whatever chart is open. */
-export function changeHabit<Value>(
+/** Changes a setting from one value to another. If a chart is open, this becomes an undo step. */
+export function applyWithUndo<Value>(
   from: Value,
   to: Value,
   apply: (value: Value) => void,
-  step: Habit['step'] = 'HABIT_SETTING_CHANGE',
+  undoStepType: Preference['undoStepType'] = 'HABIT_SETTING_CHANGE',
 ): void {
   const panel = currentPanel()
   const fn = (value: unknown) => apply(value as Value)
-  if (panel) performStep(panel, HISTORY_EVENTS[step], { fn, from, to })
+  if (panel) performAndRecord(panel, HISTORY_EVENTS[undoStepType], { fn, from, to })
   else apply(to)
 }
 
-export function chooseHabit(name: HabitName, value: number): void {
-  const habit: Habit = habits[name]
-  const from = habit.current()
-  if (value !== from) changeHabit(from, value, habit.apply, habit.step)
+export function setPreference(name: PreferenceName, value: number): void {
+  const preference: Preference = preferences[name]
+  const previousValue = preference.current()
+  if (value !== previousValue) applyWithUndo(previousValue, value, preference.apply, preference.undoStepType)
 }
 
-/** The label of what is chosen, as a text key. */
-export const habitLabel = (name: HabitName): string | undefined => {
-  const habit: Habit = habits[name]
-  return habit.options.find(({ value }) => value === habit.current())?.label
+/** Returns the label of the chosen option. */
+export const preferenceLabel = (name: PreferenceName): string | undefined => {
+  const preference: Preference = preferences[name]
+  return preference.options.find(({ value }) => value === preference.current())?.label
 }

@@ -29,7 +29,7 @@ async function openSheet() {
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(50)
   useChartStore().panelData.panelName = 'main'
-  webChart_registerMsgHandler('chartDetail', useChartStore().notePanel)
+  webChart_registerMsgHandler('chartDetail', useChartStore().notifyPanelChange)
   await openSettings(themeSetting, createNewDrawingObj(0))
   sheetButton('Customize').click()
   await nextTick()
@@ -37,43 +37,43 @@ async function openSheet() {
   return panel
 }
 
-test('colours that change many times in a frame wait for it to be drawn', async () => {
+test('the chart shows changed colours with the next frame, not at once after each change', async () => {
   const panel = await openSheet()
-  const redraw = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'clearRect')
+  const clearRect = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'clearRect')
   const colours = ['#f44336', '#4caf50', '#ffffff']
   for (const colour of colours) sheetButton(colour).click()
-  expect(redraw).not.toHaveBeenCalled()
-  await expect.poll(() => redraw.mock.calls.length).toBeGreaterThan(0)
+  expect(clearRect).not.toHaveBeenCalled()
+  await expect.poll(() => clearRect.mock.calls.length).toBeGreaterThan(0)
   expect(panel._themeOption.type).toBe('')
 })
 
-test('a theme that was tried and taken back leaves no step for undo', async () => {
+test('choosing another theme and then the previous one again leaves no undo step', async () => {
   const panel = await openSheet()
   const { label, backgroundColor } = panel._themeOption
-  const steps = () => webchart_history_center.data.main?.h.length ?? 0
+  const countSteps = () => webchart_history_center.data.main?.h.length ?? 0
   document.querySelector<HTMLElement>('.van-popup button.row')?.click()
   await nextTick()
   const [, dark] = webchart_kLine_theme_options()
-  const before = steps()
+  const initialCount = countSteps()
   sheetButton(dark.label).click()
   await nextTick()
-  expect([panel._themeOption.backgroundColor !== backgroundColor, steps() - before]).toEqual([true, 1])
+  expect([panel._themeOption.backgroundColor !== backgroundColor, countSteps() - initialCount]).toEqual([true, 1])
   sheetButton(label).click()
-  expect([panel._themeOption.backgroundColor, steps() - before]).toEqual([backgroundColor, 0])
+  expect([panel._themeOption.backgroundColor, countSteps() - initialCount]).toEqual([backgroundColor, 0])
 })
 
-test('undo takes back what the open sheet has changed, and the next colour goes on from there', async () => {
+test('undo reverts the changes of the open theme sheet, and the next colour is applied to the restored theme', async () => {
   const panel = await openSheet()
   const { backgroundColor, label } = panel._themeOption
-  const isPreset = () => document.querySelector('.van-popup')?.textContent?.includes(label)
+  const showsPresetName = () => document.querySelector('.van-popup')?.textContent?.includes(label)
   for (const colour of ['#f44336', '#4caf50']) sheetButton(colour).click()
   await nextTick()
-  expect([panel._themeOption.backgroundColor, isPreset()]).toEqual(['#4caf50ff', false])
+  expect([panel._themeOption.backgroundColor, showsPresetName()]).toEqual(['#4caf50ff', false])
   webchart_history_center.cancel('main')
   await nextTick()
-  expect([panel._themeOption.backgroundColor, isPreset()]).toEqual([backgroundColor, true])
+  expect([panel._themeOption.backgroundColor, showsPresetName()]).toEqual([backgroundColor, true])
 
-  // A change elsewhere, which makes the theme the trader's own.
+  // Changes a colour without the sheet. After that, the theme isn't a preset any more.
   panel._themeOption = { ...panel._themeOption, type: '', axisColor: '#123456' }
   sheetButton('#f44336').click()
   expect(panel._themeOption).toMatchObject({ backgroundColor: '#f44336ff', axisColor: '#123456' })

@@ -15,14 +15,14 @@ import { clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import '../../webchart/tools/all'
 import { eventBus } from '../eventBus'
 import { useChartStore } from '../stores/chart'
-import { chartPicture } from './captureChart'
+import { captureChart } from './captureChart'
 
 beforeAll(() => {
   startChartPage().parentElement!.id = 'chartDetail'
 })
 afterEach(clearCharts)
 
-test('a picture shows the newest price and no handles, however late the next frame comes', async () => {
+test('a picture of the chart shows the newest price, even before the next frame is painted, and no handles of drawings', async () => {
   setActivePinia(createPinia())
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' } })
   useChartStore().panelData.panelName = 'main'
@@ -33,23 +33,23 @@ test('a picture shows the newest price and no handles, however late the next fra
   _drawObjArray.push(line)
   selectObject(line)
 
-  // The loop's next frame is the last one.
+  // Stop the engine's paint loop after its next frame.
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0)
   await new Promise((done) => setTimeout(done, 50))
   webChart_refresh_now(panel)
-  const before = panel.offscreenCanvas.toDataURL()
-  // As the legend does.
+  const previousImage = panel.offscreenCanvas.toDataURL()
+  // On the page, the legend deselects all objects before a picture is taken.
   eventBus.on('screenShots', () => webChartUnselectedAll())
   bars[0].c += 1
-  const picture = await chartPicture()
-  expect(panel.offscreenCanvas.toDataURL()).not.toBe(before)
-  const part = document.createElement('canvas')
-  Object.assign(part, { width: panel.offscreenCanvas.width, height: panel.offscreenCanvas.height })
-  const ctx = part.getContext('2d')!
+  const picture = await captureChart()
+  expect(panel.offscreenCanvas.toDataURL()).not.toBe(previousImage)
+  const chartArea = document.createElement('canvas')
+  Object.assign(chartArea, { width: panel.offscreenCanvas.width, height: panel.offscreenCanvas.height })
+  const ctx = chartArea.getContext('2d')!
   ctx.drawImage(picture, 0, 0)
-  const shown = part.toDataURL()
+  const paintedImage = chartArea.toDataURL()
   ctx.fillStyle = panel._themeOption.backgroundColor
-  ctx.fillRect(0, 0, part.width, part.height)
+  ctx.fillRect(0, 0, chartArea.width, chartArea.height)
   ctx.drawImage(panel.offscreenCanvas, 0, 0)
-  expect(shown).toBe(part.toDataURL())
+  expect(paintedImage).toBe(chartArea.toDataURL())
 })

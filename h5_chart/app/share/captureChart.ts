@@ -1,12 +1,15 @@
-/** Paints the chart on show, with the legend over it, into one canvas. */
+/** Paints the current chart on a canvas, with the legend over it. */
 import { nextTick } from 'vue'
 import { webChart_refresh_now, webChartPanelType } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { currentPanel } from '../stores/chart'
-import { paintPart } from './paintElement'
+import { paintElement } from './paintElement'
 
-/** The painter works on a copy of the page, whose styles may still be loading. */
-const hasStyles = (page: Document) =>
+/**
+ * Waits until the styles of `page` have loaded or failed. The legend is painted from a copy of the page,
+ * which loads its styles again.
+ */
+const waitForStyles = (page: Document) =>
   Promise.all(
     Array.from(page.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]'), (link) =>
       link.sheet
@@ -18,27 +21,31 @@ const hasStyles = (page: Document) =>
     ),
   )
 
-const buttons = '.tap, .fold'
+const buttonSelector = '.tap, .fold'
 
-/** The names and values over the chart. The engine's canvases are sharper than a copy of them, so they are left out here. */
-const paintLegend = (screen: HTMLElement, scale: number) =>
-  paintPart(screen, {
+/**
+ * Paints the names and values over the chart. Leaves out the engine's canvases, because copies of
+ * them wouldn't be as sharp.
+ */
+const paintLegend = (chartElement: HTMLElement, scale: number) =>
+  paintElement(chartElement, {
     scale,
     backgroundColor: null,
-    ignoreElements: (element) => element.parentElement?.id === 'web-chart-container' || element.matches(buttons),
-    onclone: async (page, copy) => {
-      Object.assign(copy.style, { whiteSpace: 'nowrap', overflow: 'hidden', textOverflow: 'ellipsis' })
-      await hasStyles(page)
+    ignoreElements: (element) => element.parentElement?.id === 'web-chart-container' || element.matches(buttonSelector),
+    onclone: async (pageCopy, elementCopy) => {
+      Object.assign(elementCopy.style, { whiteSpace: 'nowrap', overflow: 'hidden', textOverflow: 'ellipsis' })
+      await waitForStyles(pageCopy)
     },
   })
 
-/** By then the legend shows itself as it looks in a picture, and has ended the selection. */
-const legendDelay = 50
+/** Time before a picture is taken in which the legend deselects all objects and changes its layout, ms. */
+const legendDelayMs = 50
 
-export async function chartPicture(): Promise<HTMLCanvasElement> {
+/** Returns a picture of the current chart. */
+export async function captureChart(): Promise<HTMLCanvasElement> {
   eventBus.emit('screenShots', true)
   try {
-    await new Promise((resolve) => setTimeout(resolve, legendDelay))
+    await new Promise((resolve) => setTimeout(resolve, legendDelayMs))
     return await paintChart()
   } finally {
     eventBus.emit('screenShots', false)
@@ -46,23 +53,28 @@ export async function chartPicture(): Promise<HTMLCanvasElement> {
 }
 
 async function paintChart(): Promise<HTMLCanvasElement> {
-  const screen = document.getElementById('chartDetail')
-  const main = currentPanel()
+  const chartElement = document.getElementById('chartDetail')
+  const mainPanel = currentPanel()
   const canvas = document.createElement('canvas')
   const ctx = canvas.getContext('2d')
-  if (!screen || !main || !ctx) throw new Error('There is no chart to paint.')
-  // The legend shows a price at once, the canvases with the next frame.
-  webChart_refresh_now(main)
+  if (!chartElement || !mainPanel || !ctx) throw new Error('There is no chart to paint.')
+  // The legend already shows the latest price, but the canvases would show it only in the next frame.
+  webChart_refresh_now(mainPanel)
   await nextTick()
-  const ratio = main.offscreenCanvas.width / main.width
-  canvas.width = Math.round(screen.offsetWidth * ratio)
-  canvas.height = Math.round(screen.offsetHeight * ratio)
-  ctx.fillStyle = main._themeOption.backgroundColor
+  const pixelRatio = mainPanel.offscreenCanvas.width / mainPanel.width
+  canvas.width = Math.round(chartElement.offsetWidth * pixelRatio)
+  canvas.height = Math.round(chartElement.offsetHeight * pixelRatio)
+  ctx.fillStyle = mainPanel._themeOption.backgroundColor
   ctx.fillRect(0, 0, canvas.width, canvas.height)
-  // Indicators with a price axis of their own lie over the bars, see-through.
-  const isBelow = ({ panel_type }: typeof main) => panel_type === webChartPanelType.w_child
-  const panels = [main, ...main.child.filter((child) => !isBelow(child)), ...main.child.filter(isBelow)]
-  for (const { offscreenCanvas, x, y } of panels) ctx.drawImage(offscreenCanvas, x * ratio, y * ratio)
-  ctx.drawImage(await paintLegend(screen, ratio), 0, 0)
+  // Indicators with their own price axis are painted after the main panel, because they are
+  // transparent and lie over the bars.
+  const isSubPanel = ({ panel_type }: typeof mainPanel) => panel_type === webChartPanelType.w_child
+  const panels = [
+    mainPanel,
+    ...mainPanel.child.filter((child) => !isSubPanel(child)),
+    ...mainPanel.child.filter(isSubPanel),
+  ]
+  for (const { offscreenCanvas, x, y } of panels) ctx.drawImage(offscreenCanvas, x * pixelRatio, y * pixelRatio)
+  ctx.drawImage(await paintLegend(chartElement, pixelRatio), 0, 0)
   return canvas
 }

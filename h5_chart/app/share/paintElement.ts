@@ -1,22 +1,25 @@
-/** Paints a part of the page, with the pictures on it that have come. */
+/** Paints an element of the page on a canvas. Leaves out images that haven't loaded yet. */
 import html2canvas, { type Options } from 'html2canvas-pro'
-import { inTime, patience } from './remotePictures'
+import { imageTimeoutMs, withTimeout } from './remotePictures'
 
-/** ms. The copy that the painter works on fetches the page's styles anew: on a dead line they never come. */
-const longestPaint = 10_000
+/**
+ * The timeout for painting, ms. `html2canvas` paints a copy of the page, which loads its styles again. Without a
+ * connection they never arrive.
+ */
+const paintTimeoutMs = 10_000
 
-export async function paintPart(part: HTMLElement, options: Partial<Options> = {}): Promise<HTMLCanvasElement> {
-  // The copy is of the whole page, and every picture in it would be waited for.
-  const isLeftOut = (element: Element) =>
-    element instanceof HTMLImageElement && !(part.contains(element) && element.complete)
-  const painted = html2canvas(part, {
+export async function paintElement(target: HTMLElement, options: Partial<Options> = {}): Promise<HTMLCanvasElement> {
+  // `html2canvas` copies the whole page, and would wait for each image on it.
+  const isIgnored = (element: Element) =>
+    element instanceof HTMLImageElement && !(target.contains(element) && element.complete)
+  const painting = html2canvas(target, {
     useCORS: true,
     logging: false,
-    imageTimeout: patience,
+    imageTimeout: imageTimeoutMs,
     ...options,
-    ignoreElements: (element) => isLeftOut(element) || Boolean(options.ignoreElements?.(element)),
+    ignoreElements: (element) => isIgnored(element) || Boolean(options.ignoreElements?.(element)),
   })
-  const canvas = await inTime(painted, longestPaint)
+  const canvas = await withTimeout(painting, paintTimeoutMs)
   if (!canvas) throw new Error('The copy of the page has not loaded.')
   return canvas
 }

@@ -1,21 +1,25 @@
-/** Pictures that come from other hosts. One that isn't there after a few seconds is left out, so that nobody waits for it. */
+/** Loads images from other hosts. Gives up after a few seconds, so that a picture can be painted without them. */
 import { env, pageSettings } from '../../env'
 
-/** ms */
-export const patience = 3000
+/** The timeout for an image, ms. */
+export const imageTimeoutMs = 3000
 
-/** Nothing when it takes longer. */
-export const inTime = <Value>(awaited: Promise<Value>, ms = patience): Promise<Value | undefined> =>
-  Promise.race([awaited, new Promise<undefined>((resolve) => setTimeout(resolve, ms))])
+/** Returns undefined if the promise takes longer than `ms`. */
+export const withTimeout = <Value>(promise: Promise<Value>, ms = imageTimeoutMs): Promise<Value | undefined> =>
+  Promise.race([promise, new Promise<undefined>((resolve) => setTimeout(resolve, ms))])
 
-/** The settings name the pictures of the brand by their paths on the image host. */
-export const addressOf = (path: string) => (path.startsWith('/') ? (pageSettings.imageHost || env.tlApi) + path : path)
+/**
+ * Returns the URL of an image. The settings contain only paths for the images of the brand,
+ * which are on the image host.
+ */
+export const imageUrlOf = (path: string) => (path.startsWith('/') ? (pageSettings.imageHost || env.tlApi) + path : path)
 
+/** Returns undefined if the image can't be loaded in time. */
 export function loadImage(path: string): Promise<HTMLImageElement | undefined> {
   const image = new Image()
   image.crossOrigin = 'anonymous'
-  image.src = addressOf(path)
-  return inTime(
+  image.src = imageUrlOf(path)
+  return withTimeout(
     new Promise<HTMLImageElement | undefined>((resolve) => {
       image.onload = () => resolve(image)
       image.onerror = () => resolve(undefined)

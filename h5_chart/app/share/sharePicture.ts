@@ -1,4 +1,4 @@
-/** Lays out the picture that a trader passes on: the brand, who took it and when, and the framed chart. */
+/** Creates the picture that users share: the brand, the user's name with the current time, and the framed chart. */
 import { pageSettings } from '../../env'
 import { _draw_round_rect } from '../../webchart/engine'
 import { dateText } from '../format/bidiText'
@@ -7,14 +7,14 @@ import { useMainStore } from '../stores/main'
 import { loadImage } from './remotePictures'
 
 const margin = 20
-const headHeight = 112
-const headerHeight = 92
-const userHeight = 48
+const brandHeight = 112
+const headerImageHeight = 92
+const userRowHeight = 48
 const avatarSize = 32
 
 const colours = {
-  light: { ground: '#ffffff', name: '#222323', note: '#909595', frame: '#b9bbba' },
-  dark: { ground: '#111214', name: '#adb1b9', note: '#414347', frame: '#35373b' },
+  light: { background: '#ffffff', text: '#222323', weakText: '#909595', frame: '#b9bbba' },
+  dark: { background: '#111214', text: '#adb1b9', weakText: '#414347', frame: '#35373b' },
 }
 
 function loadImages() {
@@ -27,15 +27,15 @@ function loadImages() {
   ])
 }
 
-export async function sharePicture(chart: HTMLCanvasElement): Promise<HTMLCanvasElement> {
+export async function createSharePicture(chart: HTMLCanvasElement): Promise<HTMLCanvasElement> {
   const { isRtl, isDark, isLogin, userInfo } = useMainStore()
   const [header, logo, avatar] = await loadImages()
-  const colour = isDark ? colours.dark : colours.light
+  const themeColours = isDark ? colours.dark : colours.light
   const width = window.innerWidth
   const chartWidth = width - 2 * margin
   const chartHeight = (chartWidth / chart.width) * chart.height
-  const top = headHeight + (isLogin ? userHeight : 0)
-  const height = top + chartHeight + margin
+  const chartTop = brandHeight + (isLogin ? userRowHeight : 0)
+  const height = chartTop + chartHeight + margin
 
   const canvas = document.createElement('canvas')
   const ctx = canvas.getContext('2d')
@@ -46,41 +46,41 @@ export async function sharePicture(chart: HTMLCanvasElement): Promise<HTMLCanvas
   ctx.scale(ratio, ratio)
   ctx.textBaseline = 'top'
   ctx.textAlign = isRtl ? 'right' : 'left'
-  /** Places are told from where reading begins. */
-  const fromStart = (x: number, ownWidth = 0) => (isRtl ? width - x - ownWidth : x)
-  const write = (text: string, x: number, y: number, size: number, fillStyle: string) => {
-    Object.assign(ctx, { font: `${size}px Arial`, fillStyle })
-    ctx.fillText(text, fromStart(x), y)
+  /** Converts a distance from the start of a line to an x coordinate. On Arabic pages, lines start on the right. */
+  const mirrorIfRtl = (x: number, itemWidth = 0) => (isRtl ? width - x - itemWidth : x)
+  const drawText = (text: string, x: number, y: number, fontSize: number, fillStyle: string) => {
+    Object.assign(ctx, { font: `${fontSize}px Arial`, fillStyle })
+    ctx.fillText(text, mirrorIfRtl(x), y)
   }
 
-  ctx.fillStyle = colour.ground
+  ctx.fillStyle = themeColours.background
   ctx.fillRect(0, 0, width, height)
   if (header) {
     ctx.save()
     if (isRtl) ctx.transform(-1, 0, 0, 1, width, 0)
-    ctx.drawImage(header, 0, 0, width, headerHeight)
+    ctx.drawImage(header, 0, 0, width, headerImageHeight)
     ctx.restore()
   }
-  if (logo) ctx.drawImage(logo, fromStart(16, 142), 30, 142, 16)
-  write(pageSettings.shareSlogan, 16, 50, 12, colour.note)
+  if (logo) ctx.drawImage(logo, mirrorIfRtl(16, 142), 30, 142, 16)
+  drawText(pageSettings.shareSlogan, 16, 50, 12, themeColours.weakText)
 
   if (isLogin) {
     if (avatar) {
-      const x = fromStart(margin, avatarSize)
+      const x = mirrorIfRtl(margin, avatarSize)
       ctx.save()
       ctx.beginPath()
-      ctx.arc(x + avatarSize / 2, headHeight + avatarSize / 2, avatarSize / 2, 0, 2 * Math.PI)
+      ctx.arc(x + avatarSize / 2, brandHeight + avatarSize / 2, avatarSize / 2, 0, 2 * Math.PI)
       ctx.clip()
-      ctx.drawImage(avatar, x, headHeight, avatarSize, avatarSize)
+      ctx.drawImage(avatar, x, brandHeight, avatarSize, avatarSize)
       ctx.restore()
     }
-    write(userInfo.nickname ?? '', 60, 114, 14, colour.name)
-    write(dateText(Date.now(), 19, useChartStore().curUtc?.value), 60, 132, 12, colour.note)
+    drawText(userInfo.nickname ?? '', 60, 114, 14, themeColours.text)
+    drawText(dateText(Date.now(), 19, useChartStore().curUtc?.value), 60, 132, 12, themeColours.weakText)
   }
 
-  _draw_round_rect(ctx, { x: margin, y: top, w: chartWidth, h: chartHeight, r: 8 }, { stroke: colour.frame })
-  // The frame is still the path.
+  _draw_round_rect(ctx, { x: margin, y: chartTop, w: chartWidth, h: chartHeight, r: 8 }, { stroke: themeColours.frame })
+  // The frame is still the current path, so this clips the chart to the frame.
   ctx.clip()
-  ctx.drawImage(chart, margin, top, chartWidth, chartHeight)
+  ctx.drawImage(chart, margin, chartTop, chartWidth, chartHeight)
   return canvas
 }

@@ -6,60 +6,61 @@ import { tradeApi } from '../net/tradeApi'
 import { getOrderInfo } from './accountOrders'
 import { useMainStore } from './main'
 
-const held = 5
+const open = 5
 const closed = 9
-const order = (orderId: number, orderStatus = held) => ({ orderId, orderStatus }) as OrderRecord
-const shown = () => chart_order_list.map(({ orderId, orderStatus }) => [orderId, orderStatus])
-const slowly = (orders: OrderRecord[]) => new Promise<OrderRecord[]>((answer) => setTimeout(() => answer(orders), 1000))
+const order = (orderId: number, orderStatus = open) => ({ orderId, orderStatus }) as OrderRecord
+const shownOrders = () => chart_order_list.map(({ orderId, orderStatus }) => [orderId, orderStatus])
+const respondLater = (orders: OrderRecord[]) =>
+  new Promise<OrderRecord[]>((resolve) => setTimeout(() => resolve(orders), 1000))
 
-const askOpen = vi.spyOn(tradeApi, 'getOrderList')
-const askPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
+const loadOpen = vi.spyOn(tradeApi, 'getOrderList')
+const loadPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
 
 beforeEach(() => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
-  askOpen.mockReset().mockResolvedValue([])
-  askPast.mockReset().mockResolvedValue([])
+  loadOpen.mockReset().mockResolvedValue([])
+  loadPast.mockReset().mockResolvedValue([])
 })
 afterEach(() => {
   delete_all_order_list()
   vi.useRealTimers()
 })
 
-test('an answer that was overtaken opens no order again', async () => {
-  askOpen.mockReturnValueOnce(slowly([order(1), order(2), order(3)]))
-  askPast.mockResolvedValueOnce([order(2, closed)])
+test('a late response doesn’t reopen closed orders, and is ignored after a newer request', async () => {
+  loadOpen.mockReturnValueOnce(respondLater([order(1), order(2), order(3)]))
+  loadPast.mockResolvedValueOnce([order(2, closed)])
   getOrderInfo()
   eventBus.emit('order_socket', order(1, closed))
   await vi.advanceTimersByTimeAsync(1000)
-  expect(shown()).toEqual([
+  expect(shownOrders()).toEqual([
     [1, closed],
     [2, closed],
-    [3, held],
+    [3, open],
   ])
 
-  askOpen.mockReturnValueOnce(slowly([order(5)])).mockResolvedValueOnce([order(4)])
+  loadOpen.mockReturnValueOnce(respondLater([order(5)])).mockResolvedValueOnce([order(4)])
   getOrderInfo()
   getOrderInfo()
   await vi.advanceTimersByTimeAsync(1000)
-  expect(shown().at(-1)).toEqual([4, held])
+  expect(shownOrders().at(-1)).toEqual([4, open])
 })
 
-test('an order whose end was missed leaves the open ones of a service that has null for none', async () => {
+test('if the service returns null instead of the open orders, an order that was closed unnoticed is found among the past orders', async () => {
   eventBus.emit('order_socket', order(1))
-  askOpen.mockResolvedValue(null)
-  // It can't tell of the past just now, either.
-  askPast
+  loadOpen.mockResolvedValue(null)
+  // At first, the service can't return the past orders either.
+  loadPast
     .mockResolvedValueOnce(null)
     .mockResolvedValueOnce(null)
     .mockResolvedValue([order(1, closed)])
   getOrderInfo()
   await vi.advanceTimersByTimeAsync(0)
-  expect(shown()).toEqual([[1, held]])
+  expect(shownOrders()).toEqual([[1, open]])
   await vi.advanceTimersByTimeAsync(1000)
-  expect(shown()).toEqual([[1, closed]])
-  askOpen.mockClear()
+  expect(shownOrders()).toEqual([[1, closed]])
+  loadOpen.mockClear()
   await vi.advanceTimersByTimeAsync(3000)
-  expect(askOpen).not.toHaveBeenCalled()
+  expect(loadOpen).not.toHaveBeenCalled()
 })

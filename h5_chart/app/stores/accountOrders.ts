@@ -1,92 +1,103 @@
 /**
- * The user's orders for the chart. Pushes keep them current; they are loaded anew whenever a push may have been missed, and
- * that is tried until it succeeds.
+ * Loads the account's orders and shows them on the chart. Pushes keep the orders current. They are loaded again when a
+ * push may have been missed. Failed requests are repeated.
  */
-import { chart_order_list, isHeld, update_chart_order_list } from '../../webchart/engine'
+import { chart_order_list, isOpenOrder, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
-import { noAnswer } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { noResponseError } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
 
-const allOrders = 99_999
+const maxOrders = 99_999
 
 type AccountId = number | string
-type Load = (accountId: AccountId) => Promise<OrderRecord[] | null>
+type LoadOrders = (accountId: AccountId) => Promise<OrderRecord[] | null>
 
-export const pastOrders: Load = (accountId) =>
-  tradeApi.getHistoryOrderList({ accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: allOrders })
+export const loadPastOrders: LoadOrders = (accountId) =>
+  tradeApi.getHistoryOrderList({ accountId, orderStatus: 1, orderType: 1, pageIndex: 1, pageSize: maxOrders })
 
-async function openOrders(accountId: AccountId, loadPast = pastOrders): ReturnType<Load> {
+async function loadOpenOrders(accountId: AccountId, loadPast = loadPastOrders): ReturnType<LoadOrders> {
   const orders = await tradeApi.getOrderList({ accountId, orderStatus: 2 })
-  if (orders || !chart_order_list.some(isHeld)) return orders
-  // The service has told of one: null means that there are none only when that one is among the past orders.
-  const past = (await loadPast(accountId)) ?? []
-  if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
-  const over = new Set(past.map(({ orderId }) => String(orderId)))
-  if (chart_order_list.some((order) => isHeld(order) && !over.has(String(order.orderId)))) throw noAnswer()
-  for (const orderId of over) settled.add(orderId)
-  update_chart_order_list(past)
+  if (orders || !chart_order_list.some(isOpenOrder)) return orders
+  // The service returns null instead of a list if there are no open orders, but also after some errors. If the chart
+  // shows open orders, null is only accepted if all of them are among the past orders by now.
+  const pastOrders = (await loadPast(accountId)) ?? []
+  if (String(useMainStore().acctId) !== String(accountId)) throw noResponseError()
+  const pastIds = new Set(pastOrders.map(({ orderId }) => String(orderId)))
+  if (chart_order_list.some((order) => isOpenOrder(order) && !pastIds.has(String(order.orderId))))
+    throw noResponseError()
+  for (const orderId of pastIds) currentSkippedIds.add(orderId)
+  update_chart_order_list(pastOrders)
   return null
 }
 
-interface Look {
+interface SearchResult {
   readonly found?: OrderRecord
-  /** Whether the service has given both lists. */
-  readonly isWhole: boolean
+  /** Whether the service has returned both lists: open and past orders. */
+  readonly isComplete: boolean
 }
 
-/** Looks through the open ones first: an order that closes meanwhile is among the past ones then. */
+/**
+ * Searches the account's open orders, then its past orders. In this sequence, an order that is closed during
+ * the search is found, too.
+ */
 export async function findOrder(
   accountId: AccountId,
-  isWanted: (order: OrderRecord) => boolean,
-  loadPast: Load,
-): Promise<Look> {
-  let isWhole = true
-  for (const load of [() => openOrders(accountId, loadPast), () => loadPast(accountId)]) {
-    // The service would answer another account with nothing, which isn't true of this one.
-    if (String(useMainStore().acctId) !== String(accountId)) throw noAnswer()
+  isMatch: (order: OrderRecord) => boolean,
+  loadPast: LoadOrders,
+): Promise<SearchResult> {
+  let isComplete = true
+  for (const load of [() => loadOpenOrders(accountId, loadPast), () => loadPast(accountId)]) {
+    // For an account that isn't the current one, the service returns no orders, although there may be some.
+    if (String(useMainStore().acctId) !== String(accountId)) throw noResponseError()
     const orders = await load()
-    const found = orders?.find(isWanted)
-    if (found) return { found, isWhole }
-    isWhole &&= orders !== null
+    const found = orders?.find(isMatch)
+    if (found) return { found, isComplete }
+    isComplete &&= orders !== null
   }
-  return { isWhole }
+  return { isComplete }
 }
 
 let newestLoad: Promise<void> | undefined
-/** Orders of which the newest load may bring nothing newer: those pushed since it began, and those that are over. */
-let settled = new Set<string>()
+/**
+ * Numbers of orders that a pending response must not overwrite, because the chart has newer data: orders that were
+ * pushed since the request, and closed orders.
+ */
+let currentSkippedIds = new Set<string>()
 
 eventBus.on('order_socket', (order) => {
-  settled.add(String(order.orderId))
+  currentSkippedIds.add(String(order.orderId))
   update_chart_order_list([order])
 })
-// Nobody told the page of changes before.
+// Orders may have changed while the connection was closed.
 eventBus.on('quote_socket_opened', () => {
   if (newestLoad) getOrderInfo()
 })
 
-/** Loads open and past orders side by side. Settles with the newest load, or when the account has been left. */
+/**
+ * Loads the account's open and past orders, and shows them on the chart. Resolves when the newest call is done, or when
+ * the user has changed the account.
+ */
 export async function getOrderInfo(): Promise<void> {
   const main = useMainStore()
   const { acctId: accountId, uid } = main
   if (!main.isLogin || !main.accountConnectState) return
-  const own = new Set<string>()
-  settled = own
-  const isWanted = () => settled === own && main.acctId === accountId && main.uid === uid
+  const skippedIds = new Set<string>()
+  currentSkippedIds = skippedIds
+  const isCurrentLoad = () => currentSkippedIds === skippedIds && main.acctId === accountId && main.uid === uid
 
-  /** Until the answer comes, the lines stay as they were. */
-  async function show(load: Load, areOver: boolean): Promise<void> {
-    const known = await askUntilAnswered({ ask: () => load(accountId), isWanted })
-    if (!known) return
-    const orders = (known.answer ?? []).filter(({ orderId }) => !own.has(String(orderId)))
-    if (areOver) for (const { orderId } of orders) own.add(String(orderId))
+  /** Loads orders and updates them on the chart. The chart keeps its previous orders until the response arrives. */
+  async function loadAndShowOrders(load: LoadOrders, areOrdersClosed: boolean): Promise<void> {
+    const result = await requestUntilAnswered({ request: () => load(accountId), isStillNeeded: isCurrentLoad })
+    if (!result) return
+    const orders = (result.response ?? []).filter(({ orderId }) => !skippedIds.has(String(orderId)))
+    if (areOrdersClosed) for (const { orderId } of orders) skippedIds.add(String(orderId))
     update_chart_order_list(orders)
   }
 
-  const load = Promise.all([show(openOrders, false), show(pastOrders, true)])
-  newestLoad = load.then(() => (settled === own ? undefined : newestLoad))
+  const load = Promise.all([loadAndShowOrders(loadOpenOrders, false), loadAndShowOrders(loadPastOrders, true)])
+  newestLoad = load.then(() => (currentSkippedIds === skippedIds ? undefined : newestLoad))
   return newestLoad
 }

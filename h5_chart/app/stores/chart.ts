@@ -1,4 +1,4 @@
-/** The app's side of the chart, one store for all screens. It hands on what the files beside it keep. */
+/** The store of the current chart, for all screens. It combines the members of the modules in this folder. */
 import { defineStore } from 'pinia'
 import { nextTick, ref } from 'vue'
 import { type _PanelParam, webChart_ToggleFullScreen } from '../../webchart/engine'
@@ -8,22 +8,22 @@ import { useChartConfig } from './chartConfig'
 import { useChartPeriods } from './chartPeriods'
 import { useChartTemplates } from './chartTemplates'
 import { usePanelData } from './panelData'
-import { useChartOnShow } from './savedCharts/currentChart'
+import { useCurrentChart } from './savedCharts/currentChart'
 import { useUserCharts } from './savedCharts/userCharts'
 
-const pick = <Given extends object, Name extends keyof Given>(given: Given, ...names: Name[]) =>
-  Object.fromEntries(names.map((name) => [name, given[name]])) as Pick<Given, Name>
+const pick = <Source extends object, Name extends keyof Source>(source: Source, ...names: Name[]) =>
+  Object.fromEntries(names.map((name) => [name, source[name]])) as Pick<Source, Name>
 
 export const useChartStore = defineStore('chart', () => {
   const fullStatus = ref<FullType>(FullType.NONE)
-  const panel = usePanelData()
+  const panelState = usePanelData()
   const periods = useChartPeriods()
   const config = useChartConfig()
   const userCharts = useUserCharts(fullStatus)
-  const onShow = useChartOnShow(panel, periods.currentPeriod, fullStatus, userCharts)
+  const currentChart = useCurrentChart(panelState, periods.currentPeriod, fullStatus, userCharts)
 
-  function toggleChartFull(wanted: unknown, notify = true): void {
-    const fullType = fullTypeOf(wanted)
+  function toggleChartFull(requestedType: unknown, notify = true): void {
+    const fullType = fullTypeOf(requestedType)
     document.body.classList.remove('full', 'full-h', 'full-v')
     if (fullType === FullType.VERTICAL) document.body.classList.add('full', 'full-v')
     if (fullType === FullType.HORIZONTAL) document.body.classList.add('full', 'full-h')
@@ -32,33 +32,51 @@ export const useChartStore = defineStore('chart', () => {
     if (notify) callNative('chartFullScreen', { fullType })
   }
 
-  const shared = {
+  const members = {
     curUtc: ref<{ label: string; value: number }>(),
     crossOn: ref(false),
     currentTool: ref<number>(),
     notSupport: ref(false),
     toggleChartFull,
-    ...pick(panel, 'panelData', 'panelChanges', 'panelName', 'currentPanel', 'notePanel'),
-    ...pick(panel, 'leadTo', 'loadingNow'),
+    ...pick(panelState, 'panelData', 'panelRevision', 'panelName', 'currentPanel', 'notifyPanelChange'),
+    ...pick(panelState, 'resetLoading', 'copyLoadingState'),
     ...pick(periods, 'periodList', 'periodGroup', 'canChangePeriods', 'getPeriodByName', 'setPeriod'),
-    ...pick(periods, 'getPeriodList', 'keepPeriods'),
+    ...pick(periods, 'getPeriodList', 'savePeriodList'),
     ...pick(config, 'setting', 'modifyChartSetting', 'getUserCollect'),
     ...pick(config.favourites, 'collectDrawList', 'collectIndexList'),
-    ...pick(config.favourites, 'openUserFavourites', 'changeFavourites', 'saveFavourites'),
-    ...pick(useChartTemplates(), 'chartTempList', 'askChartTempList', 'getChartTempList'),
-    ...pick(userCharts, 'chartsOf', 'panelList', 'loadUserCharts', 'savedChartFor', 'changeChart'),
-    ...pick(userCharts, 'readChartsAnew'),
-    ...pick(userCharts.exchange, 'chartSync', 'switchSync', 'takeSync', 'takePushed', 'learnCharts', 'bringsSymbol'),
-    ...pick(onShow, 'shownVersion', 'savedChart', 'arrivedChart', 'hasToGo', 'isMoving', 'noteMoving'),
-    ...pick(onShow, 'noteOpened', 'noteBack', 'noteSymbol', 'currentRecord', 'unsavedChanges', 'keepChange', 'saveNow'),
-    ...pick(onShow, 'noteLook', 'letGoOfChart', 'resetPanelData', 'shareChart', 'deleteChart'),
+    ...pick(config.favourites, 'loadUserFavourites', 'changeFavourites', 'saveFavourites'),
+    ...pick(useChartTemplates(), 'chartTempList', 'refreshChartTempList', 'getChartTempList'),
+    ...pick(userCharts, 'chartsOwner', 'panelList', 'loadUserCharts', 'fullScreenChartFor', 'changeChart'),
+    ...pick(userCharts, 'reloadStoredCharts'),
+    ...pick(
+      userCharts.syncer,
+      'chartSync',
+      'switchSync',
+      'applySync',
+      'applyPushedCharts',
+      'refreshCharts',
+      'shouldFollowSymbol',
+    ),
+    ...pick(currentChart, 'shownVersion', 'savedChart', 'incomingChart', 'mustReplaceChart', 'isMoving', 'setMoving'),
+    ...pick(
+      currentChart,
+      'setShownVersion',
+      'resetBaseline',
+      'updateBaselineSymbol',
+      'currentRecord',
+      'unsavedChanges',
+      'saveSoon',
+      'saveNow',
+    ),
+    ...pick(currentChart, 'setBaseline', 'clearBaseline', 'resetPanelData', 'shareChart', 'deleteChart'),
   }
-  // Nobody else writes these: `setPeriod` and `toggleChartFull` do more than that.
-  return Object.assign(shared, { currentPeriod: periods.currentPeriod, fullStatus } as const)
+  // Makes `currentPeriod` and `fullStatus` read-only. Call `setPeriod` and `toggleChartFull` to change them.
+  return Object.assign(members, { currentPeriod: periods.currentPeriod, fullStatus } as const)
 })
 
 /**
- * The panel of the chart on show. It is the engine's plain record, which no store may hold: what a screen computes from it
- * follows once `notePanel` tells of a change. Only `changePanel` changes it for the user.
+ * Returns the panel of the current chart. The panel is a plain record of the engine, and must not be kept in
+ * a store. Computed values that read the panel are updated after `notifyPanelChange`. For changes by the
+ * user, call `changePanel`.
  */
 export const currentPanel = (): Readonly<_PanelParam> | undefined => useChartStore().currentPanel()

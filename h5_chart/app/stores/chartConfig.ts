@@ -1,4 +1,4 @@
-/** The user's settings of the chart and favourite tools and indicators, which a signed-in user has on every device. */
+/** The chart settings and the favourite tools and indicators. A signed-in user has the same ones on every device. */
 import { ref } from 'vue'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartSettings } from '../records'
@@ -27,61 +27,71 @@ const defaultSettings: Readonly<ChartSettings> = {
   quickTradePos: QuickTradePos.BOTTOM,
 }
 
-/** What a user has chosen here and the server doesn't have yet. */
+/** Storage key of the settings that the user has changed, but that haven't reached the server yet. */
 const unsentKey = (user: unknown) => `unsentSettings ${user}`
-function readUnsent(user: unknown): Partial<ChartSettings> {
+function readUnsentSettings(user: unknown): Partial<ChartSettings> {
   const stored = readStorage(unsentKey(user))
   return isPlainRecord(stored) ? stored : {}
 }
 
 export function useChartConfig() {
   const setting = ref<ChartSettings>({ ...defaultSettings })
-  /** As they were when the server was asked for the user's own, until it has answered. */
-  let settingBefore: ChartSettings | undefined
-  const favourites = useFavourites(exchangeSettings)
+  /**
+   * The settings as they were when the page requested the user's saved ones from the server. Kept
+   * until the response arrives.
+   */
+  let settingsBeforeRequest: ChartSettings | undefined
+  const favourites = useFavourites(syncSettings)
 
-  /** With `post` the user's other devices get them, too. */
-  function modifyChartSetting(values: Partial<ChartSettings>, post = false): void {
+  /** Changes settings on this device. With `mustSend`, also sends them to the server, for the user's other devices. */
+  function modifyChartSetting(values: Partial<ChartSettings>, mustSend = false): void {
     for (const key of Object.keys(defaultSettings) as (keyof ChartSettings)[]) {
-      // The server has null for what a user never had.
+      // Keeps the current value if the new one is null: the server returns null for settings
+      // that the user has never had.
       Object.assign(setting.value, { [key]: values[key] ?? setting.value[key] })
     }
     writeStorage('chartSetting', setting.value)
     const { isLogin, uid } = useMainStore()
-    if (!post || !isLogin) return
-    writeStorage(unsentKey(uid), { ...readUnsent(uid), ...values })
+    if (!mustSend || !isLogin) return
+    writeStorage(unsentKey(uid), { ...readUnsentSettings(uid), ...values })
     favourites.saveSoon()
   }
 
-  /** Loads the user's settings and favourites. */
+  /** Loads the user's settings and favourites from the server. */
   async function getUserCollect(): Promise<void> {
     const { isLogin, uid } = useMainStore()
     if (!isLogin) return
-    modifyChartSetting(readUnsent(uid))
-    settingBefore = { ...setting.value }
-    await favourites.meetServer()
+    modifyChartSetting(readUnsentSettings(uid))
+    settingsBeforeRequest = { ...setting.value }
+    await favourites.syncWithServer()
   }
 
-  /** What the user has changed since the server was asked is newer than its answer. */
-  function newsIn(config: Partial<ChartSettings>): Partial<ChartSettings> {
-    if (!settingBefore) return {}
-    const before = settingBefore
-    settingBefore = undefined
-    const keys = Object.keys(before) as (keyof ChartSettings)[]
-    const changed = keys.filter((key) => setting.value[key] !== before[key])
-    return omitKeys(config, changed)
+  /**
+   * Removes from the server's settings those that the user has changed since the request. Returns no settings at
+   * all if none were requested.
+   */
+  function withoutNewerChanges(serverSettings: Partial<ChartSettings>): Partial<ChartSettings> {
+    if (!settingsBeforeRequest) return {}
+    const previous = settingsBeforeRequest
+    settingsBeforeRequest = undefined
+    const keys = Object.keys(previous) as (keyof ChartSettings)[]
+    const changed = keys.filter((key) => setting.value[key] !== previous[key])
+    return omitKeys(serverSettings, changed)
   }
 
-  /** What was chosen here last stays until the server has it. */
-  async function exchangeSettings(config: Partial<ChartSettings>, user: string): Promise<void> {
-    const chosen = readUnsent(user)
-    const keys = Object.keys(chosen) as (keyof ChartSettings)[]
-    modifyChartSetting({ ...newsIn(config), ...chosen })
-    if (keys.some((key) => chosen[key] !== config[key])) await quotesApi.postUserChartConfig(chosen)
-    // Another choice may have been made meanwhile.
-    const now = readUnsent(user)
-    const arrived = keys.filter((key) => now[key] === chosen[key])
-    if (arrived.length > 0) writeStorage(unsentKey(user), omitKeys(now, arrived))
+  /**
+   * Applies the server's settings, and sends the user's unsent changes to the server. The unsent
+   * changes take precedence.
+   */
+  async function syncSettings(serverSettings: Partial<ChartSettings>, user: string): Promise<void> {
+    const unsent = readUnsentSettings(user)
+    const keys = Object.keys(unsent) as (keyof ChartSettings)[]
+    modifyChartSetting({ ...withoutNewerChanges(serverSettings), ...unsent })
+    if (keys.some((key) => unsent[key] !== serverSettings[key])) await quotesApi.postUserChartConfig(unsent)
+    // The user may have changed a setting again during the request. Then the newer value is still unsent.
+    const unsentNow = readUnsentSettings(user)
+    const sentKeys = keys.filter((key) => unsentNow[key] === unsent[key])
+    if (sentKeys.length > 0) writeStorage(unsentKey(user), omitKeys(unsentNow, sentKeys))
   }
 
   return { setting, favourites, modifyChartSetting, getUserCollect }

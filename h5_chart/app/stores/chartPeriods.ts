@@ -1,10 +1,17 @@
-/** The periods that the chart offers, and the one that it is in. */
+/** The list of periods that the user can choose, and the period of the current chart. */
 import { computed, ref } from 'vue'
 import { t } from '../locales/translator'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { readStorage, writeStorage } from '../storage'
-import { defaultPeriods, namedPeriod, type Period, PeriodUnit, parsePeriodName, periodUnits } from '../tables/periods'
+import {
+  completePeriod,
+  defaultPeriods,
+  type Period,
+  PeriodUnit,
+  parsePeriodName,
+  periodUnits,
+} from '../tables/periods'
 import { useMainStore } from './main'
 
 const isSamePeriod = (a: Readonly<Period>, b: Readonly<Period>) =>
@@ -16,12 +23,12 @@ export function useChartPeriods() {
   const periodList = ref<Period[]>(defaultPeriods.map((period) => ({ ...period })))
   const currentPeriod = ref<Period>(periodList.value.find(({ name }) => name === 'H1')!)
 
-  /** Days, weeks and months make one group. */
+  /** The periods, grouped by unit. Days, weeks and months are one group. */
   const periodGroup = computed(() => {
     const groups: { type: number; list: Period[]; name: string }[] = []
     for (const period of periodList.value) {
       const type = Math.min(period.peiod, PeriodUnit.day)
-      const group = groups.find((known) => known.type === type)
+      const group = groups.find((entry) => entry.type === type)
       if (group) group.list.push(period)
       else {
         const unit = periodUnits.find(({ value }) => value === type)
@@ -41,57 +48,60 @@ export function useChartPeriods() {
     )
   }
 
-  /** The chart is in this period from now on; its panel follows with the first bars. */
+  /** Sets the period of the chart. The panel gets the new period with the first batch of bars. */
   function setPeriod(name: string): void {
     currentPeriod.value = getPeriodByName(name)
   }
 
-  /** The user whose own list has come. Until then the usual periods serve, and nothing can be saved in them. */
+  /**
+   * The user whose list of periods has been loaded. Until then, the page shows the default periods, and
+   * the user can't change them.
+   */
   let listOwner: unknown
   const canChangePeriods = () => !useMainStore().isLogin || useMainStore().uid === listOwner
-  let question: object | undefined
+  let pendingRequest: object | undefined
 
   async function getPeriodList(): Promise<void> {
     const main = useMainStore()
     const { uid, isLogin } = main
     if (!isLogin) {
       const stored = readStorage('userPeriodList')
-      showPeriods(Array.isArray(stored) ? stored : defaultPeriods)
+      updatePeriodList(Array.isArray(stored) ? stored : defaultPeriods)
       return
     }
-    if (listOwner !== uid) showPeriods(defaultPeriods)
-    const own = {}
-    question = own
-    const known = await askUntilAnswered({
-      ask: quotesApi.getPeriodList,
-      isWanted: () => question === own && main.uid === uid,
+    if (listOwner !== uid) updatePeriodList(defaultPeriods)
+    const thisRequest = {}
+    pendingRequest = thisRequest
+    const result = await requestUntilAnswered({
+      request: quotesApi.getPeriodList,
+      isStillNeeded: () => pendingRequest === thisRequest && main.uid === uid,
     })
-    if (question === own) question = undefined
-    if (!known) return
+    if (pendingRequest === thisRequest) pendingRequest = undefined
+    if (!result) return
     listOwner = uid
-    writeStorage('userPeriodList', known.answer)
-    showPeriods(known.answer)
+    writeStorage('userPeriodList', result.response)
+    updatePeriodList(result.response)
   }
 
-  function showPeriods(list: readonly Period[]): void {
-    // A damaged entry would cost the user the whole list.
-    const known = list.filter(
+  function updatePeriodList(storedPeriods: readonly Period[]): void {
+    // Skip damaged entries, so that the user keeps the others.
+    const validPeriods = storedPeriods.filter(
       (period) => Number(period?.periodNum) > 0 && periodUnits.some(({ value }) => value === period.peiod),
     )
-    const missing = defaultPeriods.filter(
-      (period) => !period.delete && !known.some((other) => isSamePeriod(period, other)),
+    const missingDefaults = defaultPeriods.filter(
+      (period) => !period.delete && !validPeriods.some((entry) => isSamePeriod(period, entry)),
     )
-    periodList.value = [...known, ...missing].sort(byLength).map(namedPeriod)
-    // A user-made period that is gone lives on as the chart's period until another one is chosen.
+    periodList.value = [...validPeriods, ...missingDefaults].sort(byLength).map(completePeriod)
+    // If the chart's period isn't in the list any more, the chart keeps it until the user chooses another one.
     setPeriod(currentPeriod.value.name)
   }
 
-  /** The user has changed the list, which stays so on this device. */
-  function keepPeriods(periods: readonly Period[]): void {
+  /** Saves the list on this device after a change by the user. */
+  function savePeriodList(periods: readonly Period[]): void {
     periodList.value = [...periods].sort(byLength)
     writeStorage('userPeriodList', periodList.value)
-    // An answer on its way may not know of it.
-    if (question) getPeriodList()
+    // The pending response may be older than this change, so request the list again.
+    if (pendingRequest) getPeriodList()
   }
 
   return {
@@ -102,6 +112,6 @@ export function useChartPeriods() {
     getPeriodByName,
     setPeriod,
     getPeriodList,
-    keepPeriods,
+    savePeriodList,
   }
 }

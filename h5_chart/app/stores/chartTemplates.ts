@@ -1,33 +1,36 @@
-/** The user's chart templates, and those of the service. */
+/** The chart templates of the user and of the service. */
 import { shallowRef } from 'vue'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartTemplate } from '../records'
 import { useMainStore } from './main'
 
 export function useChartTemplates() {
-  /** Not known until the service has answered whoever has the page. */
+  /** Undefined until the templates of the current user have been loaded. */
   const chartTempList = shallowRef<ChartTemplate[]>()
   let owner: number | string | undefined
 
-  /** Asks once. When it fails, the templates that are known stay. */
-  async function askChartTempList(): Promise<void> {
+  /** Requests the templates once. If the request fails, throws, and keeps the previous templates. */
+  async function refreshChartTempList(): Promise<void> {
     const main = useMainStore()
     const { uid } = main
-    const before = chartTempList.value
+    const previousList = chartTempList.value
     const templates = await quotesApi.getChartTemplate()
-    // One that was saved or deleted since is newer than the answer.
-    if (main.uid === uid && chartTempList.value === before) chartTempList.value = templates
+    // Ignore the response if the user has saved or deleted a template since the request.
+    if (main.uid === uid && chartTempList.value === previousList) chartTempList.value = templates
   }
 
-  /** For whoever has the page from now on. */
+  /** Loads the templates of the current user, and repeats failed requests. Call again for another user. */
   async function getChartTempList(): Promise<void> {
     const main = useMainStore()
     const { uid } = main
     if (owner !== uid) chartTempList.value = undefined
     owner = uid
-    await askUntilAnswered({ ask: askChartTempList, isWanted: () => main.uid === uid && !chartTempList.value })
+    await requestUntilAnswered({
+      request: refreshChartTempList,
+      isStillNeeded: () => main.uid === uid && !chartTempList.value,
+    })
   }
 
-  return { chartTempList, askChartTempList, getChartTempList }
+  return { chartTempList, refreshChartTempList, getChartTempList }
 }

@@ -1,15 +1,15 @@
-/** What the sheets do to the user's favourite drawing tools and indicators. */
+/** Actions on the user's favourite drawing tools and indicators, for the sheets that show them. */
 import { confirmDialog } from '../host/dialogs'
 import { t } from '../locales/translator'
 import { useChartStore } from './chart'
 import type { FavouriteList } from './favouriteChanges'
 import { useMainStore } from './main'
 
-const favourites = (list: FavouriteList) => ({
-  /** Takes an order that is final, and saves it at once. */
-  arrange(order: readonly number[]): void {
+const createActions = (list: FavouriteList) => ({
+  /** Saves the new sequence of the favourites at once. Call after the user has dropped the dragged entry. */
+  reorder(codes: readonly number[]): void {
     const chart = useChartStore()
-    chart.changeFavourites(list, { order })
+    chart.changeFavourites(list, { order: codes })
     chart.saveFavourites()
   },
 
@@ -30,5 +30,5 @@ const favourites = (list: FavouriteList) => ({
   },
 })
 
-export const favouriteTools = favourites('collectDrawList')
-export const favouriteIndicators = favourites('collectIndexList')
+export const favouriteTools = createActions('collectDrawList')
+export const favouriteIndicators = createActions('collectIndexList')

@@ -1,13 +1,15 @@
 /**
- * The favourite tools and indicators on this device, as codes in an order, and what a signed-in user has done to them that
- * hasn't arrived at the server yet. Under the keys of the two lists lie those of whoever has the page. Those of other users are
- * put aside, and so are a guest's.
+ * Stores the user's favourite tools and indicators on this device. Also stores the changes of a signed-in user until
+ * the server has them.
+ *
+ * The two lists contain codes of tools and of indicators. Those of the current user are stored as `collectDrawList` and
+ * `collectIndexList`. The lists of other users and of the guest have keys that also contain the user's id.
  */
 import type { StoredTexts } from '../../storageBackup'
 import { webChart_ToolType as T } from '../../webchart/engine'
 import { isPlainRecord, readStorage, writeStorage } from '../storage'
 
-const usualLists = {
+const defaultFavourites = {
   collectDrawList: [
     T.HORIZONTAL_LINE,
     T.VERTICAL_LINE,
@@ -30,10 +32,13 @@ const usualLists = {
     T.INDEX_TURNOVER_VOLUMES,
   ],
 } as const
-export type FavouriteList = keyof typeof usualLists
-export const favouriteLists = Object.keys(usualLists) as FavouriteList[]
+export type FavouriteList = keyof typeof defaultFavourites
+export const favouriteLists = Object.keys(defaultFavourites) as FavouriteList[]
 
-/** What the user did, one of these. Another device may have changed the same list, so what came of it here says too little. */
+/**
+ * One change of a favourites list by the user. Exactly one of the fields is set. Changes are stored instead of the new
+ * list, because another device may have changed the list, too.
+ */
 export interface FavouriteChange {
   readonly add?: number
   readonly remove?: number
@@ -44,65 +49,77 @@ export interface FavouriteChange {
 export function applyChange(codes: readonly number[], { add, remove, order, clear }: FavouriteChange): number[] {
   if (clear) return []
   if (Array.isArray(order)) {
-    // One that the order doesn't know keeps its place.
-    const next = order.filter((code) => codes.includes(code)).values()
-    return codes.map((code) => (order.includes(code) ? (next.next().value ?? code) : code))
+    // Codes that `order` doesn't contain keep their positions.
+    const reordered = order.filter((code) => codes.includes(code)).values()
+    return codes.map((code) => (order.includes(code) ? (reordered.next().value ?? code) : code))
   }
-  const others = codes.filter((code) => code !== remove)
-  return add === undefined || others.includes(add) ? others : [...others, add]
+  const remaining = codes.filter((code) => code !== remove)
+  return add === undefined || remaining.includes(add) ? remaining : [...remaining, add]
 }
 
 export interface UnsentChange extends FavouriteChange {
   readonly list: FavouriteList
-  /** Later than the one before. */
+  /** Time of the change, ms. Always later than that of the previous change. */
   readonly at: number
 }
 const unsentKey = (user: string) => `unsentFavourites ${user}`
 
-export function readUnsent(user: string): UnsentChange[] {
-  // An older version of the page has stored a list.
+export function readUnsentChanges(user: string): UnsentChange[] {
+  // Also reads the array that an older release has stored.
   const stored = Object.values(Object(readStorage(unsentKey(user))))
   return stored.filter((change): change is UnsentChange => isPlainRecord(change)).sort((a, b) => a.at - b.at)
 }
-export const writeUnsent = (user: string, unsent: readonly UnsentChange[]) =>
+export const writeUnsentChanges = (user: string, unsent: readonly UnsentChange[]) =>
   writeStorage(unsentKey(user), Object.fromEntries(unsent.map((change) => [change.at, change])))
 
+/** Used instead of a user id when nobody is signed in. */
 export const guest = 'guest'
 const ownerKey = 'favouritesOwner'
-const readOwner = () => String(readStorage(ownerKey))
-const asideKey = (list: FavouriteList, user: string) => `${list} ${user}`
+const readFavouritesOwner = () => String(readStorage(ownerKey))
+const userListKey = (list: FavouriteList, user: string) => `${list} ${user}`
 
-function listAt(place: string): number[] | undefined {
-  const stored = readStorage(place)
+function readList(key: string): number[] | undefined {
+  const stored = readStorage(key)
   return Array.isArray(stored) ? stored : undefined
 }
-export const readFavourites = (list: FavouriteList): number[] => listAt(list) ?? [...usualLists[list]]
+export const readFavourites = (list: FavouriteList): number[] => readList(list) ?? [...defaultFavourites[list]]
 
-/** Another page on this device may have gone to another user. */
-export const hasLists = (user: string): boolean => readOwner() === user
+/** Whether the current lists are those of `user`. Another page of the app may have switched to another user. */
+export const ownsStoredLists = (user: string): boolean => readFavouritesOwner() === user
 export const writeFavourites = (list: FavouriteList, codes: readonly number[], user: string) =>
-  writeStorage(hasLists(user) ? list : asideKey(list, user), codes)
+  writeStorage(ownsStoredLists(user) ? list : userListKey(list, user), codes)
 
-/** Gives the lists to a user or a guest. A user who is new on this device begins with those of the guest. */
-export function openFavourites(user: string): void {
-  // An older version of the page has named nobody.
-  const owner = readOwner() || user
+/**
+ * Makes the lists of `user` the current ones, and stores the previous user's lists under that user's keys. A user
+ * without lists on this device gets a copy of the guest's.
+ */
+export function switchFavouritesOwner(user: string): void {
+  // An older release didn't store the owner of the lists.
+  const owner = readFavouritesOwner() || user
   if (owner !== user) {
     for (const list of favouriteLists) {
-      writeStorage(asideKey(list, owner), readFavourites(list))
-      writeStorage(list, listAt(asideKey(list, user)) ?? listAt(asideKey(list, guest)) ?? usualLists[list])
+      writeStorage(userListKey(list, owner), readFavourites(list))
+      writeStorage(
+        list,
+        readList(userListKey(list, user)) ?? readList(userListKey(list, guest)) ?? defaultFavourites[list],
+      )
     }
   }
   writeStorage(ownerKey, user)
 }
 
-/** Joins two storages in which different users had the lists. The second says who has them. */
-export function joinFavourites(ended: StoredTexts, now: StoredTexts, before: StoredTexts): StoredTexts {
-  const [last, owner] = [ended[ownerKey], now[ownerKey]]
-  if (!last || !owner || last === owner) return {}
-  const lists = favouriteLists.flatMap((list) => [
-    [asideKey(list, last), ended[list]],
-    [list, list in before ? now[list] : (ended[asideKey(list, owner)] ?? now[list])],
+/**
+ * Merges the favourites of two users after the local storage was restored from its backup. `current` is the local
+ * storage before it was restored. Returns no changes if both belong to the same user. Otherwise, the user of `current`
+ * remains the current user. `original` contains the texts from before the changes of this page, only for entries that
+ * have changed since the start.
+ */
+export function mergeFavourites(backup: StoredTexts, current: StoredTexts, original: StoredTexts): StoredTexts {
+  const [backupOwner, currentOwner] = [backup[ownerKey], current[ownerKey]]
+  if (!backupOwner || !currentOwner || backupOwner === currentOwner) return {}
+  const entries = favouriteLists.flatMap((list) => [
+    [userListKey(list, backupOwner), backup[list]],
+    [list, list in original ? current[list] : (backup[userListKey(list, currentOwner)] ?? current[list])],
   ])
-  return { ...Object.fromEntries(lists), [ownerKey]: owner }
+  return { ...Object.fromEntries(entries), [ownerKey]: currentOwner }
 }

@@ -1,12 +1,12 @@
-/** Who uses the page and how: the user and trading account as the host passed them in, language, colours and product. */
+/** The session: the user and the trading account that the host passed in, the language, the colours and the product. */
 import { defineStore } from 'pinia'
 import { orvPIds } from '../../env'
 import { engine } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
-import { openDialogs } from '../host/dialogs'
+import { openDialogCount } from '../host/dialogs'
 import { switchLanguage } from '../locales/translator'
-import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { isInconclusive } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { provideSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
@@ -18,14 +18,17 @@ type Id = number | string
 const verified = 2
 const liveAccount = 1
 
-/** ms after which nobody is kept from trading any more by a record that doesn't come. */
-const longestWait = 10_000
-let wait: ReturnType<typeof setTimeout> | undefined
+/** Maximum time to wait for the account's record, ms. After that, the user may trade even without the record. */
+const maxAccountWaitMs = 10_000
+let accountTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Counts what was asked about the account and the user's verification: only the newest question of each is heard. */
-const asked = { account: 0, verification: 0 }
+/**
+ * Numbers of the newest requests for the account and for the user's verification. Responses to
+ * older requests are ignored.
+ */
+const requestCounts = { account: 0, verification: 0 }
 
-const isRefusal = (error: unknown) => !leavesOpen(error)
+const isRefusal = (error: unknown) => !isInconclusive(error)
 
 export const useMainStore = defineStore('main', {
   state: () => ({
@@ -42,15 +45,22 @@ export const useMainStore = defineStore('main', {
     userInfo: {} as UserInfo,
     gray: undefined as string | undefined,
     review: undefined as string | undefined,
-    /** Open bottom sheets and open dialogs: the host's back gesture closes them first. */
+    /** Number of open bottom sheets. The host's back gesture closes sheets and dialogs first. */
     popupCount: 0,
-    dialogCount: openDialogs,
+    /** Number of open dialogs. */
+    dialogCount: openDialogCount,
     riseColor: '',
     fallColor: '',
-    /** The record of the account in `acctId`; empty while nothing is known of it. */
+    /**
+     * The service's record of the account in `acctId`, for example whether the user may trade. Empty
+     * until it has been loaded.
+     */
     accountInfo: {} as AccountInfo,
-    /** That record may say in a moment who may trade. */
-    isAccountAwaited: false,
+    /**
+     * Whether the record of the account is still loading. It may say that the user can't trade, so
+     * trading is disabled until then.
+     */
+    isAccountLoading: false,
     clientType: '',
     productId: '' as Id,
     windowHeight: 0,
@@ -66,86 +76,93 @@ export const useMainStore = defineStore('main', {
     isLiveAccount: (state) => state.accountInfo.type === liveAccount,
     accountIsInvestor: (state) => state.accountInfo.isInvestor,
     accountConnectState: (state) => state.acctId !== '',
-    accountDisabled: (state) => Boolean(state.accountInfo.isInvestor) || state.isAccountAwaited || state.acctId === '',
+    accountDisabled: (state) => Boolean(state.accountInfo.isInvestor) || state.isAccountLoading || state.acctId === '',
   },
 
   actions: {
     async getUserInfo(): Promise<void> {
-      // Who is verified stays so while the same user's record is asked for anew.
+      // The user stays verified while the record is loaded again.
       this.userInfo = { realNameAuth: this.userInfo.realNameAuth }
       const { uid } = this
       this.getUserAuth()
       try {
-        const answer = await quotesApi.getUserInfo({ id: uid })
-        if (this.uid === uid) Object.assign(this.userInfo, answer)
+        const response = await quotesApi.getUserInfo({ id: uid })
+        if (this.uid === uid) Object.assign(this.userInfo, response)
       } catch {
-        // The header goes without name and picture.
+        // Without the record, the header shows no name and picture.
       }
     },
 
-    /** Asks until it is known. Before, the host is asked who the user is when he trades. */
+    /**
+     * Loads whether the user is verified, and repeats failed requests. Until this is known, the host checks
+     * the user before a trade.
+     */
     async getUserAuth(): Promise<void> {
       const { uid } = this
-      const own = ++asked.verification
+      const requestNumber = ++requestCounts.verification
       try {
-        const known = await askUntilAnswered({
-          ask: () => quotesApi.getUserAuth({ userId: uid, productId: this.productId }),
-          isWanted: () => own === asked.verification && this.uid === uid,
+        const result = await requestUntilAnswered({
+          request: () => quotesApi.getUserAuth({ userId: uid, productId: this.productId }),
+          isStillNeeded: () => requestNumber === requestCounts.verification && this.uid === uid,
           isRefusal,
         })
-        if (known) this.userInfo.realNameAuth = known.answer.some(({ authStatus }) => authStatus === verified)
+        if (result) this.userInfo.realNameAuth = result.response.some(({ authStatus }) => authStatus === verified)
       } catch {
-        // Who isn't known to be verified is treated as not verified.
+        // If the service refuses the request, the user counts as not verified.
       }
     },
 
-    /** Binds an account, or none. What is known of the one before goes with it. */
+    /** Sets the trading account, or removes it if no id is passed. Also removes the record of the previous account. */
     setAccount(acctId: Id = '', bindId: Id = '', orvToken = ''): void {
       if (String(acctId) !== String(this.acctId)) {
         this.accountInfo = {}
-        this.isAccountAwaited = acctId !== ''
-        clearTimeout(wait)
-        wait = setTimeout(() => {
-          this.isAccountAwaited = false
-        }, longestWait)
+        this.isAccountLoading = acctId !== ''
+        clearTimeout(accountTimer)
+        accountTimer = setTimeout(() => {
+          this.isAccountLoading = false
+        }, maxAccountWaitMs)
       }
       Object.assign(this, { acctId, bindId, orvToken })
       if (acctId !== '') this.getAccountInfo()
     },
 
-    /** Asks until the service answers. Where it says nothing of who may trade, the trading service decides. */
+    /**
+     * Loads the record of the account, and repeats failed requests. Without a record, the page enables trading, and the
+     * trading service decides who may trade.
+     */
     async getAccountInfo(): Promise<void> {
       const { acctId } = this
-      const own = ++asked.account
-      const isWanted = () => own === asked.account && this.acctId === acctId
+      const requestNumber = ++requestCounts.account
+      const isStillNeeded = () => requestNumber === requestCounts.account && this.acctId === acctId
       try {
-        const known = await askUntilAnswered({
-          ask: () => tradeApi.getAccountInfo({ accountId: acctId }),
-          isWanted,
+        const result = await requestUntilAnswered({
+          request: () => tradeApi.getAccountInfo({ accountId: acctId }),
+          isStillNeeded,
           isRefusal,
         })
-        if (known) this.accountInfo = known.answer ?? {}
+        if (result) this.accountInfo = result.response ?? {}
       } catch {
-        // A refusal.
+        // If the service refuses the request, the page enables trading without the record of the account.
       }
-      if (isWanted()) this.isAccountAwaited = false
+      if (isStillNeeded()) this.isAccountLoading = false
     },
 
-    /** True for a signed-in user; else the host is asked to sign one in. */
+    /** Returns whether a user is signed in. If not, asks the host to open its sign-in screen. */
     hasLogin(): boolean {
       if (!this.isLogin) callNative('toLogin')
       return this.isLogin
     },
 
-    /** A language that we don't have changes nothing. */
+    /** Changes the language of the page. Ignores a language that the page doesn't have. */
     changeLanguage(code: string): void {
-      const row = languageTable.find(({ value }) => value === code)
-      if (!row) return
-      this.lang = row.value
-      // The canvas writes dates in the language's form with words from its texts: both change at once.
-      switchLanguage(row.value).then(() => {
-        if (this.lang !== row.value) return
-        engine.webchart_current_lang = row.value
+      const language = languageTable.find(({ value }) => value === code)
+      if (!language) return
+      this.lang = language.value
+      // The engine writes dates in its own language setting, but with words from the page's texts. So the setting only
+      // changes when these texts are loaded.
+      switchLanguage(language.value).then(() => {
+        if (this.lang !== language.value) return
+        engine.webchart_current_lang = language.value
         engine.need_refresh = true
       })
     },

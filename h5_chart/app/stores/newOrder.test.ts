@@ -8,291 +8,316 @@ import {
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { ApiError, requestCancel } from '../net/client'
-import { listOrNull, rowsOrNull } from '../net/responses'
+import { itemsOrNull, listOrNull } from '../net/responses'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
-import { createOrder, settle } from './newOrder'
+import { awaitOrderResult, createOrder } from './newOrder'
 
 const tapTime = Date.UTC(2026, 2, 18, 14)
-const wish = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10 }
+const orderValues = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10 }
 const tap = { lots: 0.1, priceTime: tapTime }
 
 let nextId = 1
-/** As the service writes the order that `wish` makes. */
-const order = (values: Partial<OrderRecord> = {}): OrderRecord => ({
+/** Creates the service's record of the order that the tests place (`orderValues`). `values` replaces some fields. */
+const makeRecord = (values: Partial<OrderRecord> = {}): OrderRecord => ({
   ...{ orderId: nextId++, symbolId: '5625', orderType: 0, orderStatus: 5, ticket: 0.1, openTime: tapTime + 200 },
   ...values,
 })
-const lost = new ApiError('Network Error', '', 'No answer')
+const noResponse = new ApiError('Network Error', '', 'No answer')
 
-const send = vi.spyOn(client, 'post')
-const askOpen = vi.spyOn(tradeApi, 'getOrderList')
-const askPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
-// Each order would have one: there is no database.
+const postOrder = vi.spyOn(client, 'post')
+const loadOpen = vi.spyOn(tradeApi, 'getOrderList')
+const loadPast = vi.spyOn(tradeApi, 'getHistoryOrderList')
+// Without a database, each order logs a warning.
 vi.spyOn(console, 'warn').mockImplementation(() => {})
-// A database has seconds of its own.
+// The database doesn't follow the fake timers, so the tests run without one.
 vi.hoisted(() =>
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('The page has no database', 'SecurityError')
   }),
 )
 
-/** What became of the order, as soon as it is known: its number, or the reason why there is none. */
-function place(values: object = {}) {
-  const fate: { is?: unknown } = {}
-  createOrder({ ...wish, ...values }, tap).then(
-    ({ orderId }) => (fate.is = orderId),
-    (error) => (fate.is = error.message),
+/**
+ * Places an order. Sets `value` of the returned record as soon as the result is known: to the order's number, or to
+ * the message of the error.
+ */
+function placeOrder(values: object = {}) {
+  const result: { value?: unknown } = {}
+  createOrder({ ...orderValues, ...values }, tap).then(
+    ({ orderId }) => (result.value = orderId),
+    (error) => (result.value = error.message),
   )
-  return fate
+  return result
 }
-/** What is known is told with the next timer. */
+/** Waits one more ms, because a result is reported with the next timer. */
 const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000 + 1)
 
-/** A request whose answer comes when the test says so, and never when it was cut off. */
-function hold() {
-  const line = { answer: (_order: OrderRecord) => {}, refuse: (_error: ApiError) => {} }
-  const answer = new Promise<unknown>((resolve, reject) => Object.assign(line, { answer: resolve, refuse: reject }))
-  send.mockImplementationOnce((_path, _body, signal) => {
-    signal?.addEventListener('abort', () => line.refuse(new ApiError(requestCancel, '', '')))
-    return answer as Promise<never>
+/** Delays the response to the next order until the test calls `respond` or `refuse`. An aborted request rejects. */
+function delayResponse() {
+  const controls = { respond: (_order: OrderRecord) => {}, refuse: (_error: ApiError) => {} }
+  const response = new Promise<unknown>((resolve, reject) =>
+    Object.assign(controls, { respond: resolve, refuse: reject }),
+  )
+  postOrder.mockImplementationOnce((_path, _body, signal) => {
+    signal?.addEventListener('abort', () => controls.refuse(new ApiError(requestCancel, '', '')))
+    return response as Promise<never>
   })
-  return line
+  return controls
 }
 
 let day = 0
 beforeEach(() => {
-  // The chart goes on drawing in real time.
+  // Only timers and the date are fake, because the chart continues to draw in real time.
   const now = tapTime + ++day * 86_400_000
   vi.useFakeTimers({ now, toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   setActivePinia(createPinia())
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
-  send.mockReset().mockRejectedValue(lost)
-  askOpen.mockReset().mockResolvedValue([])
-  askPast.mockReset().mockResolvedValue([])
+  postOrder.mockReset().mockRejectedValue(noResponse)
+  loadOpen.mockReset().mockResolvedValue([])
+  loadPast.mockReset().mockResolvedValue([])
 })
 afterEach(async () => {
-  // No order is left in doubt.
+  // Wait until no order is unconfirmed.
   Object.assign(useMainStore(), { uid: 7, acctId: 70 })
-  askOpen.mockReset().mockResolvedValue([])
-  askPast.mockReset().mockResolvedValue([])
+  loadOpen.mockReset().mockResolvedValue([])
+  loadPast.mockReset().mockResolvedValue([])
   await wait(110)
   delete_all_order_list()
   vi.useRealTimers()
 })
 
-test('an order whose answer is lost is found among the open ones, the past ones, or by its push', async () => {
-  const [open, closed, pushed] = [order({ ticket: '0.10' as never }), order({ orderStatus: 9 }), order()]
-  askOpen.mockResolvedValueOnce([open])
-  const first = place()
+test('an order without a response is found in the lists of open and past orders, or by its push message', async () => {
+  const [openOrder, closedOrder, pushedOrder] = [
+    makeRecord({ ticket: '0.10' as never }),
+    makeRecord({ orderStatus: 9 }),
+    makeRecord(),
+  ]
+  loadOpen.mockResolvedValueOnce([openOrder])
+  const first = placeOrder()
   await wait(0)
-  expect(first.is).toBe(open.orderId)
+  expect(first.value).toBe(openOrder.orderId)
 
-  // The same again: the first one isn't the answer to it.
-  askOpen.mockResolvedValue([open])
-  const second = place()
+  // The first order doesn't count as the result of a second, equal one.
+  loadOpen.mockResolvedValue([openOrder])
+  const second = placeOrder()
   await wait(4)
-  expect(second.is).toBeUndefined()
-  askPast.mockResolvedValue([closed])
+  expect(second.value).toBeUndefined()
+  loadPast.mockResolvedValue([closedOrder])
   await wait(9)
-  expect(second.is).toBe(closed.orderId)
+  expect(second.value).toBe(closedOrder.orderId)
 
-  const third = place()
+  const third = placeOrder()
   localStorage.clear()
   await wait(1)
-  eventBus.emit('order_socket', pushed)
+  eventBus.emit('order_socket', pushedOrder)
   await wait(0)
-  expect(third.is).toBe(pushed.orderId)
-  expect(send).toHaveBeenCalledTimes(3)
+  expect(third.value).toBe(pushedOrder.orderId)
+  expect(postOrder).toHaveBeenCalledTimes(3)
 })
 
-test('an order is not taken for another one', async () => {
-  const [known, waiting] = [order(), order({ orderType: 4, orderStatus: 1 })]
-  update_chart_order_list([known, waiting])
-  askOpen.mockResolvedValue([
-    known,
-    // Its price has come since the tap.
-    { ...waiting, orderType: 0, orderStatus: 5, openTime: tapTime + 1000 },
-    order({ accountId: 71 }),
-    // The page hasn't heard of it before the tap.
-    order({ openTime: tapTime - 60_000 }),
-    order({ symbolId: '5602' }),
-    order({ orderType: 1 }),
-    order({ ticket: 0.11 }),
+test('another order with similar values isn’t mistaken for the order that was just placed', async () => {
+  const [existing, pendingOrder] = [makeRecord(), makeRecord({ orderType: 4, orderStatus: 1 })]
+  update_chart_order_list([existing, pendingOrder])
+  loadOpen.mockResolvedValue([
+    existing,
+    // The pending order, whose price has been reached since the tap.
+    { ...pendingOrder, orderType: 0, orderStatus: 5, openTime: tapTime + 1000 },
+    makeRecord({ accountId: 71 }),
+    // An older order that the page didn't know when the user placed the new one.
+    makeRecord({ openTime: tapTime - 60_000 }),
+    makeRecord({ symbolId: '5602' }),
+    makeRecord({ orderType: 1 }),
+    makeRecord({ ticket: 0.11 }),
   ])
-  const market = place()
+  const result = placeOrder()
   await wait(100)
-  expect(market.is).toBeUndefined()
+  expect(result.value).toBeUndefined()
   await wait(10)
-  expect(market.is).toBe('No answer')
+  expect(result.value).toBe('No answer')
 
-  // One that waits for its price may have met it at once.
-  const filled = order()
-  askOpen.mockResolvedValue([order({ orderType: 3 }), filled])
-  const pending = place({ orderType: 2 })
+  // A pending order may be filled at once, and is a market order then.
+  const filledOrder = makeRecord()
+  loadOpen.mockResolvedValue([makeRecord({ orderType: 3 }), filledOrder])
+  const pendingResult = placeOrder({ orderType: 2 })
   await wait(0)
-  expect(pending.is).toBe(filled.orderId)
+  expect(pendingResult.value).toBe(filledOrder.orderId)
 })
 
-test('a late answer counts, whatever it says, and an early push decides nothing', async () => {
-  const slow = hold()
-  const first = place()
+test('the response decides whether an order was placed, even if the response is late, or a push has reported an equal order before', async () => {
+  const slowResponse = delayResponse()
+  const first = placeOrder()
   await wait(14)
-  // From another device.
-  eventBus.emit('order_socket', order({ ticket: 0.5 }))
-  expect(askOpen).not.toHaveBeenCalled()
+  // A push for an order from another device.
+  eventBus.emit('order_socket', makeRecord({ ticket: 0.5 }))
+  expect(loadOpen).not.toHaveBeenCalled()
   await wait(4)
-  expect(askOpen).toHaveBeenCalled()
-  const placed = order()
-  slow.answer(placed)
+  expect(loadOpen).toHaveBeenCalled()
+  const placed = makeRecord()
+  slowResponse.respond(placed)
   await wait(0)
-  expect(first.is).toBe(placed.orderId)
+  expect(first.value).toBe(placed.orderId)
 
-  const refusing = hold()
-  const second = place()
-  eventBus.emit('order_socket', order())
+  const refusedResponse = delayResponse()
+  const second = placeOrder()
+  eventBus.emit('order_socket', makeRecord())
   await wait(5)
-  expect(second.is).toBeUndefined()
-  refusing.refuse(new ApiError('1', '', 'No money'))
+  expect(second.value).toBeUndefined()
+  refusedResponse.refuse(new ApiError('1', '', 'No money'))
   await wait(0)
-  expect(second.is).toBe('No money')
+  expect(second.value).toBe('No money')
 })
 
-test('what was found may be another order: the request still ends after its minute, and an answer is told', async () => {
-  const told: unknown[] = []
+test('after a search has found an order, a late response with a different result is also reported', async () => {
+  const reported: unknown[] = []
   const addOrderItem = (payload: string) => {
     const { state, data } = JSON.parse(payload)
-    told.push(state === 0 ? data.orderId : data.message)
+    reported.push(state === 0 ? data.orderId : data.message)
   }
   Object.assign(window, { native: { addOrderItem } })
-  const lines = [hold(), hold(), hold()]
-  const orders = [order(), order(), order()]
-  const answered = order()
-  for (const bought of orders) {
-    askOpen.mockResolvedValue([bought])
-    const fate = place()
+  const requests = [delayResponse(), delayResponse(), delayResponse()]
+  const foundOrders = [makeRecord(), makeRecord(), makeRecord()]
+  const otherOrder = makeRecord()
+  for (const foundOrder of foundOrders) {
+    loadOpen.mockResolvedValue([foundOrder])
+    const result = placeOrder()
     await wait(15)
-    expect(fate.is).toBe(bought.orderId)
+    expect(result.value).toBe(foundOrder.orderId)
   }
-  const [, second, third] = lines
-  second.answer(answered)
+  const [, second, third] = requests
+  second.respond(otherOrder)
   third.refuse(new ApiError('1', '', 'No money'))
   await wait(1)
-  expect(told).toEqual([answered.orderId, 'No money'])
-  const [[, , signal]] = send.mock.calls
+  expect(reported).toEqual([otherOrder.orderId, 'No money'])
+  const [[, , signal]] = postOrder.mock.calls
   expect(signal?.aborted).toBe(false)
   await wait(15)
-  expect([signal?.aborted, told.length]).toEqual([true, 2])
+  expect([signal?.aborted, reported.length]).toEqual([true, 2])
 })
 
 test.each([
-  // Another network came for the silent one.
-  { silent: 25, clock: 0, last: 102 },
-  { silent: 75, clock: 0, last: 102 },
+  // The phone switches to another network after the outage.
+  { outage: 25, clock: 0, last: 102 },
+  { outage: 75, clock: 0, last: 102 },
   // The phone sleeps for two minutes, or its clock is set back.
-  { silent: 40, clock: 120, last: 102 },
-  { silent: 40, clock: -3600, last: 102 },
-  // What has waited for the line comes with the first question.
-  { silent: 110, clock: 0, last: 112 },
-])('an order without an answer may still come: $silent s of silence, $clock s on the clock', async (story) => {
-  const { silent, clock, last } = story
-  // It may be over by then.
-  for (const [open, past] of [
-    [[order()], []],
-    [[], [order()]],
-    [[], []],
-  ]) {
-    hold()
-    askOpen.mockRejectedValue(lost)
-    askPast.mockResolvedValue([])
-    const fate = place()
-    await wait(silent)
-    vi.setSystemTime(Date.now() + clock * 1000)
-    askOpen.mockResolvedValue([])
-    await wait(last - silent)
-    expect(fate.is).toBeUndefined()
-    askOpen.mockResolvedValue(open)
-    askPast.mockResolvedValue(past)
-    await wait(6)
-    expect(fate.is).toEqual([...open, ...past][0]?.orderId ?? expect.any(String))
-  }
-})
+  { outage: 40, clock: 120, last: 102 },
+  { outage: 40, clock: -3600, last: 102 },
+  // After such an outage, the order may arrive at the same time as the first search. So only the next search decides.
+  { outage: 110, clock: 0, last: 112 },
+])(
+  'the page searches for an order without a response for at least $last s, with an outage of $outage s and a clock change of $clock s',
+  async (times) => {
+    const { outage, clock, last } = times
+    // The order is open, closed already, or was never placed.
+    for (const [open, past] of [
+      [[makeRecord()], []],
+      [[], [makeRecord()]],
+      [[], []],
+    ]) {
+      delayResponse()
+      loadOpen.mockRejectedValue(noResponse)
+      loadPast.mockResolvedValue([])
+      const result = placeOrder()
+      await wait(outage)
+      vi.setSystemTime(Date.now() + clock * 1000)
+      loadOpen.mockResolvedValue([])
+      await wait(last - outage)
+      expect(result.value).toBeUndefined()
+      loadOpen.mockResolvedValue(open)
+      loadPast.mockResolvedValue(past)
+      await wait(6)
+      expect(result.value).toEqual([...open, ...past][0]?.orderId ?? expect.any(String))
+    }
+  },
+)
 
-test('who comes back to the chart doesn’t wait for what is over, nor for a service of which one half is well', async () => {
-  const { accountId, symbolId, orderType } = wish
+test('the search for an order without a response always ends: within seconds for an old order, and also if every other request fails', async () => {
+  const { accountId, symbolId, orderType } = orderValues
   const sentAt = Date.now() - 300_000
-  const fate = vi.fn()
-  settle({ uid: '7', order: { accountId, symbolId, orderType }, tap, sentAt, known: [] }).catch(fate)
+  const onFailure = vi.fn()
+  awaitOrderResult({ uid: '7', order: { accountId, symbolId, orderType }, tap, sentAt, known: [] }).catch(onFailure)
   await wait(7)
-  expect(fate).toHaveBeenCalledOnce()
+  expect(onFailure).toHaveBeenCalledOnce()
 
-  hold()
-  const order = place()
-  let looks = 0
-  askOpen.mockImplementation(async () => {
-    if (++looks % 2) throw lost
+  delayResponse()
+  const order = placeOrder()
+  let requestCount = 0
+  loadOpen.mockImplementation(async () => {
+    if (++requestCount % 2) throw noResponse
     return []
   })
   await wait(120)
-  expect(order.is).toEqual(expect.any(String))
+  expect(order.value).toEqual(expect.any(String))
 })
 
 test.each([
-  { service: 'has an empty list', open: [] },
-  { service: 'has null for none', open: null },
-])('the past orders, a lot to load, are asked for every ten seconds: the service $service', async ({ open }) => {
-  const { accountId, symbolId, orderType } = wish
-  const left = { uid: '7', order: { accountId, symbolId, orderType }, tap, sentAt: Date.now() - 300_000, known: [] }
-  const searches = { 'of this page': () => place(), 'of the page before': () => settle(left).catch(() => {}) }
-  for (const [search, begin] of Object.entries(searches)) {
-    askOpen.mockClear().mockResolvedValue(open)
-    askPast.mockClear().mockResolvedValue([order({ symbolId: '5602' })])
-    begin()
-    await wait(120)
-    const looks = askOpen.mock.calls.length
-    // One more decides.
-    expect(askPast.mock.calls.length, search).toBeLessThanOrEqual(Math.ceil((looks * 3) / 10) + 1)
-  }
-})
+  { service: 'an empty list', open: [] },
+  { service: 'null for no orders', open: null },
+])(
+  'the search for an order loads the long list of past orders only every ten seconds, also if the service returns $service',
+  async ({ open }) => {
+    const { accountId, symbolId, orderType } = orderValues
+    const oldOrder = {
+      uid: '7',
+      order: { accountId, symbolId, orderType },
+      tap,
+      sentAt: Date.now() - 300_000,
+      known: [],
+    }
+    const searches = {
+      'of this page': () => placeOrder(),
+      'of the previous page': () => awaitOrderResult(oldOrder).catch(() => {}),
+    }
+    for (const [search, start] of Object.entries(searches)) {
+      loadOpen.mockClear().mockResolvedValue(open)
+      loadPast.mockClear().mockResolvedValue([makeRecord({ symbolId: '5602' })])
+      start()
+      await wait(120)
+      const searchCount = loadOpen.mock.calls.length
+      // Searches follow each other every 3 s, and reuse the list of past orders for 10 s. The
+      // final search always loads it.
+      expect(loadPast.mock.calls.length, search).toBeLessThanOrEqual(Math.ceil((searchCount * 3) / 10) + 1)
+    }
+  },
+)
 
-test('an order that was opened and closed is found, though the user switches the account back and forth during each check', async () => {
+test('an order that was opened and closed is found, even if the user switches between accounts during each search', async () => {
   const main = useMainStore()
-  const closed = order({ orderStatus: 9 })
-  askOpen.mockImplementation(async () => {
+  const closedOrder = makeRecord({ orderStatus: 9 })
+  loadOpen.mockImplementation(async () => {
     main.acctId = 71
-    update_chart_order_list([order({ symbolId: '5602' })])
+    update_chart_order_list([makeRecord({ symbolId: '5602' })])
     setTimeout(() => {
       delete_all_order_list()
       main.acctId = 70
     }, 100)
     return null
   })
-  // The service returns nothing for an account that isn't the session's.
-  askPast.mockImplementation(async () => {
-    const orders = main.acctId === 70 ? [closed] : []
+  // The service returns no orders of an account that isn't the current one.
+  loadPast.mockImplementation(async () => {
+    const orders = main.acctId === 70 ? [closedOrder] : []
     await new Promise((done) => setTimeout(done, 200))
     return orders
   })
-  const fate = place()
+  const result = placeOrder()
   await wait(400)
-  expect(fate.is).toBe(closed.orderId)
+  expect(result.value).toBe(closedOrder.orderId)
 })
 
-test('no other order goes out meanwhile, and who was offline at the tap hears at once', async () => {
-  hold()
-  const first = place()
+test('an order fails at once if another one is unconfirmed, and within seconds without a network', async () => {
+  delayResponse()
+  const first = placeOrder()
   await wait(100)
-  const second = place()
+  const second = placeOrder()
   await wait(0)
-  expect([first.is, second.is]).toEqual([undefined, expect.any(String)])
-  expect(send).toHaveBeenCalledTimes(1)
+  expect([first.value, second.value]).toEqual([undefined, expect.any(String)])
+  expect(postOrder).toHaveBeenCalledTimes(1)
   await wait(10)
 
   const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
-  const third = place()
+  const third = placeOrder()
   network.mockRestore()
   await wait(4)
-  expect(third.is).toBe('No answer')
+  expect(third.value).toBe('No answer')
 })
 
 test.each([
@@ -301,143 +326,149 @@ test.each([
   { answer: null, open: null, past: { pageDatas: null }, fails: true },
   { answer: { orderId: '0' }, open: [], past: { totalCount: 0 }, fails: true },
   { answer: { orderId: null }, open: {}, past: { pageDatas: [] }, fails: false },
-])('without a number there is no order, and without a list nobody knows: %j', async ({ answer, open, past, fails }) => {
-  send.mockResolvedValue(answer)
-  askOpen.mockImplementation(async () => listOrNull(open as OrderRecord[]))
-  askPast.mockImplementation(async () => rowsOrNull(Object(past)))
-  const fate = place()
-  await wait(100)
-  expect(fate.is).toBeUndefined()
-  await wait(10)
-  expect(fate.is).toEqual(fails ? expect.any(String) : undefined)
-})
+])(
+  'an order whose response has no order number counts as failed, but not while the list of open orders is damaged: %j',
+  async ({ answer, open, past, fails }) => {
+    postOrder.mockResolvedValue(answer)
+    loadOpen.mockImplementation(async () => listOrNull(open as OrderRecord[]))
+    loadPast.mockImplementation(async () => itemsOrNull(Object(past)))
+    const result = placeOrder()
+    await wait(100)
+    expect(result.value).toBeUndefined()
+    await wait(10)
+    expect(result.value).toEqual(fails ? expect.any(String) : undefined)
+  },
+)
 
-test('of an order whose answer has only its number, the rest is known from what was sent', async () => {
-  const told = { orderId: 5001, orderType: null, takeProfit: null }
+test('values that are missing in the response for an order are taken from the request', async () => {
+  const numberOnly = { orderId: 5001, orderType: null, takeProfit: null }
   const levels = { takeProfit: 9, comment: 'Dip' }
   const sent = { symbolId: '5625', accountId: 70, orderType: 0, ticket: 0.1, ...levels }
-  // A waiting order that has met its price at once, with another level.
-  const partly = { orderId: 5002, orderType: 0, realOpenPrice: 7, takeProfit: 8, ticket: null }
-  // The service's word counts.
-  const whole = order({ orderId: 5003, takeProfit: null })
-  for (const [answer, orderType, known] of [
-    [told, 0, { ...sent, orderId: 5001 }],
-    [partly, 2, { ...sent, ...partly, ticket: 0.1 }],
-    [whole, 0, whole],
+  // A pending order that was filled at once, because its price was already reached. The service returns another take
+  // profit than the one that was sent.
+  const partial = { orderId: 5002, orderType: 0, realOpenPrice: 7, takeProfit: 8, ticket: null }
+  // The values in the response take precedence over those that were sent.
+  const complete = makeRecord({ orderId: 5003, takeProfit: null })
+  for (const [response, orderType, expected] of [
+    [numberOnly, 0, { ...sent, orderId: 5001 }],
+    [partial, 2, { ...sent, ...partial, ticket: 0.1 }],
+    [complete, 0, complete],
   ] as const) {
-    send.mockResolvedValueOnce(answer)
-    const [placed] = await Promise.all([createOrder({ ...wish, ...levels, orderType }, tap), wait(0)])
-    expect(placed).toMatchObject(known)
+    postOrder.mockResolvedValueOnce(response)
+    const [placed] = await Promise.all([createOrder({ ...orderValues, ...levels, orderType }, tap), wait(0)])
+    expect(placed).toMatchObject(expected)
   }
 })
 
-test('an order is on the chart with its answer; only where no push comes, what else may be missing is loaded', async () => {
-  const [silent, pushed, missed] = [order(), order(), order()]
-  send.mockResolvedValueOnce(silent).mockResolvedValueOnce(pushed)
-  askOpen.mockResolvedValue([silent, missed])
-  place()
+test('the chart shows a new order at once, without loading all orders unless the push message is missing', async () => {
+  const [orderWithoutPush, pushedOrder, missedOrder] = [makeRecord(), makeRecord(), makeRecord()]
+  postOrder.mockResolvedValueOnce(orderWithoutPush).mockResolvedValueOnce(pushedOrder)
+  loadOpen.mockResolvedValue([orderWithoutPush, missedOrder])
+  placeOrder()
   await wait(0)
-  expect(chart_order_list).toEqual([silent])
+  expect(chart_order_list).toEqual([orderWithoutPush])
   await wait(1)
-  expect(chart_order_list).toEqual([silent, missed])
-  place()
+  expect(chart_order_list).toEqual([orderWithoutPush, missedOrder])
+  placeOrder()
   await wait(0)
-  eventBus.emit('order_socket', { ...pushed })
+  eventBus.emit('order_socket', { ...pushedOrder })
   await wait(1)
-  expect(chart_order_list).toEqual([silent, missed, pushed])
-  expect(askOpen).toHaveBeenCalledTimes(1)
+  expect(chart_order_list).toEqual([orderWithoutPush, missedOrder, pushedOrder])
+  expect(loadOpen).toHaveBeenCalledTimes(1)
 })
 
-test('after an outage a service may have null for an order that stands', async () => {
-  askOpen.mockRejectedValue(lost)
-  const fate = place()
+test('after an outage, a response of null instead of a list of orders doesn’t prove that an order has failed', async () => {
+  loadOpen.mockRejectedValue(noResponse)
+  const result = placeOrder()
   await wait(70)
-  askOpen.mockResolvedValue(null)
+  loadOpen.mockResolvedValue(null)
   await wait(40)
-  expect(fate.is).toBeUndefined()
-  const placed = order()
-  askOpen.mockResolvedValue([placed])
+  expect(result.value).toBeUndefined()
+  const placed = makeRecord()
+  loadOpen.mockResolvedValue([placed])
   await wait(3)
-  expect(fate.is).toBe(placed.orderId)
+  expect(result.value).toBe(placed.orderId)
 })
 
-test('null doesn’t mean that there are no orders as long as another one is open', async () => {
-  update_chart_order_list([order({ openTime: tapTime - 60_000 })])
-  askOpen.mockResolvedValue(null)
-  const fate = place()
+test('while another order is open, a response of null doesn’t count as an empty list of orders', async () => {
+  update_chart_order_list([makeRecord({ openTime: tapTime - 60_000 })])
+  loadOpen.mockResolvedValue(null)
+  const result = placeOrder()
   await wait(100)
-  expect(fate.is).toBeUndefined()
-  const placed = order()
-  askOpen.mockResolvedValue([placed])
+  expect(result.value).toBeUndefined()
+  const placed = makeRecord()
+  loadOpen.mockResolvedValue([placed])
   await wait(3)
-  expect(fate.is).toBe(placed.orderId)
+  expect(result.value).toBe(placed.orderId)
 })
 
-test('only the service’s own word is a refusal', async () => {
-  const status = (code: number) => new ApiError('1', '', `Status ${code}`, code)
-  // Now and then, a line that breaks makes the browser send a request twice.
-  const seen = order()
-  send.mockRejectedValue(status(401))
-  for (const _ of [1, 2]) askOpen.mockRejectedValueOnce(status(401)).mockResolvedValueOnce([])
-  askOpen.mockResolvedValue([seen])
-  const found = place()
+test('an order counts as refused only if the error comes from the trading service itself', async () => {
+  const createStatusError = (code: number) => new ApiError('1', '', `Status ${code}`, code)
+  // When a connection breaks, the browser may send a request twice. Here, the first request has placed the order, and
+  // the second one is refused with status 401.
+  const existingOrder = makeRecord()
+  postOrder.mockRejectedValue(createStatusError(401))
+  for (const _ of [1, 2]) loadOpen.mockRejectedValueOnce(createStatusError(401)).mockResolvedValueOnce([])
+  loadOpen.mockResolvedValue([existingOrder])
+  const found = placeOrder()
   await wait(13)
-  expect(found.is).toBe(seen.orderId)
+  expect(found.value).toBe(existingOrder.orderId)
 
-  const placed = order()
-  const cases: [refusal: ApiError, orders: OrderRecord[] | ApiError, fate: unknown][] = [
+  const placed = makeRecord()
+  const cases: [refusal: ApiError, orders: OrderRecord[] | ApiError, expected: unknown][] = [
     [new ApiError('1', '', 'The market is closed.'), [placed], 'The market is closed.'],
-    [status(400), [placed], 'Status 400'],
-    // A gateway's, and one for a signature that the browser has sent twice.
-    [status(502), [placed], placed.orderId],
-    [status(401), [order()], nextId - 1],
-    [status(401), status(401), 'Status 401'],
-    // Of everybody, while too many ask. The first one that the browser has sent may have come through.
-    [status(429), [order()], nextId - 1],
-    [status(429), [], 'Status 429'],
-    [status(500), status(500), undefined],
+    [createStatusError(400), [placed], 'Status 400'],
+    // An error of a gateway, then the error for a request that the browser has sent twice.
+    [createStatusError(502), [placed], placed.orderId],
+    [createStatusError(401), [makeRecord()], nextId - 1],
+    [createStatusError(401), createStatusError(401), 'Status 401'],
+    // Status 429 (too many requests) doesn't prove that the order has failed: if the browser has sent the order twice,
+    // the first request may have succeeded.
+    [createStatusError(429), [makeRecord()], nextId - 1],
+    [createStatusError(429), [], 'Status 429'],
+    [createStatusError(500), createStatusError(500), undefined],
   ]
-  for (const [refusal, orders, outcome] of cases) {
-    send.mockRejectedValue(refusal)
-    if (orders instanceof ApiError) askOpen.mockRejectedValue(orders)
-    else askOpen.mockResolvedValue(orders)
-    // A line that breaks makes the browser send every request twice.
-    if (refusal.status === 401) askOpen.mockRejectedValueOnce(refusal)
-    if (refusal.status === 429) askOpen.mockResolvedValueOnce([])
-    const fate = place()
+  for (const [refusal, orders, expected] of cases) {
+    postOrder.mockRejectedValue(refusal)
+    if (orders instanceof ApiError) loadOpen.mockRejectedValue(orders)
+    else loadOpen.mockResolvedValue(orders)
+    // The first search doesn't find the order yet. With status 401, the browser has sent the search twice, too.
+    if (refusal.status === 401) loadOpen.mockRejectedValueOnce(refusal)
+    if (refusal.status === 429) loadOpen.mockResolvedValueOnce([])
+    const result = placeOrder()
     await wait(3)
-    expect(fate.is, refusal.message).toBe(outcome)
+    expect(result.value, refusal.message).toBe(expected)
   }
 })
 
-test('an order of an account that was left goes out within its minute or never, and its account learns of it', async () => {
+test('if the user changes the account while an order is unconfirmed, its result is reported after the return to that account', async () => {
   const main = useMainStore()
-  hold()
-  const first = place()
+  delayResponse()
+  const first = placeOrder()
   await wait(20)
-  askOpen.mockClear()
+  loadOpen.mockClear()
   main.acctId = 71
-  const placed = order()
-  send.mockResolvedValue(placed)
-  const next = place({ accountId: 71 })
+  const placed = makeRecord()
+  postOrder.mockResolvedValue(placed)
+  const next = placeOrder({ accountId: 71 })
   await wait(38)
-  expect(next.is).toBe(placed.orderId)
-  const [[, , signal]] = send.mock.calls
+  expect(next.value).toBe(placed.orderId)
+  const [[, , signal]] = postOrder.mock.calls
   expect(signal?.aborted).toBe(false)
   await wait(2)
   expect(signal?.aborted).toBe(true)
   await wait(600)
-  expect(first.is).toBeUndefined()
-  expect(askOpen).not.toHaveBeenCalledWith(expect.objectContaining({ accountId: 70 }))
+  expect(first.value).toBeUndefined()
+  expect(loadOpen).not.toHaveBeenCalledWith(expect.objectContaining({ accountId: 70 }))
 
   main.acctId = '70'
   await wait(0)
-  const second = place()
+  const second = placeOrder()
   await wait(0)
-  expect([first.is, second.is]).toEqual([undefined, expect.any(String)])
-  expect(send).toHaveBeenCalledTimes(2)
-  const late = order()
-  askOpen.mockResolvedValue([late])
+  expect([first.value, second.value]).toEqual([undefined, expect.any(String)])
+  expect(postOrder).toHaveBeenCalledTimes(2)
+  const lateOrder = makeRecord()
+  loadOpen.mockResolvedValue([lateOrder])
   await wait(3)
-  expect(first.is).toBe(late.orderId)
+  expect(first.value).toBe(lateOrder.orderId)
 })

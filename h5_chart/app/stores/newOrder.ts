@@ -1,229 +1,312 @@
 /**
- * The one way on which a new order goes out to the trading service. One whose answer is late or lost is unknown, not failed:
- * it may stand, and a second try would double the position. So it is looked for among the account's orders, for as long as it
- * takes: the trader may go on with another account meanwhile, and come back, or the phone may end the page.
+ * Places new orders at the trading service. All new orders go through this module.
+ *
+ * If the response is late or missing, the order may have been placed, and a second try would double the position. So
+ * the page searches for the order among the account's orders until its result is known. The search pauses while the
+ * user has switched to another account. If the phone closes the page, the next page of the app continues the search.
  */
 import { shallowReactive } from 'vue'
 import { chart_order_list, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { isNumeric } from '../format/numbers'
-import { type ApiError, isCancelled, leavesOpen, noAnswer, overloaded, unauthorised } from '../net/client'
+import {
+  type ApiError,
+  isCancelled,
+  isInconclusive,
+  noResponseError,
+  tooManyRequests,
+  unauthorised,
+} from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
-import { until } from '../waitUntil'
-import { findOrder, getOrderInfo, pastOrders } from './accountOrders'
+import { waitUntil } from '../waitUntil'
+import { findOrder, getOrderInfo, loadPastOrders } from './accountOrders'
 import { useMainStore } from './main'
-import { hearTold, isOver, isTold, pause, report, tellOnce, toldElsewhere, toldOf } from './reportedOrders'
-import { type OrderInDoubt, type OrderWish, readDoubts, storeDoubt, type Tap } from './unconfirmedOrders'
+import {
+  claimReport,
+  delay,
+  isOver,
+  isReported,
+  refreshReportedOrders,
+  reportedElsewhereError,
+  reportedOrderIds,
+  reportToHost,
+} from './reportedOrders'
+import {
+  type OrderSummary,
+  readUnconfirmedOrders,
+  storeUnconfirmedOrder,
+  type Tap,
+  type UnconfirmedOrder,
+} from './unconfirmedOrders'
 
-/** ms without an answer, after which the order is looked for. */
-const longestSilence = 15_000
-const lookInterval = 3000
-/** ms for which a list of the past orders is used again: they are a lot to load. Only a new one tells a failure. */
-const longestUse = 10_000
-/** ms by which an order's push may come later than its answer. */
-const pushTime = 500
-/** ms after the tap in which the order may still leave the phone. */
-const longestWay = 60_000
+/** Time to wait for the response before the page searches for the order, ms. */
+const responseTimeout = 15_000
+const searchInterval = 3000
 /**
- * ms. What has left the browser, the phone itself sends again for so long, though the page has given it up, and though it has another
- * network meanwhile. What a gateway has given up, the service may still carry out.
+ * Time for which a loaded list of past orders is reused, ms, because the list is large. The final search doesn't reuse
+ * it, because only a new list can prove that an order has failed.
  */
-const lastRepeat = 102_500
-/** So often must the service have null in place of the orders until that means "none": for as long as an order may take. */
-const nullsForNone = longestWay / lookInterval
-/** ms by which the clocks of the services may differ. */
-const clockSpread = 10_000
+const pastOrdersCacheMs = 10_000
+/** Maximum time between the response for an order and its push, ms. */
+const maxPushDelay = 500
+/** Maximum time between the tap and the moment when the order leaves the phone, ms. */
+const maxSendMs = 60_000
+/**
+ * Maximum time between the tap and the order's arrival at the trading service, ms. An order may arrive late, because
+ * the phone repeats a request even after the page has aborted it, or after a change of the network. The service may
+ * also place an order after a gateway has stopped waiting for the response.
+ */
+const maxArrivalMs = 102_500
+/**
+ * Number of null responses after which null means "no orders". Fewer may be errors: the responses must cover the whole
+ * time in which an order may still be sent.
+ */
+const minNullResponses = maxSendMs / searchInterval
+/** Maximum difference between the clocks of the services, ms. */
+const maxClockDifference = 10_000
 
-interface NewOrder extends OrderWish, Pick<OrderRecord, 'takeProfit' | 'stopLoss' | 'comment'> {
+interface NewOrder extends OrderSummary, Pick<OrderRecord, 'takeProfit' | 'stopLoss' | 'comment'> {
   readonly [field: string]: unknown
 }
 
-/** Whom an order holds up on its account: everybody until it is known what became of it, then its user until he has heard. */
-interface Hold {
+/** Prevents further orders on an account until the result of an order has been reported. */
+interface OrderLock {
   readonly account: string
+  /** The user who placed the order. Undefined until the result is known: until then, the lock applies to all users. */
   readonly uid?: string
 }
 
-/** The orders that this page has sent or looked for, by the time of their sending. */
-const followed = shallowReactive(new Map<number, Hold | undefined>())
-export function isHeldUp(account: string): boolean {
+/**
+ * The orders that this page has sent or searched for. Maps `sentAt` to the lock of the order, or to undefined once the
+ * result has been reported.
+ */
+const trackedOrders = shallowReactive(new Map<number, OrderLock | undefined>())
+/** Whether an order on this account is still unconfirmed, so that the current user can't place another one. */
+export function hasUnconfirmedOrder(account: string): boolean {
   const user = String(useMainStore().uid)
-  return [...followed.values()].some((hold) => hold?.account === account && (hold.uid ?? user) === user)
+  return [...trackedOrders.values()].some((lock) => lock?.account === account && (lock.uid ?? user) === user)
 }
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
 
-/** The page may not have heard of all older orders at the tap. */
+/**
+ * Whether an order was opened before the tap. Such an order can't be the unconfirmed one, even if it is missing in
+ * `known`, the list of orders from before the tap.
+ */
 const isOlder = ({ openTime }: OrderRecord, { priceTime }: Tap) =>
-  Boolean(openTime) && Number(openTime) < priceTime - clockSpread
+  Boolean(openTime) && Number(openTime) < priceTime - maxClockDifference
 
-/** Tells the order that comes from this tap from all others of the account. */
-function searchFor({ order: { symbolId, accountId, orderType }, tap, known }: OrderInDoubt) {
-  // A waiting order whose price has come is one at market.
-  const kinds = [orderType, orderType % 2]
-  const isAlike = (order: OrderRecord) =>
+/** Returns a function that recognises the unconfirmed order among the orders of its account. */
+function createMatcher({ order: { symbolId, accountId, orderType }, tap, known: knownIds }: UnconfirmedOrder) {
+  // A pending order becomes a market order when its price is reached.
+  const possibleTypes = [orderType, orderType % 2]
+  const hasSentValues = (order: OrderRecord) =>
     String(order.symbolId) === String(symbolId) &&
-    // A push may still be of the account that was on show before.
+    // A push may still be about the previous account.
     String(order.accountId ?? accountId) === String(accountId) &&
-    kinds.includes(Number(order.orderType)) &&
+    possibleTypes.includes(Number(order.orderType)) &&
     Math.abs(Number(order.ticket) / tap.lots - 1) < 1e-9
   return (order: OrderRecord) =>
-    isAlike(order) && !known.includes(idOf(order)) && !isOlder(order, tap) && !isTold(accountId, order)
+    hasSentValues(order) && !knownIds.includes(idOf(order)) && !isOlder(order, tap) && !isReported(accountId, order)
 }
 
-/** A service may tell no more of an order than its number: the trader has sent the rest. */
-function complete(told: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecord {
-  if (isNumeric(told.orderType) && isNumeric(told.ticket)) return told
+/** Adds the values that were sent with the order, because a service may only return the order's number. */
+function addSentValues(response: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecord {
+  if (isNumeric(response.orderType) && isNumeric(response.ticket)) return response
   const { symbolId = null, accountId, orderType, takeProfit, stopLoss, comment } = order
-  const sent = { symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
-  const known = Object.entries(told).filter(([, value]) => value !== null && value !== undefined && value !== '')
-  return { ...told, ...sent, ...Object.fromEntries(known) }
+  const sentValues = { symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
+  const returnedValues = Object.entries(response).filter(
+    ([, value]) => value !== null && value !== undefined && value !== '',
+  )
+  return { ...response, ...sentValues, ...Object.fromEntries(returnedValues) }
 }
 
-/** Settles when this page is to tell what became of the order. Until then, no other goes out to its account. */
+/**
+ * Places an order. Settles with its result if this page must report it to the user. Rejects as cancelled if another
+ * page has reported it. No other order can be placed on the account until the result has been reported.
+ */
 export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
-  if (isHeldUp(String(acctId))) throw noAnswer()
+  if (hasUnconfirmedOrder(String(acctId))) throw noResponseError()
   const { symbolId, accountId, orderType } = order
-  // One that waits at the tap may look like this one by the time that it is looked for.
-  const recent = chart_order_list.filter((old) => !isOlder(old, tap) || !isMarketOrder(Number(old.orderType)))
-  const known = [...recent.map(idOf), ...toldOf(accountId)]
-  const doubt = { uid: String(uid), order: { symbolId, accountId, orderType }, tap, sentAt: Date.now(), known }
-  storeDoubt(doubt)
-  return settle(doubt, async (signal) => {
+  // Includes older pending orders, because one may be filled before the search, and then looks like the new order.
+  const existingOrders = chart_order_list.filter(
+    (existing) => !isOlder(existing, tap) || !isMarketOrder(Number(existing.orderType)),
+  )
+  const knownIds = [...existingOrders.map(idOf), ...reportedOrderIds(accountId)]
+  const unconfirmedOrder = {
+    uid: String(uid),
+    order: { symbolId, accountId, orderType },
+    tap,
+    sentAt: Date.now(),
+    known: knownIds,
+  }
+  storeUnconfirmedOrder(unconfirmedOrder)
+  return awaitOrderResult(unconfirmedOrder, async (signal) => {
     const param = encryptOrderPayload(order)
-    const told = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
-    return told && complete(told, order, tap)
+    const response = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
+    return response && addSentValues(response, order, tap)
   })
 }
 
-/** Orders of which the last page on this phone didn't learn what became. */
-export const ordersLeft = (): readonly OrderInDoubt[] => readDoubts().filter(({ sentAt }) => !followed.has(sentAt))
+/**
+ * Returns unconfirmed orders that this page doesn't track yet. Another page has sent them, and may have been closed
+ * before it knew the result.
+ */
+export const untrackedOrders = (): readonly UnconfirmedOrder[] =>
+  readUnconfirmedOrders().filter(({ sentAt }) => !trackedOrders.has(sentAt))
 
-/** The order itself goes out with `post`, unless it is one that was left. */
-export async function settle(
-  doubt: OrderInDoubt,
+/**
+ * Settles with the result of an unconfirmed order. Sends the order with `post`. Without `post`, only searches for the
+ * order, because another page has sent it.
+ */
+export async function awaitOrderResult(
+  unconfirmedOrder: UnconfirmedOrder,
   post?: (signal: AbortSignal) => Promise<OrderRecord | null>,
 ): Promise<OrderRecord> {
   const main = useMainStore()
-  const account = String(doubt.order.accountId)
-  const request = new AbortController()
+  const account = String(unconfirmedOrder.order.accountId)
+  const abortController = new AbortController()
   const wasOffline = !navigator.onLine
-  const isThis = searchFor(doubt)
-  /** No other account may ask for its orders. */
-  const isOnShow = () => String(main.acctId) === account
-  /** Why there is no answer. */
-  let loss: ApiError | undefined
-  let isKnown = false
-  /** Nothing of the order is on its way any more. */
-  let isGone = false
-  const giveUp = () => {
-    request.abort()
-    isGone = true
+  const isThisOrder = createMatcher(unconfirmedOrder)
+  /** Whether the account of the order is the current one. The service doesn't return the orders of other accounts. */
+  const isCurrentAccount = () => String(main.acctId) === account
+  /** The error of the request, if it doesn't tell whether the order was placed. */
+  let inconclusiveError: ApiError | undefined
+  let isSettled = false
+  /** Whether the order can't arrive at the trading service any more. */
+  let isExpired = false
+  const abandonRequest = () => {
+    abortController.abort()
+    isExpired = true
   }
 
-  /** Null when the answer is lost, or doesn't tell of an order: one has a number. */
+  /** Sends the order. Returns null if the response is missing or has no order number. */
   async function send(): Promise<OrderRecord | null> {
     try {
-      const result = await post?.(request.signal)
+      const result = await post?.(abortController.signal)
       return result && Number(result.orderId) > 0 ? result : null
     } catch (error) {
       if (!isCancelled(error)) {
-        if (!leavesOpen(error)) throw error
-        loss = error as ApiError
+        if (!isInconclusive(error)) throw error
+        inconclusiveError = error as ApiError
       }
       return null
     }
   }
 
-  async function search(): Promise<OrderRecord> {
-    /** Whether the next look decides. It loads both lists again: an order may have been opened and closed since the cached one. */
-    let isLast = false
-    let refusals = 0
-    let nulls = 0
-    /** The newest list of them, as long as it is of use. */
-    let past: OrderRecord[] | null = null
-    async function loadPast(): Promise<OrderRecord[] | null> {
-      if (past) return past
-      past = await pastOrders(account)
+  async function searchOrder(): Promise<OrderRecord> {
+    /**
+     * Whether the next search is the last one: if it doesn't find the order either, the order has failed. The
+     * final search loads both lists again, because the order may have been opened and closed since the list
+     * of past orders was cached.
+     */
+    let isFinalSearch = false
+    let unauthorisedCount = 0
+    let nullResponseCount = 0
+    /** The newest list of past orders, as long as it may be reused. */
+    let cachedOrders: OrderRecord[] | null = null
+    async function loadCachedOrders(): Promise<OrderRecord[] | null> {
+      if (cachedOrders) return cachedOrders
+      cachedOrders = await loadPastOrders(account)
       setTimeout(() => {
-        past = null
-      }, longestUse)
-      return past
+        cachedOrders = null
+      }, pastOrdersCacheMs)
+      return cachedOrders
     }
-    await until(isOnShow)
-    while (!isKnown) {
-      await hearTold()
-      const look = await findOrder(account, isThis, isLast ? pastOrders : loadPast).catch((error) => {
-        // Who may not see the orders either isn't signed in any more: the refusal was meant. A line that breaks can make the
-        // browser send this question twice, too, but not the next one.
-        if (loss?.status === unauthorised && error.status === unauthorised && ++refusals > 1) throw loss
+    await waitUntil(isCurrentAccount)
+    while (!isSettled) {
+      await refreshReportedOrders()
+      const searchResult = await findOrder(
+        account,
+        isThisOrder,
+        isFinalSearch ? loadPastOrders : loadCachedOrders,
+      ).catch((error) => {
+        // If the service refuses this request, too, the user isn't signed in any more, and the order was really
+        // refused. One refusal isn't enough: when a connection breaks, the browser may send a request twice, and
+        // the second one is refused.
+        if (inconclusiveError?.status === unauthorised && error.status === unauthorised && ++unauthorisedCount > 1)
+          throw inconclusiveError
         return undefined
       })
-      if (look) refusals = 0
-      if (look?.found) return look.found
-      if (look && (look.isWhole || ++nulls >= nullsForNone)) {
-        if (isLast) throw loss ?? noAnswer()
-        // Without a network, nothing has left the phone. What is turned away can only stand if the browser has sent it twice.
-        if (loss && (wasOffline || loss.status === overloaded)) giveUp()
-        // One more look decides, when the service has had the time for what came with this one.
-        isLast = isGone
+      if (searchResult) unauthorisedCount = 0
+      if (searchResult?.found) return searchResult.found
+      if (searchResult && (searchResult.isComplete || ++nullResponseCount >= minNullResponses)) {
+        if (isFinalSearch) throw inconclusiveError ?? noResponseError()
+        // Stops waiting for an order that probably doesn't exist: the phone was offline, so the order hasn't left
+        // it, or an overloaded service has refused the order. In the second case, the order only exists if the
+        // browser has sent it twice.
+        if (inconclusiveError && (wasOffline || inconclusiveError.status === tooManyRequests)) abandonRequest()
+        // If the order can't arrive any more, one more search decides whether it has failed. The service needs time
+        // until it lists an order that has just arrived.
+        isFinalSearch = isExpired
       }
-      await pause(lookInterval)
-      await until(isOnShow)
+      await delay(searchInterval)
+      await waitUntil(isCurrentAccount)
     }
-    throw noAnswer()
+    throw noResponseError()
   }
 
-  let takePush = (_pushed: OrderRecord) => {}
-  const push = new Promise<OrderRecord>((found) => {
-    takePush = (pushed) => isOnShow() && isThis(pushed) && found(pushed)
+  let handlePush = (_pushed: OrderRecord) => {}
+  const pushedOrder = new Promise<OrderRecord>((resolve) => {
+    handlePush = (pushed) => isCurrentAccount() && isThisOrder(pushed) && resolve(pushed)
   })
-  const answer = send()
-  const find = async () =>
-    (await Promise.race([answer, pause(longestSilence)])) ??
-    (await Promise.race([answer.then((result) => result ?? push), push, search()]))
-  async function hearElsewhere(): Promise<never> {
-    await until(() => isOver(doubt))
-    throw toldElsewhere()
+  const response = send()
+  const waitForOrder = async () =>
+    (await Promise.race([response, delay(responseTimeout)])) ??
+    (await Promise.race([response.then((result) => result ?? pushedOrder), pushedOrder, searchOrder()]))
+  async function rejectWhenReported(): Promise<never> {
+    await waitUntil(() => isOver(unconfirmedOrder))
+    throw reportedElsewhereError()
   }
-  async function hear(): Promise<OrderRecord> {
+  async function waitForOutcome(): Promise<OrderRecord> {
     try {
-      return await Promise.race([find(), hearElsewhere()])
+      return await Promise.race([waitForOrder(), rejectWhenReported()])
     } finally {
-      isKnown = true
-      eventBus.off('order_socket', takePush)
-      followed.set(doubt.sentAt, { account, uid: doubt.uid })
+      isSettled = true
+      eventBus.off('order_socket', handlePush)
+      trackedOrders.set(unconfirmedOrder.sentAt, { account, uid: unconfirmedOrder.uid })
     }
   }
 
-  // What hasn't left the phone by then must not go out behind the trader's back. Timers stand still while the phone sleeps, and its
-  // clock may be set back.
-  const timer = setInterval(() => Math.abs(Date.now() - doubt.sentAt) >= longestWay && request.abort(), 1000)
-  // What has left it is right with a timer: a phone that sleeps sends nothing, and goes on when it wakes. Of an order that was left, only
-  // the clock knows how long ago that was.
-  setTimeout(giveUp, post ? lastRepeat : lastRepeat - Math.abs(Date.now() - doubt.sentAt))
-  eventBus.on('order_socket', takePush)
-  followed.set(doubt.sentAt, { account })
-  const fate = tellOnce(hear(), doubt)
-  /** What was found may have been another order, from the host's own screen. */
-  async function hearLate(told: unknown): Promise<void> {
-    followed.set(doubt.sentAt, undefined)
-    const late = await answer.catch((error) => error)
-    clearInterval(timer)
-    if (late && late !== told) report(tellOnce(answer as Promise<OrderRecord>, doubt, true))
+  // Aborts the request after `maxSendMs`, so that an order that is still on the phone isn't sent without
+  // the user's knowledge. Checks the clock every second, because timers stop while the phone sleeps. The
+  // clock may also be set back.
+  const sendTimer = setInterval(
+    () => Math.abs(Date.now() - unconfirmedOrder.sentAt) >= maxSendMs && abortController.abort(),
+    1000,
+  )
+  // Timers stop while the phone sleeps. This one needn't make up for that, because a sleeping phone doesn't repeat
+  // requests either. For an order of another page, part of the time has already passed.
+  setTimeout(abandonRequest, post ? maxArrivalMs : maxArrivalMs - Math.abs(Date.now() - unconfirmedOrder.sentAt))
+  eventBus.on('order_socket', handlePush)
+  trackedOrders.set(unconfirmedOrder.sentAt, { account })
+  const outcome = claimReport(waitForOutcome(), unconfirmedOrder)
+  /**
+   * Unlocks the account after the result has been reported. Then waits for the response, if it is still missing, and
+   * reports it if it has another result: the search may have found a similar order from the host's own order screen.
+   */
+  async function reportLateResponse(reportedResult: unknown): Promise<void> {
+    trackedOrders.set(unconfirmedOrder.sentAt, undefined)
+    const lateResponse = await response.catch((error) => error)
+    clearInterval(sendTimer)
+    if (lateResponse && lateResponse !== reportedResult)
+      reportToHost(claimReport(response as Promise<OrderRecord>, unconfirmedOrder, true))
   }
-  fate.catch((error) => error).then(hearLate)
-  /** Where its push doesn't come, the line has died without a word, and the chart may lack more. All orders are a lot to load. */
-  async function show(order: OrderRecord): Promise<void> {
-    if (!isOnShow() || chart_order_list.some((known) => idOf(known) === idOf(order))) return
+  outcome.catch((error) => error).then(reportLateResponse)
+  /**
+   * Shows the order on the chart. If its push doesn't arrive, the connection may be broken, and other orders may be
+   * missing. Only then loads all orders, because these are many.
+   */
+  async function showOnChart(order: OrderRecord): Promise<void> {
+    if (!isCurrentAccount() || chart_order_list.some((entry) => idOf(entry) === idOf(order))) return
     update_chart_order_list([order])
-    await pause(pushTime)
+    await delay(maxPushDelay)
     if (chart_order_list.includes(order)) getOrderInfo()
   }
-  fate.then(show, () => {})
-  return fate
+  outcome.then(showOnChart, () => {})
+  return outcome
 }

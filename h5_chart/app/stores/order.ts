@@ -1,6 +1,6 @@
 /**
- * Orders of the simulated account of a replay, and the one door through which every order screen acts. In a replay the
- * simulated account carries out what is asked; outside it a new order goes to the trading service.
+ * The orders of a replay's simulated account, and the actions of all order screens. In a replay, the simulated account
+ * carries out these actions. Otherwise, new orders are sent to the trading service.
  */
 import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
@@ -17,19 +17,22 @@ import {
   replayOpenOrder,
 } from '../trading/opening'
 import type { HistoryEntry, ReplayOrder } from '../trading/records'
-import type { Closing, ReplayDesk } from '../trading/tradingContext'
+import type { Closing, TradingContext } from '../trading/tradingContext'
 import { replayCheckTakeProfitStopLoss } from '../trading/updateOrders'
 import { lotsOf } from '../trading/valuation'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 import { createOrder } from './newOrder'
-import { provideReplayParts, useReplayStore } from './replay'
+import { provideReplayDependencies, useReplayStore } from './replay'
 import { useVarietyStore } from './variety'
 
 type ListItem = { type: 'hold'; data: ReplayOrder } | { type: 'history'; data: HistoryEntry }
 
-/** The calculations read plain records: a bar asks for them hundreds of times. */
-function replayDesk(): ReplayDesk {
+/**
+ * Returns the records that the simulated account works with. These are plain records, because they are read
+ * hundreds of times for each bar.
+ */
+function createTradingContext(): TradingContext {
   const replay = useReplayStore()
   return {
     replay,
@@ -41,15 +44,15 @@ function replayDesk(): ReplayDesk {
   }
 }
 
-/** The chart keeps the very records, and reads them in every frame. */
+/** Shows orders on the chart. The chart keeps the plain records themselves, and reads them in every frame. */
 const showOnChart = (orders: readonly HistoryEntry[]) =>
   update_chart_review_order_list(orders.map((order) => toRaw(order)))
 
 export const useOrderStore = defineStore('order', {
   state: () => ({
-    /** In the order of their opening. */
+    /** Open orders, in the order in which they were opened. */
     userHoldOrderList: [] as ReplayOrder[],
-    /** Closed orders and the account's deposit. */
+    /** Closed orders, and the deposit of the account. */
     userHistoryOrderList: [] as HistoryEntry[],
   }),
 
@@ -59,34 +62,40 @@ export const useOrderStore = defineStore('order', {
   },
 
   actions: {
-    /** Merges into the order of that number, which the chart and open screens hold, or adds it. The chart learns of it. */
+    /**
+     * Updates the order with the same number, or adds a new one, and shows it on the chart. An existing record is
+     * changed instead of replaced, because the chart and open screens use it.
+     */
     updateOrderItem({ type, data }: ListItem): void {
       const list: HistoryEntry[] = type === 'hold' ? this.userHoldOrderList : this.userHistoryOrderList
-      const known = list.find(({ orderId }) => String(orderId) === String(data.orderId))
-      if (known) Object.assign(known, data)
+      const order = list.find(({ orderId }) => String(orderId) === String(data.orderId))
+      if (order) Object.assign(order, data)
       else list.push(data)
       showOnChart(list)
     },
 
-    /** Orders that are over leave the held ones, with what their close changed. The chart learns of both lists at once. */
+    /**
+     * Moves closed orders to the history, and applies the values of their close. Updates the chart, and
+     * returns the closed orders.
+     */
     moveToHistory(closings: readonly Closing[]): readonly ReplayOrder[] {
-      const held = new Map(this.userHoldOrderList.map((order) => [order.orderId, order]))
-      const over: ReplayOrder[] = []
+      const openOrders = new Map(this.userHoldOrderList.map((order) => [order.orderId, order]))
+      const closedOrders: ReplayOrder[] = []
       for (const closing of closings) {
-        const order = held.get(closing.orderId)
-        if (order) over.push(toRaw(Object.assign(order, closing)))
-        held.delete(closing.orderId)
+        const order = openOrders.get(closing.orderId)
+        if (order) closedOrders.push(toRaw(Object.assign(order, closing)))
+        openOrders.delete(closing.orderId)
       }
-      if (over.length > 0) {
-        this.userHoldOrderList = [...held.values()]
-        this.userHistoryOrderList.push(...over)
+      if (closedOrders.length > 0) {
+        this.userHoldOrderList = [...openOrders.values()]
+        this.userHistoryOrderList.push(...closedOrders)
       }
-      showOnChart([...over, ...this.userHoldOrderList])
-      return over
+      showOnChart([...closedOrders, ...this.userHoldOrderList])
+      return closedOrders
     },
 
     createdOrder(order: OrderRequest): Promise<OrderRecord> {
-      if (useReplayStore().isReplay) return replayOpenOrder(order, replayDesk())
+      if (useReplayStore().isReplay) return replayOpenOrder(order, createTradingContext())
       const symbol = useVarietyStore().currentStock
       const { symbolId, isStock, time } = symbol
       const accountId = useMainStore().acctId || 0
@@ -94,17 +103,20 @@ export const useOrderStore = defineStore('order', {
       return createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime: Number(time) })
     },
 
-    closeOrder: (request: CloseRequest): Promise<ReplayOrder & Journal> => replayCloseOrder(request, replayDesk()),
+    closeOrder: (request: CloseRequest): Promise<ReplayOrder & Journal> =>
+      replayCloseOrder(request, createTradingContext()),
 
-    editOrder: (request: EditRequest): Promise<Journal> => replayEditOrder(request, replayDesk()),
+    editOrder: (request: EditRequest): Promise<Journal> => replayEditOrder(request, createTradingContext()),
 
     getOrderDetailById: (request: Pick<ReplayOrder, 'orderId'>): Promise<ReplayOrder> =>
-      replayGetOrderDetail(request, replayDesk()),
+      replayGetOrderDetail(request, createTradingContext()),
 
     calcMarginByStock: async (request: EstimateRequest): Promise<MarginEstimate> =>
-      replayMarginEstimate(request, replayDesk()),
+      replayMarginEstimate(request, createTradingContext()),
 
-    /** A simulated account has no pending orders to delete. */
+    /**
+     * Closes the orders that `closeType` selects. Deletes nothing, because a simulated account has no pending orders.
+     */
     async closeOrDelectAll({
       type,
       closeType = 3,
@@ -113,13 +125,13 @@ export const useOrderStore = defineStore('order', {
       closeType?: number
     }): Promise<{ succCount: number }> {
       if (type === 'deleteAll') return { succCount: 0 }
-      return replayCloseAll(type === 'closeAll' ? closeType : 3, replayDesk())
+      return replayCloseAll(type === 'closeAll' ? closeType : 3, createTradingContext())
     },
   },
 })
 
-provideReplayParts(() => ({
+provideReplayDependencies(() => ({
   orders: useOrderStore(),
   variety: useVarietyStore(),
-  sweep: () => replayCheckTakeProfitStopLoss(replayDesk()),
+  updateOrders: () => replayCheckTakeProfitStopLoss(createTradingContext()),
 }))

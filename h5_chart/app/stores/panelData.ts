@@ -1,6 +1,8 @@
 /**
- * Where the loading of the chart on show stands, and what the screens show of its panel. Whoever wants other bars on it calls `leadTo`,
- * and whoever has waited for something asks the signal that he had then whether the chart is still on its way there.
+ * The loading state of the current chart (`panelData`), and the settings of its panel that screens show.
+ *
+ * Call `resetLoading` when the chart needs other bars. Code that awaits a response must keep the `signal` from before
+ * the request: if it has been aborted, the chart needs other bars by now, and the response is stale.
  */
 import { computed, reactive, ref } from 'vue'
 import {
@@ -11,139 +13,174 @@ import {
 } from '../../webchart/engine'
 import { Adjustment, KLineStyle } from '../tables/chartSettings'
 
-/** What is known of the contract terms of the live symbol (`stores/variety.ts` asks for them). */
+/** States of the contract terms of the live symbol. `stores/variety.ts` loads the terms. */
 export const Terms = {
-  /** The first bars wait for them. */
+  /** The terms are loading, and the first bars wait for them. */
   awaited: 'awaited',
-  /** The chart is empty, and says so. Who chooses a period or a time has its bars all the same. */
+  /**
+   * The request failed. The chart is empty and shows an error, but loads bars if the user chooses a period or a time.
+   */
   failed: 'failed',
-  /** The chart goes on without them, whatever becomes of later questions. */
+  /** The chart works without terms, and keeps its bars if later requests for the terms fail. */
   none: 'none',
   known: 'known',
 } as const
 export type Terms = (typeof Terms)[keyof typeof Terms]
 
-/** A time, ms, and where in the view it stands. */
-export interface Spot {
+/** A time that the view shows as soon as its bars are loaded. */
+export interface ViewTarget {
+  /** ms */
   readonly time: number
-  readonly at: 'middle' | 'left'
+  /** Where the time is in the view. */
+  readonly position: 'middle' | 'left'
 }
 
-export interface Loading {
+export interface LoadingState {
   terms: Terms
-  /** Aborted as soon as the chart is led elsewhere. */
+  /** Aborted when the chart needs other bars. */
   readonly signal: AbortSignal
-  /** End of the newest loaded bar and start of the oldest, ms: where the next pages begin. */
+  /** End of the newest loaded bar, ms. The next newer batch begins there. */
   firstTime: number
+  /** Start of the oldest loaded bar, ms. The next older batch ends there. */
   lastTime: number
-  /** The same for user-made periods. */
+  /** Like `firstTime` and `lastTime`, but for user-made periods. The service returns these times with each batch. */
   customFirstTime: number
   customLastTime: number
-  /** Bars that have come since the chart was led here. */
+  /** Number of bars that have been loaded since the last `resetLoading`. */
   dataCount: number
-  /** Start of the newest bar that a page has brought, ms. */
-  newestTime: number
-  /** The bars on the screen, if any, are others than those that the first page will bring. */
+  /** Start of the newest bar that has been loaded, ms. Bars from ticks don't count. */
+  newestBarTime: number
+  /**
+   * Whether the visible bars are outdated, for example those of another symbol, because the first batch is still
+   * loading. Also true if there are no bars yet.
+   */
   fLoading: boolean
-  /** A page is on its way, or waits for the terms. */
+  /** Whether a batch of bars is loading, or waits for the terms. */
   loading: boolean
-  /** The market has no older ones, or the chart has the newest. */
+  /** Whether there are no older bars to load. */
   oldFinish: boolean
+  /** Whether the chart has the newest bars. */
   newFinish: boolean
-  /** The bars on the screen are those that the app gave with the symbol. */
-  hasSeed: boolean
-  /** The panel has been created; its first page has arrived. */
+  /** Whether the chart only shows the bars that the host passed with the symbol. */
+  hasHostBars: boolean
+  /** Whether the panel has been created. */
   init: boolean
+  /** Whether the first batch has arrived since the last `resetLoading`. */
   initLoaded: boolean
   panelName?: string
-  /** Where the trader wants to look, until its bars are there; nothing for the newest ones. */
-  spot?: Spot
-  /** Chosen for a symbol that the panel doesn't have yet. */
-  nextAdjustment?: number
+  /** The time that the view must show as soon as its bars are loaded. Undefined for the newest bars. */
+  viewTarget?: ViewTarget
+  /** The price adjustment that was chosen for the current symbol, while the panel still has the previous symbol. */
+  pendingAdjustment?: number
 }
 
-interface PanelData extends Loading {
-  /** What the panel says. Who changes it there calls `notePanel`. */
+interface PanelData extends LoadingState {
+  /** Settings of the engine's panel, read-only here. Call `notifyPanelChange` after changing them on the panel. */
   readonly kLineStyle: number
   readonly adjustment: number
 }
 
-/** Where the trader looks, or will once the bars are there. Whatever takes them away keeps this as the `spot`. */
-export function lookedAt({ panelName = '', dataCount, newFinish, spot }: Loading): Spot | undefined {
+/**
+ * Returns the time in the middle of the view, or the pending view target if no bars have been loaded yet. Returns
+ * undefined if the view shows the newest bars.
+ */
+export function viewTargetOf({
+  panelName = '',
+  dataCount,
+  newFinish,
+  viewTarget,
+}: LoadingState): ViewTarget | undefined {
   const panel = webChart_GetPanelParamByName(panelName)
   const bars = panelPointsMap[panelName] ?? []
-  if (!panel || dataCount === 0 || bars.length === 0) return spot
+  if (!panel || dataCount === 0 || bars.length === 0) return viewTarget
   if (newFinish && panel.first_element_idx <= 0) return undefined
-  const { s: time } = webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel)
-  // Beside the bars there may be room.
-  const nearest = Math.min(Math.max(time || Number.POSITIVE_INFINITY, bars[bars.length - 1].t), bars[0].t)
-  // A page ends before the time that is asked for.
-  return { time: nearest + 1, at: 'middle' }
+  const { s: centreTime } = webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel)
+  // Uses the time of the nearest bar, because there may be no bar in the middle of the view.
+  const barTime = Math.min(Math.max(centreTime || Number.POSITIVE_INFINITY, bars[bars.length - 1].t), bars[0].t)
+  // Adds 1 ms, because a batch ends before the requested time.
+  return { time: barTime + 1, position: 'middle' }
 }
 
-/** What `leadTo` begins with, where it isn't told otherwise. */
-const beginning = {
+/** The loading state after `resetLoading`, unless the caller overrides fields. */
+const initialState = {
   dataCount: 0,
-  newestTime: 0,
+  newestBarTime: 0,
   fLoading: true,
-  hasSeed: false,
+  hasHostBars: false,
   oldFinish: false,
   newFinish: true,
   initLoaded: false,
 }
 
-/** The newest bars are older than this, whenever they are asked for. */
-const endOfTime = Number.POSITIVE_INFINITY
-const cursorAt = (time: number) => ({ firstTime: time, lastTime: time, customFirstTime: time, customLastTime: time })
+/** A time that is later than any bar. Requests for the bars before this time return the newest ones. */
+const afterAllBars = Number.POSITIVE_INFINITY
+/** The range of loaded bars while there are none. The first batch ends or begins at `time`. */
+const emptyRangeAt = (time: number) => ({
+  firstTime: time,
+  lastTime: time,
+  customFirstTime: time,
+  customLastTime: time,
+})
 
-/** No tick may change the bars while a page of them is on its way. */
-export const heldTicks: TickArray[] = []
+/** Ticks that arrived while a batch of bars was loading. They are added to the chart after the batch. */
+export const queuedTicks: TickArray[] = []
 
 export function usePanelData() {
-  /** Counts the changes of the panel, a plain record that nobody can watch. Whoever asks for it depends on the count. */
-  const panelChanges = ref(0)
-  const currentPanel = () => (panelChanges.value >= 0 ? webChart_GetPanelParamByName(panelData.panelName) : undefined)
-  const openPanel = () => (panelData.init ? currentPanel() : undefined)
+  /**
+   * Number of changes to the panel. `currentPanel` reads this number, so that computed values update after a change:
+   * the panel itself is a plain record, which Vue can't watch.
+   */
+  const panelRevision = ref(0)
+  const currentPanel = () => (panelRevision.value >= 0 ? webChart_GetPanelParamByName(panelData.panelName) : undefined)
+  const panelIfCreated = () => (panelData.init ? currentPanel() : undefined)
 
-  let way = new AbortController()
+  let abortController = new AbortController()
   const panelData: PanelData = reactive({
-    ...beginning,
-    ...cursorAt(Date.now()),
+    ...initialState,
+    ...emptyRangeAt(Date.now()),
     terms: Terms.awaited,
-    signal: way.signal,
+    signal: abortController.signal,
     loading: false,
     init: false,
-    kLineStyle: computed((): number => openPanel()?.k_line_type ?? KLineStyle.CANDLESTICKS),
-    adjustment: computed((): number => panelData.nextAdjustment ?? openPanel()?.adjustment ?? Adjustment.NONE),
+    kLineStyle: computed((): number => panelIfCreated()?.k_line_type ?? KLineStyle.CANDLESTICKS),
+    adjustment: computed((): number => panelData.pendingAdjustment ?? panelIfCreated()?.adjustment ?? Adjustment.NONE),
   })
 
   return {
     panelData,
-    panelChanges,
+    panelRevision,
     panelName: computed(() => panelData.panelName),
     currentPanel,
 
     /**
-     * Leads the chart to other bars: of another symbol, period or time, of a replay, of another chart. What is under way for it ends here.
-     * The bars on the screen stay until the first page is there. Without a time, it goes to the newest ones.
+     * Prepares the chart to load other bars: those of another symbol, period, time or saved chart, or of a replay.
+     *
+     * Aborts what is still loading. The view target stays the same, unless the caller passes another one. The old bars
+     * stay visible until the first batch arrives. Without `time`, the newest bars will be loaded.
      */
-    leadTo({ time = endOfTime, ...next }: Partial<Loading> & { readonly time?: number } = {}): void {
-      const spot = lookedAt(panelData)
-      way.abort()
-      way = new AbortController()
-      heldTicks.length = 0
-      Object.assign(panelData, beginning, cursorAt(time), { spot }, next, { loading: false, signal: way.signal })
+    resetLoading({ time = afterAllBars, ...overrides }: Partial<LoadingState> & { readonly time?: number } = {}): void {
+      const viewTarget = viewTargetOf(panelData)
+      abortController.abort()
+      abortController = new AbortController()
+      queuedTicks.length = 0
+      Object.assign(panelData, initialState, emptyRangeAt(time), { viewTarget }, overrides, {
+        loading: false,
+        signal: abortController.signal,
+      })
     },
 
-    /** Where the loading stands, for whoever leads the chart back here. Its panel may have got another name by then. */
-    loadingNow(): Loading {
-      const { kLineStyle, adjustment, panelName, ...loading } = panelData
-      return loading
+    /**
+     * Returns a copy of the loading state. Pass the copy to `resetLoading` to return to these bars. The copy lacks the
+     * name of the panel, because that may have changed by then.
+     */
+    copyLoadingState(): LoadingState {
+      const { kLineStyle, adjustment, panelName, ...state } = panelData
+      return state
     },
 
-    /** The panel has changed: the screens read it anew. */
-    notePanel(): void {
-      panelChanges.value++
+    /** Call after the panel has changed, so that the screens read it again. */
+    notifyPanelChange(): void {
+      panelRevision.value++
     },
   }
 }

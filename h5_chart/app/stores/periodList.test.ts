@@ -1,14 +1,17 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { noAnswer } from '../net/client'
+import { noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { Period } from '../tables/periods'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 
-test('damaged entries leave the user the other periods of the list', async () => {
-  const own = { peiod: 0, periodNum: 7, delete: true }
-  localStorage.setItem('userPeriodList', JSON.stringify([null, 'M9', { peiod: 1 }, { peiod: 9, periodNum: 1 }, own]))
+test('damaged entries in the stored list of periods are skipped, and the others are shown', async () => {
+  const validPeriod = { peiod: 0, periodNum: 7, delete: true }
+  localStorage.setItem(
+    'userPeriodList',
+    JSON.stringify([null, 'M9', { peiod: 1 }, { peiod: 9, periodNum: 1 }, validPeriod]),
+  )
   setActivePinia(createPinia())
   const chart = useChartStore()
   await chart.getPeriodList()
@@ -17,28 +20,28 @@ test('damaged entries leave the user the other periods of the list', async () =>
   expect(names.filter((name) => !/^(Tick|[A-Z]+\d+)$/.test(name))).toEqual([])
 })
 
-test('a user’s periods are asked for until they come, and a change on the way is asked for again', async () => {
+test('the user’s periods are requested until they arrive, and again after a change during the request', async () => {
   setActivePinia(createPinia())
   const chart = useChartStore()
   useMainStore().uid = '7'
-  const own = { peiod: 0, periodNum: 7, delete: true, selected: false } as Period
-  const hasAnswered: (() => void)[] = []
-  const ask = vi.spyOn(quotesApi, 'getPeriodList').mockRejectedValueOnce(noAnswer())
-  ask.mockImplementation(() => new Promise((resolve) => hasAnswered.push(() => resolve([{ ...own }]))))
-  const isFavourite = () => chart.periodList.find(({ name }) => name === 'M7')?.selected
+  const serverPeriod = { peiod: 0, periodNum: 7, delete: true, selected: false } as Period
+  const responses: (() => void)[] = []
+  const request = vi.spyOn(quotesApi, 'getPeriodList').mockRejectedValueOnce(noResponseError())
+  request.mockImplementation(() => new Promise((resolve) => responses.push(() => resolve([{ ...serverPeriod }]))))
+  const isSelected = () => chart.periodList.find(({ name }) => name === 'M7')?.selected
   chart.getPeriodList()
-  await expect.poll(() => hasAnswered.length, { timeout: 3000 }).toBe(1)
-  expect([chart.canChangePeriods(), isFavourite()]).toEqual([false, undefined])
-  hasAnswered[0]()
-  await expect.poll(isFavourite).toBe(false)
+  await expect.poll(() => responses.length, { timeout: 3000 }).toBe(1)
+  expect([chart.canChangePeriods(), isSelected()]).toEqual([false, undefined])
+  responses[0]()
+  await expect.poll(isSelected).toBe(false)
   expect(chart.canChangePeriods()).toBe(true)
 
   chart.getPeriodList()
-  own.selected = true
-  chart.keepPeriods(chart.periodList.map((period) => ({ ...period, selected: period.name === 'M7' })))
-  hasAnswered[2]()
-  await expect.poll(isFavourite).toBe(true)
+  serverPeriod.selected = true
+  chart.savePeriodList(chart.periodList.map((period) => ({ ...period, selected: period.name === 'M7' })))
+  responses[2]()
+  await expect.poll(isSelected).toBe(true)
   useMainStore().uid = '8'
   chart.getPeriodList()
-  expect([chart.canChangePeriods(), isFavourite()]).toEqual([false, undefined])
+  expect([chart.canChangePeriods(), isSelected()]).toEqual([false, undefined])
 })

@@ -1,112 +1,119 @@
 /**
- * Whether the price on show still counts. Ticks say so; where none can come, it is asked for every few seconds. The symbol's
- * store tells of its ticks, and takes the answers.
+ * Tracks whether the visible price is live or stale. Ticks keep the price live. While no ticks arrive, this store
+ * requests the price every few seconds. `stores/variety.ts` reports ticks to this store, and processes the responses.
  */
 import { defineStore } from 'pinia'
 import { eventBus } from '../eventBus'
-import { noAnswer } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { noResponseError } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
-import { tellsPrice } from '../net/TickSocket'
+import { hasPrice } from '../net/TickSocket'
 import type { SnapshotRecord } from '../records'
 import { useReplayStore } from './replay'
 
-/** ms between two questions for a price while no tick can come. */
-const askInterval = 3000
-/** ms in which a question for the price is answered. */
-const patience = 4000
+/** Time between two requests for the price while no ticks arrive, ms. */
+const pollInterval = 3000
+/** If a request brings no price within this time, ms, the visible price counts as stale. */
+const staleAfterRequestMs = 4000
 /**
- * ms after which the price from before a new tick connection counts as old, unless a newer one has arrived. Less would close BUY
- * after each reconnect on a slow network, and more would let it trade on an old price.
+ * If no tick arrives within this time after a reconnect, ms, the price from before counts as stale. Less would disable
+ * BUY after each reconnect on a slow network, and more would let the user trade at a stale price.
  */
-const reconnectPatience = 1000
-let doubt: ReturnType<typeof setTimeout> | undefined
+const staleAfterReconnectMs = 1000
+let stalenessTimer: ReturnType<typeof setTimeout> | undefined
 
-function endDoubt(): void {
-  clearTimeout(doubt)
-  doubt = undefined
+function cancelStalenessTimer(): void {
+  clearTimeout(stalenessTimer)
+  stalenessTimer = undefined
 }
 
-/** Until a tick or another symbol comes, or the page is hidden, every snapshot counts that isn't older than what is known. */
-let snapshots = new AbortController()
-let newestQuestion = {}
-/** Ends the pause between two polls. */
+/**
+ * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.
+ */
+let snapshotController = new AbortController()
+let newestRequest = {}
+/** Ends the pause before the next poll. */
 let pollNow = () => {}
-// A phone that sleeps keeps an answer back: who looks again has the price asked for anew.
-document.addEventListener('visibilitychange', () => snapshots.abort())
+// Aborts pending requests, because a phone may deliver old responses after sleep. The price is requested again when
+// the page becomes visible.
+document.addEventListener('visibilitychange', () => snapshotController.abort())
 
 export const usePriceFeed = defineStore('priceFeed', {
   state: () => ({
-    /** No tick can come, or none has for so long that some may be missing. */
-    isCutOff: false,
-    /** The newest price is from before: the market may be elsewhere by now. */
-    hasOldPrice: false,
+    /** Whether no ticks can arrive, or none have arrived for so long that some may be missing. */
+    isTickFeedDown: false,
+    /** Whether the newest price is so old that the market may have moved since. */
+    isPriceStale: false,
   }),
 
   actions: {
-    /** Nothing speaks against the price on show. */
-    trustPrice(): void {
-      this.hasOldPrice = false
-      endDoubt()
+    /** Call when a new price has arrived. */
+    markPriceLive(): void {
+      this.isPriceStale = false
+      cancelStalenessTimer()
     },
 
-    /** Unless the price is told in so many ms, that on show counts as old. */
-    doubtPrice(ms: number): void {
-      clearTimeout(doubt)
-      doubt = setTimeout(() => {
-        this.hasOldPrice = true
+    /** Marks the price as stale after `ms`, unless a new one arrives before. */
+    markPriceStaleAfter(ms: number): void {
+      clearTimeout(stalenessTimer)
+      stalenessTimer = setTimeout(() => {
+        this.isPriceStale = true
       }, ms)
     },
 
     /**
-     * A tick or another symbol has come: answers that are still on their way are about the price before. Only a tick makes one live again:
-     * what is known of another symbol is no newer than the price that has grown old.
+     * Aborts the requests for snapshots, because a newer tick or another symbol has arrived. Doesn't mark the price as
+     * live: the price that comes with another symbol may be as old as the previous one.
      */
-    beginAnew(): void {
-      snapshots.abort()
-      endDoubt()
+    abortSnapshots(): void {
+      snapshotController.abort()
+      cancelStalenessTimer()
     },
 
     /**
-     * Asks for the newest quote until the answer or a tick brings it. On a closed market no tick will. While the tick connection is
-     * away, it goes on asking.
+     * Requests the newest quote, and repeats the request until a response or a tick brings a price. On a closed market,
+     * only a response does. While the tick feed is down, requests the price again every few seconds.
      */
-    async askForPrice(symbol: () => string | undefined, add: (snapshot: SnapshotRecord) => void): Promise<void> {
-      const symbolId = symbol()
+    async requestPrice(
+      getSymbolId: () => string | undefined,
+      addSnapshot: (snapshot: SnapshotRecord) => void,
+    ): Promise<void> {
+      const symbolId = getSymbolId()
       if (!symbolId) return
-      if (snapshots.signal.aborted) snapshots = new AbortController()
-      const { signal } = snapshots
-      const question = {}
-      newestQuestion = question
-      const isNewest = () => question === newestQuestion && !useReplayStore().isReplay
-      if (doubt === undefined) this.doubtPrice(patience)
+      if (snapshotController.signal.aborted) snapshotController = new AbortController()
+      const { signal } = snapshotController
+      const request = {}
+      newestRequest = request
+      const isNewestRequest = () => request === newestRequest && !useReplayStore().isReplay
+      if (stalenessTimer === undefined) this.markPriceStaleAfter(staleAfterRequestMs)
       try {
-        await askUntilAnswered({
-          ask: async () => {
+        await requestUntilAnswered({
+          request: async () => {
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (snapshot && !signal.aborted) add(snapshot)
-            if (!tellsPrice(snapshot)) throw noAnswer()
+            if (snapshot && !signal.aborted) addSnapshot(snapshot)
+            if (!hasPrice(snapshot)) throw noResponseError()
           },
-          isWanted: () => isNewest() && !signal.aborted,
-          // The next question follows soon anyway.
-          isRefusal: () => this.isCutOff,
+          isStillNeeded: () => isNewestRequest() && !signal.aborted,
+          // While the tick feed is down, a failed request isn't repeated, because the next poll follows soon.
+          isRefusal: () => this.isTickFeedDown,
         })
       } catch {
-        // Without an answer the price grows old.
+        // Without a response, the price becomes stale.
       }
-      await new Promise<void>((done) => {
-        pollNow = done
-        setTimeout(done, askInterval)
+      await new Promise<void>((resolve) => {
+        pollNow = resolve
+        setTimeout(resolve, pollInterval)
       })
-      // Who comes back to the page asks anew.
-      if (this.isCutOff && isNewest() && !document.hidden) this.askForPrice(symbol, add)
+      // A hidden page doesn't poll. It requests the price when it becomes visible.
+      if (this.isTickFeedDown && isNewestRequest() && !document.hidden) this.requestPrice(getSymbolId, addSnapshot)
     },
   },
 })
 
-// Ticks may be missing, and the connection may break before it sends any.
+// After a reconnect, the price may be outdated: ticks may be missing, and the connection may break
+// again before it sends any.
 eventBus.on('tick_socket_connected', () => {
   const feed = usePriceFeed()
-  if (feed.isCutOff) pollNow()
-  else if (doubt === undefined) feed.doubtPrice(reconnectPatience)
+  if (feed.isTickFeedDown) pollNow()
+  else if (stalenessTimer === undefined) feed.markPriceStaleAfter(staleAfterReconnectMs)
 })

@@ -1,18 +1,18 @@
 /**
- * State of a replay: its mode, range and progress, the simulated account, and the list of saved replays. The page starts
- * with this store; what belongs to a running replay comes with the order store.
+ * The state of a replay: its mode, range and progress, the simulated account, and the list of saved replays. This store
+ * loads with the page. The order store provides what only a running replay needs.
  */
 import { defineStore } from 'pinia'
 import { webChart_setReplayMode } from '../../webchart/engine'
 import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
-import { isCancelled, leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { isCancelled, isInconclusive } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
-import { ReplayMode, ReplayState, usualSpeed } from '../tables/replay'
-import { accountFigures } from '../trading/account'
+import { defaultSpeed, ReplayMode, ReplayState } from '../tables/replay'
+import { accountTotals } from '../trading/account'
 import type { HistoryEntry, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
 import { useMainStore } from './main'
 
@@ -39,15 +39,15 @@ export const defaultDrillAccount: Readonly<ReplayAccountSetting> = { ...defaultE
 
 const liveSpread = 1
 
-/** Of a symbol's currencies to the account's. */
-const rates = ['profit2DepositRate', 'margin2DepositRate', 'commissions2DepositRate'] as const
+/** Names of the exchange rates from the symbol's currencies to the account's currency. */
+const rateFields = ['profit2DepositRate', 'margin2DepositRate', 'commissions2DepositRate'] as const
 
-/** The newest answer that the trader waits for. */
-let awaitedAnswer: Promise<unknown> | undefined
-/** Counts how often the saved replays were wanted: only the newest question is asked on. */
-let listWanted = 0
+/** The newest response that the user waits for. */
+let awaitedResponse: Promise<unknown> | undefined
+/** Number of requests for the saved replays. Only the newest request is repeated after a failure. */
+let listRequestCount = 0
 
-/** Before there is a bar. */
+/** The current price before the first bar. */
 const noPrice: Readonly<ReplayCurrentPrice> = {
   sell: 0,
   buy: 0,
@@ -63,64 +63,75 @@ const noPrice: Readonly<ReplayCurrentPrice> = {
   endTime: 0,
 }
 
-/** What a running replay works on besides this store. Its stores build on this one, so they hand themselves in. */
-interface ReplayParts {
+/**
+ * What a running replay needs from other stores. These stores import this one, so they are
+ * passed in instead of imported.
+ */
+interface ReplayDependencies {
   readonly orders: { userHoldOrderList: ReplayOrder[]; userHistoryOrderList: HistoryEntry[] }
   readonly variety: { readonly replayStock: Stock; setReplayStock(values?: Partial<Stock>, replace?: boolean): void }
-  /** Fills, values and stops out the held orders at the prices of the bar on show. */
-  sweep(): void
+  /**
+   * Checks the open orders at the prices of the current bar: closes those that have reached a limit, and updates
+   * the profits of the others.
+   */
+  updateOrders(): void
 }
 
-let parts = (): ReplayParts => {
+let getDependencies = (): ReplayDependencies => {
   throw new Error('A replay needs the order store')
 }
-export function provideReplayParts(provided: () => ReplayParts): void {
-  parts = provided
+export function provideReplayDependencies(getter: () => ReplayDependencies): void {
+  getDependencies = getter
 }
 
 export const useReplayStore = defineStore('replay', {
   state: () => ({
     replayState: ReplayState.NOT_START as number,
     replayMode: ReplayMode.NONE as number,
-    /** The replay's present, ms. */
+    /** Current time of the replay, ms. Empty before the start and after the end. */
     replayTime: '' as number | '',
     startTime: '' as number | '',
     endTime: '' as number | '',
     percent: 0,
     /** ms between two bars. */
-    speed: usualSpeed,
-    /** Seconds since the start of the review, pauses included. */
+    speed: defaultSpeed,
+    /** Seconds since the start of the replay, including pauses. */
     duration: 0,
     replayList: [] as ReplaySummary[],
-    /** For each period the times of the first and the last bar that the server has. */
+    /** The times of the server's first and last bar, for each period. */
     kLineTimeRange: [] as { period: string; firstTime: number; lastTime: number }[],
-    /** What the trader chose for the next training. */
+    /** The account settings that the user has chosen for the next training. */
     drillUserSetting: { ...defaultDrillAccount } as ReplayAccountSetting,
-    /** The account in use. */
+    /** Settings and balance of the current simulated account. */
     replayUserSetting: { ...defaultDrillAccount } as ReplayAccountSetting,
     currentPrice: { ...noPrice } as ReplayCurrentPrice,
-    /** The symbol's own spread at the time of the replay, points. */
+    /** The symbol's real spread at the replay time, in points. */
     symbolSpread: 0,
-    /** The trader wants it to begin, and a service is still to answer. */
-    isAwaited: false,
+    /** Whether the user waits for a service, for example before the replay can start. */
+    isWaiting: false,
   }),
 
   getters: {
-    /** What comes after it, ms, isn't known yet. Once the replay is over nothing up to its end is. */
+    /**
+     * The replay time, ms: the user must not see anything later. After the replay, it is the end of the replay's range.
+     */
     present: ({ replayTime, endTime }): number => replayTime || endTime || Number.POSITIVE_INFINITY,
     isReplay: (state) => state.replayMode !== ReplayMode.NONE,
-    /** It has begun and isn't over: the account trades, and there is something to save or to lose. */
-    isUnderWay: ({ replayState }) => replayState === ReplayState.PLAYING || replayState === ReplayState.PAUSE,
+    /**
+     * Whether the replay has started and isn't over. Only then can the account trade, and there is progress to save.
+     */
+    isInProgress: ({ replayState }) => replayState === ReplayState.PLAYING || replayState === ReplayState.PAUSE,
   },
 
   actions: {
-    async waitFor<Answer>(answer: Promise<Answer>): Promise<Answer> {
-      awaitedAnswer = answer
-      this.isAwaited = true
+    /** Returns the response, and sets `isWaiting` until it has arrived. */
+    async waitFor<Result>(response: Promise<Result>): Promise<Result> {
+      awaitedResponse = response
+      this.isWaiting = true
       try {
-        return await answer
+        return await response
       } finally {
-        if (awaitedAnswer === answer) this.isAwaited = false
+        if (awaitedResponse === response) this.isWaiting = false
       }
     },
 
@@ -128,35 +139,35 @@ export const useReplayStore = defineStore('replay', {
       const main = useMainStore()
       if (!main.isLogin) return
       const { uid } = main
-      const before = this.replayList
-      const own = ++listWanted
-      const known = await askUntilAnswered({
-        ask: quotesApi.getReplayList,
-        isWanted: () => own === listWanted && main.uid === uid,
-        isRefusal: (error) => !leavesOpen(error),
+      const previousList = this.replayList
+      const requestNumber = ++listRequestCount
+      const result = await requestUntilAnswered({
+        request: quotesApi.getReplayList,
+        isStillNeeded: () => requestNumber === listRequestCount && main.uid === uid,
+        isRefusal: (error) => !isInconclusive(error),
       }).catch((error) => console.warn('The service refuses the list of saved replays', error))
-      if (!known) return
-      // An answer on its way may not know what was saved or deleted since.
-      if (this.replayList !== before) return this.getReplayList()
-      // An entry that can't even be named must not cost the trader the others.
-      this.replayList = known.answer.filter((saved) => saved?.stock && saved.period)
+      if (!result) return
+      // The user has saved or deleted a replay during the request, so the response may be outdated.
+      if (this.replayList !== previousList) return this.getReplayList()
+      // Skip entries without a symbol or period, so that the user can still load the others.
+      this.replayList = result.response.filter((entry) => entry?.stock && entry.period)
     },
 
-    /** The newest comes first; one that was saved again keeps its place. */
+    /** Adds a replay at the top of the list, or updates it in its place if it was saved before. */
     addReplayArchives({ id, stock, period, saveTime, schedule, startTime, endTime }: ReplaySummary): void {
       const summary = { id, stock, period, saveTime, schedule, startTime, endTime }
-      const isSame = (known: ReplaySummary) => String(known.id) === String(id)
+      const isSame = (entry: ReplaySummary) => String(entry.id) === String(id)
       this.replayList = this.replayList.some(isSame)
-        ? this.replayList.map((known) => (isSame(known) ? summary : known))
+        ? this.replayList.map((entry) => (isSame(entry) ? summary : entry))
         : [summary, ...this.replayList]
     },
 
-    /** Loads the terms on which the replay's symbol traded at a time, in seconds. */
+    /** Loads the contract terms that the replay's symbol had at `time` (s). */
     async getSymbolData(
       { symbolId, time }: { symbolId?: string; time?: number },
       signal?: AbortSignal,
     ): Promise<Stock | undefined> {
-      const { variety } = parts()
+      const { variety } = getDependencies()
       const account = this.replayUserSetting
       const query = {
         symbolId,
@@ -166,34 +177,34 @@ export const useReplayStore = defineStore('replay', {
         commissions: account.commissions,
         time: time ?? (variety.replayStock.time || Math.floor(Date.now() / 1000)),
       }
-      let answer: Stock
+      let terms: Stock
       try {
-        answer = await tradeApi.getTradeSymbolInReplay(query, signal)
+        terms = await tradeApi.getTradeSymbolInReplay(query, signal)
       } catch (error) {
         if (!isCancelled(error) && this.isReplay) showToast(t('chart.openReplayAgain'))
         throw error
       }
-      // The replay may have ended meanwhile, or gone on to another symbol.
+      // The replay may have ended during the request, or switched to another symbol.
       if (!this.isReplay || String(variety.replayStock.symbolId) !== String(symbolId)) return undefined
-      this.symbolSpread = answer.spreadVal ?? this.symbolSpread
+      this.symbolSpread = terms.spreadVal ?? this.symbolSpread
       if (account.spreadsId === liveSpread) account.spreads = this.symbolSpread
-      else answer.spreadVal = account.spreads
+      else terms.spreadVal = account.spreads
       variety.setReplayStock(
         {
-          ...answer,
+          ...terms,
           time: query.time,
           isStock: false,
           spreads: account.spreads,
-          ...Object.fromEntries(rates.map((rate) => [rate, answer[rate] || variety.replayStock[rate] || 1])),
+          ...Object.fromEntries(rateFields.map((rate) => [rate, terms[rate] || variety.replayStock[rate] || 1])),
         },
         false,
       )
-      return answer
+      return terms
     },
 
-    /** A new account with its initial fund and no orders. */
+    /** Resets the simulated account to its initial balance, without orders. */
     resetReplayData(reviewId: number | string = ''): void {
-      const { orders } = parts()
+      const { orders } = getDependencies()
       orders.userHoldOrderList = []
       orders.userHistoryOrderList = []
       const { initAmount } = this.replayUserSetting
@@ -216,15 +227,18 @@ export const useReplayStore = defineStore('replay', {
       if (mode !== ReplayMode.NONE) return
       this.replayState = ReplayState.NOT_START
       this.currentPrice = { ...noPrice }
-      parts().variety.setReplayStock()
+      getDependencies().variety.setReplayStock()
       this.drillUserSetting = { ...defaultDrillAccount }
       this.replayUserSetting = { ...defaultDrillAccount }
     },
 
-    /** The prices of the next bar; `calcForcedCloseOrder` then takes the orders along. */
+    /** Sets the prices of the next bar. Call `calcForcedCloseOrder` afterwards to check the orders at these prices. */
     updateCurrentPrice(price: ReplayCurrentPrice): void {
       const { buy, sell, change, changeRate } = price
-      parts().variety.setReplayStock({ bidPrice: buy, askPrice: sell, close: sell, change, changeRate }, false)
+      getDependencies().variety.setReplayStock(
+        { bidPrice: buy, askPrice: sell, close: sell, change, changeRate },
+        false,
+      )
       this.currentPrice = price
     },
 
@@ -232,24 +246,24 @@ export const useReplayStore = defineStore('replay', {
       Object.assign(this.replayUserSetting, values)
     },
 
-    /** What the trader chooses holds for the account in use, and for each next training. */
-    chooseTerms(terms: Partial<ReplayAccountSetting>): void {
-      Object.assign(this.drillUserSetting, terms)
-      this.updateAccountInfo(terms)
+    /** Changes the settings of the current account, and of the next trainings. */
+    changeAccountSettings(settings: Partial<ReplayAccountSetting>): void {
+      Object.assign(this.drillUserSetting, settings)
+      this.updateAccountInfo(settings)
     },
 
-    /** The same for what trading costs, of which the symbol tells, too. */
-    chooseCosts(costs: Partial<Pick<ReplayAccountSetting, 'spreads' | 'commissions'>>): void {
-      this.chooseTerms(costs)
-      parts().variety.setReplayStock(costs, false)
+    /** Changes the spread or the commissions of the account and of the replay's symbol. */
+    changeTradingCosts(costs: Partial<Pick<ReplayAccountSetting, 'spreads' | 'commissions'>>): void {
+      this.changeAccountSettings(costs)
+      getDependencies().variety.setReplayStock(costs, false)
     },
 
     calculateAccount(): void {
-      this.updateAccountInfo(accountFigures(parts().orders.userHoldOrderList, this.replayUserSetting.balance))
+      this.updateAccountInfo(accountTotals(getDependencies().orders.userHoldOrderList, this.replayUserSetting.balance))
     },
 
     calcForcedCloseOrder(): void {
-      parts().sweep()
+      getDependencies().updateOrders()
     },
   },
 })

@@ -1,52 +1,57 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ApiError, noAnswer } from '../net/client'
+import { ApiError, noResponseError } from '../net/client'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
-import { report, tellOnce } from './reportedOrders'
+import { claimReport, reportToHost } from './reportedOrders'
 
 beforeEach(() => {
   setActivePinia(createPinia())
   Object.assign(useMainStore(), { uid: 7 })
 })
 
-/** The database may still have those of other tests. */
-let newest = Date.now()
-function startOrder() {
+/**
+ * Larger than the ids in other tests, because the results of those orders may still be marked as
+ * reported in the database.
+ */
+let newestId = Date.now()
+function createOrder() {
   const tap = { lots: 1, priceTime: 0 }
-  const doubt = { uid: '7', order: { accountId: 70, orderType: 0 }, tap, sentAt: ++newest, known: [] }
-  return { doubt, order: { orderId: newest } as OrderRecord }
+  const unconfirmedOrder = { uid: '7', order: { accountId: 70, orderType: 0 }, tap, sentAt: ++newestId, known: [] }
+  return { unconfirmedOrder, order: { orderId: newestId } as OrderRecord }
 }
 
-test('a position is told as one, though the database refuses to note that', async () => {
+test('a placed order is reported even if the database fails to store the report', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
     throw new DOMException('The transaction is over', 'TransactionInactiveError')
   })
-  const { doubt, order } = startOrder()
-  expect(await tellOnce(Promise.resolve(order), doubt)).toBe(order)
+  const { unconfirmedOrder, order } = createOrder()
+  expect(await claimReport(Promise.resolve(order), unconfirmedOrder)).toBe(order)
   expect(put).toHaveBeenCalledOnce()
 })
 
-test('a late answer is told when it says more than what was told for the tap', async () => {
-  const { doubt, order } = startOrder()
-  const lost = noAnswer()
+test('a late response is reported unless the same result has been reported for the order', async () => {
+  const { unconfirmedOrder, order } = createOrder()
+  const noResponse = noResponseError()
   const refusal = new ApiError('1', '', 'No money')
-  await expect(tellOnce(Promise.reject(lost), doubt)).rejects.toBe(lost)
-  await expect(tellOnce(Promise.reject(refusal), doubt, true)).rejects.toMatchObject({ code: 'ERR_CANCELED' })
-  expect(await tellOnce(Promise.resolve(order), doubt, true)).toBe(order)
+  await expect(claimReport(Promise.reject(noResponse), unconfirmedOrder)).rejects.toBe(noResponse)
+  await expect(claimReport(Promise.reject(refusal), unconfirmedOrder, true)).rejects.toMatchObject({
+    code: 'ERR_CANCELED',
+  })
+  expect(await claimReport(Promise.resolve(order), unconfirmedOrder, true)).toBe(order)
 
-  // What was found for the tap may have been another order.
-  const other = startOrder()
-  await tellOnce(Promise.resolve(other.order), other.doubt)
-  await expect(tellOnce(Promise.reject(refusal), other.doubt, true)).rejects.toBe(refusal)
+  // A late refusal is reported even after a success, because the search may have found another order.
+  const secondOrder = createOrder()
+  await claimReport(Promise.resolve(secondOrder.order), secondOrder.unconfirmedOrder)
+  await expect(claimReport(Promise.reject(refusal), secondOrder.unconfirmedOrder, true)).rejects.toBe(refusal)
 })
 
-test('a host that fails at the word about a position isn’t told that the order has failed', async () => {
+test('a host that throws on the report of a placed order doesn’t get a second report with a failure', async () => {
   const addOrderItem = vi.fn(() => {
     throw new Error('Java exception was raised during method invocation')
   })
   Object.assign(window, { native: { addOrderItem } })
-  await expect(report(Promise.resolve(startOrder().order))).rejects.toThrow('Java')
+  await expect(reportToHost(Promise.resolve(createOrder().order))).rejects.toThrow('Java')
   expect(addOrderItem).toHaveBeenCalledOnce()
 })

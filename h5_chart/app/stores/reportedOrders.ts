@@ -1,99 +1,127 @@
 /**
- * What became of an order is told once, though several pages of the app may know it: the one that has sent it, and those that
- * were opened or seen meanwhile. The browser's database lets one page after the other look at what was told, and add to it:
- * the local storage has no lock, and a page that stood still reads there what it was before.
+ * Makes sure that the result of an order is reported to the user only once. Several pages of the app may know the
+ * result: the page that has sent the order, and pages that were opened or shown since.
+ *
+ * The pages share a list of reported results in the browser's database, where only one page at a time can read and
+ * extend the list. The local storage has no such lock, and a page that was suspended reads outdated values there.
  */
 import { shallowReactive, watch } from 'vue'
-import { answerTo, tableIn } from '../../database'
+import { createTableOpener, resultOf } from '../../database'
 import { messageOf } from '../format/errors'
 import { callNative } from '../host/bridge'
 import { ApiError, isCancelled, requestCancel } from '../net/client'
 import type { OrderRecord } from '../records'
-import { until } from '../waitUntil'
+import { waitUntil } from '../waitUntil'
 import { useMainStore } from './main'
-import { dropDoubt, isDropped, type OrderInDoubt, readDoubts } from './unconfirmedOrders'
+import { isRemoved, readUnconfirmedOrders, removeUnconfirmedOrder, type UnconfirmedOrder } from './unconfirmedOrders'
 
-const openTold = tableIn('toldOrders', 'told')
-/** Far more than can go out until their time tells them from the next one. */
-const mostTold = 200
-/** ms after which a page goes on without the database: the trader waits for the word. A healthy one answers in a few. */
-const longestTurn = 1000
-
-/** The last taps and orders of which the trader was told on this phone, as far as this page has heard. */
-const told = shallowReactive(new Set<string>())
-const tapMark = ({ sentAt }: OrderInDoubt) => String(sentAt)
-const orderMark = (account: number | string, { orderId }: OrderRecord) => `${account} ${orderId}`
-/** Of a tap that has failed, beside its own. */
-const failureMark = ({ sentAt }: OrderInDoubt) => `${sentAt} failed`
-/** The database may be too slow to tell. */
-export const isOver = (doubt: OrderInDoubt): boolean => told.has(tapMark(doubt)) || isDropped(doubt)
-export const isTold = (account: number | string, order: OrderRecord): boolean => told.has(orderMark(account, order))
-/** Numbers of the account's orders of which the trader was told. */
-export function toldOf(account: number | string): readonly string[] {
-  const start = `${account} `
-  return [...told].filter((mark) => mark.startsWith(start)).map((mark) => mark.slice(start.length))
-}
-
-export const toldElsewhere = () => new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
-export const pause = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
-
-const soon = <Answer>(answer: Promise<Answer>) => Promise.race([answer, pause(longestTurn)]).catch(() => undefined)
-
-/** Hears what all pages have told. Whoever wants to add to it has his turn until he waits for something else. */
-async function takeTurn(mode: IDBTransactionMode): Promise<IDBObjectStore> {
-  const table = await openTold(mode)
-  const answer = answerTo<string[] | undefined>(table.get(0))
-  // Nobody waits for a page that only reads.
-  if (mode === 'readonly') table.transaction.commit?.()
-  for (const mark of (await answer) ?? []) told.add(mark)
-  return table
-}
-export const hearTold = (): Promise<unknown> => soon(takeTurn('readonly'))
-// Connects before there is something to tell.
-hearTold()
-// Whoever has told the trader drops the order.
-watch(readDoubts, hearTold)
+const openTable = createTableOpener('toldOrders', 'told')
+/**
+ * Maximum number of stored keys (see `reportedResults`). Older orders are recognised by their
+ * time, so fewer keys would do.
+ */
+const maxStoredKeys = 200
+/**
+ * Maximum time to wait for the database, ms, because the user waits for the result. A healthy
+ * database responds in a few ms.
+ */
+const databaseTimeout = 1000
 
 /**
- * Settles like `outcome` when its user is there to be told, not the next one of the phone, and nobody else has told him. What
- * the service has answered counts in any case: what was found for the tap may have been another order.
+ * The results that have already been reported to the user on this phone, as far as this page knows. Each one is stored
+ * as a key: a text that identifies an order or its failure.
  */
-export async function tellOnce(
+const reportedResults = shallowReactive(new Set<string>())
+const sentOrderKey = ({ sentAt }: UnconfirmedOrder) => String(sentAt)
+const orderKey = (account: number | string, { orderId }: OrderRecord) => `${account} ${orderId}`
+/** The key of an order that has failed. It is stored together with the `sentOrderKey`. */
+const failureKey = ({ sentAt }: UnconfirmedOrder) => `${sentAt} failed`
+/**
+ * Whether the result of an order has been reported. Also checks the local storage, because the
+ * database may be too slow.
+ */
+export const isOver = (order: UnconfirmedOrder): boolean => reportedResults.has(sentOrderKey(order)) || isRemoved(order)
+export const isReported = (account: number | string, order: OrderRecord): boolean =>
+  reportedResults.has(orderKey(account, order))
+/** Returns the numbers of the account's orders that have been reported. */
+export function reportedOrderIds(account: number | string): readonly string[] {
+  const prefix = `${account} `
+  return [...reportedResults].filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length))
+}
+
+export const reportedElsewhereError = () =>
+  new ApiError(requestCancel, '', 'Another page of the app has told the trader.')
+export const delay = (ms: number) => new Promise<undefined>((done) => setTimeout(done, ms))
+
+const withTimeout = <Result>(result: Promise<Result>) =>
+  Promise.race([result, delay(databaseTimeout)]).catch(() => undefined)
+
+/**
+ * Opens the database table with the results that all pages have reported, and adds them to `reportedResults`.
+ * "readwrite" locks the table for other pages, until the caller has written to it or awaits anything but the database.
+ */
+async function openReportTable(mode: IDBTransactionMode): Promise<IDBObjectStore> {
+  const table = await openTable(mode)
+  const storedKeys = resultOf<string[] | undefined>(table.get(0))
+  // Ends the transaction at once, so that other pages needn't wait for a page that only reads.
+  if (mode === 'readonly') table.transaction.commit?.()
+  for (const key of (await storedKeys) ?? []) reportedResults.add(key)
+  return table
+}
+export const refreshReportedOrders = (): Promise<unknown> => withTimeout(openReportTable('readonly'))
+// Connects to the database at the start, so that it is ready when there is a result to report.
+refreshReportedOrders()
+// A page that reports the result of an order also removes the order from the unconfirmed ones. So when these change,
+// another page may have added keys.
+watch(readUnconfirmedOrders, refreshReportedOrders)
+
+/**
+ * Makes sure that only one page reports the outcome of an order. Settles like `outcome` on the page that must report
+ * it, and rejects on all others. Waits until the order's user is signed in, so that no other user gets the report.
+ *
+ * Set `isLateResponse` if the response arrives after a result of the order has been reported. If the response has
+ * another result, that is reported, too, because the search may have found the wrong order.
+ */
+export async function claimReport(
   outcome: Promise<OrderRecord>,
-  doubt: OrderInDoubt,
-  isLateAnswer = false,
+  unconfirmedOrder: UnconfirmedOrder,
+  isLateResponse = false,
 ): Promise<OrderRecord> {
   const main = useMainStore()
-  const isThere = () => String(main.uid) === doubt.uid
-  const order = await outcome.catch(() => undefined)
-  const fate = order ? orderMark(doubt.order.accountId, order) : failureMark(doubt)
-  let turn: Promise<IDBObjectStore>
+  const isUserSignedIn = () => String(main.uid) === unconfirmedOrder.uid
+  const placedOrder = await outcome.catch(() => undefined)
+  const resultKey = placedOrder ? orderKey(unconfirmedOrder.order.accountId, placedOrder) : failureKey(unconfirmedOrder)
+  let table: Promise<IDBObjectStore>
   do {
-    await until(isThere)
-    turn = takeTurn('readwrite')
-    await soon(turn)
-  } while (!isThere())
-  // Behind the word: if the page ends right then, the next one tells him. Better twice than never.
-  setTimeout(() => dropDoubt(doubt))
-  if (told.has(fate) || (isOver(doubt) && !isLateAnswer)) throw toldElsewhere()
-  const news = [tapMark(doubt), fate]
-  for (const mark of news) told.add(mark)
-  // The trader is told in the same go, or has been by the time that a slow database gives this page its turn.
-  turn
-    .then((table) => table.put([...told, ...news].slice(-mostTold), 0))
+    await waitUntil(isUserSignedIn)
+    table = openReportTable('readwrite')
+    await withTimeout(table)
+  } while (!isUserSignedIn())
+  // Remove the unconfirmed order only after the report. If the page closes before, the next one reports again:
+  // better twice than never.
+  setTimeout(() => removeUnconfirmedOrder(unconfirmedOrder))
+  if (reportedResults.has(resultKey) || (isOver(unconfirmedOrder) && !isLateResponse)) throw reportedElsewhereError()
+  const newKeys = [sentOrderKey(unconfirmedOrder), resultKey]
+  for (const key of newKeys) reportedResults.add(key)
+  // Don't wait for the database. The user gets the report now, even if the database is slow.
+  table
+    .then((openedTable) => openedTable.put([...reportedResults, ...newKeys].slice(-maxStoredKeys), 0))
     .catch((error) => console.warn('Other pages of the app may tell of this order, too', error))
   return outcome
 }
 
-const outcomes = { placed: 0, refused: 1 } as const
+const resultStates = { placed: 0, refused: 1 } as const
 
-/** The host tells the trader, in the look of its own order screens. */
-export async function report(order: Promise<OrderRecord>): Promise<void> {
-  const news = await order.then(
-    (data) => ({ state: outcomes.placed, data }),
-    // An error's message isn't among the fields that travel as JSON.
+/**
+ * Reports the result of an order to the host, which shows it to the user like the results of its own order screens.
+ * Does nothing if another page reports the result.
+ */
+export async function reportToHost(order: Promise<OrderRecord>): Promise<void> {
+  const message = await order.then(
+    (data) => ({ state: resultStates.placed, data }),
+    // Adds the message, because JSON leaves out the message of an error.
     (error) =>
-      !isCancelled(error) && { state: outcomes.refused, data: { ...Object(error), message: messageOf(error) } },
+      !isCancelled(error) && { state: resultStates.refused, data: { ...Object(error), message: messageOf(error) } },
   )
-  if (news) callNative('addOrderItem', news)
+  if (message) callNative('addOrderItem', message)
 }

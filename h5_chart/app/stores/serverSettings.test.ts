@@ -1,147 +1,147 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ApiError, noAnswer } from '../net/client'
+import { ApiError, noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 
 type Config = Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
 
-/** What the server has of each user. */
+/** The settings and favourites on the server, by user. */
 let server: Record<string, Config>
-const ask = vi.spyOn(quotesApi, 'getUseChartConfig')
-const post = vi.spyOn(quotesApi, 'postUserChartConfig')
-const user = () => String(useMainStore().uid)
-const takePosts = () =>
-  post
+const getConfig = vi.spyOn(quotesApi, 'getUseChartConfig')
+const postConfig = vi.spyOn(quotesApi, 'postUserChartConfig')
+const currentUser = () => String(useMainStore().uid)
+const acceptPosts = () =>
+  postConfig
     .mockReset()
-    .mockImplementation(async (config) => void Object.assign(server[user()], JSON.parse(JSON.stringify(config))))
+    .mockImplementation(async (config) => void Object.assign(server[currentUser()], JSON.parse(JSON.stringify(config))))
 
 beforeEach(() => {
-  // The chart's frames go on by themselves.
+  // Doesn't fake `requestAnimationFrame`, because the chart continues to draw.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   localStorage.clear()
   server = { 7: { drawTool: [6, 7], indicator: [208] }, 8: {} }
-  ask.mockReset().mockImplementation(async () => structuredClone(server[user()]))
-  takePosts()
+  getConfig.mockReset().mockImplementation(async () => structuredClone(server[currentUser()]))
+  acceptPosts()
 })
 afterEach(() => {
   vi.useRealTimers()
   localStorage.clear()
 })
 
-/** As the page does when it starts, or when somebody else has it. */
+/** Does what the page does at its start, and after a sign-in or sign-out. */
 function signIn(uid = ''): void {
   useMainStore().uid = uid
-  useChartStore().openUserFavourites()
+  useChartStore().loadUserFavourites()
   useChartStore().getUserCollect()
 }
-function start(uid?: string): void {
+function startPage(uid?: string): void {
   setActivePinia(createPinia())
   signIn(uid)
 }
 const tools = () => useChartStore().collectDrawList
-const change = (given: Parameters<ReturnType<typeof useChartStore>['changeFavourites']>[1]) =>
-  useChartStore().changeFavourites('collectDrawList', given)
-const pass = (ms = 100_000) => vi.advanceTimersByTimeAsync(ms)
+const changeTools = (userChange: Parameters<ReturnType<typeof useChartStore>['changeFavourites']>[1]) =>
+  useChartStore().changeFavourites('collectDrawList', userChange)
+const wait = (ms = 100_000) => vi.advanceTimersByTimeAsync(ms)
 
-test('the server’s settings replace those of the device, but none that the user has changed while they were asked for', async () => {
-  ask.mockRejectedValueOnce(noAnswer())
-  // The last one is of a user who never had it.
+test('the server’s settings replace those of the device, except those that the user has changed during the request', async () => {
+  getConfig.mockRejectedValueOnce(noResponseError())
+  // The server has null for the last one, because the user has never had that setting.
   Object.assign(server[7], { kLineTime: 1, ohlcDisplay: 3, quickTradePos: null })
-  start('7')
+  startPage('7')
   useChartStore().modifyChartSetting({ kLineTime: 2 })
-  await pass()
+  await wait()
   expect(useChartStore().setting).toMatchObject({ kLineTime: 2, ohlcDisplay: 3, quickTradePos: 2 })
   expect([tools(), useChartStore().collectIndexList]).toEqual([[6, 7], [208]])
-  expect([ask.mock.calls.length, post.mock.calls.length]).toEqual([2, 0])
+  expect([getConfig.mock.calls.length, postConfig.mock.calls.length]).toEqual([2, 0])
 })
 
-test('a setting for all devices that was chosen without a line outlives the next user and a restart', async () => {
-  const choose = (showDrawTool: number) => useChartStore().modifyChartSetting({ showDrawTool }, true)
-  const shown = () => useChartStore().setting.showDrawTool
+test('a setting for all devices that was chosen offline survives another user’s session and a restart', async () => {
+  const changeSetting = (showDrawTool: number) => useChartStore().modifyChartSetting({ showDrawTool }, true)
+  const currentValue = () => useChartStore().setting.showDrawTool
   Object.assign(server, { 7: { showDrawTool: 1 }, 8: { showDrawTool: 1 } })
-  start('7')
-  await pass()
-  post.mockRejectedValue(noAnswer())
-  choose(0)
-  await pass()
+  startPage('7')
+  await wait()
+  postConfig.mockRejectedValue(noResponseError())
+  changeSetting(0)
+  await wait()
   signIn('8')
-  await pass()
-  expect(shown()).toBe(1)
-  choose(2)
-  takePosts()
-  await pass()
-  start('7')
-  await pass()
-  expect([shown(), server[7]?.showDrawTool, server[8]?.showDrawTool]).toEqual([0, 0, 2])
+  await wait()
+  expect(currentValue()).toBe(1)
+  changeSetting(2)
+  acceptPosts()
+  await wait()
+  startPage('7')
+  await wait()
+  expect([currentValue(), server[7]?.showDrawTool, server[8]?.showDrawTool]).toEqual([0, 0, 2])
 
-  // Another device has the last word from then on.
+  // Later, a change on another device replaces the setting.
   server[7]!.showDrawTool = 2
-  start('7')
-  await pass()
-  expect(shown()).toBe(2)
+  startPage('7')
+  await wait()
+  expect(currentValue()).toBe(2)
 })
 
 test.each([{ showDrawTool: 2 }, { kLineTime: 1 }])(
-  '%o, chosen while the settings before are on their way, arrives after them',
-  async (next) => {
-    const choose = (values: object) => useChartStore().modifyChartSetting(values, true)
-    start('7')
-    await pass()
-    post.mockImplementationOnce(async (config) => {
-      choose(next)
+  'a setting that is changed while earlier ones are being sent reaches the server after them: %o',
+  async (newSetting) => {
+    const changeSettings = (values: object) => useChartStore().modifyChartSetting(values, true)
+    startPage('7')
+    await wait()
+    postConfig.mockImplementationOnce(async (config) => {
+      changeSettings(newSetting)
       Object.assign(server[7]!, config)
     })
-    for (const before of [{ ohlcDisplay: 3 }, { showDrawTool: 1 }]) choose(before)
-    await pass()
-    const all = { ohlcDisplay: 3, showDrawTool: 1, ...next }
-    expect([server[7], useChartStore().setting]).toMatchObject([all, all])
+    for (const earlierSetting of [{ ohlcDisplay: 3 }, { showDrawTool: 1 }]) changeSettings(earlierSetting)
+    await wait()
+    const allSettings = { ohlcDisplay: 3, showDrawTool: 1, ...newSetting }
+    expect([server[7], useChartStore().setting]).toMatchObject([allSettings, allSettings])
   },
 )
 
 test.each([
   ['refuses', undefined],
-  ['fails at', 500],
-])('what the server %s stays here, and holds up nothing else', async (_, status) => {
+  ['fails to store', 500],
+])('a setting that the server %s is kept on the device, and doesn’t block other settings', async (_, status) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  start('7')
-  await pass()
-  post.mockImplementation(async (config) => {
+  startPage('7')
+  await wait()
+  postConfig.mockImplementation(async (config) => {
     if ('showDrawTool' in config || 'indicator' in config) throw new ApiError('500', '', '', status)
     Object.assign(server[7]!, config)
   })
   useChartStore().modifyChartSetting({ showDrawTool: 2 }, true)
   useChartStore().changeFavourites('collectIndexList', { add: 203 })
-  change({ add: 50 })
-  await pass()
+  changeTools({ add: 50 })
+  await wait()
   expect(server[7]).toEqual({ drawTool: [6, 7, 50], indicator: [208] })
-  takePosts()
-  // The next user is no reason to give them up.
+  acceptPosts()
+  // Another user's session doesn't remove the unsent settings.
   signIn('8')
-  await pass()
-  ask.mockRejectedValueOnce(noAnswer())
+  await wait()
+  getConfig.mockRejectedValueOnce(noResponseError())
   useChartStore().modifyChartSetting({ showDrawTool: 1 })
   signIn('7')
   expect([useChartStore().setting.showDrawTool, useChartStore().collectIndexList]).toEqual([2, [208, 203]])
-  await pass()
+  await wait()
   expect(server[7]).toEqual({ drawTool: [6, 7, 50], indicator: [208, 203], showDrawTool: 2 })
 })
 
-test('a star that is set before the list is known shows at once, and is added to the list that the server has', async () => {
-  ask.mockRejectedValue(noAnswer())
-  start('7')
-  change({ add: 50 })
+test('a favourite that is added before the server’s list arrives is visible at once, and then added to that list', async () => {
+  getConfig.mockRejectedValue(noResponseError())
+  startPage('7')
+  changeTools({ add: 50 })
   expect(tools()).toContain(50)
-  await pass()
-  expect(post).not.toHaveBeenCalled()
-  ask.mockReset().mockImplementation(async () => structuredClone(server[7]))
-  await pass()
+  await wait()
+  expect(postConfig).not.toHaveBeenCalled()
+  getConfig.mockReset().mockImplementation(async () => structuredClone(server[7]))
+  await wait()
   expect([tools(), server[7]?.drawTool]).toEqual([
     [6, 7, 50],
     [6, 7, 50],
   ])
-  expect(post).toHaveBeenCalledOnce()
+  expect(postConfig).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -149,68 +149,71 @@ test.each([
   [{ remove: 6 }, [7, 99]],
   [{ order: [7, 6] }, [7, 6, 99]],
   [{ clear: true } as const, []],
-])('%o is done again to what another device has made of the list, also after a restart', async (given, expected) => {
-  start('7')
-  await pass()
-  post.mockRejectedValue(noAnswer())
-  change(given)
-  const shown = tools()
-  await pass(600)
-  start('7')
-  expect(tools()).toEqual(shown)
-  server[7]!.drawTool = [6, 7, 99]
-  await pass()
-  post.mockReset().mockImplementation(async (config) => void Object.assign(server[7]!, config))
-  await pass()
-  expect([tools(), server[7]?.drawTool]).toEqual([expected, expected])
-  const { length } = post.mock.calls
-  await pass()
-  expect(post).toHaveBeenCalledTimes(length)
-})
+])(
+  'the change %o is applied again to a list that another device has changed, also after a restart',
+  async (userChange, expected) => {
+    startPage('7')
+    await wait()
+    postConfig.mockRejectedValue(noResponseError())
+    changeTools(userChange)
+    const changedTools = tools()
+    await wait(600)
+    startPage('7')
+    expect(tools()).toEqual(changedTools)
+    server[7]!.drawTool = [6, 7, 99]
+    await wait()
+    postConfig.mockReset().mockImplementation(async (config) => void Object.assign(server[7]!, config))
+    await wait()
+    expect([tools(), server[7]?.drawTool]).toEqual([expected, expected])
+    const { length } = postConfig.mock.calls
+    await wait()
+    expect(postConfig).toHaveBeenCalledTimes(length)
+  },
+)
 
-test('a star that is set while the one before is on its way arrives after it', async () => {
-  start('7')
-  await pass()
-  const arrive: (() => void)[] = []
-  post.mockImplementation(
-    (config) => new Promise((resolve) => arrive.push(() => resolve(void Object.assign(server[7]!, config)))),
+test('a favourite that is changed while an earlier change is being sent reaches the server after the earlier one', async () => {
+  startPage('7')
+  await wait()
+  const responses: (() => void)[] = []
+  postConfig.mockImplementation(
+    (config) => new Promise((resolve) => responses.push(() => resolve(void Object.assign(server[7]!, config)))),
   )
-  change({ add: 50 })
-  await pass()
-  change({ remove: 50 })
-  change({ add: 51 })
-  await pass()
-  expect(arrive).toHaveLength(1)
-  arrive[0]()
-  await pass()
+  changeTools({ add: 50 })
+  await wait()
+  changeTools({ remove: 50 })
+  changeTools({ add: 51 })
+  await wait()
+  expect(responses).toHaveLength(1)
+  responses[0]()
+  await wait()
   expect(tools()).toEqual([6, 7, 51])
-  arrive[1]()
-  await pass()
+  responses[1]()
+  await wait()
   expect(server[7]?.drawTool).toEqual([6, 7, 51])
 })
 
-test('each user has favourites of their own, and a guest too', async () => {
-  start()
-  change({ add: 50 })
-  await pass()
-  const ofGuest = tools()
+test('each user has separate favourites, and so has a guest', async () => {
+  startPage()
+  changeTools({ add: 50 })
+  await wait()
+  const guestTools = tools()
   signIn('7')
-  await pass()
-  post.mockRejectedValue(noAnswer())
-  change({ add: 51 })
-  await pass(100)
+  await wait()
+  postConfig.mockRejectedValue(noResponseError())
+  changeTools({ add: 51 })
+  await wait(100)
   signIn()
-  expect(tools()).toEqual(ofGuest)
-  expect(ask).toHaveBeenCalledOnce()
+  expect(tools()).toEqual(guestTools)
+  expect(getConfig).toHaveBeenCalledOnce()
 
-  // New on the server, too: begins with what the device offers everybody.
-  post.mockReset().mockImplementation(async (config) => void Object.assign(server[user()]!, config))
+  // A user without favourites on the device and on the server starts with those of the guest.
+  postConfig.mockReset().mockImplementation(async (config) => void Object.assign(server[currentUser()]!, config))
   signIn('8')
-  await pass()
-  expect([tools(), server[8]?.drawTool, server[7]?.drawTool]).toEqual([ofGuest, ofGuest, [6, 7]])
+  await wait()
+  expect([tools(), server[8]?.drawTool, server[7]?.drawTool]).toEqual([guestTools, guestTools, [6, 7]])
   signIn()
   signIn('7')
   expect(tools()).toEqual([6, 7, 51])
-  await pass()
+  await wait()
   expect(server[7]?.drawTool).toEqual([6, 7, 51])
 })

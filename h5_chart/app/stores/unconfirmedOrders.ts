@@ -1,70 +1,89 @@
 /**
- * Orders of which the trader doesn't know yet whether they stand or have failed. They are stored: after a new start nobody would
- * know of them, nor would the app's other pages. Each page watches this, and loads the rest only when there is one.
+ * Orders that have been sent, but whose result (placed or refused) the user doesn't know yet.
+ *
+ * They are stored, so that other pages of the app and the next start know of them. Each page watches this list, and
+ * loads the code for orders only if there is such an order.
  */
 import { shallowRef } from 'vue'
 import { readStorage, writeStorage } from '../storage'
 
-export interface OrderWish {
+export interface OrderSummary {
   readonly symbolId?: string
   readonly accountId: number | string
   readonly orderType: number
 }
 
+/** What the user saw when tapping BUY or SELL. */
 export interface Tap {
-  /** The order's size as the service writes it. */
+  /** The size of the order, in the service's unit. */
   readonly lots: number
-  /** Of the price on show, ms: the services' time, whatever the phone's clock says. */
+  /** Time of the visible price, ms. It comes from the services' clock, because the phone's clock may be wrong. */
   readonly priceTime: number
 }
 
-/** With what tells it from all others of its account. */
-export interface OrderInDoubt {
+/** An order without a known result, and what distinguishes it from other orders of its account. */
+export interface UnconfirmedOrder {
   readonly uid: string
-  readonly order: OrderWish
+  readonly order: OrderSummary
   readonly tap: Tap
+  /** Time when the order was sent, ms. Identifies the order. */
   readonly sentAt: number
-  /** Numbers of the orders that were there at the tap, as far as their time doesn't tell. */
+  /**
+   * Numbers of the orders that existed at the time of the tap. Orders that can be recognised as older by their
+   * opening time may be missing.
+   */
   readonly known: readonly string[]
 }
 
-const storedDoubts = 'ordersInDoubt'
-/** A user has one on an account, whose buttons are shut meanwhile. */
-const keyOf = ({ uid, order }: OrderInDoubt) => `${storedDoubts} ${uid} ${order.accountId}`
+const keyPrefix = 'ordersInDoubt'
 /**
- * The tombstones of those that are over: their times. The orders stay where they were stored, until the next one: a page that stood
- * still notes it late, and would take that one away.
+ * Storage key of an order. A user has only one unconfirmed order on an account, because the order
+ * buttons are disabled meanwhile.
  */
-const droppedKey = `${storedDoubts} dropped`
-/** ms after the tap. Later, the trader has seen himself what became of the order. */
-const longestWait = 3_600_000
-const isRecent = (sentAt: number) => Math.abs(Date.now() - sentAt) < longestWait
+const keyOf = ({ uid, order }: UnconfirmedOrder) => `${keyPrefix} ${uid} ${order.accountId}`
+/**
+ * Storage key of the list of removed orders, which contains their `sentAt`. The order itself stays stored until a new
+ * order replaces it. If pages deleted it instead, a page that was suspended might delete the new order by mistake.
+ */
+const removedKey = `${keyPrefix} dropped`
+/**
+ * Maximum time for which an order counts as unconfirmed, ms. After that, the user has seen the
+ * result even without a report.
+ */
+const maxAgeMs = 3_600_000
+const isRecent = (sentAt: number) => Math.abs(Date.now() - sentAt) < maxAgeMs
 
-/** Counts what other pages store here. A page that wasn't seen may have missed it, so that counts, too. */
-const changes = shallowRef(0)
-const noteChange = () => {
-  changes.value += 1
+/**
+ * Counts changes, so that watchers read the stored orders again. Increases when another page may have changed an order,
+ * and when this page becomes visible, because a hidden page may miss a change.
+ */
+const changeCount = shallowRef(0)
+const countChange = () => {
+  changeCount.value += 1
 }
-window.addEventListener('storage', ({ key }) => (key === null || key.startsWith(storedDoubts)) && noteChange())
-window.addEventListener('pageshow', noteChange)
-document.addEventListener('visibilitychange', noteChange)
+window.addEventListener('storage', ({ key }) => (key === null || key.startsWith(keyPrefix)) && countChange())
+window.addEventListener('pageshow', countChange)
+document.addEventListener('visibilitychange', countChange)
 
-const readDropped = (): readonly number[] => Object.values(Object(readStorage(droppedKey)))
-/** Another page drops an order once it has told the trader. */
-export function isDropped({ sentAt }: OrderInDoubt): boolean {
-  void changes.value
-  return readDropped().includes(sentAt)
+const readRemovedOrderTimes = (): readonly number[] => Object.values(Object(readStorage(removedKey)))
+/** Whether a page has removed the order, after it reported the result to the user. */
+export function isRemoved({ sentAt }: UnconfirmedOrder): boolean {
+  void changeCount.value
+  return readRemovedOrderTimes().includes(sentAt)
 }
-/** Whoever watches this learns of other pages' orders, too. */
-export function readDoubts(): readonly OrderInDoubt[] {
-  void changes.value
-  const keys = Object.keys(localStorage).filter((key) => key.startsWith(storedDoubts) && key !== droppedKey)
-  const all: OrderInDoubt[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
-  return all.filter((doubt) => isRecent(doubt.sentAt) && !isDropped(doubt))
+/** Returns the unconfirmed orders of all pages of the app. A watcher also runs when another page changes them. */
+export function readUnconfirmedOrders(): readonly UnconfirmedOrder[] {
+  void changeCount.value
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(keyPrefix) && key !== removedKey)
+  const orders: UnconfirmedOrder[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
+  return orders.filter((order) => isRecent(order.sentAt) && !isRemoved(order))
 }
 
-/** In a record by its time: what two pages store at the same time can be joined. */
-export const storeDoubt = (doubt: OrderInDoubt) => writeStorage(keyOf(doubt), { [doubt.sentAt]: doubt })
-export function dropDoubt(doubt: OrderInDoubt): void {
-  if (!isDropped(doubt)) writeStorage(droppedKey, [...readDropped().filter(isRecent), doubt.sentAt])
+/**
+ * Stores an order in a record, with its time as the key, because records that two pages store at the
+ * same time can be merged.
+ */
+export const storeUnconfirmedOrder = (order: UnconfirmedOrder) => writeStorage(keyOf(order), { [order.sentAt]: order })
+export function removeUnconfirmedOrder(order: UnconfirmedOrder): void {
+  if (!isRemoved(order)) writeStorage(removedKey, [...readRemovedOrderTimes().filter(isRecent), order.sentAt])
 }

@@ -1,11 +1,12 @@
 /**
- * The favourite tools and indicators of whoever has the page. A star shows at once, and stays on this device; for a signed-in
- * user it also goes to the server, where other devices change the same lists. So what was done here is kept until it can be done
- * again to what the server has by then.
+ * The favourite tools and indicators of the current user.
+ *
+ * A change is visible at once and is stored on this device. For a signed-in user, it must also reach the server, where
+ * other devices change the same lists. So each change is kept until it has been applied to the server's current list.
  */
 import { ref } from 'vue'
-import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { isInconclusive } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import {
   applyChange,
@@ -13,149 +14,173 @@ import {
   type FavouriteList,
   favouriteLists,
   guest,
-  hasLists,
-  openFavourites,
+  ownsStoredLists,
   readFavourites,
-  readUnsent,
+  readUnsentChanges,
+  switchFavouritesOwner,
   type UnsentChange,
   writeFavourites,
-  writeUnsent,
+  writeUnsentChanges,
 } from './favouriteChanges'
 import { useMainStore } from './main'
 
-/** Several stars in a row are saved together, ms. */
+/** Changes that follow each other within this time, ms, are saved together. */
 const saveDelay = 500
 
-/** How the server names the lists. */
-const fields = { collectDrawList: 'drawTool', collectIndexList: 'indicator' } as const
+/** The names of the lists on the server. */
+const serverFields = { collectDrawList: 'drawTool', collectIndexList: 'indicator' } as const
 
-type Config = Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
-type Unsent = readonly UnsentChange[]
+type ServerConfig = Awaited<ReturnType<typeof quotesApi.getUseChartConfig>>
+type UnsentChanges = readonly UnsentChange[]
 
-/** From one sign-in or sign-out to the next. What is under way for somebody before ends. */
-interface Visit {
+/** The state for one user, from sign-in to sign-out, or for a guest. A sync that began in an earlier session stops. */
+interface Session {
   readonly user: string
-  unsent: Unsent
-  isMeeting?: boolean
-  /** Something has come up since the server was last asked. */
-  mustMeet?: boolean
+  unsentChanges: UnsentChanges
+  isSyncing?: boolean
+  /** Whether something has changed since the last sync began. */
+  needsSync?: boolean
 }
 
-/** The server keeps the user's settings beside the lists: `exchangeSettings` gets whatever it answers, and sends what it lacks. */
-export function useFavourites(exchangeSettings: (config: Config, user: string) => Promise<void>) {
+/**
+ * Creates the members of the chart store for favourites. Each sync also calls `syncSettings`, because the server stores
+ * the user's settings together with the lists.
+ */
+export function useFavourites(syncSettings: (config: ServerConfig, user: string) => Promise<void>) {
   const favourites = {
     collectDrawList: ref(readFavourites('collectDrawList')),
     collectIndexList: ref(readFavourites('collectIndexList')),
   }
-  let visit: Visit = { user: guest, unsent: [] }
-  let saving: ReturnType<typeof setTimeout> | undefined
+  let currentSession: Session = { user: guest, unsentChanges: [] }
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** Called when somebody else has the page. */
-  function openUserFavourites(): void {
-    storeFavourites()
+  /** Shows the lists of the current user. Call after a sign-in or a sign-out. */
+  function loadUserFavourites(): void {
+    storeLists()
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : guest
-    openFavourites(user)
-    visit = { user, unsent: readUnsent(user) }
-    for (const list of favouriteLists) favourites[list].value = readOwn(list)
+    switchFavouritesOwner(user)
+    currentSession = { user, unsentChanges: readUnsentChanges(user) }
+    for (const list of favouriteLists) favourites[list].value = readList(list)
   }
 
-  /** The phone may have ended the page before the list itself was stored. */
-  const readOwn = (list: FavouriteList) =>
-    visit.unsent.filter((change) => change.list === list).reduce(applyChange, readFavourites(list))
+  /**
+   * Reads a stored list and applies the unsent changes, because the phone may have closed the page before
+   * the list itself was stored.
+   */
+  const readList = (list: FavouriteList) =>
+    currentSession.unsentChanges.filter((change) => change.list === list).reduce(applyChange, readFavourites(list))
 
-  // Another page of the app may change them. A star that waits to be stored here is newer.
+  // Shows the lists that another page of the app has changed, unless this page has a newer
+  // change that isn't stored yet.
   window.addEventListener('storage', ({ key }) => {
-    // A slow database has brought back all that was stored, also what the server lacks.
+    // The page dispatches an event without a key if a slow database has restored lost entries of the local storage only
+    // after the start. These entries may include unsent changes.
     if (key === null) {
-      openUserFavourites()
-      meetServer()
+      loadUserFavourites()
+      syncWithServer()
     }
     const list = favouriteLists.find((name) => name === key)
-    if (list && saving === undefined && hasLists(visit.user)) favourites[list].value = readOwn(list)
+    if (list && saveTimer === undefined && ownsStoredLists(currentSession.user)) favourites[list].value = readList(list)
   })
 
   function changeFavourites(list: FavouriteList, change: FavouriteChange): void {
     favourites[list].value = applyChange(favourites[list].value, change)
-    const at = Math.max(Date.now(), ...visit.unsent.map((before) => before.at + 1))
-    if (visit.user !== guest) keepUnsent(visit, (unsent) => [...unsent, { ...change, list, at }])
+    const changeTime = Math.max(Date.now(), ...currentSession.unsentChanges.map((previous) => previous.at + 1))
+    if (currentSession.user !== guest)
+      updateUnsentChanges(currentSession, (unsent) => [...unsent, { ...change, list, at: changeTime }])
     saveSoon()
   }
 
   function saveSoon(): void {
-    clearTimeout(saving)
-    saving = setTimeout(saveFavourites, saveDelay)
-    // The host may take the page away before.
+    clearTimeout(saveTimer)
+    saveTimer = setTimeout(saveFavourites, saveDelay)
+    // The host may close the page before the timer ends.
     addEventListener('pagehide', saveFavourites)
   }
 
-  /** Another page of the app may have stored something, too. */
-  function keepUnsent(own: Visit, update: (unsent: Unsent) => Unsent): void {
-    own.unsent = update(own.unsent)
-    writeUnsent(own.user, update(readUnsent(own.user)))
+  /**
+   * Updates the unsent changes, here and in the storage. The storage may also have changes of another page of the app.
+   */
+  function updateUnsentChanges(session: Session, update: (changes: UnsentChanges) => UnsentChanges): void {
+    session.unsentChanges = update(session.unsentChanges)
+    writeUnsentChanges(session.user, update(readUnsentChanges(session.user)))
   }
 
-  function storeFavourites(): void {
-    if (saving === undefined) return
-    clearTimeout(saving)
-    saving = undefined
+  function storeLists(): void {
+    if (saveTimer === undefined) return
+    clearTimeout(saveTimer)
+    saveTimer = undefined
     removeEventListener('pagehide', saveFavourites)
-    for (const list of favouriteLists) writeFavourites(list, favourites[list].value, visit.user)
+    for (const list of favouriteLists) writeFavourites(list, favourites[list].value, currentSession.user)
   }
 
   function saveFavourites(): void {
-    storeFavourites()
-    meetServer()
+    storeLists()
+    syncWithServer()
   }
 
-  /** Asks for the user's lists and sends what is new, until both have worked. One at a time: no save overtakes another. */
-  async function meetServer(): Promise<void> {
-    const own = visit
-    const isWanted = () => visit === own
-    own.mustMeet = true
-    if (own.user === guest || own.isMeeting) return
-    own.isMeeting = true
-    while (own.mustMeet && isWanted()) {
-      own.mustMeet = false
-      await askUntilAnswered({ ask: () => exchange(own), isWanted })
+  /**
+   * Loads the user's lists and settings from the server and sends the unsent changes, until both have succeeded. Only
+   * one sync runs at a time, so that no request overtakes an earlier one.
+   */
+  async function syncWithServer(): Promise<void> {
+    const session = currentSession
+    const isCurrentSession = () => currentSession === session
+    session.needsSync = true
+    if (session.user === guest || session.isSyncing) return
+    session.isSyncing = true
+    while (session.needsSync && isCurrentSession()) {
+      session.needsSync = false
+      await requestUntilAnswered({ request: () => syncOnce(session), isStillNeeded: isCurrentSession })
     }
-    own.isMeeting = false
+    session.isSyncing = false
   }
 
-  /** Each goes up by itself: what the server doesn't take waits for the next change, and holds up no other. */
-  async function exchange(own: Visit): Promise<void> {
+  /**
+   * Syncs the settings and each list. An error of one doesn't stop the others. Changes that the server refuses are sent
+   * again after the next change.
+   */
+  async function syncOnce(session: Session): Promise<void> {
     const config = (await quotesApi.getUseChartConfig()) ?? {}
-    const parts = [
-      () => exchangeSettings(config, own.user),
-      ...favouriteLists.map((list) => () => exchangeList(list, config, own)),
+    const steps = [
+      () => syncSettings(config, session.user),
+      ...favouriteLists.map((list) => () => syncList(list, config, session)),
     ]
-    const lost: unknown[] = []
-    for (const part of parts) {
-      if (visit !== own) return
+    const connectionErrors: unknown[] = []
+    for (const step of steps) {
+      if (currentSession !== session) return
       try {
-        await part()
+        await step()
       } catch (error) {
-        if (leavesOpen(error)) lost.push(error)
+        if (isInconclusive(error)) connectionErrors.push(error)
         else console.warn('The server refuses a setting', error)
       }
     }
-    if (lost.length > 0) throw lost[0]
+    if (connectionErrors.length > 0) throw connectionErrors[0]
   }
 
-  async function exchangeList(list: FavouriteList, config: Config, own: Visit): Promise<void> {
-    const known = config[fields[list]]
-    const changes = own.unsent.filter((change) => change.list === list)
-    // A user without a list on the server begins with the one on show.
-    const codes = known ? changes.reduce(applyChange, known) : favourites[list].value
-    // A finger may be moving one of them to another place.
+  async function syncList(list: FavouriteList, config: ServerConfig, session: Session): Promise<void> {
+    const serverCodes = config[serverFields[list]]
+    const changes = session.unsentChanges.filter((change) => change.list === list)
+    // A user without a list on the server starts with the visible one.
+    const codes = serverCodes ? changes.reduce(applyChange, serverCodes) : favourites[list].value
+    // Don't replace an equal list, because the user may be dragging one of its entries.
     if (String(codes) !== String(favourites[list].value)) favourites[list].value = codes
-    writeFavourites(list, codes, own.user)
-    const isNew = known ? String(codes) !== String(known) : codes.length + changes.length > 0
-    if (isNew) await quotesApi.postUserChartConfig({ [fields[list]]: codes })
+    writeFavourites(list, codes, session.user)
+    const mustSend = serverCodes ? String(codes) !== String(serverCodes) : codes.length + changes.length > 0
+    if (mustSend) await quotesApi.postUserChartConfig({ [serverFields[list]]: codes })
     if (changes.length === 0) return
-    const arrived = new Set(changes.map((change) => JSON.stringify(change)))
-    keepUnsent(own, (unsent) => unsent.filter((change) => !arrived.has(JSON.stringify(change))))
+    const sentChanges = new Set(changes.map((change) => JSON.stringify(change)))
+    updateUnsentChanges(session, (unsent) => unsent.filter((change) => !sentChanges.has(JSON.stringify(change))))
   }
 
-  return { ...favourites, openUserFavourites, changeFavourites, saveFavourites, saveSoon, meetServer }
+  return {
+    ...favourites,
+    loadUserFavourites,
+    changeFavourites,
+    saveFavourites,
+    saveSoon,
+    syncWithServer,
+  }
 }

@@ -34,35 +34,37 @@ afterEach(() => {
   clearCharts()
 })
 
-/** The service's newest bars, of which the last one closes at this price. */
-function addPage(close: number): void {
+/** Adds a batch with the newest bars. The newest bar closes at `close`. */
+function addBatch(close: number): void {
   const [newest, ...older] = makeBars(3, noon)
   webChart_addPoints(panel, [{ ...newest, c: close }, ...older], 1, noon)
-  variety.addHeldTicks()
+  variety.addQueuedTicks()
 }
-const line = () => panel._newPrice_obj
+const priceLine = () => panel._newPrice_obj
 
-test('after a page of bars the price line stands where the newest of page and ticks is', () => {
+test('the price line shows the newest price of the loaded bars and the ticks', () => {
   const { panelData } = useChartStore()
-  addPage(103)
-  expect(line(), 'a page without news').toMatchObject({ c: 103, buy: 103.9, sell: 104.1 })
+  addBatch(103)
+  expect(priceLine(), 'a batch without a new price').toMatchObject({ c: 103, buy: 103.9, sell: 104.1 })
   panelData.loading = true
   variety.updateStock(tick('104', noon + 5000), { isTick: true })
-  addPage(103)
-  expect([panelPointsMap.main[0].c, line().c], 'a tick while it was on its way').toEqual([104, 104])
-  addPage(105)
-  expect(line(), 'a page that knows more').toMatchObject({ c: 105 })
+  addBatch(103)
+  expect([panelPointsMap.main[0].c, priceLine().c], 'a tick that arrived while the batch was loading').toEqual([
+    104, 104,
+  ])
+  addBatch(105)
+  expect(priceLine(), 'a batch with a newer price').toMatchObject({ c: 105 })
   panelData.newFinish = false
-  addPage(50)
-  expect(line(), 'a page of long ago').toMatchObject({ c: 104 })
+  addBatch(50)
+  expect(priceLine(), 'a batch of old bars').toMatchObject({ c: 104 })
 })
 
-test('a snapshot is asked for until it answers, and counts unless something newer has come or is shown', async () => {
+test('the current price is requested until it arrives, unless newer data, another symbol or a replay makes it useless', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const snapshot = { ...quote, close: '106', spread: 2, time: noon / 1000 + 9 } as unknown as SnapshotRecord
-  const answer = (time = snapshot.time) =>
+  const respond = (time = snapshot.time) =>
     new Promise<SnapshotRecord[]>((done) => setTimeout(done, 100, [{ ...snapshot, time }]))
-  const ask = vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => answer())
+  const request = vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => respond())
   const priceAfter = async (meanwhile = () => {}) => {
     variety.stock.close = '103'
     variety.getSnapshotData()
@@ -76,40 +78,45 @@ test('a snapshot is asked for until it answers, and counts unless something newe
   const replay = useReplayStore()
   expect(await priceAfter(() => replay.$patch({ replayMode: 1 }))).toBe('103')
   replay.$patch({ replayMode: 0 })
-  expect(await priceAfter(variety.forgetPrices), 'one of the account before').toBe('103')
-  ask.mockImplementationOnce(() => answer(noon / 1000 + 8))
-  expect(await priceAfter(), 'an old one').toBe('103')
-  ask.mockRejectedValueOnce(new Error('offline'))
-  expect(await priceAfter(), 'of the same second as the last tick').toBe('106')
-  for (const nothing of [[], [null], [{}], [{ symbolId: '7', close: null, askPrice: '0', time: snapshot.time }]]) {
-    ask.mockResolvedValueOnce(nothing as SnapshotRecord[])
-    expect(await priceAfter(), `after ${JSON.stringify(nothing)}`).toBe('106')
+  expect(await priceAfter(variety.clearPrices), 'a snapshot for the previous account').toBe('103')
+  request.mockImplementationOnce(() => respond(noon / 1000 + 8))
+  expect(await priceAfter(), 'an old snapshot').toBe('103')
+  request.mockRejectedValueOnce(new Error('offline'))
+  expect(await priceAfter(), 'a snapshot of the same second as the last tick').toBe('106')
+  for (const emptyResponse of [
+    [],
+    [null],
+    [{}],
+    [{ symbolId: '7', close: null, askPrice: '0', time: snapshot.time }],
+  ]) {
+    request.mockResolvedValueOnce(emptyResponse as SnapshotRecord[])
+    expect(await priceAfter(), `after ${JSON.stringify(emptyResponse)}`).toBe('106')
   }
   vi.useRealTimers()
 })
 
-test('while no tick can come, a price counts as long as it is asked for and answered, also that of a closed market', async () => {
+test('without ticks, a price stays live as long as requests for the price succeed, also on a closed market', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let delay = 100
   const closing = { ...quote, close: '103', time: noon / 1000 + 1 } as unknown as SnapshotRecord
-  const ask = vi
+  const request = vi
     .spyOn(quotesApi, 'getSnapshotByIds')
     .mockImplementation(() => new Promise((done) => setTimeout(done, delay, [closing])))
-  const staleAfter = async (ms: number) => {
+  const isStaleAfter = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms)
-    return variety.isStale
+    return variety.isPriceStale
   }
-  const questionsIn = async (ms: number) => {
-    ask.mockClear()
+  const countRequests = async (ms: number) => {
+    request.mockClear()
     await vi.advanceTimersByTimeAsync(ms)
-    return ask.mock.calls.length
+    return request.mock.calls.length
   }
-  const wasStale = vi.fn()
-  const stopWatching = watch(() => variety.isStale, wasStale, { flush: 'sync' })
-  variety.loseTicks()
+  const onStaleChange = vi.fn()
+  const stopWatching = watch(() => variety.isPriceStale, onStaleChange, { flush: 'sync' })
+  variety.startPolling()
   await vi.advanceTimersByTimeAsync(200)
-  expect(await questionsIn(31_000)).toBe(10)
-  expect(wasStale).not.toHaveBeenCalled()
+  expect(await countRequests(31_000)).toBe(10)
+  expect(onStaleChange).not.toHaveBeenCalled()
   stopWatching()
   const barsMissed = vi.fn()
   eventBus.on('barsMissed', barsMissed)
@@ -119,98 +126,114 @@ test('while no tick can come, a price counts as long as it is asked for and answ
   ] as const) {
     Object.assign(closing, { close, time: noon / 1000 + seconds })
     await vi.advanceTimersByTimeAsync(3200)
-    expect(panelPointsMap.main[0].c, 'the newest bar follows until it is over').toBe(105)
+    expect(panelPointsMap.main[0].c, 'snapshots update the newest bar until it ends').toBe(105)
   }
   expect(barsMissed).toHaveBeenCalledOnce()
   eventBus.off('barsMissed', barsMissed)
   delay = 12_000
-  expect(await questionsIn(13_000), 'one at a time').toBe(1)
-  expect(variety.isStale).toBe(true)
-  expect(await staleAfter(3000)).toBe(false)
+  expect(await countRequests(13_000), 'one request at a time').toBe(1)
+  expect(variety.isPriceStale).toBe(true)
+  expect(await isStaleAfter(3000)).toBe(false)
   delay = 100
   closing.time -= 10
-  expect(await staleAfter(30_000), 'a service that has stood still').toBe(true)
+  expect(await isStaleAfter(30_000), 'a service that returns an outdated price').toBe(true)
   useReplayStore().$patch({ replayMode: 1 })
-  expect(variety.isStale, 'in a replay').toBe(false)
+  expect(variety.isPriceStale, 'in a replay').toBe(false)
   useReplayStore().$patch({ replayMode: 0 })
 
-  ask.mockRejectedValue(new Error('offline'))
+  request.mockRejectedValue(new Error('offline'))
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(await questionsIn(30_000), 'however long it has failed').toBe(10)
-  usePriceFeed().isCutOff = false
-  expect([await questionsIn(30_000), variety.isStale]).toEqual([0, true])
+  expect(await countRequests(30_000), 'requests continue after a long failure').toBe(10)
+  usePriceFeed().isTickFeedDown = false
+  expect([await countRequests(30_000), variety.isPriceStale]).toEqual([0, true])
   variety.updateStock(tick('104', noon + 9000), { isTick: true })
-  expect(await staleAfter(60_000)).toBe(false)
+  expect(await isStaleAfter(60_000)).toBe(false)
   vi.useRealTimers()
 })
 
-test('a field without a value takes nothing away that is known, whoever sends it', async () => {
+test('an empty field in an update keeps the known value, whichever service sends it', async () => {
   const known = { symbolId: '7', close: '103', time: noon + 1000, digits: 2 }
   variety.updateStock({ digits: 2 })
   variety.setReplayStock(known)
-  for (const nothing of [null, undefined, '', Number.NaN]) {
-    const empty = Object.fromEntries(Object.keys(known).map((field) => [field, nothing]))
+  for (const emptyValue of [null, undefined, '', Number.NaN]) {
+    const empty = Object.fromEntries(Object.keys(known).map((field) => [field, emptyValue]))
     variety.updateStock(empty, { isTick: true })
-    variety.takeTerms({ ...empty, minVolume: 1 })
+    variety.mergeTerms({ ...empty, minVolume: 1 })
     variety.setReplayStock(empty, false)
-    expect([variety.stock, variety.replayStock], String(nothing)).toMatchObject([known, known])
+    expect([variety.stock, variety.replayStock], String(emptyValue)).toMatchObject([known, known])
   }
   expect(panelPointsMap.main[0].c).toBe(103)
 })
 
-test('a last price of "0" is none, nor is its change one, and one below is a price', () => {
+test('the last price of a symbol may be negative, but a last price of "0" is ignored', () => {
   variety.updateStock({ change: '-1', changeRate: '-0.0096', close: '103' })
-  for (const none of ['0', '0.00', 0]) {
-    const quote = { ...tick('0', noon + 2000), close: none as string, change: '-104', changeRate: '-1' }
+  for (const zero of ['0', '0.00', 0]) {
+    const quote = { ...tick('0', noon + 2000), close: zero as string, change: '-104', changeRate: '-1' }
     variety.updateStock(quote, { isTick: true })
     variety.addSnapshot({ ...quote, time: noon + 9000 } as SnapshotRecord)
-    expect([variety.stock.close, panelPointsMap.main[0].c, line().c], String(none)).toEqual(['103', 103, 103])
+    expect([variety.stock.close, panelPointsMap.main[0].c, priceLine().c], String(zero)).toEqual(['103', 103, 103])
     expect([variety.stock.change, variety.stock.changeRate]).toEqual(['-1', '-0.0096'])
   }
   variety.updateStock(tick('-37.63', noon + 9000), { isTick: true })
-  expect([variety.stock.close, panelPointsMap.main[0].c, line().c]).toEqual(['-37.63', -37.63, -37.63])
+  expect([variety.stock.close, panelPointsMap.main[0].c, priceLine().c]).toEqual(['-37.63', -37.63, -37.63])
 })
 
-test('each quote tells both sides of the market: one without a price is dead until it has one, and the other is live', async () => {
+test('a quote without an ask price removes the previous ask price, but still counts as a live price', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const sides = () => [variety.stock.bidPrice, variety.stock.askPrice]
-  for (const none of [null, '', undefined, '0', '0.00']) {
-    const oneSided = { ...quote, askPrice: none as unknown as string }
+  for (const emptyPrice of [null, '', undefined, '0', '0.00']) {
+    const oneSided = { ...quote, askPrice: emptyPrice as unknown as string }
     variety.updateStock({ ...oneSided, time: noon + 2000 }, { isTick: true })
-    expect(sides(), `a tick with ${none}`).toEqual(['103.9', undefined])
-    expect([line().buy, line().sell]).toEqual([103.9, Number.NaN])
+    expect(sides(), `a tick with ${emptyPrice}`).toEqual(['103.9', undefined])
+    expect([priceLine().buy, priceLine().sell]).toEqual([103.9, Number.NaN])
     await vi.advanceTimersByTimeAsync(10_000)
-    expect(variety.isStale).toBe(false)
+    expect(variety.isPriceStale).toBe(false)
     variety.updateStock(tick('104', noon + 2000), { isTick: true })
     expect(sides()).toEqual(['103.9', '104.1'])
     variety.addSnapshot({ ...oneSided, time: noon + 9000 })
-    expect(sides(), `a snapshot with ${none}`).toEqual(['103.9', undefined])
+    expect(sides(), `a snapshot with ${emptyPrice}`).toEqual(['103.9', undefined])
   }
   vi.useRealTimers()
 })
 
-test('before the first trade of a day, a snapshot tells all but prices, and the next one counts, though it is no newer', async () => {
-  const ask = vi.spyOn(quotesApi, 'getSnapshotByIds')
-  const none = { close: '0', askPrice: null, bidPrice: null, openPrice: '0', high: '0', low: '0', change: '-103' }
-  const before = { ...variety.stock }
-  const early = { ...quote, ...none, prePrice: '102.5', utc: 2, time: noon / 1000 + 60 } as unknown as SnapshotRecord
-  ask
-    .mockResolvedValueOnce([early])
-    .mockResolvedValueOnce([{ ...early, prePrice: '0' }])
-    .mockResolvedValueOnce([{ ...early, ...quote, prePrice: null as never, close: '107' }])
+test('before the first trade of a day, a symbol keeps its previous prices until the quotes service has new ones', async () => {
+  const request = vi.spyOn(quotesApi, 'getSnapshotByIds')
+  const emptyPrices = {
+    close: '0',
+    askPrice: null,
+    bidPrice: null,
+    openPrice: '0',
+    high: '0',
+    low: '0',
+    change: '-103',
+  }
+  const previousStock = { ...variety.stock }
+  const earlySnapshot = {
+    ...quote,
+    ...emptyPrices,
+    prePrice: '102.5',
+    utc: 2,
+    time: noon / 1000 + 60,
+  } as unknown as SnapshotRecord
+  request
+    .mockResolvedValueOnce([earlySnapshot])
+    .mockResolvedValueOnce([{ ...earlySnapshot, prePrice: '0' }])
+    .mockResolvedValueOnce([{ ...earlySnapshot, ...quote, prePrice: null as never, close: '107' }])
   variety.getSnapshotData()
   await expect.poll(() => variety.stock.prePrice).toBe('102.5')
-  expect(variety.stock).toEqual({ ...before, prePrice: '102.5', utc: 2 })
+  expect(variety.stock).toEqual({ ...previousStock, prePrice: '102.5', utc: 2 })
   await expect.poll(() => variety.stock.close).toBe('107')
   expect(variety.stock.prePrice, 'a price of "0" is none').toBe('102.5')
 })
 
-test('another account has fees, limits and rights of its own, though it may not say so, and never begins at 0 lots', async () => {
+test('a change of the account removes the fees and limits of the previous account, but keeps the minimum lots', async () => {
   const contract = { contractSize: 100, tradeSessions: '{}', digits: 2, minVolume: 0.1, volumeStep: 0.1 }
   const terms = { maxVolume: 5, stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
-  variety.takeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
-  const unknown = Object.fromEntries(Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]))
-  vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...unknown, tradeRight: 3 })
+  variety.mergeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
+  const emptyFields = Object.fromEntries(
+    Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]),
+  )
+  vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...emptyFields, tradeRight: 3 })
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
   vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
   variety.changeAccount(true)
@@ -221,7 +244,7 @@ test('another account has fees, limits and rights of its own, though it may not 
   }
 })
 
-test('a live chart keeps its bars when another account gets an empty response for the terms, and then a refusal', async () => {
+test('a live chart keeps its bars if the contract terms for another account are missing at first, and then refused', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
@@ -238,7 +261,7 @@ test('a live chart keeps its bars when another account gets an empty response fo
   vi.useRealTimers()
 })
 
-test('a chart shows that an account can’t have its symbol, also when the account before got an empty response', async () => {
+test('a chart shows that an account may not see its symbol, even if the previous account got an empty response', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
@@ -253,7 +276,7 @@ test('a chart shows that an account can’t have its symbol, also when the accou
   vi.useRealTimers()
 })
 
-test('a chart that has another symbol, whose terms fail, has no hours of the one before', () => {
+test('a symbol whose terms can’t be loaded doesn’t keep the trading hours of the previous symbol', () => {
   const hours = () => panel.trading_session.ori_array.flat().length
   variety.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })
   expect(hours()).toBeGreaterThan(0)
@@ -261,55 +284,58 @@ test('a chart that has another symbol, whose terms fail, has no hours of the one
   expect(hours()).toBe(0)
 })
 
-test('in a tunnel another symbol has no live price either, until one comes', async () => {
+test('if the user switches to another symbol without a connection, its price stays stale until a new one arrives', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  usePriceFeed().doubtPrice(1000)
+  usePriceFeed().markPriceStaleAfter(1000)
   await vi.advanceTimersByTimeAsync(1000)
   variety.updateStock({ ...tick('1.08', noon), symbolId: '8' }, { isChange: true })
   variety.updateStock({ symbolId: '8', time: noon + 8000, vol: 10 }, { isTick: true })
-  expect(variety.isStale).toBe(true)
+  expect(variety.isPriceStale).toBe(true)
   variety.updateStock({ ...tick('1.09', noon + 9000), symbolId: '8' }, { isTick: true })
-  expect(variety.isStale).toBe(false)
+  expect(variety.isPriceStale).toBe(false)
   vi.useRealTimers()
 })
 
-test('terms are those of the account', async () => {
-  const ask = vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ symbolId: '7' })
+test('the contract terms are requested for the current trading account', async () => {
+  const request = vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ symbolId: '7' })
   for (const acctId of ['', '70', '71']) {
     useMainStore().acctId = acctId
     await variety.getSymbolData()
   }
-  expect(ask.mock.calls.map(([{ accountId }]) => accountId)).toEqual([undefined, '70', '71'])
+  expect(request.mock.calls.map(([{ accountId }]) => accountId)).toEqual([undefined, '70', '71'])
 })
 
-test('a star stays with the symbol and the user that it was for when its answer is late, and goes out of every group', async () => {
+test('a late response to a change of the watchlist affects only the symbol and the user of the request', async () => {
   const main = useMainStore()
   Object.assign(main, { uid: '7', acctId: '70' })
-  let answer = () => {}
-  const ask = vi.spyOn(quotesApi, 'modifyOptional').mockImplementation(
+  let respond = () => {}
+  const request = vi.spyOn(quotesApi, 'modifyOptional').mockImplementation(
     () =>
       new Promise((resolve) => {
-        answer = resolve
+        respond = resolve
       }),
   )
-  /** What the service is asked for, and whether the symbol on the chart has a star once that has answered. */
-  const tapStar = async (meanwhile = () => {}) => {
-    ask.mockClear()
+  /**
+   * Adds the chart's symbol to the watchlist, or removes it. Calls `meanwhile` before the response. Returns the request
+   * to the service, and whether the symbol is in the watchlist afterwards.
+   */
+  const toggleFavourite = async (meanwhile = () => {}) => {
+    request.mockClear()
     const change = variety.modifyOptional(variety.stock)
     meanwhile()
-    await expect.poll(() => ask).toHaveBeenCalledOnce()
-    answer()
+    await expect.poll(() => request).toHaveBeenCalledOnce()
+    respond()
     await change
-    return [ask.mock.calls[0][0], Boolean(variety.stock.selected)]
+    return [request.mock.calls[0][0], Boolean(variety.stock.selected)]
   }
   const stockArr = [{ groupId: 0, symbolId: '7' }]
   const add = { optional: 0, stockArr }
-  expect(await tapStar(() => Object.assign(main, { uid: '8' }))).toEqual([add, false])
-  expect(await tapStar(() => variety.updateStock({ symbolId: '8' }, { isChange: true }))).toEqual([add, false])
+  expect(await toggleFavourite(() => Object.assign(main, { uid: '8' }))).toEqual([add, false])
+  expect(await toggleFavourite(() => variety.updateStock({ symbolId: '8' }, { isChange: true }))).toEqual([add, false])
   variety.updateStock({ symbolId: '7' }, { isChange: true })
-  expect(await tapStar()).toEqual([add, true])
+  expect(await toggleFavourite()).toEqual([add, true])
 
-  const removal = tapStar()
+  const removal = toggleFavourite()
   const confirm = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
   await expect.poll(confirm).not.toBe(null)
   confirm()!.click()

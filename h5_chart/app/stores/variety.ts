@@ -1,6 +1,6 @@
 /**
- * The symbol on the chart. What the host, the trading service, snapshots and ticks say of it is merged into one record,
- * and every change goes on to the engine.
+ * The symbol of the chart. Merges what the host, the trading service, snapshots and ticks say about the symbol into one
+ * record, and passes each change to the engine.
  */
 import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
@@ -23,90 +23,106 @@ import {
 } from '../../webchart/engine'
 import { eventBus, type Tick } from '../eventBus'
 import { t } from '../locales/translator'
-import { type ApiError, leavesOpen, noAnswer } from '../net/client'
-import { pauseBefore } from '../net/persistentRequest'
+import { type ApiError, isInconclusive, noResponseError } from '../net/client'
+import { waitBeforeRetry } from '../net/persistentRequest'
 import { QuoteSocket } from '../net/QuoteSocket'
-import { toldIn } from '../net/responses'
-import { TickSocket, tellsPrice, tickOfSnapshot, tickValuesOf } from '../net/TickSocket'
+import { withoutEmptyFields } from '../net/responses'
+import { hasPrice, snapshotToTick, TickSocket, toTickArray } from '../net/TickSocket'
 import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
 import { omitKeys } from '../storage'
 import { Adjustment } from '../tables/chartSettings'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
-import { until } from '../waitUntil'
+import { waitUntil } from '../waitUntil'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
-import { heldTicks, Terms } from './panelData'
+import { queuedTicks, Terms } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
 
-/** The trading service doesn't know the symbol. */
+/** Subcode of the trading service's response for a symbol that it doesn't know. */
 const unsupportedSymbol = 'B221021'
 const quotesCrossDay = 2
 
-/** The newest question for terms. It has an end of its own: meanwhile the trader may go on to another period. */
-let question = new AbortController()
+/**
+ * Aborts the newest request for contract terms. `panelData.signal` isn't used for that, because the request must go on
+ * when the user changes the period.
+ */
+let termsRequest = new AbortController()
 
-/** ms that a request may be on its way. A bar that opened meanwhile belongs into the answer: the day's volume counts it. */
-const longestWay = 15_000
-/** The time of a snapshot has no ms. */
-const snapshotStep = 1000
+/**
+ * Maximum duration of a request, ms. The newest bars are requested up to this time in the future, so that the
+ * response contains a bar that opens during the request. The bar must not be missing, because the volume of the day
+ * already includes its volume.
+ */
+const maxRequestMs = 15_000
+/** Precision of a snapshot's time, ms. */
+const snapshotTimeStep = 1000
 
-/** ms between two questions for the next bar of a chart that can't begin it by itself. */
-const nextBarInterval = 3000
+/** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
+const nextBarPollMs = 3000
 
-/** A replay asks for the terms of its time, in seconds. */
+/** Only a replay sets `time`: the time of the requested terms, in seconds. */
 interface SymbolQuery {
   readonly time?: number
 }
 
-/** What an account pays for the symbol, and what it may do with it. Without what an order's lots go by, the next one would begin at 0. */
-const accountTerms = [
+/**
+ * Fields of a symbol that depend on the trading account: costs, rights and limits. They are removed when the
+ * account changes. The minimum and the step of an order's lots aren't listed, because without them the next
+ * order would start at 0 lots.
+ */
+const accountFields = [
   'tradeRight orderRight maxVolume dispMinVolume dispMaxVolume stopsLevel matchMode fillingType expirationType',
   'commissionsConf swapStatus swapType swapLong swapShort swapCoefficient initialMargin maintenanceMargin market limit stop',
 ].flatMap((fields) => fields.split(' '))
 
-/** A symbol as an undo step or a saved chart remembers it. What it cost, and how it could be traded, was true then. */
-export const asRemembered = (stock: Partial<Stock>): Partial<Stock> =>
-  omitKeys(stock, ['askPrice', 'bidPrice', ...accountTerms])
+/**
+ * Removes the prices and account terms of a symbol from an undo step or a saved chart, because they are out of date.
+ */
+export const withoutTradingData = (stock: Partial<Stock>): Partial<Stock> =>
+  omitKeys(stock, ['askPrice', 'bidPrice', ...accountFields])
 
-const isInNewestBar = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
+const isCoveredByBars = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
-/** What the trading service says of a symbol, as the account has it. */
-export function loadTerms(symbolId: string | undefined, signal: AbortSignal): Promise<Stock | undefined> {
+/** Loads the contract terms of a symbol for the current trading account. */
+export function loadContractTerms(symbolId: string | undefined, signal: AbortSignal): Promise<Stock | undefined> {
   const { acctId: accountId } = useMainStore()
   return tradeApi.getTradeSymbol({ symbolId, ...(accountId !== '' && { accountId }) }, signal)
 }
 
-/** A price of "0" says that there is none. */
-const priceIn = (price: Stock['close']) => (Number(price) ? price : undefined)
+/** Returns undefined for a price of "0", which means that there is no price. */
+const nonZeroPrice = (price: Stock['close']) => (Number(price) ? price : undefined)
 
-/** A market may have one side: where a quote has no price, nobody trades. */
-const sidesIn = ({ askPrice, bidPrice }: Partial<Stock>): Partial<Stock> => ({
-  askPrice: priceIn(askPrice),
-  bidPrice: priceIn(bidPrice),
+/**
+ * Returns the ask and bid prices of a quote. A missing price is undefined, so that nobody can trade at it: a market
+ * may have only one of them.
+ */
+const askAndBidOf = ({ askPrice, bidPrice }: Partial<Stock>): Partial<Stock> => ({
+  askPrice: nonZeroPrice(askPrice),
+  bidPrice: nonZeroPrice(bidPrice),
 })
 
-const clear = (record: object, fields = Object.keys(record)) => {
+const deleteFields = (record: object, fields = Object.keys(record)) => {
   for (const key of fields) delete (record as Record<string, unknown>)[key]
 }
 
 export const useVarietyStore = defineStore('variety', {
   state: () => ({
     stock: {} as Stock,
-    /** The symbol of a running replay. */
+    /** The symbol of the current replay. */
     replayStock: {} as Stock,
-    /** Of the page's tabs, the one on show: the quotes, or the contract. */
+    /** The selected tab of the page: 0 for the quotes, 1 for the contract. */
     tab: 0,
   }),
 
   getters: {
     currentStock: (state): Stock => (useReplayStore().isReplay ? state.replayStock : state.stock),
 
-    /** Whether the price on show is no longer live. One of the past never was. */
-    isStale: (): boolean => usePriceFeed().hasOldPrice && !useReplayStore().isReplay,
+    /** Whether the visible price isn't live any more. Always false in a replay. */
+    isPriceStale: (): boolean => usePriceFeed().isPriceStale && !useReplayStore().isReplay,
 
     varietyStatusText: ({ stock }): string => {
       if (stock.active === SymbolActive.ENABLED && stock.stockStatus === StockStatus.LISTED) {
@@ -118,102 +134,118 @@ export const useVarietyStore = defineStore('variety', {
   },
 
   actions: {
-    /** With `isChange` another symbol takes the place of this one; with `isTick` the newest bar follows. */
+    /**
+     * Merges new values into the record of the symbol. With `isChange`, the values are those of another symbol, which
+     * replaces this one. With `isTick`, the newest bar is updated, too.
+     */
     updateStock(values: Partial<Stock>, { isTick = false, isSnapshot = false, isChange = false } = {}): void {
       if (useReplayStore().isReplay) return
       const isQuote = isTick || isSnapshot
       if (isChange) {
-        const before = this.stock.symbolId
-        clear(this.stock)
-        // What is still to come is about the symbol before.
-        usePriceFeed().beginAnew()
-        const isOther = before !== values.symbolId
-        const anew = { terms: Terms.awaited, nextAdjustment: undefined }
-        useChartStore().leadTo(isOther ? { ...anew, spot: undefined } : anew)
-        if (isOther) {
+        const previousId = this.stock.symbolId
+        deleteFields(this.stock)
+        // Pending snapshots are about the previous symbol.
+        usePriceFeed().abortSnapshots()
+        const isOtherSymbol = previousId !== values.symbolId
+        const overrides = { terms: Terms.awaited, pendingAdjustment: undefined }
+        useChartStore().resetLoading(isOtherSymbol ? { ...overrides, viewTarget: undefined } : overrides)
+        if (isOtherSymbol) {
           useChartStore().notSupport = false
-          // The page of a symbol begins at its name and price.
+          // Show the top of the page, with the name and the price of the new symbol.
           this.tab = 0
           window.scrollTo(0, 0)
         }
       }
-      const timeBefore = Number(this.stock.time) || 0
-      if (isQuote && tellsPrice(values)) {
-        if (isTick) usePriceFeed().beginAnew()
-        usePriceFeed().trustPrice()
+      const previousTime = Number(this.stock.time) || 0
+      if (isQuote && hasPrice(values)) {
+        if (isTick) usePriceFeed().abortSnapshots()
+        usePriceFeed().markPriceLive()
       }
-      // Without a last price, its change is one to nothing: -100 %.
-      const told = priceIn(values.close) ? values : omitKeys(values, ['close', 'change', 'changeRate'])
-      Object.assign(this.stock, toldIn(told), (isQuote || isChange) && sidesIn(values))
+      // A quote without a last price has a change of -100 %, so its price and its change are ignored.
+      const validValues = nonZeroPrice(values.close) ? values : omitKeys(values, ['close', 'change', 'changeRate'])
+      Object.assign(this.stock, withoutEmptyFields(validValues), (isQuote || isChange) && askAndBidOf(values))
       engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
-      // The engine reads the record on every frame: it gets the plain one.
+      // Use the plain record, because the engine reads it in every frame.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
       if (symbolId) set_webchart_stock_detail_msg({ [symbolId]: stock as StockDetail })
       const { panelData } = useChartStore()
       if (!isTick || !panelData.panelName) return
-      const tick = tickValuesOf(stock)
-      if (panelData.loading && this.mayHaveBars()) heldTicks.push(tick)
+      const tick = toTickArray(stock)
+      if (panelData.loading && this.isReadyForBars()) queuedTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
-      if (mayAddBar) this.askForNextBar(timeBefore)
+      if (mayAddBar) this.requestNextBar(previousTime)
     },
 
-    /** Without the symbol's trading hours a chart doesn't know when its next bar begins: the service does. */
-    askForNextBar(timeBefore: number): void {
+    /** Requests the next bar if the chart doesn't know when that begins, because it has no trading hours. */
+    requestNextBar(previousTime: number): void {
       const time = Number(this.stock.time)
-      const isDue = Math.floor(time / nextBarInterval) > Math.floor(timeBefore / nextBarInterval)
-      const hasNext = (currentPanel()?.x_stand_array.length ?? 0) > 1
-      if (isDue && !hasNext && !isInNewestBar(time)) eventBus.emit('barsMissed')
+      const isDue = Math.floor(time / nextBarPollMs) > Math.floor(previousTime / nextBarPollMs)
+      const hasNextSlot = (currentPanel()?.x_stand_array.length ?? 0) > 1
+      if (isDue && !hasNextSlot && !isCoveredByBars(time)) eventBus.emit('barsMissed')
     },
 
-    /** Some networks never let a tick through. */
-    loseTicks(): void {
+    /** Requests the price every few seconds. Call when no ticks arrive, because some networks block them. */
+    startPolling(): void {
       const feed = usePriceFeed()
-      if (feed.isCutOff) return
-      feed.isCutOff = true
+      if (feed.isTickFeedDown) return
+      feed.isTickFeedDown = true
       this.getSnapshotData()
     },
 
-    /** The chart becomes one of the current symbol. A price adjustment belongs to the one before. */
-    giveToChart(): void {
+    /**
+     * Sets the current symbol on the panel of the chart. Applies the price adjustment that was chosen for this symbol,
+     * and removes that of the previous one.
+     */
+    applyToChart(): void {
       const chart = useChartStore()
-      const { nextAdjustment: adjustment = Adjustment.NONE } = chart.panelData
+      const { pendingAdjustment: adjustment = Adjustment.NONE } = chart.panelData
       changePanel(currentPanel(), { stock: { ...this.currentStock } as ChartStock, adjustment }, false)
-      chart.notePanel()
+      chart.notifyPanelChange()
     },
 
-    /** The chart may still be one of the symbol before, as long as nothing was known of this one. */
+    /**
+     * Whether the chart has the current symbol. The chart keeps the previous symbol until the terms of the
+     * current one have been loaded.
+     */
     isOnChart(): boolean {
       return currentPanel()?.stock?.symbolId === this.currentStock.symbolId
     },
 
     /**
-     * Bars stand only on a chart that has the symbol, which comes with its terms. Once those have failed, a chart that has it already goes
-     * on without them.
+     * Whether bars can be added to the chart. The chart must have the current symbol first, which is set
+     * when the contract terms arrive. If the terms couldn't be loaded, bars can only be added if the
+     * chart already has the symbol.
      */
-    mayHaveBars(): boolean {
+    isReadyForBars(): boolean {
       const { terms } = useChartStore().panelData
       return terms === Terms.failed ? this.isOnChart() : terms !== Terms.awaited
     },
 
-    /** Whoever loads bars waits here until there may be some, or the chart is led elsewhere. */
-    async untilBarsMayCome(): Promise<void> {
+    /**
+     * Waits until bars can be added to the chart. Also ends when the chart needs other bars. Call before requesting
+     * bars. If the contract terms of a new symbol couldn't be loaded, requests them again.
+     */
+    async waitUntilReadyForBars(): Promise<void> {
       const { panelData } = useChartStore()
       const { signal } = panelData
       if (panelData.terms === Terms.failed && !this.isOnChart()) this.getVarietyData()
-      await until(() => this.mayHaveBars() || panelData.signal !== signal)
+      await waitUntil(() => this.isReadyForBars() || panelData.signal !== signal)
     },
 
-    /** The time, ms, up to which the newest bars are asked for: now or a little later, and never earlier. */
-    marketTime: () => Date.now() + engine.clockLag + longestWay,
+    /**
+     * Returns the time up to which the newest bars are requested, ms. It is slightly in the future, as
+     * explained at `maxRequestMs`.
+     */
+    maxRequestTime: () => Date.now() + engine.clockLag + maxRequestMs,
 
-    /** After a page of bars: folds in the ticks that came while it was on its way. */
-    addHeldTicks(): void {
+    /** Adds the ticks that arrived while a batch of bars was loading. Call after each batch. */
+    addQueuedTicks(): void {
       const { panelData } = useChartStore()
       const panel = currentPanel()
-      for (const values of heldTicks.splice(0)) {
+      for (const values of queuedTicks.splice(0)) {
         const tick = transFormTickDataToObj(values)
         const isOfChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
         if (panel && panelData.newFinish && isOfChart) webChart_addNewPoint(panel, tick, values)
@@ -221,38 +253,48 @@ export const useVarietyStore = defineStore('variety', {
       this.showQuote()
     },
 
-    /** Gives the newest quote to the price lines and the legend: a page of bars has left them with its own last price. */
+    /**
+     * Shows the newest quote in the price lines and the legend. Call after adding a batch of bars, because the batch
+     * has set them to its own last price.
+     */
     showQuote(): void {
       const { panelData, panelName = '' } = useChartStore()
       if (useReplayStore().isReplay) return
       const stock = toRaw(this.stock)
-      // After a cut the page may know more than the last tick. Bars of long ago know nothing of today's price.
-      const isOfNewestBar = panelPointsMap[panelName]?.[0]?.c === Number(stock.close)
-      if (isOfNewestBar || !panelData.newFinish) set_webchart_panel_newPriceData(tickValuesOf(stock), panelName)
+      // If the newest bar and the quote have different prices, the bar may be newer, so its price stays. A chart that
+      // only shows old bars always needs the quote, because its bars don't have the current price.
+      const matchesNewestBar = panelPointsMap[panelName]?.[0]?.c === Number(stock.close)
+      if (matchesNewestBar || !panelData.newFinish) set_webchart_panel_newPriceData(toTickArray(stock), panelName)
     },
 
     setReplayStock(values?: Partial<Stock>, replace = true): void {
-      if (replace) clear(this.replayStock)
-      Object.assign(this.replayStock, toldIn(values ?? {}))
+      if (replace) deleteFields(this.replayStock)
+      Object.assign(this.replayStock, withoutEmptyFields(values ?? {}))
       const stock = toRaw(this.replayStock)
       set_webchart_stock_detail_msg(stock.symbolId ? { [stock.symbolId]: stock as StockDetail } : {}, true)
     },
 
-    /** Until new ones come, nobody trades. Answers that are still on their way tell the old ones. */
-    forgetPrices(): void {
-      usePriceFeed().beginAnew()
+    /**
+     * Removes the bid and ask prices, so that nobody can trade until new ones arrive. Ignores pending snapshots,
+     * because these have the old prices.
+     */
+    clearPrices(): void {
+      usePriceFeed().abortSnapshots()
       delete this.stock.askPrice
       delete this.stock.bidPrice
       this.updateStock({})
     },
 
-    /** Ticks come as the trading account has them, so another account subscribes anew. */
+    /**
+     * Subscribes to the ticks of the symbol. Call again for another trading account, because
+     * ticks depend on the account.
+     */
     subscribeTicks(): void {
       const { symbolId } = this.stock
       if (symbolId) TickSocket.getInstance().sendSymbolIds(useMainStore().acctId, [symbolId])
     },
 
-    /** Subscribes the symbol and loads what is known of it. */
+    /** Subscribes to the pushes for the symbol, and loads its quote and its terms. */
     getVarietyData(): Promise<void> {
       const { symbolId } = this.stock
       this.subscribeTicks()
@@ -261,52 +303,57 @@ export const useVarietyStore = defineStore('variety', {
       return this.getSymbolData()
     },
 
-    /** Asks for the newest quote until it has come. */
+    /** Requests the newest quote, and repeats failed requests. */
     getSnapshotData(): Promise<void> {
       const feed = usePriceFeed()
-      const { isCutOff } = feed
-      return feed.askForPrice(
+      const { isTickFeedDown: wasTickFeedDown } = feed
+      return feed.requestPrice(
         () => this.stock.symbolId,
-        (snapshot) => this.addSnapshot(tickOfSnapshot(snapshot), isCutOff),
+        (snapshot) => this.addSnapshot(snapshotToTick(snapshot), wasTickFeedDown),
       )
     },
 
-    addSnapshot(tick: Tick, wasCutOff = false): void {
-      if (!tellsPrice(tick)) {
+    addSnapshot(tick: Tick, wasTickFeedDown = false): void {
+      if (!hasPrice(tick)) {
         this.updateStock(tick)
         return
       }
       const { time = 0 } = tick
-      const known = Number(this.stock.time) || 0
-      if (time + snapshotStep <= known) return
-      // Where no tick came, it moves the chart, which gets all later bars from the service.
-      const isNews = wasCutOff && time > known
-      const movesChart = isNews && isInNewestBar(time)
-      this.updateStock(tick, { isTick: movesChart, isSnapshot: true })
+      const currentTime = Number(this.stock.time) || 0
+      if (time + snapshotTimeStep <= currentTime) return
+      // While the tick feed is down, a snapshot updates the newest bar instead of a tick. Later bars are
+      // loaded from the service.
+      const isNewer = wasTickFeedDown && time > currentTime
+      const updatesBar = isNewer && isCoveredByBars(time)
+      this.updateStock(tick, { isTick: updatesBar, isSnapshot: true })
       this.showQuote()
-      if (isNews && !movesChart) eventBus.emit('barsMissed')
+      if (isNewer && !updatesBar) eventBus.emit('barsMissed')
     },
 
     /**
-     * Every account has terms and prices of its own for the symbol: on another one nobody trades by those of the one before. A replay, which
-     * trades on neither, asks for them at its end.
+     * Loads the terms of the symbol for the current trading account. With `hasAccountChanged`, also replaces
+     * the prices, so that nobody trades by those of the previous account. During a replay, terms and prices
+     * aren't loaded before its end.
      */
-    changeAccount(isOther: boolean): void {
-      if (isOther) {
-        clear(this.stock, accountTerms)
-        this.forgetPrices()
+    changeAccount(hasAccountChanged: boolean): void {
+      if (hasAccountChanged) {
+        deleteFields(this.stock, accountFields)
+        this.clearPrices()
       }
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
-      if (isOther) this.getSnapshotData()
+      if (hasAccountChanged) this.getSnapshotData()
       this.getSymbolData()
     },
 
-    /** Loads the symbol's contract terms, and gives the chart its trading sessions. Those of a live one are asked for until they come. */
+    /**
+     * Loads the contract terms of the current symbol, and sets the trading sessions of the chart. Repeats failed
+     * requests, except in a replay.
+     */
     async getSymbolData(params: SymbolQuery = {}): Promise<void> {
-      question.abort()
-      question = new AbortController()
-      const { signal } = question
+      termsRequest.abort()
+      termsRequest = new AbortController()
+      const { signal } = termsRequest
       const replay = useReplayStore()
       const { symbolId } = this.currentStock
       if (replay.isReplay) {
@@ -316,80 +363,93 @@ export const useVarietyStore = defineStore('variety', {
       }
       const { panelData } = useChartStore()
       if (panelData.terms === Terms.failed) panelData.terms = Terms.awaited
-      const isWanted = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
-      // After an empty response, the chart goes on without the terms of this account: a later refusal must not remove the bars.
+      const isCurrentRequest = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
+      // After an empty response, the chart continues without the terms of this account. A later refusal must not remove
+      // its bars.
       let hadEmptyResponse = false
-      for (let failures = 0; isWanted(); failures++) {
-        const [outcome] = await Promise.allSettled([loadTerms(symbolId, signal)])
-        if (!isWanted()) return
+      for (let failureCount = 0; isCurrentRequest(); failureCount++) {
+        const [outcome] = await Promise.allSettled([loadContractTerms(symbolId, signal)])
+        if (!isCurrentRequest()) return
         if (outcome.status === 'fulfilled') {
-          if (this.hearTerms(outcome.value)) return
+          if (this.handleTerms(outcome.value)) return
           hadEmptyResponse ||= !outcome.value
-        } else if (!hadEmptyResponse && this.hearFailure(outcome.reason)) return
-        await pauseBefore(failures)
+        } else if (!hadEmptyResponse && this.handleTermsFailure(outcome.reason)) return
+        await waitBeforeRetry(failureCount)
       }
     },
 
-    /** With its terms a chart gets its symbol, and then the bars that it lacks. True when there is nothing more to ask. */
-    hearTerms(answer: Stock | undefined): boolean {
+    /**
+     * Handles the response with the contract terms. The chart then gets its symbol, and missing bars are loaded.
+     * Returns false if the terms must be requested again.
+     */
+    handleTerms(response: Stock | undefined): boolean {
       const { panelData } = useChartStore()
-      if (!answer && (panelData.terms === Terms.known || panelData.terms === Terms.none)) return false
+      if (!response && (panelData.terms === Terms.known || panelData.terms === Terms.none)) return false
       try {
-        this.takeTerms(answer)
+        this.mergeTerms(response)
       } catch (error) {
-        // A damaged answer counts as none.
+        // Treats a damaged response like a missing one.
         console.error(error)
-        return this.hearFailure(noAnswer())
+        return this.handleTermsFailure(noResponseError())
       }
-      // Bars that were refused may come with another account.
+      // A chart without bars requests them again below, because bars that were refused for one account may be
+      // available for another one.
       if (panelData.terms === Terms.known && panelData.dataCount > 0) return true
-      if (!this.isOnChart()) this.giveToChart()
-      panelData.nextAdjustment = undefined
-      panelData.terms = answer ? Terms.known : Terms.none
+      if (!this.isOnChart()) this.applyToChart()
+      panelData.pendingAdjustment = undefined
+      panelData.terms = response ? Terms.known : Terms.none
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
-      return Boolean(answer)
+      return Boolean(response)
     },
 
-    /** A refusal isn't asked about again, unless the chart has bars without terms. */
-    hearFailure(error: ApiError): boolean {
+    /**
+     * Handles a failed request for the contract terms. Returns false if the terms must be requested again: because the
+     * service hasn't refused the request, or because the chart has already loaded its bars without the terms.
+     */
+    handleTermsFailure(error: ApiError): boolean {
       const chart = useChartStore()
       const { terms } = chart.panelData
-      const isRefusal = !leavesOpen(error)
-      // A chart that has its bars is right without an answer, which may only have been about another account's terms.
+      const isRefusal = !isInconclusive(error)
+      // Keeps the bars that the chart already has. The terms may only have been requested again because the user
+      // has changed the account.
       if (terms === Terms.none || (terms !== Terms.awaited && !isRefusal)) return false
-      // No page may join the bars that go.
-      if (terms === Terms.known) chart.leadTo()
-      Object.assign(chart.panelData, { terms: Terms.failed, hasSeed: false })
+      // The bars are removed below, so a pending batch must not be added to them.
+      if (terms === Terms.known) chart.resetLoading()
+      Object.assign(chart.panelData, { terms: Terms.failed, hasHostBars: false })
       this.showSymbolFailure(error)
       return isRefusal
     },
 
-    /** Bars have come. Where the terms haven't, they are asked for until they do. */
-    noteBars(): void {
+    /** Call when bars have been loaded. Requests the terms if the chart doesn't have them yet. */
+    requestMissingTerms(): void {
       const { panelData } = useChartStore()
       if (panelData.terms === Terms.known || panelData.terms === Terms.none) return
       panelData.terms = Terms.none
       this.getSymbolData()
     },
 
-    takeTerms(answer: Stock | undefined): void {
+    /** Merges the terms into the record of the symbol, and sets the trading sessions of the chart. */
+    mergeTerms(response: Stock | undefined): void {
       const chart = useChartStore()
       chart.notSupport = false
-      const known: Stock = { ...this.stock, ...toldIn(answer ?? {}) }
-      // A damaged answer ends here. Before its first page, the chart may still have the hours of the symbol before.
-      if (answer?.tradeSessions || !chart.panelData.initLoaded) this.setTradingSession(known.tradeSessions ? known : {})
-      if (answer) this.updateStock({ ...answer, spreads: answer.spreadVal })
+      const stock: Stock = { ...this.stock, ...withoutEmptyFields(response ?? {}) }
+      // Also sets the sessions before the first batch of bars, because the chart may still have those of the previous
+      // symbol. Throws if the response is damaged.
+      if (response?.tradeSessions || !chart.panelData.initLoaded)
+        this.setTradingSession(stock.tradeSessions ? stock : {})
+      if (response) this.updateStock({ ...response, spreads: response.spreadVal })
     },
 
+    /** Shows on the chart that the symbol can't be loaded, instead of its bars. */
     showSymbolFailure(error: ApiError): void {
       const chart = useChartStore()
-      const kind = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
-      if (kind === noDataType.unsupported) chart.notSupport = true
+      const reason = error.subCode === unsupportedSymbol ? noDataType.unsupported : noDataType.failed
+      if (reason === noDataType.unsupported) chart.notSupport = true
       if (!chart.panelName) return
-      // The chart may still have those of the symbol before.
+      // The chart may still have the trading sessions of the previous symbol.
       this.setTradingSession(this.stock.tradeSessions ? this.stock : {})
       webChart_ClearPointsInPanel(chart.panelName)
-      webChart_ShowNoData(chart.panelName, kind)
+      webChart_ShowNoData(chart.panelName, reason)
     },
 
     setTradingSession({ tradeSessions = '{}', zoneId = 0, timezone, dst = false, ...rest }: Stock): void {
@@ -402,7 +462,7 @@ export const useVarietyStore = defineStore('variety', {
       }
     },
 
-    /** Adds a symbol to the user's favourites, or takes it out after a question. */
+    /** Adds a symbol to the user's watchlist, or removes it after a confirmation. */
     modifyOptional(item: Pick<Stock, 'symbolId' | 'selected'>): Promise<void> {
       return changeWatchlist(item, this.stock)
     },

@@ -1,4 +1,4 @@
-/** The user's favourite symbols, which the host keeps. */
+/** Changes the user's watchlist of favourite symbols, and notifies the host. */
 import { callNative } from '../host/bridge'
 import { delDialog } from '../host/dialogs'
 import { showToast } from '../host/uiKit'
@@ -8,15 +8,18 @@ import { quotesApi } from '../net/quotesApi'
 import type { Stock } from '../records'
 import { useMainStore } from './main'
 
-/** Adds a symbol, or takes it out after a question. `shown` is that of the chart, which may be another one by then. */
-export async function changeWatchlist(item: Pick<Stock, 'symbolId' | 'selected'>, shown: Stock): Promise<void> {
+/**
+ * Adds a symbol to the watchlist, or removes it after a confirmation. Then updates `item`, and also `chartStock` if the
+ * chart still has this symbol.
+ */
+export async function changeWatchlist(item: Pick<Stock, 'symbolId' | 'selected'>, chartStock: Stock): Promise<void> {
   const main = useMainStore()
   if (!main.hasLogin()) return
   if (!main.accountConnectState) {
     callNative('addAccount')
     return
   }
-  // The chart's own record may be another symbol's by the time of the answer.
+  // Copied, because `item` may be the chart's record, which may have another symbol when the response arrives.
   const { symbolId, selected: wasSelected } = item
   const { uid } = main
   const stockArr = [{ groupId: 0, symbolId }]
@@ -33,9 +36,9 @@ export async function changeWatchlist(item: Pick<Stock, 'symbolId' | 'selected'>
     if (main.uid === uid) showToast((error as ApiError).message)
     return
   }
-  // The next user has favourites of their own.
+  // Another user may have signed in.
   if (main.uid !== uid) return
   const selected = !wasSelected
-  for (const record of [item, shown]) if (record.symbolId === symbolId) record.selected = selected
+  for (const record of [item, chartStock]) if (record.symbolId === symbolId) record.selected = selected
   callNative('modifyOptional', { symbolId, selected, groupId: 0 })
 }

@@ -1,21 +1,30 @@
-/** The choices behind the chart's settings and controls. Several share their numbers with the engine. Labels are text keys. */
+/**
+ * The possible values of chart settings, and the menus for them. The engine uses several of these codes,
+ * too. Labels are text keys.
+ */
 
-/** Whether a bar is labelled by its start or its end. */
+/** Whether the start or the end of a bar is shown as its time. */
 export const KLineTimeMode = { START: 1, END: 2 } as const
 
-/** Where the view goes after a change of period: the newest bar, the last bar seen, the bar at the left edge. */
+/**
+ * What the chart shows after a change of period: the newest bars, the bars where the user last left the new period, or
+ * the same time as before.
+ */
 export const PeriodChangeMode = { NEW_KLINE: 1, LAST_KLINE: 2, LEFT_KLINE: 3 } as const
 
+/** How the prices of a bar are laid out: in one line, in several lines, or in a floating box. */
 export const OhlcDisplay = { SINGLE: 1, MULTIPLE: 2, FLOAT: 3 } as const
+/** When the legend shows the values of indicators: only while the crosshair is visible, or always. */
 export const IndDataDisplay = { NEED: 1, ALWAYS: 2 } as const
+/** The full-screen modes: off, upright, or turned to landscape. */
 export const FullType = { NONE: 0, VERTICAL: 1, HORIZONTAL: 2 } as const
 export type FullType = (typeof FullType)[keyof typeof FullType]
-/** A host may name one that we don't have: it counts as none. */
+/** Converts a value from the host. Unknown values become `NONE`. */
 export const fullTypeOf = (value: unknown): FullType =>
   Object.values(FullType).find((type) => type === Number(value)) ?? FullType.NONE
 export const Adjustment = { NONE: 0, FORWARD: 1 } as const
 export const DeleteKind = { DRAW: 1, INDEX: 2, ALL: 3 } as const
-/** `ALL` is 4 here, not 3. */
+/** Which chart objects are hidden. `ALL` is 4 here, but 3 in `DeleteKind`. */
 export const HideKind = { NONE: 0, DRAW: 1, INDEX: 2, ALL: 4 } as const
 export type HideKind = (typeof HideKind)[keyof typeof HideKind]
 export const MagnetMode = { NONE: 0, WEAK: 1, STRONG: 2 } as const
@@ -37,7 +46,7 @@ export const kLineStyleMenu = [
   { label: 'chart.volumeFooter', icon: 'line-style-volumnFoot', value: KLineStyle.VOLUMEFOOT },
 ] as const
 
-/** Height of the main panel in px for the setting `chartHeightLevel` 1 to 6. */
+/** The height of the main panel in px, for the values 1 to 6 of the setting `chartHeightLevel`. */
 export const mainPanelHeights = [120, 144, 180, 216, 240, 279] as const
 
 export const fontSizeOptions = [10, 11, 12, 14, 16, 20, 24, 28].map((size) => ({ label: size, value: size }))

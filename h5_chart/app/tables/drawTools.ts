@@ -1,6 +1,6 @@
 /**
- * The drawing tools that the app offers. Their codes are the engine's; the names are the app's own. All else that screens know
- * of a tool follows from its line here.
+ * The drawing tools that the page offers, by name. Their type codes are the engine's, the names are the page's own. The
+ * palette, the style panels and the labels of drawings are based on the rows of `tools`.
  */
 import { type DrawObj, webChart_ToolType as T } from '../../webchart/engine'
 import { t } from '../locales/translator'
@@ -28,8 +28,11 @@ export const DrawToolGroup = {
   ICON: 17,
 } as const
 
-/** `panel` has the settings of its style (`drawing/stylePanels.ts`). Only a tool with an icon is in the palette. */
-type ToolLine = readonly [
+/**
+ * `text` is a text key. `panel` is the name of the panel with the tool's style settings (`drawing/stylePanels.ts`). The
+ * palette shows only tools with an `icon`.
+ */
+type ToolDefinition = readonly [
   type: number,
   group?: keyof typeof DrawToolGroup,
   text?: string,
@@ -37,7 +40,7 @@ type ToolLine = readonly [
   icon?: IconName,
 ]
 
-// biome-ignore format: a tool a line
+// biome-ignore format: one tool per line
 const tools = {
   MOUSE_CROSS: [T.CROSSHAIR],
   MOSE_DOT: [T.CIRCLE_DOT],
@@ -133,7 +136,7 @@ const tools = {
   ICON: [T.ICON, 'ICON', undefined, 'emoji', 'smile'],
   MEASURE: [T.MEASURE],
   ZOOMIN: [T.ZOOMIN],
-} as const satisfies Readonly<Record<string, ToolLine>>
+} as const satisfies Readonly<Record<string, ToolDefinition>>
 
 type Tools = typeof tools
 
@@ -144,7 +147,7 @@ export const DrawToolType = Object.fromEntries(Object.entries(tools).map(([name,
 /** The names of the style panels. */
 export type StylePanelName = Extract<Tools[keyof Tools], readonly [unknown, unknown, unknown, string, ...unknown[]]>[3]
 
-export const drawTools = Object.values<ToolLine>(tools).map(([type, group, text, panel, icon]) => ({
+export const drawTools = Object.values<ToolDefinition>(tools).map(([type, group, text, panel, icon]) => ({
   type,
   group,
   text,
@@ -156,11 +159,14 @@ const toolsByType = new Map(drawTools.map((tool) => [tool.type, tool]))
 
 export const drawToolOf = (type: number | undefined) => (type === undefined ? undefined : toolsByType.get(type))
 
-/** An icon drawing goes by its kind: emoji, sticker, icon. The tool itself goes by the last. */
+/** Text keys for icon drawings, by `draw_icon_bigType`: emoji, sticker, icon. */
 const iconTexts: Readonly<Record<number, string>> = { 1: 'chart.emoji', 2: 'chart.paster', 3: 'chart.type_icon' }
 
-/** The name of a drawing's tool; pointers, the measure and the zoom box have none. */
+/**
+ * Returns the name of a drawing's tool in the user's language. Pointers, the measuring tool and
+ * the zoom box have no name.
+ */
 export function drawToolLabel({ type, draw_icon_bigType }: Pick<DrawObj, 'type'> & { draw_icon_bigType?: number }) {
-  const text = type === T.ICON ? iconTexts[draw_icon_bigType ?? 3] : drawToolOf(type)?.text
-  return text && t(text)
+  const textKey = type === T.ICON ? iconTexts[draw_icon_bigType ?? 3] : drawToolOf(type)?.text
+  return textKey && t(textKey)
 }

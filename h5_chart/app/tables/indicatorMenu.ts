@@ -1,4 +1,4 @@
-/** The indicators that the app offers, and the groups of their picker. */
+/** The indicators that the page offers, and their groups in the indicator picker. */
 import { webChart_ToolType } from '../../webchart/engine'
 import { t } from '../locales/translator'
 
@@ -16,12 +16,12 @@ const I = IndexType
 
 interface IndicatorMenuGroup {
   readonly name: string
-  /** Text key. */
+  /** A text key in `indicatorMenu`, the translated text in the result of `indicatorMenuGroups`. */
   readonly label: string
   readonly list: readonly number[]
 }
 
-/** The groups of the indicator picker. Deltas and the volume-weighted average stand in two. */
+/** The groups of the indicator picker. Some indicators are in two groups. */
 const indicatorMenu: readonly IndicatorMenuGroup[] = [
   {
     name: 'trend',
@@ -111,6 +111,6 @@ const indicatorMenu: readonly IndicatorMenuGroup[] = [
   },
 ]
 
-/** The groups of the indicator picker, named in the current language. */
+/** Returns the groups of the indicator picker, with labels in the user's language. */
 export const indicatorMenuGroups = (): IndicatorMenuGroup[] =>
   indicatorMenu.map((group) => ({ ...group, label: t(group.label) }))

@@ -1,6 +1,6 @@
-/** The sixteen interface languages, in the order of the language menu. */
+/** The sixteen languages of the page, in the order of the language menu. */
 
-/** Numbers by which the date and number formats tell languages apart. */
+/** The number of each language. */
 export const LangIndex = {
   cn: 1,
   tw: 2,
@@ -26,7 +26,7 @@ interface LanguageRow {
   /** The language's own name. */
   readonly text: string
   readonly value: Language
-  /** The code that the services know. */
+  /** The language's code in requests to the services. */
   readonly serverValue: string
   readonly index: number
 }

@@ -1,4 +1,4 @@
-/** Kinds of orders and account deals, and the rights that a symbol grants. */
+/** Types of orders and of account deals, and the trading rights that a symbol grants. */
 
 export const OrderType = {
   buy: 0,
@@ -12,7 +12,7 @@ export const OrderType = {
   creditOut: 24,
 } as const
 
-/** Order kinds read the same in every language. */
+/** The labels of order types. They are the same in every language. */
 export const orderTypeLabels: Readonly<Record<number, string>> = {
   [OrderType.buy]: 'Buy',
   [OrderType.sell]: 'Sell',
@@ -43,24 +43,24 @@ export const tradeRightLabels: Readonly<Record<number, string>> = {
   7: 'chart.fullAcces',
 }
 
-/** The flags of a mask: 0 for none, the sum of all when all are set, else the list of those that are. */
+/** Returns 0 if `mask` has none of the flags, the sum of all flags if it has all, otherwise the list of its flags. */
 function splitMask(mask: number, flags: readonly number[]): number | number[] {
-  const set = flags.filter((flag) => mask & flag)
-  if (set.length === 0) return 0
-  return set.length === flags.length ? flags.reduce((sum, flag) => sum + flag) : set
+  const setFlags = flags.filter((flag) => mask & flag)
+  if (setFlags.length === 0) return 0
+  return setFlags.length === flags.length ? flags.reduce((sum, flag) => sum + flag) : setFlags
 }
 
 export const splitOrderRights = (mask: number) => splitMask(mask, orderRightFlags.slice(0, -1))
 export const splitTradeRights = (mask: number) => splitMask(mask, tradeRightFlags)
 
-const buySide: readonly number[] = [OrderType.buy, OrderType.buyLimit, OrderType.buyStop]
-export const isBuySide = (orderType: number): boolean => buySide.includes(orderType)
+const buyTypes: readonly number[] = [OrderType.buy, OrderType.buyLimit, OrderType.buyStop]
+export const isBuySide = (orderType: number): boolean => buyTypes.includes(orderType)
 export const isMarketOrder = (orderType: number): boolean => orderType === OrderType.buy || orderType === OrderType.sell
 
-/** Orders always count in lots, never in shares. */
+/** Always false, because the volumes of all orders are in lots, never in shares. */
 export const isStockType = (_symbolType: number): boolean => false
 
-/** What a trader typed into a price or lot field; nothing for an empty one. */
+/** Converts the text of a price or lot field to a number. An empty field becomes undefined. */
 export const toNumberOrUndefined = (text: string): number | undefined => (text === '' ? undefined : Number(text))
 
 interface OrderTypeOption {
@@ -86,6 +86,6 @@ const allOrderTypes: readonly OrderTypeOption[] = [
   option(OrderType.creditOut, 'chart.creditlimit', 4),
 ]
 
-/** The kinds of one group; group 3 means all of them. */
+/** Returns the order types whose `type` is `direction`, or all order types if `direction` is 3. */
 export const orderTypeOptions = (direction = 1): OrderTypeOption[] =>
   allOrderTypes.filter(({ type }) => direction === 3 || type === direction)

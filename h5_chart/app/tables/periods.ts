@@ -1,34 +1,38 @@
-/** Chart periods: the built-in ones, their units, and the reading of a period's name. */
+/** The chart's default periods, the units of periods, and functions that parse and compare the names of periods. */
 
-/** In the order of their length; the engine uses the same numbers. */
+/** The units of periods, in the order of their length. The engine uses the same numbers. */
 export const PeriodUnit = { tick: -2, second: -1, min: 0, hour: 1, day: 2, week: 3, month: 4 } as const
 
-/** One period of the user's list. Field names are those of the services, `peiod` included. */
+/** A period in the user's list. The field names are those of the services, including `peiod`. */
 export interface Period {
-  /** "M15", "H4", "MN3"; "Tick" has no count. */
+  /** The unit and its count, such as "M15", "H4" or "MN3". "Tick" has no count. */
   name: string
+  /** The unit, a value of `PeriodUnit`. */
   peiod: number
+  /** The count of the unit, such as 15 for "M15". */
   periodNum: number
-  /** The user may remove it. */
+  /** Whether the user may delete the period. */
   delete: boolean
-  /** A favourite, shown in the period bar. */
+  /** Whether the period is a favourite, and is shown in the period bar. */
   selected?: boolean
   millisecond: number
-  /** The date library's unit; a week is stepped as 7 days. */
+  /** The name of the unit for date calculations, or "day" for weeks. */
   dateUnit?: string
   periodType?: string
-  /** The count is larger than the unit allows. */
+  /** Whether the count is larger than the unit allows. */
   disabled?: boolean
   id?: string | number
 }
 
 interface PeriodUnitRow {
   readonly value: number
-  /** Text key for a count of the unit, and for the unit's name. */
+  /** Text key for a count of the unit, such as "15m". */
   readonly label: string
+  /** Text key for the unit's name. */
   readonly unitLabel: string
   readonly shortLabel: string
   readonly dateUnit: string
+  /** The largest count that the unit allows. */
   readonly max: number
 }
 
@@ -91,7 +95,7 @@ export const periodUnits: readonly PeriodUnitRow[] = [
   },
 ]
 
-/** Bounds of the editor that says on which periods a drawing shows. */
+/** The limits for the periods on which a drawing is visible, one row per unit. */
 export const customPeriodLimits = periodUnits.map(({ value, label, unitLabel, max }) => ({
   name: value === PeriodUnit.second ? unitLabel : label,
   label: unitLabel,
@@ -102,24 +106,24 @@ export const customPeriodLimits = periodUnits.map(({ value, label, unitLabel, ma
   step: 1,
 }))
 
-const minute = 60_000
-const unitMillis: Readonly<Record<number, number>> = {
-  [PeriodUnit.min]: minute,
-  [PeriodUnit.hour]: 60 * minute,
-  [PeriodUnit.day]: 1440 * minute,
-  [PeriodUnit.week]: 7 * 1440 * minute,
-  [PeriodUnit.month]: 30 * 1440 * minute,
+const minuteMs = 60_000
+const unitLengthsMs: Readonly<Record<number, number>> = {
+  [PeriodUnit.min]: minuteMs,
+  [PeriodUnit.hour]: 60 * minuteMs,
+  [PeriodUnit.day]: 1440 * minuteMs,
+  [PeriodUnit.week]: 7 * 1440 * minuteMs,
+  [PeriodUnit.month]: 30 * 1440 * minuteMs,
 }
 
-/** The nominal length of a period; 0 for ticks and seconds. */
+/** Returns the nominal length of a period in ms (months have 30 days), or 0 for ticks and seconds. */
 export function periodMillis(unit: number, count: number | string): number {
-  return (unitMillis[unit] ?? 0) * Number.parseInt(String(count), 10)
+  return (unitLengthsMs[unit] ?? 0) * Number.parseInt(String(count), 10)
 }
 
-/** The periods that nobody can delete. */
-const keptPeriods = ['M1', 'M5', 'M15', 'M30', 'H1', 'H4', 'D1', 'W1', 'MN1']
+/** The periods that users can't delete. */
+const permanentPeriods = ['M1', 'M5', 'M15', 'M30', 'H1', 'H4', 'D1', 'W1', 'MN1']
 
-/** The period of a name such as "M15", "Tick" or a user-made "M7". Unknown letters count as minutes. */
+/** Parses the name of a period, such as "M15", "Tick" or a custom "M7". Unknown letters stand for minutes. */
 export function parsePeriodName(name: string): Period | undefined {
   if (!name) return undefined
   const periodType = /[a-z]+/i.exec(name)?.[0] ?? ''
@@ -133,19 +137,25 @@ export function parsePeriodName(name: string): Period | undefined {
     periodType,
     name,
     millisecond: periodMillis(peiod, periodNum),
-    delete: !keptPeriods.includes(name),
+    delete: !permanentPeriods.includes(name),
   }
 }
 
-/** 1 when the first period is the longer one, -1 when it is the shorter one. */
+/**
+ * Returns 1 if the first period is longer, -1 if it is shorter. Compares the units before the counts,
+ * so M90 is shorter than H1.
+ */
 export function comparePeriodNames(nameA: string, nameB: string): number {
   const [a, b] = [parsePeriodName(nameA), parsePeriodName(nameB)]
   if (!a || !b) return 0
   return Math.sign(a.peiod - b.peiod || a.periodNum - b.periodNum)
 }
 
-/** A period of a known unit as the page shows it: its name has a count, but for the ticks. */
-export function namedPeriod(period: Omit<Period, 'name' | 'millisecond'>): Period {
+/**
+ * Adds the name of a period, and the other fields that follow from its unit and count. The unit must
+ * be one of `periodUnits`.
+ */
+export function completePeriod(period: Omit<Period, 'name' | 'millisecond'>): Period {
   const { peiod, periodNum } = period
   const { shortLabel, dateUnit, max } = periodUnits.find(({ value }) => value === peiod)!
   return {
@@ -162,8 +172,8 @@ const { tick, second, min, hour, day, week, month } = PeriodUnit
 const fixed = false
 const removable = true
 
-/** Unit, count, whether it can be removed, whether it is a favourite. */
-const builtIn: readonly (readonly [number, number, boolean, boolean?])[] = [
+/** Each row has the unit, the count, whether users can delete the period, and whether it is a favourite. */
+const defaultPeriodRows: readonly (readonly [number, number, boolean, boolean?])[] = [
   [tick, 1, fixed],
   [second, 1, fixed],
   [second, 3, fixed],
@@ -192,7 +202,8 @@ const builtIn: readonly (readonly [number, number, boolean, boolean?])[] = [
   [month, 12, removable],
 ]
 
-/** What a new user starts with. */
-export const defaultPeriods: readonly Readonly<Period>[] = builtIn.map(
-  ([peiod, periodNum, canDelete, selected = false]) => namedPeriod({ peiod, periodNum, delete: canDelete, selected }),
+/** The periods of a new user. */
+export const defaultPeriods: readonly Readonly<Period>[] = defaultPeriodRows.map(
+  ([peiod, periodNum, canDelete, selected = false]) =>
+    completePeriod({ peiod, periodNum, delete: canDelete, selected }),
 )

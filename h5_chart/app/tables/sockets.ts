@@ -1,4 +1,4 @@
-/** Codes of the push sockets' frames and of the host's screens. */
+/** Codes in messages from the sockets, and codes of the host's screens. */
 
 export const SocketCmd = {
   ORDERUPDATE: 11,
@@ -11,7 +11,8 @@ export const SocketCmd = {
 
 export const TickCategory = { tick: 1, marketStatus: 3, sameTick: 4 } as const
 
-/** Ticks before and after regular trading are dropped. */
+/** The types of ticks. The page ignores ticks from before and after the regular trading hours. */
 export const TickType = { virtualTick: 0, realTick: 1, preTick: 5, afterTick: 6 } as const
 
+/** The host's screens that `nativeNavigate` opens. */
 export const NavigateTarget = { Calendar: 5, EventDetail: 6 } as const

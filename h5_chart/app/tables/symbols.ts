@@ -1,4 +1,4 @@
-/** What a symbol is, what state its market is in, and how the fields of its specification are named. Labels are text keys. */
+/** Codes for a symbol's type, its market status and its contract terms, and their labels. Labels are text keys. */
 
 export const SymbolActive = { ENABLED: 1 } as const
 export const StockStatus = { LISTED: 3, DELIST: 4 } as const
@@ -42,13 +42,13 @@ export const symbolTypeLabels: Readonly<Record<number, string>> = {
   [SymbolType.other]: 'chart.other',
 }
 
-/** `MARKET_0` to `MARKET_21`: each equals the number in its name. */
+/** `MARKET_0` to `MARKET_21`. The value of each status is the number in its name. */
 export const MarketStatus: Readonly<Record<string, number>> = Object.fromEntries(
   [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 16, 17, 18, 21].map((code) => [`MARKET_${code}`, code]),
 )
 
-/** Of a status that the page doesn't know. */
-export const unknownMarket = -1
+/** Stands for a market status that the page doesn't know. */
+export const unknownMarketStatus = -1
 
 interface MarketStatusRow {
   readonly type: number
@@ -57,26 +57,29 @@ interface MarketStatusRow {
 }
 
 const [grey, green, orange, blue] = ['#8E939D', '#01E0AF', '#FE7800', '#2A78FE']
-const status = (type: number, color: string, label: string): MarketStatusRow => ({ type, color, label })
+const statusRow = (type: number, color: string, label: string): MarketStatusRow => ({ type, color, label })
 
-/** In the order of the codes; a code without a row shows "---" and the first row's colour. */
+/**
+ * The colours and labels of the market statuses. A status without a row has the label "---" and the
+ * colour of the first row.
+ */
 export const marketStatusTable: readonly MarketStatusRow[] = [
-  status(0, grey, 'chart.offMarket'),
-  status(1, green, 'chart.midMarketTrading'),
-  status(2, grey, 'chart.offMarket'),
-  status(3, grey, 'chart.offMarket'),
-  status(4, grey, 'chart.offMarket'),
-  status(5, grey, 'chart.offMarket'),
-  status(6, orange, 'chart.preMarketTrading'),
-  status(7, orange, 'chart.callAuction'),
-  status(8, orange, 'chart.callAuction'),
-  status(9, orange, 'chart.nextMarketTradingPostPrice'),
-  status(10, blue, 'chart.nextMarketTrading'),
-  status(12, grey, 'chart.postClose'),
-  status(16, grey, 'chart.pauseTrading'),
-  status(17, grey, 'chart.closed'),
-  status(18, grey, 'chart.notOpen'),
-  status(21, grey, 'chart.delisted'),
+  statusRow(0, grey, 'chart.offMarket'),
+  statusRow(1, green, 'chart.midMarketTrading'),
+  statusRow(2, grey, 'chart.offMarket'),
+  statusRow(3, grey, 'chart.offMarket'),
+  statusRow(4, grey, 'chart.offMarket'),
+  statusRow(5, grey, 'chart.offMarket'),
+  statusRow(6, orange, 'chart.preMarketTrading'),
+  statusRow(7, orange, 'chart.callAuction'),
+  statusRow(8, orange, 'chart.callAuction'),
+  statusRow(9, orange, 'chart.nextMarketTradingPostPrice'),
+  statusRow(10, blue, 'chart.nextMarketTrading'),
+  statusRow(12, grey, 'chart.postClose'),
+  statusRow(16, grey, 'chart.pauseTrading'),
+  statusRow(17, grey, 'chart.closed'),
+  statusRow(18, grey, 'chart.notOpen'),
+  statusRow(21, grey, 'chart.delisted'),
 ]
 
 export const CommissionMode = { fixedAmount: 1, fixedPoints: 2, percentagePrice: 3 } as const
@@ -88,7 +91,7 @@ export const commissionTimingLabels: Readonly<Record<number, string>> = {
   [CommissionTiming.openAndClose]: 'chart.openAndClose',
 }
 
-/** Bits of a mask. */
+/** How long a pending order is valid. Each value is a bit of a mask. */
 const ExpirationType = { gtc: 1, today: 2, diyDay: 4, diyTime: 8 } as const
 export const expirationTypeLabels: Readonly<Record<number, string>> = {
   [ExpirationType.gtc]: 'chart.longTermEffectiveness',
@@ -97,7 +100,10 @@ export const expirationTypeLabels: Readonly<Record<number, string>> = {
   [ExpirationType.diyTime]: 'chart.validFortheSpecifiedTime',
 }
 
-/** Labels of the specification's other fields, by field and value. The filling types are the same in every language. */
+/**
+ * Labels for other contract terms, by field and code, and for weekdays. The filling types are
+ * the same in every language.
+ */
 export const specLabelTables = {
   chartMode: ['chart.quote_table_bid', 'chart.quote_table_ask', 'chart.newPrice', 'chart.middlePrice'],
   calculation: [
@@ -127,7 +133,7 @@ interface NamedSymbol {
   readonly symbolCode?: string
 }
 
-const shownByName: readonly number[] = [
+const typesShownByName: readonly number[] = [
   SymbolType.indices_currency,
   SymbolType.indices_stock,
   SymbolType.indices_cfd,
@@ -135,12 +141,12 @@ const shownByName: readonly number[] = [
   SymbolType.stock,
 ]
 
-/** Stocks and indices go by their name, all others by their code. The other one comes second. */
+/** Returns a symbol's name and code. The name comes first for stocks and indices, the code for all other symbols. */
 export function symbolNames({ symbolType, name, uniqueCode, symbolCode }: NamedSymbol): (string | undefined)[] {
   const code = uniqueCode || symbolCode
-  return shownByName.includes(Number(symbolType)) ? [name, code] : [code, name]
+  return typesShownByName.includes(Number(symbolType)) ? [name, code] : [code, name]
 }
 
-/** EUR-USD reads EUR/USD. */
+/** Returns the text that stands for a symbol on the screen, such as "EUR/USD" for the code EUR-USD. */
 export const symbolDisplayName = (stock: NamedSymbol): string | undefined =>
   symbolNames(stock)[0]?.replace('-', '/') || undefined

@@ -8,7 +8,7 @@ import { symbolDisplayName } from './symbols'
 import { parseTradeSessions } from './tradeSessions'
 import { findUtcOffset } from './utcOffsets'
 
-test('period names are read by their letters and digits', () => {
+test('the name of a period determines its unit, its count and its length', () => {
   expect(parsePeriodName('H4')).toMatchObject({ peiod: 1, periodNum: 4, delete: false, millisecond: 14_400_000 })
   expect(parsePeriodName('M7')).toMatchObject({ peiod: 0, periodNum: 7, delete: true })
   expect(parsePeriodName('MN')).toMatchObject({ peiod: 4, periodNum: 1, delete: true })
@@ -27,7 +27,7 @@ test('period names are read by their letters and digits', () => {
   ])
 })
 
-test('a session table becomes seven day lists, and tells whether a trading day crosses midnight', () => {
+test('trading sessions are parsed into one list per weekday, and a trading day that crosses midnight is detected', () => {
   const day = (...hours: [number, number][]) => ({ trade: hours.map(([open, close]) => ({ open, close })) })
   const table = { sunday: day([0, 0]), monday: day([930, 1130], [1300, 1600]) }
   const { state, data } = parseTradeSessions(JSON.stringify(table))
@@ -37,11 +37,11 @@ test('a session table becomes seven day lists, and tells whether a trading day c
   expect(parseTradeSessions({ tuesday: day([2200, 2400], [0, 2100]) }).state).toBe(true)
 })
 
-test('each kind of order has its own name on both sides', () => {
+test('each order type for buying and for selling has a label and a menu text', () => {
   const names = [1, 2].flatMap((side) =>
     orderTypeOptions(side).map(({ value, label }) => [value, orderTypeLabels[value], t(label)]),
   )
-  // The numbers are those of the trading service.
+  // The trading service defines the numbers.
   expect(names).toEqual([
     [0, 'Buy', 'Market'],
     [2, 'Buy Limit', 'Limit'],
@@ -52,7 +52,7 @@ test('each kind of order has its own name on both sides', () => {
   ])
 })
 
-test('masks, names and offsets', () => {
+test('bit masks of trading rights, symbol names and UTC offsets are converted for the screen', () => {
   expect([127, 255, 0, 5].map(splitOrderRights)).toEqual([127, 127, 0, [1, 4]])
   expect([7, 0, 3].map(splitTradeRights)).toEqual([7, 0, [1, 2]])
   expect(symbolDisplayName({ symbolType: 1, uniqueCode: 'EUR-USD' })).toBe('EUR/USD')
@@ -65,7 +65,7 @@ test('masks, names and offsets', () => {
   ])
 })
 
-test('indicators and tools have the app’s own names', () => {
+test('indicators and drawing tools have the expected codes and labels', () => {
   expect(IndexType).toMatchObject({ INDEX_TREND_ADX: 200, INDEX_CHART_ALL_STYLE: 920 })
   expect(IndexType).not.toHaveProperty('INDEX_ORV_AR')
   expect(indicatorMenuGroups()[5].label).toBe(t('chart.Other'))

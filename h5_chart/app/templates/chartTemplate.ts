@@ -1,16 +1,16 @@
-/** What a chart template holds: makes one from the chart on show, and lays one over it. */
+/** Creates templates from charts, and applies them to the current chart. */
 import {
   type _PanelParam,
   _webchart_obj_copy,
-  atRest,
   createNewDrawingObj,
   type DrawObj,
   drawInMainIndexList,
   isDrawType,
   isIndexType,
-  readTemplateLook,
-  replaceAll,
-  shortStock,
+  readTemplateStyle,
+  replaceChartContent,
+  savedCopy,
+  symbolIdentity,
   webChart_CreatePanelNameByPrefix,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelStyle,
@@ -20,8 +20,11 @@ import {
 import type { ChartTemplate, TemplateIndicator } from '../records'
 import { currentPanel } from '../stores/chart'
 
-/** The chart on show as a template. Its own volume bars belong to every chart, and drawings to the symbol they were made on. */
-export function templateOf({ name: panelName, stock }: _PanelParam, name: string): ChartTemplate {
+/**
+ * Creates a template from a chart. The template contains the drawings for the current symbol, and all indicators except
+ * the volume below the bars, which every chart has.
+ */
+export function createTemplate({ name: panelName, stock }: _PanelParam, name: string): ChartTemplate {
   const objects = webChart_GetAllDrawIndexFromPanel(panelName)
   const drawings = objects.filter((obj) => isDrawType(obj) && obj.symbolId === stock?.symbolId)
   const indicators = objects.filter(
@@ -30,7 +33,7 @@ export function templateOf({ name: panelName, stock }: _PanelParam, name: string
   return {
     name,
     desc: indicators.map(({ strandOption }) => strandOption.name).join(),
-    drawList: drawings.map(atRest),
+    drawList: drawings.map(savedCopy),
     indexList: indicators.map(({ type, strandOption, belong, draw_where, y_control }) => ({
       type,
       setting: _webchart_obj_copy(strandOption, true),
@@ -41,36 +44,39 @@ export function templateOf({ name: panelName, stock }: _PanelParam, name: string
   }
 }
 
-/** The service's own templates name the options that differ from an indicator's usual ones. */
-function defaultSetting({ type, ...values }: TemplateIndicator): DrawObj['strandOption'] {
-  const setting = webChart_IndexOptionsDefault()[Number(type)]
-  if (Array.isArray(setting?.option)) {
-    for (const option of setting.option)
+/**
+ * Returns the settings of an indicator in a template of the service. The entry contains only the options that differ
+ * from the factory settings.
+ */
+function completeSettings({ type, ...values }: TemplateIndicator): DrawObj['strandOption'] {
+  const settings = webChart_IndexOptionsDefault()[Number(type)]
+  if (Array.isArray(settings?.option)) {
+    for (const option of settings.option)
       if (option.name in values) Object.assign(option, { value: values[option.name] })
   }
-  return setting
+  return settings
 }
 
-/** The objects that a template brings onto a chart. What was below the chart gets a panel of its own there. */
-function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
+/** Creates the objects of a template for a chart. Indicators that were in a sub-panel get a new one. */
+function createObjects({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
   const { name: belong, stock } = panel
   const newPanelName = () => webChart_CreatePanelNameByPrefix(belong)
-  const newPanels = new Map<string | undefined, string>()
+  const newPanelNames = new Map<string | undefined, string>()
   const indicators = indexList.flatMap((entry) => {
     const type = Number(entry.type)
     const isInMain = isDefault ? drawInMainIndexList.includes(type) : entry.drawInMain
     const draw_where = isInMain ? belong : newPanelName()
     const y_control = (isDefault ? isInMain : entry.yInMain) ? belong : newPanelName()
-    const strandOption = isDefault ? defaultSetting(entry) : entry.setting
-    if (!newPanels.has(entry.panelName)) newPanels.set(entry.panelName, draw_where)
+    const strandOption = isDefault ? completeSettings(entry) : entry.setting
+    if (!newPanelNames.has(entry.panelName)) newPanelNames.set(entry.panelName, draw_where)
     return strandOption ? { ...createNewDrawingObj(type), belong, draw_where, y_control, strandOption } : []
   })
   const drawings = (isDefault ? [] : drawList).map((drawing) => ({
     ...drawing,
-    // The one that was copied may still be there, for another symbol.
+    // The name must be new, because the original drawing may still exist on the chart for another symbol.
     name: webChart_CreatePanelNameByPrefix('tool'),
-    belong: newPanels.get(drawing.belong) ?? belong,
-    ...shortStock(stock),
+    belong: newPanelNames.get(drawing.belong) ?? belong,
+    ...symbolIdentity(stock),
   }))
   return [...indicators, ...drawings]
 }
@@ -78,5 +84,5 @@ function objectsOf({ isDefault, indexList = [], drawList = [] }: ChartTemplate, 
 export function applyTemplate(template: ChartTemplate): void {
   const panel = currentPanel()
   if (!panel) return
-  replaceAll(panel, objectsOf(template, panel), readTemplateLook(panel.name, template.panelInfo))
+  replaceChartContent(panel, createObjects(template, panel), readTemplateStyle(panel.name, template.panelInfo))
 }

@@ -4,9 +4,9 @@ import { saveTemplate } from './newTemplate'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('a new template whose id the service keeps to itself has it from the list; one that isn’t there isn’t saved', async () => {
-  const save = (after: { id: number; name: string }[]) => {
-    const lists = [[], after]
+test('a new template without an id in the response gets its id from the list of templates, and saving fails if the list lacks the template', async () => {
+  const save = (listAfterUpload: { id: number; name: string }[]) => {
+    const lists = [[], listAfterUpload]
     return saveTemplate(
       'mine',
       async () => lists.shift() ?? [],
@@ -18,14 +18,14 @@ test('a new template whose id the service keeps to itself has it from the list; 
   await expect(save([{ id: 8, name: 'other' }])).rejects.toThrow('Unable to load')
 })
 
-test('without a name nothing is saved', async () => {
-  const send = vi.fn(async () => 7)
+test('a template without a name is not saved', async () => {
+  const upload = vi.fn(async () => 7)
   const saved = saveTemplate(
     '',
     async () => [],
-    send,
+    upload,
     () => true,
   )
   await expect(saved).rejects.toThrow('Please set template name')
-  expect(send).not.toHaveBeenCalled()
+  expect(upload).not.toHaveBeenCalled()
 })

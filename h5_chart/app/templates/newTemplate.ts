@@ -1,37 +1,43 @@
-/** How a new template is saved. The service puts it in the place of the one that has its name already. */
+/** Saves new templates on the server. A new template replaces the one with the same name. */
 import { confirmDialog } from '../host/dialogs'
 import { htmlText, t } from '../locales/translator'
-import { needed } from '../net/responses'
+import { requireData } from '../net/responses'
 import { useMainStore } from '../stores/main'
 
 type Id = string | number
 
-interface Named {
+interface NamedTemplate {
   readonly id?: Id
   readonly name: string
   readonly isDefault?: boolean
 }
 
 /**
- * Other devices make templates, too, so the list is asked for each time, and without it nothing is saved. Gives the new
- * template's id and the list before it; nothing when the user wants to keep the one of this name, or has left.
+ * Saves a template. If the user already has a template with the same name, asks whether to replace it. Returns the id
+ * of the new template, and the previous list of templates. Returns undefined if the user keeps the existing template,
+ * has closed the sheet, or has signed out.
+ *
+ * First loads the list, because other devices may have changed it. Saves nothing if the list can't be loaded.
  */
-export async function saveTemplate<Template extends Named>(
+export async function saveTemplate<Template extends NamedTemplate>(
   name: string,
-  askList: () => Promise<Template[]>,
-  send: () => Promise<Id | undefined>,
-  /** The name's sheet is open: without it there is nobody to ask. */
-  isNaming: () => boolean,
+  loadList: () => Promise<Template[]>,
+  upload: () => Promise<Id | undefined>,
+  /**
+   * Whether the sheet for the name is still open. After the user has closed it, the page doesn't ask whether to replace
+   * an existing template, and keeps it.
+   */
+  isNameSheetOpen: () => boolean,
 ): Promise<{ id: Id; list: Template[] } | undefined> {
   if (!name) throw new Error(t('chart.inputTempName'))
   const main = useMainStore()
   const { uid } = main
-  const list = await askList().catch(() => {
+  const list = await loadList().catch(() => {
     throw new Error(t('chart.networkAnomaly'))
   })
-  const isSame = (known: Template) => known.name === name && !known.isDefault
-  if (list.some(isSame)) {
-    if (!isNaming()) return undefined
+  const hasSameName = (template: Template) => template.name === name && !template.isDefault
+  if (list.some(hasSameName)) {
+    if (!isNameSheetOpen()) return undefined
     try {
       await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name }))
     } catch {
@@ -39,6 +45,6 @@ export async function saveTemplate<Template extends Named>(
     }
   }
   if (main.uid !== uid) return undefined
-  const id = (await send()) ?? needed((await askList()).find(isSame)?.id)
+  const id = (await upload()) ?? requireData((await loadList()).find(hasSameName)?.id)
   return main.uid === uid ? { id, list } : undefined
 }

@@ -1,4 +1,7 @@
-/** A chart page on the stand-in's market, whose services answer in the test's own time. */
+/**
+ * Starts a chart page in a test. The market and the services are those of the stand-in, and respond
+ * in the test's fake time.
+ */
 import { createPinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
 import { symbolById } from '../../../standin/market/symbols'
@@ -20,33 +23,36 @@ import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
-/** How the services answer now; a test may change it. */
+/** How the services respond. Tests may change it. */
 export const services = {
-  /** ms */
-  answerTime: 700,
-  /** What goes wrong with a page of bars, or with terms. */
-  troubleWithBars: (): ApiError | undefined => undefined,
-  answerWithTerms: (terms: Stock): Stock | undefined => terms,
+  /** Time until a response arrives, ms. */
+  responseTime: 700,
+  /** Returns the error of the next request for bars, or undefined if it should succeed. */
+  nextBarsError: (): ApiError | undefined => undefined,
+  /**
+   * Returns the contract terms of the response, or undefined for an empty response. Throws if the request should fail.
+   */
+  termsResponse: (terms: Stock): Stock | undefined => terms,
 }
 
-/** Where the pages began that were asked for. */
-export const asked: number[] = []
+/** The start times of all requested batches of bars. */
+export const requestedTimes: number[] = []
 
-async function answer<Answer>(make: () => unknown, signal?: AbortSignal): Promise<Answer> {
-  const { answerTime } = services
+async function respond<Response>(createResponse: () => unknown, signal?: AbortSignal): Promise<Response> {
+  const { responseTime } = services
   return Promise.race([
-    new Promise((done) => setTimeout(done, answerTime)).then(make) as Promise<Answer>,
+    new Promise((done) => setTimeout(done, responseTime)).then(createResponse) as Promise<Response>,
     new Promise<never>((_, reject) => {
       signal?.addEventListener('abort', () => reject(new ApiError(requestCancel, '', '')))
     }),
   ])
 }
 
-function page<Columns>(path: string, request: Readonly<Record<string, unknown>>, signal?: AbortSignal) {
-  asked.push(Number(request.beginTimestamp))
-  return answer<Columns>(() => {
-    const trouble = services.troubleWithBars()
-    if (trouble) throw trouble
+function respondWithBars<Columns>(path: string, request: Readonly<Record<string, unknown>>, signal?: AbortSignal) {
+  requestedTimes.push(Number(request.beginTimestamp))
+  return respond<Columns>(() => {
+    const error = services.nextBarsError()
+    if (error) throw error
     try {
       return barCalls[path]({ body: request, clock: { now: Date.now } } as Call)
     } catch (refusal) {
@@ -55,16 +61,16 @@ function page<Columns>(path: string, request: Readonly<Record<string, unknown>>,
   }, signal)
 }
 
-/** Takes the time of the page in hand, which the test gives back. */
+/** Starts the page at the time `now`, with fake timers that the test has to restore. */
 export function startLivePage(now: number) {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now })
   vi.spyOn(quotesApi, 'getOrvKLineData').mockImplementation((request, signal) =>
-    page<KLineColumns>('POST /quotes/quoteData/postOrvKline', request, signal),
+    respondWithBars<KLineColumns>('POST /quotes/quoteData/postOrvKline', request, signal),
   )
   vi.spyOn(quotesApi, 'getCustomIntervalKline').mockImplementation((request, signal) => {
-    // Its pages go by blocks of their own.
+    // The service returns whole blocks of time, which may begin before the requested time.
     const beginTime = Number(request.beginTime) - (request.type ? 30 : 0)
-    return page<CustomKLineColumns>(
+    return respondWithBars<CustomKLineColumns>(
       'POST /quotes/customCycle/getCustomIntervalKlineByTime',
       { ...request, beginTime },
       signal,
@@ -72,7 +78,7 @@ export function startLivePage(now: number) {
   })
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbol').mockImplementation(({ symbolId }, signal) =>
-    answer(() => services.answerWithTerms(contractOf(symbolById(String(symbolId))!) as unknown as Stock), signal),
+    respond(() => services.termsResponse(contractOf(symbolById(String(symbolId))!) as unknown as Stock), signal),
   )
   setActivePinia(createPinia())
   startChartPage()

@@ -1,10 +1,10 @@
-/** Opens the settings of a chart object in a test, as the page does. */
+/** Opens the settings sheet of a chart object in a test, and finds its buttons. */
 import { type Component, createApp, h, nextTick, ref } from 'vue'
 import type { DrawObj } from '../../webchart/engine'
 
 let unmount = () => {}
 
-/** Takes the sheets away that are still on their way down, too. */
+/** Removes all sheets from the page, including those that are being closed. */
 export function clearSheets(): void {
   unmount()
   for (const sheet of document.querySelectorAll('.van-popup')) sheet.remove()
@@ -13,17 +13,17 @@ export function clearSheets(): void {
 export async function openSettings(sheet: Component, data: DrawObj): Promise<void> {
   clearSheets()
   const show = ref(true)
-  const close = (isOpen: boolean) => {
+  const setOpen = (isOpen: boolean) => {
     show.value = isOpen
   }
-  const app = createApp(() => h(sheet, { data, show: show.value, 'onUpdate:show': close }))
+  const app = createApp(() => h(sheet, { data, show: show.value, 'onUpdate:show': setOpen }))
   app.mount(document.createElement('div'))
   unmount = () => app.unmount()
   await nextTick()
   await nextTick()
 }
 
-/** By its text or its label. */
+/** Returns the button with this text or label. */
 export const sheetButton = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('.van-popup button:not(:disabled)')].find(
     ({ textContent, ariaLabel }) => textContent?.trim() === name || ariaLabel === name,

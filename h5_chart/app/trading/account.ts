@@ -1,4 +1,7 @@
-/** The figures of the simulated account, from its orders. The replay store keeps them, the sweep of a bar watches them. */
+/**
+ * Calculates the used margin, the profit and the net worth of the simulated account from its open orders. Used by the
+ * replay store, and for each new bar to check whether orders must be closed by force.
+ */
 import { DecimalAdd, DecimalSub, exactDecimal } from '../../webchart/engine'
 import type { ReplayOrder } from './records'
 
@@ -6,26 +9,29 @@ type Position = Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin' | 'totalPr
 
 const zero = exactDecimal(0)
 
-/** Buys and sells of a symbol secure each other: only the larger side takes margin. */
-export function usedMarginOf(held: readonly Position[]): number {
-  const sides = new Map<string, { symbolId: Position['symbolId']; margin: typeof zero }>()
-  for (const { symbolId, orderType, margin } of held) {
+/**
+ * Returns the margin that open orders use. Buys and sells of a symbol hedge each other, so only the
+ * larger side needs margin.
+ */
+export function usedMarginOf(positions: readonly Position[]): number {
+  const marginsBySide = new Map<string, { symbolId: Position['symbolId']; margin: typeof zero }>()
+  for (const { symbolId, orderType, margin } of positions) {
     const side = `${symbolId} ${orderType}`
-    sides.set(side, { symbolId, margin: (sides.get(side)?.margin ?? zero).plus(margin) })
+    marginsBySide.set(side, { symbolId, margin: (marginsBySide.get(side)?.margin ?? zero).plus(margin) })
   }
-  const symbols = new Map<Position['symbolId'], typeof zero>()
-  for (const { symbolId, margin } of sides.values()) {
-    const largest = symbols.get(symbolId)
-    if (!largest || margin.gt(largest)) symbols.set(symbolId, margin)
+  const marginsBySymbol = new Map<Position['symbolId'], typeof zero>()
+  for (const { symbolId, margin } of marginsBySide.values()) {
+    const largest = marginsBySymbol.get(symbolId)
+    if (!largest || margin.gt(largest)) marginsBySymbol.set(symbolId, margin)
   }
-  return [...symbols.values()].reduce((sum, margin) => sum.plus(margin), zero).toNumber()
+  return [...marginsBySymbol.values()].reduce((sum, margin) => sum.plus(margin), zero).toNumber()
 }
 
-/** What the account is worth with these orders held. */
-export function accountFigures(held: readonly Position[], balance: number, usedMargin = usedMarginOf(held)) {
-  const position = held
+/** Returns the account's values with these open orders. The field `position` is their total profit. */
+export function accountTotals(positions: readonly Position[], balance: number, usedMargin = usedMarginOf(positions)) {
+  const openProfit = positions
     .reduce((sum, { totalProfit }) => sum.plus(exactDecimal(totalProfit).toDecimalPlaces(2)), zero)
     .toNumber()
-  const netWorth = DecimalAdd(balance, position)
-  return { usedMargin, position, netWorth, remainMargin: DecimalSub(netWorth, usedMargin) }
+  const netWorth = DecimalAdd(balance, openProfit)
+  return { usedMargin, position: openProfit, netWorth, remainMargin: DecimalSub(netWorth, usedMargin) }
 }

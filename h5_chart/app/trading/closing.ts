@@ -1,24 +1,27 @@
-/** Closes orders of the simulated account: one, a part of one, or many. Screens come here through the order store. */
+/**
+ * Closes orders of the simulated account: a whole order, a part of one, or several at once. Screens call these
+ * functions through the order store.
+ */
 import { DecimalAdd, DecimalSub } from '../../webchart/engine'
 import { ReplayState } from '../tables/replay'
 import { type Journal, replayTradeJournal } from './journal'
-import { findOrder, newOrder } from './opening'
+import { createReplayOrder, findOrder } from './opening'
 import { OrderRefusal } from './orderChecks'
 import { OrderStatus, type ReplayOrder } from './records'
-import { closedEntry, remainderEntry, tell } from './review'
-import type { Closing, ReplayDesk } from './tradingContext'
+import { closedOrderFields, remainderFields, sendToReviewService } from './review'
+import type { Closing, TradingContext } from './tradingContext'
 import { closePriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
 export interface CloseRequest {
   orderId: ReplayOrder['orderId']
-  /** Units, not lots. */
+  /** Size to close, in units. */
   ticketAmount: number
-  /** What the trader saw. The order closes at the price of the bar on show. */
+  /** The price that the user saw. It is ignored: the order closes at the price of the newest bar. */
   price?: number
 }
 
-/** What a close on the bar on show says on an order. */
-export const closingAt = ({ bar: { startTime, endTime } }: ReplayDesk, realClosePrice: number) => ({
+/** Returns the values of an order that change when it closes on the newest bar. */
+export const closingValues = ({ bar: { startTime, endTime } }: TradingContext, realClosePrice: number) => ({
   orderStatus: OrderStatus.closed,
   realClosePrice,
   closeStartTime: startTime,
@@ -26,88 +29,102 @@ export const closingAt = ({ bar: { startTime, endTime } }: ReplayDesk, realClose
   closeTime: endTime,
 })
 
-/** Books closed orders: their result joins the balance, and they become history. Gives their records. */
-export function book(desk: ReplayDesk, closings: readonly Closing[]): readonly ReplayOrder[] {
-  const { account, orders, replay } = desk
+/** Moves closed orders to the history, and adds their profits to the balance. Returns their records. */
+export function bookClosings(context: TradingContext, closings: readonly Closing[]): readonly ReplayOrder[] {
+  const { account, orders, replay } = context
   const balance = closings.reduce((sum, { totalProfit }) => DecimalAdd(sum, totalProfit), account.balance)
-  const closed = orders.moveToHistory(closings)
+  const closedOrders = orders.moveToHistory(closings)
   replay.updateAccountInfo({ balance })
   replay.calculateAccount()
-  return closed
+  return closedOrders
 }
 
-/** At the end of a replay the review is told of all orders together. */
-export function reportClosed(desk: ReplayDesk, closed: readonly ReplayOrder[], addList: object[] = []): void {
-  if (closed.length === 0 || desk.replay.replayState === ReplayState.FINISH) return
-  const { reviewId } = desk.account
-  tell('reviewCloseOrder', { reviewId, updateList: closed.map((order) => closedEntry(order, desk)), addList })
+/**
+ * Reports closed orders to the review service. `addList` contains the new order for the remainder of a partly closed
+ * one. Does nothing after the end of a replay, because `replayCloseAll` then reports all orders that were still open.
+ */
+export function reportClosedOrders(
+  context: TradingContext,
+  closedOrders: readonly ReplayOrder[],
+  addList: object[] = [],
+): void {
+  if (closedOrders.length === 0 || context.replay.replayState === ReplayState.FINISH) return
+  const { reviewId } = context.account
+  sendToReviewService('reviewCloseOrder', {
+    reviewId,
+    updateList: closedOrders.map((order) => closedOrderFields(order, context)),
+    addList,
+  })
 }
 
-export async function replayCloseOrder(request: CloseRequest, desk: ReplayDesk): Promise<ReplayOrder & Journal> {
-  const { orders, symbol, bar } = desk
+export async function replayCloseOrder(request: CloseRequest, context: TradingContext): Promise<ReplayOrder & Journal> {
+  const { orders, symbol, bar } = context
   const { orderId, ticketAmount } = request
   const order = findOrder(orders.userHoldOrderList, orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Close #${orderId}` })
-  const whole = { ...order, ...closingAt(desk, closePriceOf(bar, order.orderType)) }
+  const closedOrder = { ...order, ...closingValues(context, closePriceOf(bar, order.orderType)) }
   if (ticketAmount === order.ticketAmount) {
-    book(desk, [whole])
-    reportClosed(desk, [whole])
-    return { ...whole, ...replayTradeJournal.close(whole, symbol) }
+    bookClosings(context, [closedOrder])
+    reportClosedOrders(context, [closedOrder])
+    return { ...closedOrder, ...replayTradeJournal.close(closedOrder, symbol) }
   }
-  // The profit of more than there is would be paid out, too.
+  // Without this check, the account would also get the profit for units that the order doesn't have.
   if (!(ticketAmount > 0 && ticketAmount < order.ticketAmount)) {
-    throw new OrderRefusal('st10028', symbol, { req: replayTradeJournal.close(whole, symbol).req })
+    throw new OrderRefusal('st10028', symbol, { req: replayTradeJournal.close(closedOrder, symbol).req })
   }
-  const { part, rest } = divide(desk, whole, ticketAmount)
-  orders.updateOrderItem({ type: 'hold', data: rest })
-  book(desk, [part])
-  reportClosed(desk, [part], [remainderEntry(rest, desk)])
-  return { ...part, ...replayTradeJournal.close(part, symbol, whole.ticket) }
+  const { closedPart, remainder } = splitOrder(context, closedOrder, ticketAmount)
+  orders.updateOrderItem({ type: 'hold', data: remainder })
+  bookClosings(context, [closedPart])
+  reportClosedOrders(context, [closedPart], [remainderFields(remainder, context)])
+  return { ...closedPart, ...replayTradeJournal.close(closedPart, symbol, closedOrder.ticket) }
 }
 
-/** The part that closes bears the commission of the whole; the rest is a new order that began with the old one. */
-function divide(desk: ReplayDesk, whole: ReplayOrder, ticketAmount: number) {
-  const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = whole
-  const restAmount = DecimalSub(whole.ticketAmount, ticketAmount)
-  const { margin } = replayOrderMargin(desk, realOpenPrice, orderType, restAmount)
-  const { takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade } = whole
-  const rest = newOrder(
-    desk,
+/**
+ * Splits an order that is partly closed. The closed part pays the whole commission. The remainder becomes a new order
+ * with the opening price and time of the old one.
+ */
+function splitOrder(context: TradingContext, order: ReplayOrder, ticketAmount: number) {
+  const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = order
+  const remainingUnits = DecimalSub(order.ticketAmount, ticketAmount)
+  const { margin } = replayOrderMargin(context, realOpenPrice, orderType, remainingUnits)
+  const { takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade } = order
+  const remainder = createReplayOrder(
+    context,
     {
       ...{ orderType, takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade },
       price: realOpenPrice,
-      ticketAmount: restAmount,
+      ticketAmount: remainingUnits,
       comment: `from ${orderId}`,
     },
     { margin, commissions: 0 },
     { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, since, source: 'SYSTEM' },
   )
-  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(desk, { ...whole, ticketAmount })
-  const part: ReplayOrder = {
-    ...whole,
+  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, { ...order, ticketAmount })
+  const closedPart: ReplayOrder = {
+    ...order,
     ...{ profitAsProfitCurrency, profit, totalProfit, ticketAmount },
-    ticket: lotsOf(desk.symbol, ticketAmount).toNumber(),
-    comment: `to ${rest.orderId}`,
+    ticket: lotsOf(context.symbol, ticketAmount).toNumber(),
+    comment: `to ${remainder.orderId}`,
   }
-  return { part, rest }
+  return { closedPart, remainder }
 }
 
-const isChosen: Readonly<Record<number, (order: ReplayOrder) => boolean>> = {
+const closeFilters: Readonly<Record<number, (order: ReplayOrder) => boolean>> = {
   1: ({ totalProfit }) => totalProfit > 0,
   2: ({ totalProfit }) => totalProfit < 0,
   3: () => true,
 }
 
-/** Closes all held orders, or with type 1 those that win, with 2 those that lose. */
-export async function replayCloseAll(closeType: number, desk: ReplayDesk): Promise<{ succCount: number }> {
-  const { account, bar, orders } = desk
-  const closed = orders.userHoldOrderList
-    .filter(isChosen[closeType])
-    .map((order) => ({ ...order, ...closingAt(desk, closePriceOf(bar, order.orderType)) }))
-  if (closed.length === 0) return { succCount: 0 }
-  book(desk, closed)
+/** Closes all orders with a profit if `closeType` is 1, with a loss if it is 2, or all orders if it is 3. */
+export async function replayCloseAll(closeType: number, context: TradingContext): Promise<{ succCount: number }> {
+  const { account, bar, orders } = context
+  const closedOrders = orders.userHoldOrderList
+    .filter(closeFilters[closeType])
+    .map((order) => ({ ...order, ...closingValues(context, closePriceOf(bar, order.orderType)) }))
+  if (closedOrders.length === 0) return { succCount: 0 }
+  bookClosings(context, closedOrders)
   const { reviewId } = account
-  const updateList = closed.map((order) => ({ ...order, ...closedEntry(order, desk) }))
-  tell('reviewCloseOrder', { reviewId, updateList, addList: [] })
-  return { succCount: closed.length }
+  const updateList = closedOrders.map((order) => ({ ...order, ...closedOrderFields(order, context) }))
+  sendToReviewService('reviewCloseOrder', { reviewId, updateList, addList: [] })
+  return { succCount: closedOrders.length }
 }

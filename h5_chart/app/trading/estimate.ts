@@ -1,11 +1,14 @@
-/** Tells before an order what it would take, and how much the free margin allows. */
+/**
+ * Estimates the margin that an order would use, and the largest order that the free margin allows. Used by
+ * the form for new orders.
+ */
 import { DecimalDiv, DecimalModulo, DecimalMul, DecimalSub } from '../../webchart/engine'
 import { isBuySide } from '../tables/orders'
-import { type Market, replayOrderMargin } from './valuation'
+import { replayOrderMargin, type ValuationContext } from './valuation'
 
 export interface EstimateRequest {
   orderType: number
-  /** Units, not lots. */
+  /** Size in units, not in lots. */
   ticketAmount: number
 }
 
@@ -13,20 +16,24 @@ export interface MarginEstimate {
   symbolId?: string
   orderValue: number
   margin: number
-  /** The most that the free margin allows, in lots and in units. */
+  /** Size of the largest order that the free margin allows, in lots. */
   maxTicket: number
+  /** Size of the largest order in units. */
   maxTicketAmount: number
 }
 
-export function replayMarginEstimate({ orderType, ticketAmount }: EstimateRequest, market: Market): MarginEstimate {
-  const { symbol, account, bar } = market
+export function replayMarginEstimate(
+  { orderType, ticketAmount }: EstimateRequest,
+  context: ValuationContext,
+): MarginEstimate {
+  const { symbol, account, bar } = context
   const { contractSize = 100, volumeStep, minVolume = 0, maxVolume = Number.POSITIVE_INFINITY } = symbol
   const price = isBuySide(orderType) ? bar.buy : bar.sell
-  const { mainMargin: margin, orderValue } = replayOrderMargin(market, price, orderType, ticketAmount)
-  const { mainMargin: marginOfLot } = replayOrderMargin(market, price, orderType, contractSize)
-  const affordable = DecimalDiv(account.remainMargin, marginOfLot)
-  const inSteps = DecimalSub(affordable, DecimalModulo(affordable, volumeStep))
-  const maxTicket = inSteps >= minVolume ? Math.min(inSteps, maxVolume) : 0
+  const { mainMargin: margin, orderValue } = replayOrderMargin(context, price, orderType, ticketAmount)
+  const { mainMargin: marginPerLot } = replayOrderMargin(context, price, orderType, contractSize)
+  const affordableLots = DecimalDiv(account.remainMargin, marginPerLot)
+  const roundedLots = DecimalSub(affordableLots, DecimalModulo(affordableLots, volumeStep))
+  const maxTicket = roundedLots >= minVolume ? Math.min(roundedLots, maxVolume) : 0
   return {
     symbolId: symbol.symbolId,
     orderValue,

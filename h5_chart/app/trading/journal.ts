@@ -1,48 +1,53 @@
-/** The journal of the simulated account: what was asked and what came of it, for the host. Always in English. */
+/**
+ * Writes the journal of the simulated account for the host: texts about the orders that the user opens, changes and
+ * closes. The texts are always in English.
+ */
 import { exactDecimal } from '../../webchart/engine'
 import type { Stock } from '../records'
 import type { ReplayOrder } from './records'
 import { isSell } from './valuation'
 
 export interface Journal {
+  /** Text about the user's request. May contain HTML line breaks. */
   req: string
+  /** Text about the result of the request. */
   res: string
 }
 
-type Entry = Partial<Pick<ReplayOrder, 'orderId' | 'realOpenPrice' | 'realClosePrice' | 'takeProfit' | 'stopLoss'>> &
+type Order = Partial<Pick<ReplayOrder, 'orderId' | 'realOpenPrice' | 'realClosePrice' | 'takeProfit' | 'stopLoss'>> &
   Pick<ReplayOrder, 'orderType' | 'ticket'>
 
 const priceText = ({ digits = 2 }: Readonly<Stock>, price: number | null | undefined) =>
   exactDecimal(price).toFixed(digits)
 
-const sizeText = ({ orderType, ticket }: Entry, symbol: Readonly<Stock>, lots: number | string = ticket) =>
+const tradeText = ({ orderType, ticket }: Order, symbol: Readonly<Stock>, lots: number | string = ticket) =>
   `${isSell(orderType) ? 'Sell' : 'Buy'} ${lots} ${symbol.symbolId}`
 
-const openText = (order: Entry, symbol: Readonly<Stock>) =>
-  `${sizeText(order, symbol)} at ${priceText(symbol, order.realOpenPrice)}`
+const openingText = (order: Order, symbol: Readonly<Stock>) =>
+  `${tradeText(order, symbol)} at ${priceText(symbol, order.realOpenPrice)}`
 
-const levelsText = ({ stopLoss, takeProfit }: Entry, symbol: Readonly<Stock>) =>
+const levelsText = ({ stopLoss, takeProfit }: Order, symbol: Readonly<Stock>) =>
   `sl: ${priceText(symbol, stopLoss)} tp: ${priceText(symbol, takeProfit)}`
 
 export const replayTradeJournal = {
-  /** An order that was refused has no number, and doesn't claim to have succeeded. */
-  open(order: Entry, symbol: Readonly<Stock>): Journal {
-    const [opening, levels] = [openText(order, symbol), levelsText(order, symbol)]
+  /** Describes the opening of an order. A refused order has no number, so its text doesn't say that it succeeded. */
+  open(order: Order, symbol: Readonly<Stock>): Journal {
+    const [opening, levels] = [openingText(order, symbol), levelsText(order, symbol)]
     const outcome = order.orderId ? ` Succeeded (Order #${order.orderId})` : ''
     return { req: `${opening} <br/>${levels}`, res: `${opening} ${levels}${outcome}` }
   },
 
-  /** With `lotsBefore` the order closed in part. */
-  close(order: Entry, symbol: Readonly<Stock>, lotsBefore?: number): Journal {
+  /** Describes the close of an order. `lotsBefore` is the size of an order that was only partly closed. */
+  close(order: Order, symbol: Readonly<Stock>, lotsBefore?: number): Journal {
     const lots = lotsBefore === undefined ? order.ticket : `${order.ticket} / ${lotsBefore}`
     const price = priceText(symbol, order.realClosePrice)
-    const text = `Close #${order.orderId} ${sizeText(order, symbol, lots)} at price ${price}`
+    const text = `Close #${order.orderId} ${tradeText(order, symbol, lots)} at price ${price}`
     return { req: text, res: text }
   },
 
-  modify(order: Entry, symbol: Readonly<Stock>): Journal {
+  modify(order: Order, symbol: Readonly<Stock>): Journal {
     return {
-      req: `Modify #${order.orderId} ${openText(order, symbol)} <br/>${levelsText(order, symbol)}`,
+      req: `Modify #${order.orderId} ${openingText(order, symbol)} <br/>${levelsText(order, symbol)}`,
       res: `Modify #${order.orderId} Succeeded`,
     }
   },

@@ -1,4 +1,4 @@
-/** Opens and changes orders of the simulated account. Screens come here through the order store. */
+/** Opens and changes orders of the simulated account. Screens call these functions through the order store. */
 import type { Stock } from '../records'
 import { type Journal, replayTradeJournal } from './journal'
 import {
@@ -9,13 +9,13 @@ import {
   checkTradeRight,
   OrderRefusal,
 } from './orderChecks'
-import { isTrade, OrderStatus, type ReplayOrder } from './records'
-import { openedEntry, tell } from './review'
-import type { OrderBook, ReplayDesk } from './tradingContext'
+import { isReplayOrder, OrderStatus, type ReplayOrder } from './records'
+import { openedOrderFields, sendToReviewService } from './review'
+import type { OrderBook, TradingContext } from './tradingContext'
 import { lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
-/** What may be changed on a held order. */
-interface OrderWishes {
+/** The values of an order that the user can still change while the order is open. */
+interface EditableValues {
   takeProfit?: number | null
   stopLoss?: number | null
   comment?: string
@@ -24,27 +24,29 @@ interface OrderWishes {
   overTrade?: number
 }
 
-/** A new order as the screens send it, to the simulated account or to the trading service. */
-export interface OrderRequest extends OrderWishes {
+/** A new order from one of the order screens, for the simulated account or the trading service. */
+export interface OrderRequest extends EditableValues {
   orderType: number
   price: number | string
-  /** Units, not lots. */
+  /** Size in units, not in lots. */
   ticketAmount: number
   digits?: number
   slippage?: number | string
-  /** Read by the trading service alone: the side, the lots, and the kind of an order from the quick-trade bar. */
+  /** 1 for a buy, 2 for a sell. Only the trading service reads this field. */
   direction?: number
+  /** Size in lots. Only the trading service reads this field. */
   count?: number
+  /** The order type, for orders from the quick-trade bar. Only the trading service reads this field. */
   operation?: number
 }
 
-export interface EditRequest extends OrderWishes {
+export interface EditRequest extends EditableValues {
   orderId: ReplayOrder['orderId']
-  /** Lots, as the screen shows them; they stay. */
+  /** Size in lots. It is ignored, because the size of an order can't be changed. */
   ticket?: number
 }
 
-/** The deposit counts, so the first order is 10001. */
+/** Returns the number for a new order. The deposit is part of the history, so the first order gets the number 10001. */
 const newReplayOrderId = ({ userHoldOrderList, userHistoryOrderList }: OrderBook): number =>
   10_000 + userHoldOrderList.length + userHistoryOrderList.length
 
@@ -55,19 +57,22 @@ const volumeRules = ({ volumeStep, contractSize, minVolume, maxVolume }: Readonl
   maxVolume,
 })
 
-/** A held order that begins on the bar on show; what is left of another one overrides what it keeps of it. */
-export function newOrder(
-  desk: ReplayDesk,
+/**
+ * Creates the record of an order that opens on the newest bar. If the order is the remainder of a partly closed one,
+ * `keptValues` contains what it keeps from that order.
+ */
+export function createReplayOrder(
+  context: TradingContext,
   request: OrderRequest,
   { margin, commissions }: Pick<ReplayOrder, 'margin' | 'commissions'>,
-  kept: Partial<ReplayOrder> = {},
+  keptValues: Partial<ReplayOrder> = {},
 ): ReplayOrder {
-  const { symbol, account, bar, period, orders } = desk
+  const { symbol, account, bar, period, orders } = context
   const { orderType, ticketAmount } = request
   const trade = { realOpenPrice: Number(request.price), orderType, ticketAmount, commissions, swap: 0 }
   return {
     ...trade,
-    ...replayOrderProfit(desk, trade),
+    ...replayOrderProfit(context, trade),
     ...volumeRules(symbol),
     accountId: account.accountNum,
     symbolId: symbol.symbolId ?? '',
@@ -77,7 +82,7 @@ export function newOrder(
     symbolType: symbol.symbolType,
     profitCurrency: symbol.profitCurrency,
     orderId: newReplayOrderId(orders),
-    orderStatus: OrderStatus.held,
+    orderStatus: OrderStatus.open,
     ticket: lotsOf(symbol, ticketAmount).toNumber(),
     openTime: bar.endTime,
     createTime: bar.endTime,
@@ -98,56 +103,58 @@ export function newOrder(
     period: period.peiod,
     periodNum: period.periodNum,
     source: 'APP',
-    ...kept,
+    ...keptValues,
   }
 }
 
-export async function replayOpenOrder(request: OrderRequest, desk: ReplayDesk): Promise<ReplayOrder & Journal> {
-  const { orders, replay, symbol } = desk
+export async function replayOpenOrder(request: OrderRequest, context: TradingContext): Promise<ReplayOrder & Journal> {
+  const { orders, replay, symbol } = context
   const { orderType, ticketAmount } = request
-  const cost = replayOrderMargin(desk, Number(request.price), orderType, ticketAmount)
-  const fault =
+  const costs = replayOrderMargin(context, Number(request.price), orderType, ticketAmount)
+  const refusalReason =
     checkOrderCount(orders.userHoldOrderList.length, ticketAmount) ??
     checkDepositRates(symbol) ??
     checkTradeRight('open', symbol, request) ??
-    checkRemainMargin(desk, cost.mainMargin) ??
-    checkStopsLevel(desk, request)
-  const order = newOrder(desk, request, cost)
-  if (fault) throw new OrderRefusal(fault, symbol, replayTradeJournal.open({ ...order, orderId: 0 }, symbol))
+    checkRemainMargin(context, costs.mainMargin) ??
+    checkStopsLevel(context, request)
+  const order = createReplayOrder(context, request, costs)
+  if (refusalReason)
+    throw new OrderRefusal(refusalReason, symbol, replayTradeJournal.open({ ...order, orderId: 0 }, symbol))
   orders.updateOrderItem({ type: 'hold', data: order })
   replay.calculateAccount()
-  tell('reviewAddorder', openedEntry(order, desk))
+  sendToReviewService('reviewAddorder', openedOrderFields(order, context))
   return { ...order, ...replayTradeJournal.open(order, symbol) }
 }
 
-/** Takes the wishes as they come: a level that is missing is taken off. */
-export async function replayEditOrder(request: EditRequest, desk: ReplayDesk): Promise<Journal> {
-  const { account, bar, orders, symbol } = desk
+/** Changes an open order. Removes its take profit or stop loss if the request doesn't contain one. */
+export async function replayEditOrder(request: EditRequest, context: TradingContext): Promise<Journal> {
+  const { account, bar, orders, symbol } = context
   const order = findOrder(orders.userHoldOrderList, request.orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Modify #${request.orderId}` })
   const { comment, expiration, expirationType, overTrade, takeProfit = null, stopLoss = null } = request
   const changes = { comment, expiration, expirationType, overTrade, takeProfit, stopLoss, pendingPrice: null }
-  const changed = { ...order, ...changes }
-  const journal = replayTradeJournal.modify(changed, symbol)
-  const fault = checkTradeRight('edit', symbol, changed) ?? checkStopsLevel(desk, changed)
-  if (fault) throw new OrderRefusal(fault, symbol, { req: journal.req })
-  orders.updateOrderItem({ type: 'hold', data: { ...changed, since: bar.endTime } })
+  const changedOrder = { ...order, ...changes }
+  const journal = replayTradeJournal.modify(changedOrder, symbol)
+  const refusalReason = checkTradeRight('edit', symbol, changedOrder) ?? checkStopsLevel(context, changedOrder)
+  if (refusalReason) throw new OrderRefusal(refusalReason, symbol, { req: journal.req })
+  orders.updateOrderItem({ type: 'hold', data: { ...changedOrder, since: bar.endTime } })
   const { orderId, symbolId } = order
-  tell('reviewUpdateOrder', { ...changes, orderId, symbolId, reviewId: account.reviewId })
+  sendToReviewService('reviewUpdateOrder', { ...changes, orderId, symbolId, reviewId: account.reviewId })
   return journal
 }
 
-/** A number and its text name the same order. */
+/** Finds an order by its number. Also accepts the number as a text. */
 export const findOrder = (orders: readonly ReplayOrder[], orderId: ReplayOrder['orderId']): ReplayOrder | undefined =>
   orders.find((order) => String(order.orderId) === String(orderId))
 
-/** An order, held or closed, with the volumes that its symbol allows now. */
+/** Returns an open or closed order. Updates its volume limits to those of the symbol. */
 export async function replayGetOrderDetail(
   { orderId }: Pick<ReplayOrder, 'orderId'>,
-  { orders, symbol }: ReplayDesk,
+  { orders, symbol }: TradingContext,
 ): Promise<ReplayOrder> {
   const order =
-    findOrder(orders.userHoldOrderList, orderId) ?? findOrder(orders.userHistoryOrderList.filter(isTrade), orderId)
+    findOrder(orders.userHoldOrderList, orderId) ??
+    findOrder(orders.userHistoryOrderList.filter(isReplayOrder), orderId)
   if (!order) return Promise.reject()
   return Object.assign(order, volumeRules(symbol))
 }

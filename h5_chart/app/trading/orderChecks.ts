@@ -1,4 +1,7 @@
-/** The rules that refuse an order of the simulated account: rights, rates, margin and the distance of its levels. */
+/**
+ * Checks whether the simulated account may open or change an order. The checks cover the trading rights, the exchange
+ * rates, the free margin, and the distance of take profit and stop loss from the price.
+ */
 import { DecimalAdd, DecimalSub } from '../../webchart/engine'
 import { type TextValues, t } from '../locales/translator'
 import { ApiError } from '../net/client'
@@ -6,11 +9,11 @@ import type { Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import type { Journal } from './journal'
 import type { ReplayOrder } from './records'
-import { closePriceOf, isSell, type Market, pointsToPrice } from './valuation'
+import { closePriceOf, isSell, pointsToPrice, type ValuationContext } from './valuation'
 
 export const maxReplayHoldOrders = 100
 
-/** The codes are known to the host. */
+/** Maps the reasons for a refusal to the codes that the host knows, and to the keys of the messages. */
 const replayResultCodes = {
   st10000: { subCode: '10000', message: 'chart.tradeErrorByMargin' },
   st10001: { subCode: '10001', message: 'chart.takeProcessError' },
@@ -29,28 +32,31 @@ const replayResultCodes = {
   noSuchOrder: { subCode: '0000', message: 'chart.invalidOrderId' },
 } as const
 
-/** Why an order is refused; nothing when it may pass. */
-type Fault = keyof typeof replayResultCodes | undefined
+/** The reason to refuse an order, or undefined if the order has passed the check. */
+type CheckResult = keyof typeof replayResultCodes | undefined
 
-/** A refused order. The screens show its message; the host gets the journal of the attempt. */
+/**
+ * The error for a refused order. Screens show its message. The host gets `bodyMessage`, the
+ * journal texts about the order.
+ */
 export class OrderRefusal extends ApiError {
   constructor(
-    fault: keyof typeof replayResultCodes,
+    reason: keyof typeof replayResultCodes,
     { symbolId }: Readonly<Stock>,
     readonly bodyMessage: Partial<Journal>,
   ) {
-    const { subCode, message } = replayResultCodes[fault]
-    const values: TextValues = { x: fault === 'st10029' ? maxReplayHoldOrders : symbolId }
+    const { subCode, message } = replayResultCodes[reason]
+    const values: TextValues = { x: reason === 'st10029' ? maxReplayHoldOrders : symbolId }
     super(subCode, subCode, t(message, values))
   }
 }
 
-export function checkOrderCount(heldOrders: number, ticketAmount: number): Fault {
-  if (heldOrders >= maxReplayHoldOrders) return 'st10029'
+export function checkOrderCount(openOrderCount: number, ticketAmount: number): CheckResult {
+  if (openOrderCount >= maxReplayHoldOrders) return 'st10029'
   return ticketAmount > 0 ? undefined : 'st10028'
 }
 
-export function checkDepositRates(symbol: Readonly<Stock>): Fault {
+export function checkDepositRates(symbol: Readonly<Stock>): CheckResult {
   const { profit2DepositRate, margin2DepositRate, commissions2DepositRate } = symbol
   return profit2DepositRate && margin2DepositRate && commissions2DepositRate ? undefined : 'st10027'
 }
@@ -60,41 +66,47 @@ const OrderRight = { market: 1, stopLoss: 16, takeProfit: 32, all: 127 }
 
 type Levels = Partial<Pick<ReplayOrder, 'takeProfit' | 'stopLoss'>>
 
-function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: number): Fault {
+function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: number): CheckResult {
   if (tradeRight === TradeRight.all) return undefined
   if (tradeRight === TradeRight.closeOnly) return 'st10026'
   if (orderType === OrderType.sell && !(tradeRight & TradeRight.short)) return 'st10024'
   return orderType === OrderType.buy && !(tradeRight & TradeRight.long) ? 'st10025' : undefined
 }
 
-function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): Fault {
+function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): CheckResult {
   if (orderRight === OrderRight.all) return undefined
   if (!(orderRight & OrderRight.market)) return 'st10017'
   if (typeof takeProfit === 'number' && !(orderRight & OrderRight.takeProfit)) return 'st10018'
   return typeof stopLoss === 'number' && !(orderRight & OrderRight.stopLoss) ? 'st10019' : undefined
 }
 
-/** What is held may be changed whichever side the symbol still opens. */
+/**
+ * Checks the user's rights for the symbol. An open order may be changed even if the symbol doesn't
+ * allow new orders on its side.
+ */
 export function checkTradeRight(
   action: 'open' | 'edit',
   symbol: Readonly<Stock>,
   order: Levels & { orderType: number },
-): Fault {
+): CheckResult {
   if (!symbol.tradeRight) return 'st10011'
   if (!symbol.orderRight) return 'st10012'
   return (action === 'open' && checkTradeRightBits(symbol, order.orderType)) || checkOrderRight(symbol, order)
 }
 
-/** The margin that is asked for is the initial one, in the symbol's currency. */
-export const checkRemainMargin = ({ account }: Market, mainMargin: number): Fault =>
-  account.remainMargin >= mainMargin ? undefined : 'st10000'
+/** Compares the free margin with the order's initial margin, which isn't converted to the account's currency. */
+export const checkRemainMargin = ({ account }: ValuationContext, initialMargin: number): CheckResult =>
+  account.remainMargin >= initialMargin ? undefined : 'st10000'
 
-/** Take profit and stop loss keep the symbol's distance from the price at which the order would close now. */
-export function checkStopsLevel({ symbol, bar }: Market, order: Levels & { orderType: number }): Fault {
+/**
+ * Checks that take profit and stop loss have the symbol's minimum distance from the price at which
+ * the order would close now.
+ */
+export function checkStopsLevel({ symbol, bar }: ValuationContext, order: Levels & { orderType: number }): CheckResult {
   const { orderType, takeProfit, stopLoss } = order
   const price = closePriceOf(bar, orderType)
-  const distance = pointsToPrice(symbol.stopsLevel, symbol.digits).toNumber()
-  const [above, below] = [DecimalAdd(price, distance), DecimalSub(price, distance)]
-  if (takeProfit && (isSell(orderType) ? takeProfit > below : takeProfit < above)) return 'st10001'
-  return stopLoss && (isSell(orderType) ? stopLoss < above : stopLoss > below) ? 'st10002' : undefined
+  const minDistance = pointsToPrice(symbol.stopsLevel, symbol.digits).toNumber()
+  const [minAbove, maxBelow] = [DecimalAdd(price, minDistance), DecimalSub(price, minDistance)]
+  if (takeProfit && (isSell(orderType) ? takeProfit > maxBelow : takeProfit < minAbove)) return 'st10001'
+  return stopLoss && (isSell(orderType) ? stopLoss < minAbove : stopLoss > maxBelow) ? 'st10002' : undefined
 }

@@ -1,38 +1,44 @@
-/** The records of the simulated account: its settings and figures, its orders and deposit, and the prices of the bar on show. */
+/**
+ * The records of the simulated account: its settings and values, its orders and deposit, and the current prices. Saved
+ * replays contain them, except the prices.
+ */
 import type { OrderRecord } from '../records'
 import { OrderType } from '../tables/orders'
 
-/** Settings and figures of a simulated account. */
+/** Settings and current values of a simulated account. */
 export interface ReplayAccountSetting {
   accountNum: number
   accountName: string
   currency: string
   commissionCurrency: string
   initAmount: number
-  /** Points added to the price of a buy. */
+  /** The spread in points, which is added to the price of a buy. */
   spreads: number
-  /** 1: the symbol's live spread, 2 to 7: a fixed one. */
+  /** 1 for the symbol's live spread, 2 to 7 for a fixed spread. */
   spreadsId: number
   leverage: number
-  /** Percent at which orders are closed by force. */
+  /** The margin level (net worth / used margin) below which orders are closed by force, in percent. */
   openPositionRatio: number
   orderType: number
-  /** Per lot. */
+  /** Commission per lot. */
   commissions: number
   swap: number
-  /** Free margin. */
+  /** Free margin: the net worth without the used margin. */
   remainMargin: number
   balance: number
-  /** The balance with the profit of the held orders. */
+  /** The balance plus the profit of the open orders. */
   netWorth: number
   usedMargin: number
-  /** Profit of the held orders. */
+  /** Total profit of the open orders. */
   position: number
-  /** The review on the server; empty before the first start. */
+  /** Identifies the training at the review service. Empty before the training starts. */
   reviewId?: number | string
 }
 
-/** What traders get and pay on one bar: `sell…` are the bar's own prices, `buy…` lie above them by the spread. */
+/**
+ * The prices at which the user can sell and buy on a bar. The sell prices are the bar's own prices. The buy prices
+ * are higher by the spread.
+ */
 export interface ReplayCurrentPrice {
   sell: number
   buy: number
@@ -44,42 +50,44 @@ export interface ReplayCurrentPrice {
   lowBuy: number
   change: number
   changeRate: number
-  /** Of the bar, ms. */
+  /** Start of the bar, ms. */
   startTime: number
+  /** End of the bar, ms. */
   endTime: number
 }
 
-/** What an order is worth at a price. */
+/** The value of an order at a price. */
 export interface OrderValuation {
   profitAsProfitCurrency: number
-  /** In the account's currency, to the cent, before commission and swap. */
+  /** Profit in the account's currency, rounded to cents, without commission and swap. */
   profit: number
-  /** The way of the price in points. */
+  /** Price change since the order opened, in points. Positive for a profit. */
   profitDigits: number
   totalProfit: number
   profitRate: number
   change: number
   changeRate: number
-  /** What a seller gets. */
+  /** The current sell price. */
   latestPrice: number
-  /** At which this order would close. */
+  /** The price at which this order would close now. */
   currentPrice: number
 }
 
-/** One order of the simulated account. The chart draws from the very same record. */
-export type ReplayOrder = OrderTerms & OrderValuation
+/** An order of the simulated account. The chart uses the same record to draw the order. */
+export type ReplayOrder = OrderDetails & OrderValuation
 
-interface OrderTerms extends OrderRecord {
+interface OrderDetails extends OrderRecord {
   accountId: number
   symbolCode?: string
   uniqueCode?: string
   name?: string
   symbolType?: number
   profitCurrency?: string
-  /** Its size in lots and in units. */
+  /** Size in lots. */
   ticket: number
+  /** Size in units. */
   ticketAmount: number
-  /** End of the bar at which it opened, ms. */
+  /** End of the bar on which the order opened, ms. */
   openTime: number
   createTime: number
   openStartTime: number
@@ -91,7 +99,10 @@ interface OrderTerms extends OrderRecord {
   closeEndTime?: number
   takeProfit: number | null
   stopLoss: number | null
-  /** From when it stands as it does: its opening, or the last change of its levels (ms). The review doesn't know it. */
+  /**
+   * When the order opened, or when its take profit and stop loss last changed, in ms. The review
+   * service has no such field.
+   */
   since?: number
   comment?: string
   digits?: number
@@ -100,13 +111,14 @@ interface OrderTerms extends OrderRecord {
   expiration?: number | string
   overTrade?: number
   margin: number
-  /** Below zero. */
+  /** The commission as a negative amount, or 0. */
   commissions: number
   swap: number
-  /** Unit and count of the chart's period. */
+  /** Unit of the chart's period when the order opened. */
   period: number
+  /** Number of units in the chart's period. */
   periodNum: number
-  /** "SYSTEM": what was left of an order that closed in part. */
+  /** "SYSTEM" for the remainder of a partly closed order. */
   source: 'APP' | 'SYSTEM'
   volumeStep?: number
   contractSize?: number
@@ -114,7 +126,10 @@ interface OrderTerms extends OrderRecord {
   maxVolume?: number
 }
 
-/** The initial fund, the first row of a review's closed orders. Most fields of an order are null here. */
+/**
+ * The deposit of the initial fund. Its record is the first one in the list of closed orders. Most fields
+ * of an order are null here.
+ */
 export interface ReplayDeposit extends OrderRecord {
   orderType: typeof OrderType.deposit
   profit: number
@@ -122,6 +137,6 @@ export interface ReplayDeposit extends OrderRecord {
 }
 
 export type HistoryEntry = ReplayOrder | ReplayDeposit
-export const isTrade = (entry: HistoryEntry): entry is ReplayOrder => entry.orderType !== OrderType.deposit
+export const isReplayOrder = (entry: HistoryEntry): entry is ReplayOrder => entry.orderType !== OrderType.deposit
 
-export const OrderStatus = { held: 5, closed: 9 } as const
+export const OrderStatus = { open: 5, closed: 9 } as const

@@ -1,107 +1,123 @@
 /**
- * What the review service is told of the simulated account, so that it can judge the training. The account waits for none of
- * it. But a close that comes before its order, or never, makes the result wrong: the messages of a training arrive one after
- * the other, and the question for its result comes last. Only a finished training comes into the user's history, so what it
- * still has to tell outlives the page and the session.
+ * Reports the orders of a replay to the review service, which calculates the result of the training from them. The
+ * replay doesn't wait for the responses.
+ *
+ * The requests of a training are sent one after the other, and the request for the result comes last. The result would
+ * be wrong if the service received the close of an order before its opening, or not at all.
+ *
+ * A training appears in the user's history only after the request for its result. So the requests of a finished
+ * training are also stored. If the page closes or the user signs out, they are sent later.
  */
 import { shallowReactive, watch } from 'vue'
 import { eventBus } from '../eventBus'
-import { leavesOpen } from '../net/client'
-import { askUntilAnswered } from '../net/persistentRequest'
+import { isInconclusive } from '../net/client'
+import { requestUntilAnswered } from '../net/persistentRequest'
 import { currentSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
 import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../storage'
-import { untoldKey } from '../tables/replay'
+import { unreportedTrainingsKey } from '../tables/replay'
 import type { ReplayOrder } from './records'
-import type { ReplayDesk } from './tradingContext'
+import type { TradingContext } from './tradingContext'
 
-type Call = 'reviewAddorder' | 'reviewUpdateOrder' | 'reviewCloseOrder' | 'getReviewResult'
-interface Message {
+type MethodName = 'reviewAddorder' | 'reviewUpdateOrder' | 'reviewCloseOrder' | 'getReviewResult'
+interface RequestBody {
   readonly reviewId?: number | string
   readonly [field: string]: unknown
 }
-type Step = readonly [Call, Message]
-type Answers = { readonly [Name in Call]: Awaited<ReturnType<(typeof tradeApi)[Name]>> }
-const calls: { readonly [Name in Call]: (message: Message) => Promise<Answers[Name]> } = tradeApi
+type ReviewRequest = readonly [MethodName, RequestBody]
+type Responses = { readonly [Name in MethodName]: Awaited<ReturnType<(typeof tradeApi)[Name]>> }
+const reviewApi: { readonly [Name in MethodName]: (body: RequestBody) => Promise<Responses[Name]> } = tradeApi
 
-/** By review, what is on its way and what waits for it. */
-const untold = shallowReactive(new Map<string, { readonly steps: Step[]; last: Promise<unknown> }>())
+/** Maps the id of a training to its requests without a response, and to a promise of the last response. */
+const pendingTrainings = shallowReactive(
+  new Map<string, { readonly requests: ReviewRequest[]; lastResponse: Promise<unknown> }>(),
+)
 
-/** For screens that show what the service makes of the trainings: it has come to know all of them. */
-export const whenAllIsTold = (run: () => void) =>
+/**
+ * Runs `callback` when the review service has received all reports. Used by the screens that show results of trainings.
+ */
+export const onAllReported = (callback: () => void) =>
   watch(
-    () => untold.size === 0,
-    (isTold) => isTold && run(),
+    () => pendingTrainings.size === 0,
+    (isAllReported) => isAllReported && callback(),
   )
 
-/** Another one after each sign-out: what a user hasn't told by then, the next one must not tell. */
+/** Replaced at each sign-out. Requests from before a sign-out must not be sent in the next user's session. */
 let session = {}
 eventBus.on('logout', () => {
   session = {}
-  untold.clear()
+  pendingTrainings.clear()
 })
 
-/** Finished trainings, by their user and review. */
-function readKept(): Record<string, unknown> {
-  const stored = readStorage(untoldKey)
+/** Returns the stored requests of finished trainings, by user and training. */
+function readStoredTrainings(): Record<string, unknown> {
+  const stored = readStorage(unreportedTrainingsKey)
   return isPlainRecord(stored) ? stored : {}
 }
-const entryOf = (review: string) => `${currentSession().uid} ${review}`
+const trainingKey = (reviewId: string) => `${currentSession().uid} ${reviewId}`
 
-const keep = (review: string, steps: readonly Step[]) =>
-  writeStorage(untoldKey, { ...readKept(), [entryOf(review)]: steps })
+const storeTraining = (reviewId: string, requests: readonly ReviewRequest[]) =>
+  writeStorage(unreportedTrainingsKey, { ...readStoredTrainings(), [trainingKey(reviewId)]: requests })
 
-function forget(review: string): void {
-  const { [entryOf(review)]: told, ...others } = readKept()
-  if (Object.keys(others).length > 0) writeStorage(untoldKey, others)
-  else removeStorage(untoldKey)
+function removeStoredTraining(reviewId: string): void {
+  const { [trainingKey(reviewId)]: removed, ...remaining } = readStoredTrainings()
+  if (Object.keys(remaining).length > 0) writeStorage(unreportedTrainingsKey, remaining)
+  else removeStorage(unreportedTrainingsKey)
 }
 
-/** Goes on with what the user's finished trainings had to tell when the page was closed, or the user signed out. */
-export function tellTheRest(): void {
-  const start = entryOf('')
-  for (const [entry, steps] of Object.entries(readKept())) {
-    const isOpen = entry.startsWith(start) && !untold.has(entry.slice(start.length))
-    if (isOpen && Array.isArray(steps)) for (const [call, message] of steps as Step[]) tell(call, message)
+/**
+ * Sends the stored requests of the user's finished trainings. Requests stay stored if the page was closed, or the user
+ * signed out, before the review service had received them.
+ */
+export function reportFinishedTrainings(): void {
+  const userPrefix = trainingKey('')
+  for (const [key, requests] of Object.entries(readStoredTrainings())) {
+    const mustSend = key.startsWith(userPrefix) && !pendingTrainings.has(key.slice(userPrefix.length))
+    if (mustSend && Array.isArray(requests))
+      for (const [method, body] of requests as ReviewRequest[]) sendToReviewService(method, body)
   }
 }
 
 /**
- * Sends a message when all earlier ones of its review have arrived, until it has an answer. One that the service refuses is
- * passed over. Gives nothing when the user has gone.
+ * Sends a request to the review service after all earlier requests of the same training, and repeats it until the
+ * service responds. If the service refuses the request, the promise rejects, and the next request is sent. The promise
+ * resolves with undefined if the user has signed out.
  */
-export function tell<Name extends Call>(
-  call: Name,
-  message: Message,
-): Promise<{ readonly answer: Answers[Name] } | undefined> {
-  const own = session
-  const review = String(message.reviewId)
-  const training = untold.get(review) ?? { steps: [], last: Promise.resolve() }
-  untold.set(review, training)
-  training.steps.push([call, message])
-  if (call === 'getReviewResult') keep(review, training.steps)
-  const told = training.last
+export function sendToReviewService<Name extends MethodName>(
+  method: Name,
+  body: RequestBody,
+): Promise<{ readonly response: Responses[Name] } | undefined> {
+  const requestSession = session
+  const reviewId = String(body.reviewId)
+  const training = pendingTrainings.get(reviewId) ?? { requests: [], lastResponse: Promise.resolve() }
+  pendingTrainings.set(reviewId, training)
+  training.requests.push([method, body])
+  if (method === 'getReviewResult') storeTraining(reviewId, training.requests)
+  const response = training.lastResponse
     .catch(() => undefined)
     .then(() =>
-      askUntilAnswered({
-        ask: () => calls[call](message),
-        isWanted: () => own === session,
-        isRefusal: (error) => !leavesOpen(error),
+      requestUntilAnswered({
+        request: () => reviewApi[method](body),
+        isStillNeeded: () => requestSession === session,
+        isRefusal: (error) => !isInconclusive(error),
       }),
     )
-  const leave = () => {
-    if (own !== session) return
-    training.steps.shift()
-    if (training.steps.length === 0) untold.delete(review)
-    if (call === 'getReviewResult') forget(review)
+  const removeRequest = () => {
+    if (requestSession !== session) return
+    training.requests.shift()
+    if (training.requests.length === 0) pendingTrainings.delete(reviewId)
+    if (method === 'getReviewResult') removeStoredTraining(reviewId)
   }
-  training.last = told
-  told.then(leave, leave)
-  return told
+  training.lastResponse = response
+  response.then(removeRequest, removeRequest)
+  return response
 }
 
-/** What every message says of an order. The period is that of the chart, not that of the opening. */
-const common = (order: ReplayOrder, { replay, period }: ReplayDesk) => ({
+/**
+ * Returns the fields that the service expects for every order. `period` is the current period of the chart, not the one
+ * in which the order was opened.
+ */
+const orderFields = (order: ReplayOrder, { replay, period }: TradingContext) => ({
   reviewId: replay.replayUserSetting.reviewId,
   orderId: order.orderId,
   orderStatus: order.orderStatus,
@@ -123,9 +139,9 @@ const common = (order: ReplayOrder, { replay, period }: ReplayDesk) => ({
   periodNum: period.periodNum,
 })
 
-/** An order that the review doesn't know yet. */
-const heldEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
-  ...common(order, desk),
+/** Returns the fields of an order that is new to the review service. */
+const newOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+  ...orderFields(order, context),
   closeStartTime: 0,
   closeEndTime: 0,
   digits: order.digits,
@@ -133,19 +149,19 @@ const heldEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
   symbolCode: order.symbolCode,
 })
 
-export const openedEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
-  ...heldEntry(order, desk),
+export const openedOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+  ...newOrderFields(order, context),
   price: order.realOpenPrice,
 })
 
-/** What is left of an order that closed in part. */
-export const remainderEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
-  ...heldEntry(order, desk),
+/** Returns the fields of the remainder of a partly closed order. */
+export const remainderFields = (order: ReplayOrder, context: TradingContext) => ({
+  ...newOrderFields(order, context),
   price: order.realClosePrice,
 })
 
-export const closedEntry = (order: ReplayOrder, desk: ReplayDesk) => ({
-  ...common(order, desk),
+export const closedOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+  ...orderFields(order, context),
   closePrice: order.realClosePrice,
   closeStartTime: order.closeStartTime,
   closeEndTime: order.closeEndTime,

@@ -1,102 +1,124 @@
 /**
- * Takes the held orders through the bar on show: open, high, low and close. What reaches its take profit or stop loss closes
- * there, and when the account can't bear its orders any longer, the largest close by force. The replay does this for every
- * bar, so it works on plain figures, and tells the stores and the chart once.
+ * Updates the open orders of a replay when a new bar appears. Compares the orders with the open, high, low and close of
+ * the bar. An order closes when it reaches its take profit or stop loss. If the margin level is too low, the orders
+ * with the largest margin are closed by force.
+ *
+ * This runs for every bar, so it works on plain values, and updates the stores and the chart only once.
  */
 import { DecimalAdd } from '../../webchart/engine'
-import { accountFigures, usedMarginOf } from './account'
-import { book, closingAt, reportClosed } from './closing'
+import { accountTotals, usedMarginOf } from './account'
+import { bookClosings, closingValues, reportClosedOrders } from './closing'
 import type { ReplayCurrentPrice, ReplayOrder } from './records'
-import type { Closing, ReplayDesk } from './tradingContext'
-import { isSell, profitOf, replayOrderProfit } from './valuation'
+import type { Closing, TradingContext } from './tradingContext'
+import { createProfitCalculator, isSell, replayOrderProfit } from './valuation'
 
-type Price = keyof ReplayCurrentPrice
+type PriceField = keyof ReplayCurrentPrice
 
-/** In this order: when a bar spans both levels of an order, the one above counts. */
-const moments: readonly { name: 'open' | 'high' | 'low' | 'close'; sell: Price; buy: Price }[] = [
-  { name: 'open', sell: 'openSell', buy: 'openBuy' },
-  { name: 'high', sell: 'highSell', buy: 'highBuy' },
-  { name: 'low', sell: 'lowSell', buy: 'lowBuy' },
-  { name: 'close', sell: 'sell', buy: 'buy' },
+/**
+ * The prices of a bar, in the order in which they are checked. If a bar reaches both the take profit and the stop loss
+ * of an order, the higher one of the two counts, because the high is checked first.
+ */
+const barPrices: readonly { name: 'open' | 'high' | 'low' | 'close'; sellField: PriceField; buyField: PriceField }[] = [
+  { name: 'open', sellField: 'openSell', buyField: 'openBuy' },
+  { name: 'high', sellField: 'highSell', buyField: 'highBuy' },
+  { name: 'low', sellField: 'lowSell', buyField: 'lowBuy' },
+  { name: 'close', sellField: 'sell', buyField: 'buy' },
 ]
-type Moment = (typeof moments)[number]
+type BarPrice = (typeof barPrices)[number]
 
-const mostStopOuts = 5
+/** Maximum number of orders that are closed by force at one price of a bar. */
+const maxStopOuts = 5
 
 interface Position extends Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin' | 'totalProfit'> {
   readonly order: ReplayOrder
-  readonly profitAt: ReturnType<typeof profitOf>
+  readonly profitAt: ReturnType<typeof createProfitCalculator>
   /**
-   * The bar began before the order stood as it does, as when a longer period was chosen since. Nobody knows when its high and
-   * low were, so only its close meets the order.
+   * Whether the order was opened or changed after the bar's start, for example if the user has then changed to a longer
+   * period. The bar's high and low may be older than the order, so only its closing price counts.
    */
-  readonly isLate: boolean
+  readonly isNewerThanBar: boolean
 }
 
-/** The level that a price reaches. */
+/** Returns the take profit or stop loss that an order reaches at a price. */
 function checkTakeProfitStopLossHit(
   { orderType, takeProfit, stopLoss }: Pick<ReplayOrder, 'orderType' | 'takeProfit' | 'stopLoss'>,
   price: number,
 ): { level: number; comment: 'TP' | 'SL' } | undefined {
-  const side = isSell(orderType) ? -1 : 1
-  if (takeProfit && side * takeProfit <= side * price) return { level: takeProfit, comment: 'TP' }
-  if (stopLoss && side * stopLoss >= side * price) return { level: stopLoss, comment: 'SL' }
+  const sign = isSell(orderType) ? -1 : 1
+  if (takeProfit && sign * takeProfit <= sign * price) return { level: takeProfit, comment: 'TP' }
+  if (stopLoss && sign * stopLoss >= sign * price) return { level: stopLoss, comment: 'SL' }
   return undefined
 }
 
-export function replayCheckTakeProfitStopLoss(desk: ReplayDesk): void {
-  const { account, bar, orders, symbol } = desk
+export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
+  const { account, bar, orders, symbol } = context
   const closings: Closing[] = []
   let { balance } = account
-  let held = orders.userHoldOrderList.map((order): Position => {
+  let positions = orders.userHoldOrderList.map((order): Position => {
     const { symbolId, orderType, margin, totalProfit, since = 0 } = order
-    const isLate = bar.startTime < since
-    return { order, symbolId, orderType, margin, totalProfit, isLate, profitAt: profitOf(symbol, order) }
+    const isNewerThanBar = bar.startTime < since
+    return {
+      order,
+      symbolId,
+      orderType,
+      margin,
+      totalProfit,
+      isNewerThanBar,
+      profitAt: createProfitCalculator(symbol, order),
+    }
   })
-  /** Until an order closes. */
+  /** The margin that `positions` use. Undefined after an order has closed, until the margin is needed again. */
   let usedMargin: number | undefined
-  const priceOf = ({ orderType, isLate, order }: Position, { name, buy, sell }: Moment) =>
-    isLate && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buy : sell]
+  /**
+   * Returns the price at which a position would close at one of the bar's prices. If the position is newer than the
+   * bar, only the closing price counts: for the bar's other prices, returns the order's current price.
+   */
+  const priceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyField, sellField }: BarPrice) =>
+    isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyField : sellField]
 
   function close(position: Position, price: number, comment: string): void {
     const { order, profitAt } = position
-    const value = replayOrderProfit(desk, order, price, profitAt)
+    const valuation = replayOrderProfit(context, order, price, profitAt)
     closings.push({
-      ...value,
-      ...closingAt(desk, price),
+      ...valuation,
+      ...closingValues(context, price),
       orderId: order.orderId,
-      currentPrice: value.latestPrice,
+      currentPrice: valuation.latestPrice,
       comment,
     })
-    balance = DecimalAdd(balance, value.totalProfit)
-    held = held.filter((other) => other !== position)
+    balance = DecimalAdd(balance, valuation.totalProfit)
+    positions = positions.filter((openPosition) => openPosition !== position)
     usedMargin = undefined
   }
 
-  function replayStopOut(moment: Moment): void {
-    for (let count = 0; count < mostStopOuts && held.length > 0; count++) {
-      usedMargin ??= usedMarginOf(held)
-      const { netWorth } = accountFigures(held, balance, usedMargin)
-      const level = (netWorth / usedMargin) * 100
-      if (!(level < account.openPositionRatio)) return
-      const largest = held.reduce((most, position) => (position.margin > most.margin ? position : most))
-      const figures = [netWorth, usedMargin].map((figure) => figure.toFixed(2)).join(' / ')
-      close(largest, priceOf(largest, moment), `so: ${level.toFixed(2)}% / ${figures}`)
+  function replayStopOut(barPrice: BarPrice): void {
+    for (let count = 0; count < maxStopOuts && positions.length > 0; count++) {
+      usedMargin ??= usedMarginOf(positions)
+      const { netWorth } = accountTotals(positions, balance, usedMargin)
+      const marginLevel = (netWorth / usedMargin) * 100
+      if (!(marginLevel < account.openPositionRatio)) return
+      const largest = positions.reduce((current, position) => (position.margin > current.margin ? position : current))
+      const amounts = [netWorth, usedMargin].map((amount) => amount.toFixed(2)).join(' / ')
+      close(largest, priceOf(largest, barPrice), `so: ${marginLevel.toFixed(2)}% / ${amounts}`)
     }
   }
 
-  for (const moment of moments) {
-    for (const position of held) {
-      const price = priceOf(position, moment)
-      const mayClose = position.isLate === (moment.name === 'close')
-      const hit = mayClose ? checkTakeProfitStopLossHit(position.order, price) : undefined
-      // A bar that opens beyond the level has no trade at it.
-      if (hit) close(position, moment.name === 'open' ? price : hit.level, hit.comment)
+  for (const barPrice of barPrices) {
+    for (const position of positions) {
+      const price = priceOf(position, barPrice)
+      // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
+      // are only checked at the open, high and low.
+      const isChecked = position.isNewerThanBar === (barPrice.name === 'close')
+      const hit = isChecked ? checkTakeProfitStopLossHit(position.order, price) : undefined
+      // If the bar opens beyond the take profit or stop loss, there was no trade at that level, so the order
+      // closes at the opening price.
+      if (hit) close(position, barPrice.name === 'open' ? price : hit.level, hit.comment)
       else position.totalProfit = position.profitAt(price).totalProfit
     }
-    replayStopOut(moment)
+    replayStopOut(barPrice)
   }
 
-  for (const { order, profitAt } of held) Object.assign(order, replayOrderProfit(desk, order, undefined, profitAt))
-  reportClosed(desk, book(desk, closings))
+  for (const { order, profitAt } of positions)
+    Object.assign(order, replayOrderProfit(context, order, undefined, profitAt))
+  reportClosedOrders(context, bookClosings(context, closings))
 }

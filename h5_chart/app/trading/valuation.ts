@@ -1,33 +1,34 @@
 /**
- * What an order costs and what it is worth: margin, commission and profit by the rules of the symbol. A buy opens at the buy
- * price and is valued and closed at the sell price; a sell the other way round.
+ * Calculates the margin, commission and profit of orders from the contract terms of their symbol. A buy opens at the
+ * buy price, and is valued and closed at the sell price. For a sell, it's the other way round.
  */
 import { DecimalAdd, exactDecimal, type KLinePoint } from '../../webchart/engine'
 import type { MarginRates, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import type { OrderValuation, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from './records'
 
-/** What the prices of all orders depend on. */
-export interface Market {
+/** The symbol, the account and the current prices, on which the values of all orders depend. */
+export interface ValuationContext {
   readonly symbol: Readonly<Stock>
   readonly account: Readonly<ReplayAccountSetting>
+  /** Prices and times of the newest bar. */
   readonly bar: Readonly<ReplayCurrentPrice>
 }
 
-type Exact = ReturnType<typeof exactDecimal>
+type ExactNumber = ReturnType<typeof exactDecimal>
 
-/** So many points of a symbol as a difference in price. */
-export const pointsToPrice = (points = 0, digits = 2): Exact =>
+/** Converts points to a price difference. A point is the last decimal of the symbol's prices. */
+export const pointsToPrice = (points = 0, digits = 2): ExactNumber =>
   exactDecimal(points).times(exactDecimal(0.1).pow(digits))
 
-/** The price of a buy, from the bar's own and the account's spread. */
+/** Converts a price of a bar to the buy price, which is higher by the account's spread. */
 export const replaySpreadPrice = (
   price: number,
   { spreads }: Pick<ReplayAccountSetting, 'spreads'>,
   { digits }: Pick<Stock, 'digits'>,
 ): number => pointsToPrice(spreads, digits).plus(price).toNumber()
 
-/** What traders get and pay on a bar. */
+/** Returns the prices at which the user can sell and buy on a bar. */
 export function pricesOf(
   { o, h, l, c, cha, char, t, te }: Readonly<KLinePoint>,
   account: Readonly<ReplayAccountSetting>,
@@ -55,108 +56,131 @@ export const isSell = (orderType: number): boolean => orderType === OrderType.se
 export const closePriceOf = ({ buy, sell }: Readonly<ReplayCurrentPrice>, orderType: number): number =>
   isSell(orderType) ? buy : sell
 
-export const lotsOf = ({ contractSize }: Readonly<Stock>, units: number): Exact =>
+export const lotsOf = ({ contractSize }: Readonly<Stock>, units: number): ExactNumber =>
   exactDecimal(units).div(exactDecimal(contractSize))
 
-interface Size {
-  readonly units: Exact
-  readonly lots: Exact
+interface MarginInputs {
+  readonly units: ExactNumber
+  readonly lots: ExactNumber
   readonly price: number
   readonly symbol: Readonly<Stock>
 }
-interface Calculation {
-  value(size: Size): Exact
+interface MarginRule {
+  calculateValue(inputs: MarginInputs): ExactNumber
   readonly isLeveraged?: boolean
 }
 
-/** Terms may come without the ticks. Then units count, as they do for other symbols. */
-const hasTicks = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolean(tickPrice && tickSize)
+/**
+ * Whether the contract terms contain the price and the size of a tick. If they are missing, margin and profit are
+ * calculated without ticks.
+ */
+const hasTickTerms = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolean(tickPrice && tickSize)
 
-const fullPrice = ({ units, price }: Size) => units.times(price)
-const unitsAlone = ({ units }: Size) => units
-const priceOfTicks = (size: Size) => {
-  const { tickPrice, tickSize } = size.symbol
-  return hasTicks(size.symbol)
-    ? fullPrice(size).times(exactDecimal(tickPrice)).div(exactDecimal(tickSize))
-    : fullPrice(size)
+const fullValue = ({ units, price }: MarginInputs) => units.times(price)
+const unitCount = ({ units }: MarginInputs) => units
+const tickValue = (inputs: MarginInputs) => {
+  const { tickPrice, tickSize } = inputs.symbol
+  return hasTickTerms(inputs.symbol)
+    ? fullValue(inputs).times(exactDecimal(tickPrice)).div(exactDecimal(tickSize))
+    : fullValue(inputs)
 }
-/** The value that takes margin, by the symbol's `calculation`. One that isn't known here takes the whole price, the most. */
-const calculations: readonly Calculation[] = [
-  { value: fullPrice },
-  { value: fullPrice, isLeveraged: true },
-  { value: priceOfTicks },
-  { value: ({ lots, symbol }) => lots.times(exactDecimal(symbol.initialMargin)) },
-  { value: unitsAlone, isLeveraged: true },
-  { value: unitsAlone },
+/**
+ * The rules for the value from which the margin is calculated. The index is the symbol's `calculation`. An unknown
+ * `calculation` uses the first rule, which requires the most margin.
+ */
+const marginRules: readonly MarginRule[] = [
+  { calculateValue: fullValue },
+  { calculateValue: fullValue, isLeveraged: true },
+  { calculateValue: tickValue },
+  { calculateValue: ({ lots, symbol }) => lots.times(exactDecimal(symbol.initialMargin)) },
+  { calculateValue: unitCount, isLeveraged: true },
+  { calculateValue: unitCount },
 ]
-const byTicks = 3
+/** The `calculation` of symbols whose profit is calculated in ticks. */
+const tickCalculation = 3
 
 const rateNames: Readonly<Record<number, readonly [initial: keyof MarginRates, maintenance: keyof MarginRates]>> = {
   [OrderType.buy]: ['initBuy', 'maintenanceBuy'],
   [OrderType.sell]: ['initSell', 'maintenanceSell'],
 }
 
-const leastCommission = 0.01
+const minCommission = 0.01
 
-/** What it takes to open an order. `mainMargin` must be free, in the symbol's currency; `margin` is then held. */
-export function replayOrderMargin({ symbol, account }: Market, price: number, orderType: number, ticketAmount: number) {
-  const size = { units: exactDecimal(ticketAmount), lots: lotsOf(symbol, ticketAmount), price, symbol }
-  const { value, isLeveraged } = calculations[symbol.calculation ?? 0] ?? calculations[0]
-  const worth = value(size)
-  const [initial, maintenance] = (rateNames[orderType] ?? []).map((name) => {
-    const margin = worth.times(exactDecimal(symbol.market?.[name] || 1))
+/**
+ * Returns the margin, commission and value of an order. `mainMargin` is the free margin that is required to open the
+ * order, in the symbol's currency. `margin` is the margin that the open order uses, in the account's currency.
+ */
+export function replayOrderMargin(
+  { symbol, account }: ValuationContext,
+  price: number,
+  orderType: number,
+  ticketAmount: number,
+) {
+  const inputs = { units: exactDecimal(ticketAmount), lots: lotsOf(symbol, ticketAmount), price, symbol }
+  const { calculateValue, isLeveraged } = marginRules[symbol.calculation ?? 0] ?? marginRules[0]
+  const value = calculateValue(inputs)
+  const [initialMargin, maintenanceMargin] = (rateNames[orderType] ?? []).map((name) => {
+    const margin = value.times(exactDecimal(symbol.market?.[name] || 1))
     return isLeveraged ? margin.div(account.leverage) : margin
   })
-  const commission = size.lots
+  const commission = inputs.lots
     .times(exactDecimal(account.commissions))
     .times(exactDecimal(symbol.commissions2DepositRate || 1))
   return {
-    margin: (maintenance ?? exactDecimal(0)).times(exactDecimal(symbol.margin2DepositRate || 1)).toNumber(),
-    mainMargin: (initial ?? exactDecimal(0)).toNumber(),
-    commissions: -Math.max(leastCommission, commission.toNumber()),
-    orderValue: worth.times(exactDecimal(symbol.profit2DepositRate || 1)).toNumber(),
+    margin: (maintenanceMargin ?? exactDecimal(0)).times(exactDecimal(symbol.margin2DepositRate || 1)).toNumber(),
+    mainMargin: (initialMargin ?? exactDecimal(0)).toNumber(),
+    commissions: -Math.max(minCommission, commission.toNumber()),
+    orderValue: value.times(exactDecimal(symbol.profit2DepositRate || 1)).toNumber(),
   }
 }
 
 type Trade = Pick<ReplayOrder, 'realOpenPrice' | 'orderType' | 'ticketAmount' | 'commissions' | 'swap'>
 
-/** A held order's profit at any price. What doesn't change with the price is worked out once: a bar asks four times. */
-export function profitOf(symbol: Readonly<Stock>, trade: Trade) {
+/**
+ * Returns a function that calculates an order's profit at a price. Everything that doesn't depend on the price is
+ * calculated only once, because each bar needs the profit at four prices.
+ */
+export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
   const { realOpenPrice, orderType, ticketAmount, commissions, swap } = trade
-  const open = exactDecimal(realOpenPrice)
+  const openPrice = exactDecimal(realOpenPrice)
   const rate = exactDecimal(symbol.profit2DepositRate || 1)
-  const countsTicks = symbol.calculation === byTicks && hasTicks(symbol)
-  const units = countsTicks
+  const countsTicks = symbol.calculation === tickCalculation && hasTickTerms(symbol)
+  const profitFactor = countsTicks
     ? lotsOf(symbol, ticketAmount).times(exactDecimal(symbol.tickPrice))
     : exactDecimal(ticketAmount)
   const tickSize = countsTicks ? exactDecimal(symbol.tickSize) : undefined
 
   return (closePrice: number) => {
-    const way = isSell(orderType) ? open.minus(closePrice) : exactDecimal(closePrice).minus(open)
-    const inProfitCurrency = tickSize ? way.times(units).div(tickSize) : way.times(units)
-    // Rounded before the commission, which may have parts of a cent.
-    const profit = inProfitCurrency.times(rate).toDecimalPlaces(2).toNumber()
-    return { way, inProfitCurrency, profit, totalProfit: DecimalAdd(DecimalAdd(profit, commissions), swap) }
+    const priceGain = isSell(orderType) ? openPrice.minus(closePrice) : exactDecimal(closePrice).minus(openPrice)
+    const profitAsProfitCurrency = tickSize
+      ? priceGain.times(profitFactor).div(tickSize)
+      : priceGain.times(profitFactor)
+    // Rounds the profit before the commission is added, because the commission may contain fractions of a cent.
+    const profit = profitAsProfitCurrency.times(rate).toDecimalPlaces(2).toNumber()
+    return { priceGain, profitAsProfitCurrency, profit, totalProfit: DecimalAdd(DecimalAdd(profit, commissions), swap) }
   }
 }
 
-/** All that an order tells of its worth. Without a price it is the one at which it would close now. */
+/**
+ * Returns the profit of an order at `closePrice`, and the current prices. By default, `closePrice` is the price at
+ * which the order would close now.
+ */
 export function replayOrderProfit(
-  { symbol, bar }: Market,
+  { symbol, bar }: ValuationContext,
   trade: Trade,
   closePrice = closePriceOf(bar, trade.orderType),
-  profitAt = profitOf(symbol, trade),
+  profitAt = createProfitCalculator(symbol, trade),
 ): OrderValuation {
-  const { way, inProfitCurrency, profit, totalProfit } = profitAt(closePrice)
+  const { priceGain, profitAsProfitCurrency, profit, totalProfit } = profitAt(closePrice)
   return {
-    profitAsProfitCurrency: inProfitCurrency.toNumber(),
+    profitAsProfitCurrency: profitAsProfitCurrency.toNumber(),
     profit,
-    profitDigits: way
+    profitDigits: priceGain
       .times(10 ** (symbol.digits ?? 2))
       .round()
       .toNumber(),
     totalProfit,
-    profitRate: way.toNumber() / trade.realOpenPrice,
+    profitRate: priceGain.toNumber() / trade.realOpenPrice,
     change: bar.change,
     changeRate: bar.changeRate,
     latestPrice: bar.sell,

@@ -1,29 +1,33 @@
 /**
- * What lies over the page and closes when the host goes back: sheets and menus. Each counts once while it is open. What isn't about the
- * chart on show stays when another one takes its place.
+ * Closes a sheet or a menu when the user goes back in the host app. The main store counts the open sheets and menus.
  */
 import { onBeforeUnmount, type Ref, watch } from 'vue'
 import { eventBus } from '../eventBus'
 import { useMainStore } from '../stores/main'
-import { noteCovers } from './orderTap'
+import { detectCoveredButtons } from './orderTap'
 
-export function closeOnBack(show: Ref<boolean>, outlivesChart = false): void {
+/**
+ * Closes a sheet or menu at the event `closePopup`, for example when the user goes back in the host app. `isOpen` is
+ * the state of the sheet or menu. With `staysOnChartChange`, it stays open if the reason of the event is that another
+ * chart replaces the current one.
+ */
+export function closeOnBack(isOpen: Ref<boolean>, staysOnChartChange = false): void {
   const main = useMainStore()
   let isCounted = false
-  const close = (onlyChart = false) => {
-    if (!(onlyChart && outlivesChart)) show.value = false
+  const close = (isChartChange = false) => {
+    if (!(isChartChange && staysOnChartChange)) isOpen.value = false
   }
-  function count(isOpen: boolean): void {
-    if (isOpen === isCounted) return
-    isCounted = isOpen
-    main.popupCount = Math.max(main.popupCount + (isOpen ? 1 : -1), 0)
-    if (isOpen) {
+  function updateCount(isOpenNow: boolean): void {
+    if (isOpenNow === isCounted) return
+    isCounted = isOpenNow
+    main.popupCount = Math.max(main.popupCount + (isOpenNow ? 1 : -1), 0)
+    if (isOpenNow) {
       eventBus.on('closePopup', close)
     } else {
       eventBus.off('closePopup', close)
-      noteCovers()
+      detectCoveredButtons()
     }
   }
-  watch(show, count, { immediate: true })
-  onBeforeUnmount(() => count(false))
+  watch(isOpen, updateCount, { immediate: true })
+  onBeforeUnmount(() => updateCount(false))
 }

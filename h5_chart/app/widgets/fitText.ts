@@ -1,33 +1,35 @@
 /**
- * `v-fitting` writes a figure smaller where its place would cut it: half a price is a wrong one, and nothing beside it may move.
- * How wide it is depends on the size of letters that the user has set for the phone, so it is measured: when the value given to
- * the directive changes, and when what holds the figure gets another size, or is seen for the first time. The figure has the
- * letters of its holder: where these change with the prices, the value tells of them, too.
+ * The directive `v-fit-text` reduces the font size of a number that is too wide for its element. Otherwise the number
+ * would be cut off and look like another one, or move the elements beside it.
+ *
+ * The directive measures the width, because it depends on the font size that the user has set for the phone. It does so
+ * when its value changes, and when the parent element gets another size or becomes visible. The value must contain
+ * everything that changes the width, also the font size if that depends on the prices.
  */
 import type { Directive } from 'vue'
 
-const figures = new Set<HTMLElement>()
+const elements = new Set<HTMLElement>()
 
-function shrink(figure: HTMLElement): void {
-  figure.style.fontSize = ''
-  const { clientWidth, scrollWidth } = figure
-  // A px is the caret's.
-  if (scrollWidth > clientWidth + 1) figure.style.fontSize = `${(clientWidth - 2) / scrollWidth}em`
+function fitText(element: HTMLElement): void {
+  element.style.fontSize = ''
+  const { clientWidth, scrollWidth } = element
+  // Leaves one px for the caret.
+  if (scrollWidth > clientWidth + 1) element.style.fontSize = `${(clientWidth - 2) / scrollWidth}em`
 }
-const holders = new ResizeObserver(() => figures.forEach(shrink))
+const parentObserver = new ResizeObserver(() => elements.forEach(fitText))
 
-export const vFitting: Directive<HTMLElement> = {
-  mounted(figure) {
-    // Words scroll in their fields.
-    if (figure.matches('input:not(.num)')) return
-    figures.add(figure)
-    if (figure.parentElement) holders.observe(figure.parentElement)
+export const vFitText: Directive<HTMLElement> = {
+  mounted(element) {
+    // A text field keeps its font size, because its text can scroll.
+    if (element.matches('input:not(.num)')) return
+    elements.add(element)
+    if (element.parentElement) parentObserver.observe(element.parentElement)
   },
-  updated(figure, { value, oldValue }) {
-    if (value !== oldValue && figures.has(figure)) shrink(figure)
+  updated(element, { value, oldValue }) {
+    if (value !== oldValue && elements.has(element)) fitText(element)
   },
-  beforeUnmount(figure) {
-    figures.delete(figure)
-    if (figure.parentElement) holders.unobserve(figure.parentElement)
+  beforeUnmount(element) {
+    elements.delete(element)
+    if (element.parentElement) parentObserver.unobserve(element.parentElement)
   },
 }

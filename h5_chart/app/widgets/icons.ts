@@ -1,33 +1,34 @@
-/** The icons of all screens: one line of 1.5 px on a ground of 24 px. Those that point the way are mirrored in Arabic. */
+/** The icons of all screens: outlines of 1.5 px in a square of 24 px. */
 interface IconShape {
   readonly path: string
   readonly strokeWidth?: number
   readonly isFilled?: boolean
-  /** It says by itself that something is on or chosen, and needs no needle. */
-  readonly isMark?: boolean
+  /** The shape itself shows that something is on or chosen, so the icon needs no line below it. */
+  readonly showsState?: boolean
+  /** For shapes that point forward or back: they are mirrored in right-to-left languages. */
   readonly isMirrored?: boolean
 }
 
 const line = (path: string, strokeWidth?: number): IconShape => ({ path, strokeWidth })
-const pointing = (path: string): IconShape => ({ path, isMirrored: true })
+const mirrored = (path: string): IconShape => ({ path, isMirrored: true })
 
-/** Each state and kind adds to these. */
+/** Shapes that several icons share. */
 const pencil = 'M4 16l.9-3.6L13.5 3.8l2.7 2.7-8.6 8.6z'
 const magnet = 'M6 7h3.5v5.5a2.5 2.5 0 005 0V7H18v5.5a6 6 0 01-12 0zM6 10.2h3.5M14.5 10.2H18'
 
 export const icons = {
-  back: pointing('M15 5l-7 7 7 7'),
-  next: pointing('M9 5l7 7-7 7'),
+  back: mirrored('M15 5l-7 7 7 7'),
+  next: mirrored('M9 5l7 7-7 7'),
   down: line('M5 9l7 7 7-7'),
   up: line('M5 15l7-7 7 7'),
   close: line('M6 6l12 12M18 6L6 18'),
-  check: { path: 'M5 12.5l4.5 4.5L19 7.5', strokeWidth: 2.5, isMark: true },
+  check: { path: 'M5 12.5l4.5 4.5L19 7.5', strokeWidth: 2.5, showsState: true },
   plus: line('M12 5v14M5 12h14'),
   minus: line('M5 12h14'),
   more: line('M5 12h.01M12 12h.01M19 12h.01', 2.5),
   search: line('M10.5 17a6.5 6.5 0 100-13 6.5 6.5 0 000 13zM15.5 15.5L20 20'),
   star: line('M12 4l2.5 5.2 5.5.8-4 4 1 5.7-5-2.7-5 2.7 1-5.7-4-4 5.5-.8z'),
-  'star-on': { path: 'M12 4l2.5 5.2 5.5.8-4 4 1 5.7-5-2.7-5 2.7 1-5.7-4-4 5.5-.8z', isFilled: true, isMark: true },
+  'star-on': { path: 'M12 4l2.5 5.2 5.5.8-4 4 1 5.7-5-2.7-5 2.7 1-5.7-4-4 5.5-.8z', isFilled: true, showsState: true },
   help: line('M12 20a8 8 0 100-16 8 8 0 000 16zM9.8 10a2.2 2.2 0 114 1.3c-.7.9-1.8 1-1.8 2.2M12 16.2v.01'),
   info: line('M12 20a8 8 0 100-16 8 8 0 000 16zM12 11.5v4.5M12 8.2v.01'),
   edit: line('M5 19l1-4L16 5l3 3L9 18zM14 7l3 3'),
@@ -36,8 +37,8 @@ export const icons = {
   lock: line('M6 11h12v8.5H6zM8.5 11V8a3.5 3.5 0 017 0v3'),
   unlock: line('M6 11h12v8.5H6zM15.5 11V8a3.5 3.5 0 017 0v1.5'),
   setting: line('M4 7h9M17 7h3M4 17h3M11 17h9M15 9a2 2 0 100-4 2 2 0 000 4zM9 19a2 2 0 100-4 2 2 0 000 4z'),
-  undo: pointing('M8 5L4 9l4 4M4 9h10a5 5 0 010 10H9'),
-  redo: pointing('M16 5l4 4-4 4M20 9H10a5 5 0 000 10h5'),
+  undo: mirrored('M8 5L4 9l4 4M4 9h10a5 5 0 010 10H9'),
+  redo: mirrored('M16 5l4 4-4 4M20 9H10a5 5 0 000 10h5'),
   drawing: line(
     'M5.5 18.5l13-13M5.5 20.2a1.7 1.7 0 100-3.4 1.7 1.7 0 000 3.4zM18.5 7.2a1.7 1.7 0 100-3.4 1.7 1.7 0 000 3.4z',
   ),
@@ -70,7 +71,7 @@ export const icons = {
   play: line('M8 5l11 7-11 7z'),
   pause: line('M8.5 5v14M15.5 5v14'),
   stop: line('M6.5 6.5h11v11h-11z'),
-  exit: pointing('M13 5H5v14h8M10 12h10M16.5 8.5L20 12l-3.5 3.5'),
+  exit: mirrored('M13 5H5v14h8M10 12h10M16.5 8.5L20 12l-3.5 3.5'),
   drill: line('M12 20a8 8 0 100-16 8 8 0 000 16zM12 15a3 3 0 100-6 3 3 0 000 6z'),
   download: line('M12 4v11M7.5 10.5L12 15l4.5-4.5M5 19.5h14'),
   'line-color': line('M7 15l1-3 8-8 2.5 2.5-8 8z'),

@@ -8,7 +8,7 @@ beforeEach(() => {
 })
 afterEach(() => field.remove())
 
-/** As on an iPhone, which sets the caret after the page has heard of the click. */
+/** Simulates a tap on an iPhone, which sets the caret after the click event. */
 function tap(caret: number): void {
   field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
   field.focus()
@@ -16,25 +16,25 @@ function tap(caret: number): void {
   field.setSelectionRange(caret, caret)
 }
 const nextTask = () => new Promise((done) => setTimeout(done))
-const selected = () => [field.selectionStart, field.selectionEnd]
+const selection = () => [field.selectionStart, field.selectionEnd]
 
-test('a tap selects the figure, and a second one sets the caret', async () => {
+test('the first tap into a field selects its number, and a second tap sets the caret', async () => {
   tap(2)
   await nextTask()
-  expect(selected()).toEqual([0, 4])
+  expect(selection()).toEqual([0, 4])
   tap(1)
   await nextTask()
-  expect(selected()).toEqual([1, 1])
+  expect(selection()).toEqual([1, 1])
 })
 
-test('what is typed as soon as the field is tapped stays', async () => {
+test('a number that is typed right after the first tap isn’t selected', async () => {
   tap(2)
   field.value = '2'
   await nextTask()
-  expect(selected()).toEqual([1, 1])
+  expect(selection()).toEqual([1, 1])
 })
 
-test('a typed comma is a point at once, and each digit a plain one, wherever it is typed; a pasted comma stays', () => {
+test('a typed comma becomes a decimal point, Arabic digits become 0 to 9, and a pasted comma stays', () => {
   const enter = (value: string, caret: number, data: string) => {
     field.value = value
     field.setSelectionRange(caret, caret)

@@ -1,53 +1,57 @@
 /**
- * Who enters a number mostly wants another one: a field for figures selects what it holds, and a second tap sets the caret.
- * And a comma that is typed is a decimal one, and shows so at once. This holds for every such field of the page.
+ * Input behaviour of all number fields on the page (class `num`). A tap into a field selects its number, because the
+ * user mostly wants to replace it; a second tap sets the caret. A typed comma becomes a decimal point at once.
  */
-import { plainSigns } from '../format/parseNumberInput'
+import { normalizeCharacters } from '../format/parseNumberInput'
 
-const holdsFigure = (target: EventTarget | null): target is HTMLInputElement =>
+const isNumberField = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.classList.contains('num')
-// Some phones ignore `select()`.
+// Not `select()`, because some phones ignore it.
 const selectAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length)
 
-let isEntering = false
-function press({ target }: Event): void {
-  isEntering = target !== document.activeElement
-  // A tap on what is selected may leave it selected.
-  if (!isEntering && holdsFigure(target) && target.selectionStart !== target.selectionEnd)
+let isFirstTap = false
+function startTap({ target }: Event): void {
+  isFirstTap = target !== document.activeElement
+  // Clears the selection, because a tap on selected text may keep it.
+  if (!isFirstTap && isNumberField(target) && target.selectionStart !== target.selectionEnd)
     target.setSelectionRange(target.value.length, target.value.length)
 }
 
-/** The tap that enters a field sets a caret: some phones do so before the page hears of the click, iPhones after that. */
-function click({ target }: Event): void {
-  if (!isEntering || !holdsFigure(target)) return
+/**
+ * Selects the number at the first tap into a field. The tap also sets a caret: some phones do so before the click
+ * event, iPhones after it. Therefore the number is selected a second time.
+ */
+function selectOnFirstTap({ target }: Event): void {
+  if (!isFirstTap || !isNumberField(target)) return
   selectAll(target)
   const { value } = target
   setTimeout(() => {
-    // What has been typed by then stays.
+    // The user may have typed another number meanwhile.
     if (target === document.activeElement && target.value === value) selectAll(target)
   })
 }
 
 /**
- * Many keypads have no point. A comma that is pasted may part thousands, and stays for `plainFigure`. Other digits become plain ones
- * here: a field that did it would lose the caret.
+ * Turns a typed comma into a decimal point, because many keyboards for numbers have no point. A pasted comma stays, as
+ * it may separate thousands; the field decides that later. Arabic and full-width digits become 0 to 9. All this happens
+ * here because the caret would jump if the field did it.
  */
-function input(event: Event): void {
+function normalizeTyped(event: Event): void {
   const { target } = event
-  const entered = event instanceof InputEvent ? event : undefined
-  if (entered?.isComposing || !holdsFigure(target)) return
+  const inputEvent = event instanceof InputEvent ? event : undefined
+  if (inputEvent?.isComposing || !isNumberField(target)) return
   const caret = target.selectionStart ?? 0
-  const text = plainSigns(target.value)
+  const text = normalizeCharacters(target.value)
   if (text !== target.value) {
     target.value = text
     target.setSelectionRange(caret, caret)
   }
-  const isComma = plainSigns(entered?.data ?? '') === ',' && text[caret - 1] === ','
+  const isComma = normalizeCharacters(inputEvent?.data ?? '') === ',' && text[caret - 1] === ','
   if (isComma) target.setRangeText('.', caret - 1, caret, 'end')
 }
 
-document.addEventListener('mousedown', press, true)
-document.addEventListener('focusin', ({ target }) => holdsFigure(target) && selectAll(target))
-document.addEventListener('click', click, true)
-// Before the field reads it.
-document.addEventListener('input', input, true)
+document.addEventListener('mousedown', startTap, true)
+document.addEventListener('focusin', ({ target }) => isNumberField(target) && selectAll(target))
+document.addEventListener('click', selectOnFirstTap, true)
+// Uses the capture phase, so that the text is normalized before the field reads it.
+document.addEventListener('input', normalizeTyped, true)

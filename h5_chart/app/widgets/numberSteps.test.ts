@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { saysTheSame, settleOnStep, stepOn } from './numberSteps'
+import { addStep, keepsTypedNumber, normalizeText } from './numberSteps'
 
 const bounds = { min: 0.01, max: 100, step: 0.01 }
 
@@ -11,10 +11,10 @@ test.each([
   ['１２．５', '12.50', '12.51'],
   ['０。５', '0.50', '0.51'],
   ['0..5', '1', '0..5'],
-  // A thousand, or one.
+  // May mean 1000, or 1 with three decimals.
   ['1,000', '1', '1,000'],
-])('a field in which %s was typed settles on %s, and its button makes it %s', (text, settled, stepped) => {
-  expect([settleOnStep(text, '1', bounds), stepOn(text, 0.01, bounds)]).toEqual([settled, stepped])
+])('a field with the text %s is normalized to %s, and its plus button makes it %s', (text, normalized, afterPlus) => {
+  expect([normalizeText(text, '1', bounds), addStep(text, 0.01, bounds)]).toEqual([normalized, afterPlus])
 })
 
 test.each([
@@ -28,6 +28,6 @@ test.each([
   ['', false],
   ['101', false],
   ['0', false],
-])('a field still says what was typed when it settles from %j: %j', (text, isSame) => {
-  expect(saysTheSame(settleOnStep(text, '1', bounds), text)).toBe(isSame)
+])('normalizing %j keeps the typed number: %j', (text, isKept) => {
+  expect(keepsTypedNumber(normalizeText(text, '1', bounds), text)).toBe(isKept)
 })

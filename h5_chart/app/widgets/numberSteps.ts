@@ -1,54 +1,67 @@
-/** Figures that move in steps between bounds, as the fields of orders do. All sums are exact; fields hold texts. */
+/**
+ * Functions for number fields with a step, a minimum and a maximum, as in the order screens. They take and return the
+ * texts of the fields, and calculate without rounding errors.
+ */
 import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
-import { plainFigure } from '../format/parseNumberInput'
-import { noteNewFigure } from './orderTap'
+import { normalizeNumberText } from '../format/parseNumberInput'
+import { markNumberChanged } from './orderTap'
 
-interface Steps {
+interface NumberLimits {
   readonly min: number
   readonly max: number
   readonly step: number
 }
 
-/** With as many decimals as the step has. */
-export const writtenInSteps = (value: number, step: number): string => value.toFixed(decimalsOf(step))
+/** Formats a number with as many decimals as the step has. */
+export const formatWithStep = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
-const plainText = (text: string): string => plainFigure(text).replace(/^\./, '0.')
+const toPlainText = (text: string): string => normalizeNumberText(text).replace(/^\./, '0.')
 
-/** What a text says while it is being typed; `NaN` when it isn't a number. */
-export const typedNumber = (text: string): number => Number(plainText(text))
+/** The number in the text of a field, also while the user types; `NaN` if the text isn't a number. */
+export const typedNumber = (text: string): number => Number(toPlainText(text))
 
-/** One step on. What would leave the bounds, or isn't a number, stays. */
-export function stepOn(text: string, change: number, { min, max, step }: Steps): string {
+/**
+ * Adds `change` to the number in a text. Returns the same text if it isn't a number, or if the
+ * result would exceed the limit.
+ */
+export function addStep(text: string, change: number, { min, max, step }: NumberLimits): string {
   const typed = typedNumber(text)
   if (Number.isNaN(typed)) return text
   const value = DecimalAdd(typed, change)
-  return (change > 0 ? value <= max : value >= min) ? writtenInSteps(value, step) : text
+  return (change > 0 ? value <= max : value >= min) ? formatWithStep(value, step) : text
 }
-
-/** What a field holds once it is left: within its bounds and on a step, or as it was before when it isn't a number. */
-export function settleOnStep(text: string, before: string, { min, max, step }: Steps): string {
-  const value = typedNumber(text)
-  if (text === '' || Number.isNaN(value)) return before
-  if (value > max) return writtenInSteps(max, step)
-  if (value < min) return writtenInSteps(min, step)
-  return writtenInSteps(DecimalSub(value, DecimalModulo(value, step)), step)
-}
-
-/** "0.057" was rounded, and of "1" a larger minimum makes a "10". */
-export const saysTheSame = (settled: string, text: string): boolean =>
-  text !== '' && settled.startsWith(plainText(text)) && Number(settled) === typedNumber(text)
 
 /**
- * Settles a field that is left, by what it shows: a figure may have been composed just now. When it then says something else
- * than what was typed, it lights up, also when it is empty now, and no tap trades yet.
+ * Returns the text for a field that the user leaves: the number within its limits and on a step, or `previousText` if
+ * the text isn't a number.
  */
-export function settleField(input: HTMLInputElement, before: string, steps: Steps): string {
-  const settled = settleOnStep(input.value, before, steps)
-  if (!saysTheSame(settled, input.value)) {
-    noteNewFigure(input)
-    // Old web views have no `animate()`, or one that fails without a last frame.
+export function normalizeText(text: string, previousText: string, { min, max, step }: NumberLimits): string {
+  const value = typedNumber(text)
+  if (text === '' || Number.isNaN(value)) return previousText
+  if (value > max) return formatWithStep(max, step)
+  if (value < min) return formatWithStep(min, step)
+  return formatWithStep(DecimalSub(value, DecimalModulo(value, step)), step)
+}
+
+/**
+ * Whether a normalized text still contains the number that was typed. False if "0.057" was rounded to "0.05", or if a
+ * minimum has turned "1" into "10".
+ */
+export const keepsTypedNumber = (normalized: string, typed: string): boolean =>
+  typed !== '' && normalized.startsWith(toPlainText(typed)) && Number(normalized) === typedNumber(typed)
+
+/**
+ * Returns the normalized text of a field that the user leaves. If it isn't the number that was typed, or the field was
+ * empty, the field lights up, and the order buttons beside it ignore taps for a moment. Reads the text from the input
+ * element, because `v-model` lacks text that the keyboard is still composing.
+ */
+export function normalizeField(input: HTMLInputElement, previousText: string, limits: NumberLimits): string {
+  const normalized = normalizeText(input.value, previousText, limits)
+  if (!keepsTypedNumber(normalized, input.value)) {
+    markNumberChanged(input)
+    // Animates with a CSS class, because old web views have no `animate()`, or one that fails without a last frame.
     input.classList.add('corrected')
     input.addEventListener('animationend', () => input.classList.remove('corrected'), { once: true })
   }
-  return settled
+  return normalized
 }

@@ -1,31 +1,32 @@
 /**
- * No order by accident: `v-costly` stands on every control that costs money. It lets a tap through only when the finger came
- * down on what the trader had had the time to see: the control in its place, nothing over it, and the same order behind it.
- * Else the second half of a double tap trades where the first half closed a sheet. What the tap itself sets off, such as a
- * keyboard that goes away, comes after the finger and stops nothing. Until it takes a tap, the control has `aria-disabled`, by
- * which it can look shut.
+ * Prevents accidental orders. `v-order-tap` is on every button that places, changes or closes orders. A tap counts only
+ * if, before the finger came down, the user had time to see the button in its place, with nothing above it, and with
+ * its current order. Otherwise the second half of a double tap could place an order where the first half has closed a
+ * sheet. Changes that the tap itself causes, such as a keyboard that closes, come after the touch and don't block it.
+ * While a button ignores taps, it has `aria-disabled`, so that CSS can show this.
  *
- * Quick taps on a control after one that counted mean the same order, however many they are and whenever its answer comes. Of
- * one that is refused nothing has come: whoever goes on tapping still wants his.
+ * After an accepted tap, further quick taps mean the same order: the button ignores all of them, even if the
+ * response to the order arrives in between. This ends when the order is refused, because nothing was placed, and a user
+ * who goes on tapping still wants the order.
  *
- * Some sheets leave the chart free, without a shade. A tap beside them closes them all the same, where it would have traded.
+ * Some sheets have no overlay, so order buttons beside them can be tapped. Such a tap only closes the sheet.
  */
 import type { Directive } from 'vue'
-import { openDialogs } from '../host/dialogs'
-import { spread, touchTime } from '../tapGuard'
+import { openDialogCount } from '../host/dialogs'
+import { eventTime, tapGap } from '../tapGuard'
 
-/** ms that it takes to read what a tap would do by now. A double tap is quicker. */
-export const readingTime = 500
+/** The time in ms that the user needs to read what a button does. Longer than a double tap takes. */
+export const minReadingMs = 500
 
 /**
- * Calls `then` once a frame has shown what the page has become, and tells when that was. A busy page is late with it, and a
- * hidden one has none until it is seen again. Gives back what calls it off.
+ * Calls `callback` with the current time after the page has been painted again. This takes longer on a busy page, and
+ * on a hidden page until it is visible again. Returns a function that cancels the call.
  */
-function onceShown(then: (time: number) => void): () => void {
+function afterNextPaint(callback: (time: number) => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const frame = requestAnimationFrame(() => {
-    // The page is painted after this.
-    timer = setTimeout(() => then(performance.now()))
+    // The frame is painted after this callback, and before the timer runs.
+    timer = setTimeout(() => callback(performance.now()))
   })
   return () => {
     cancelAnimationFrame(frame)
@@ -33,29 +34,34 @@ function onceShown(then: (time: number) => void): () => void {
   }
 }
 
-let downAt = Number.NEGATIVE_INFINITY
-const isSeen = (since: number) => downAt - since >= readingTime
+/** When the newest touch or click began. */
+let pressTime = Number.NEGATIVE_INFINITY
+/** Whether the user had time to read something before the newest touch began. It became visible at `visibleSince`. */
+const wasReadable = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
 
 interface Sheet {
-  holds(control: HTMLElement): boolean
+  contains(element: HTMLElement): boolean
   close(): void
 }
-/** The topmost comes last. One that is on its way down isn't among them any more. */
+/** The open sheets, the topmost one last. A sheet that is closing isn't included. */
 export const sheetStack: Sheet[] = []
-const sheetOf = (control: HTMLElement) => sheetStack.find((sheet) => sheet.holds(control))
-/** The topmost sheet, unless the control is its own. */
-function sheetBeside(control: HTMLElement): Sheet | undefined {
-  const top = sheetStack.at(-1)
-  return top === sheetOf(control) ? undefined : top
+const sheetContaining = (element: HTMLElement) => sheetStack.find((sheet) => sheet.contains(element))
+/** Returns the topmost sheet, unless the element is in it. */
+function topSheetWithout(element: HTMLElement): Sheet | undefined {
+  const topSheet = sheetStack.at(-1)
+  return topSheet === sheetContaining(element) ? undefined : topSheet
 }
 
-type Place = Pick<DOMRectReadOnly, 'left' | 'top' | 'width' | 'height'>
-const nowhere: Place = { left: 0, top: 0, width: 0, height: 0 }
-const differenceOf = (a: Place, b: Place) =>
+type Box = Pick<DOMRectReadOnly, 'left' | 'top' | 'width' | 'height'>
+const emptyBox: Box = { left: 0, top: 0, width: 0, height: 0 }
+const maxDifference = (a: Box, b: Box) =>
   Math.max(...(['left', 'top', 'width', 'height'] as const).map((side) => Math.abs(a[side] - b[side])))
 
-/** Where a control is looked at, as shares of its width and height. */
-const spots = [
+/**
+ * The points at which a button is checked for covers, which are elements above it, such as a sheet or a menu. The
+ * points are fractions of the button's width and height.
+ */
+const checkedPoints = [
   [0.5, 0.5],
   [0.1, 0.1],
   [0.1, 0.9],
@@ -63,201 +69,243 @@ const spots = [
   [0.9, 0.9],
 ] as const
 
-/** Vue names so what fades or slides away: until its end it covers the page. */
-const isSomethingLeaving = () => document.querySelector('[class*="-leave-active"]') !== null
+/**
+ * Whether an element is fading or sliding away. It covers the page until its animation ends. Vue gives
+ * such elements this class.
+ */
+const isLeaveAnimationRunning = () => document.querySelector('[class*="-leave-active"]') !== null
 
-/** Since when a control can be seen. It is looked at when something happens to the page, in frames only while something leaves. */
-class Sight {
-  private place = nowhere
-  private placedAt = performance.now()
-  /** When a frame has shown what it trades by now. */
-  private changedAt = Number.NEGATIVE_INFINITY
-  /** When each spot was last found covered, and that has been shown. */
-  private coveredAt = spots.map(() => Number.NEGATIVE_INFINITY)
-  private dropOlderCover = () => {}
-  private frame?: IntersectionObserver
-  /** Ends the rest, while there is one. */
-  private resting?: () => void
-  /** Whether the newest finger came down on a control that had been seen. */
-  isClear = false
-  /** When the finger of the last tap that counted came down, or of a quick one after it. */
-  takenAt = Number.NEGATIVE_INFINITY
+/**
+ * An order button, and since when the user can see it. Checks the button at events on the page, and in each frame only
+ * while an element is fading or sliding away.
+ */
+class OrderButton {
+  private box = emptyBox
+  private movedAt = performance.now()
+  /**
+   * When the user could first see the order that the button now places. Infinity from a change of the order until
+   * the page is painted again.
+   */
+  private orderShownAt = Number.NEGATIVE_INFINITY
+  /**
+   * For each checked point, when the page was last painted after a cover was found there. Infinity until that paint.
+   */
+  private lastCoveredAt = checkedPoints.map(() => Number.NEGATIVE_INFINITY)
+  private cancelCoverPaint = () => {}
+  private moveObserver?: IntersectionObserver
+  /** Cancels the timers of the pause in which the button ignores taps. Undefined while the button accepts taps. */
+  private cancelPause?: () => void
+  /** Whether the newest touch began on the button after the user had time to see it. */
+  isPressValid = false
+  /** When the last accepted tap began, or the last ignored tap that quickly followed it. */
+  lastTapAt = Number.NEGATIVE_INFINITY
 
-  constructor(private readonly control: HTMLElement) {
-    this.frameIt()
-    this.rest()
+  constructor(private readonly element: HTMLElement) {
+    this.observeMoves()
+    this.pauseTaps()
   }
 
-  /** It takes no tap until it has been read. */
-  rest(): void {
-    this.resting?.()
-    this.control.setAttribute('aria-disabled', 'true')
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const open = () => {
-      this.resting = undefined
-      this.control.removeAttribute('aria-disabled')
+  /** Ignores taps until the user has had time to read the button. */
+  pauseTaps(): void {
+    this.cancelPause?.()
+    this.element.setAttribute('aria-disabled', 'true')
+    let endTimer: ReturnType<typeof setTimeout> | undefined
+    const endPause = () => {
+      this.cancelPause = undefined
+      this.element.removeAttribute('aria-disabled')
     }
-    const dropFrame = onceShown((time) => {
-      this.changedAt = Math.min(this.changedAt, time)
-      timer = setTimeout(open, readingTime)
+    const cancelPaint = afterNextPaint((time) => {
+      this.orderShownAt = Math.min(this.orderShownAt, time)
+      endTimer = setTimeout(endPause, minReadingMs)
     })
-    this.resting = () => {
-      dropFrame()
-      clearTimeout(timer)
+    this.cancelPause = () => {
+      cancelPaint()
+      clearTimeout(endTimer)
     }
   }
 
-  /** It trades something else. */
-  change(): void {
-    this.changedAt = Number.POSITIVE_INFINITY
-    this.rest()
+  /** Call when the button places another order than before. Ignores taps until the user has had time to read it. */
+  markOrderChanged(): void {
+    this.orderShownAt = Number.POSITIVE_INFINITY
+    this.pauseTaps()
   }
 
-  hasSeenChange(): boolean {
-    return isSeen(this.changedAt)
+  wasOrderReadable(): boolean {
+    return wasReadable(this.orderShownAt)
   }
 
+  /** Whether a touch is so close to the button that it can be the second half of a double tap on it. */
   isNear({ clientX: x, clientY: y }: Pick<Touch, 'clientX' | 'clientY'>): boolean {
-    const { left, top, width, height } = this.place
-    return Math.abs(x - left - width / 2) < width / 2 + spread && Math.abs(y - top - height / 2) < height / 2 + spread
+    const { left, top, width, height } = this.box
+    return Math.abs(x - left - width / 2) < width / 2 + tapGap && Math.abs(y - top - height / 2) < height / 2 + tapGap
   }
 
-  /** Has the browser tell when the control leaves a frame of its own size, or appears at all. */
-  private frameIt(): void {
-    this.frame?.disconnect()
-    const { left, top, width, height } = this.place
+  /**
+   * Makes the browser report when the button appears or moves. The observed area of the page is exactly the current box
+   * of the button, so that the button leaves this area with each move.
+   */
+  private observeMoves(): void {
+    this.moveObserver?.disconnect()
+    const { left, top, width, height } = this.box
     const { clientWidth, clientHeight } = document.documentElement
     const gaps = width > 0 ? [top, clientWidth - left - width, clientHeight - top - height, left] : [0]
     const rootMargin = gaps.map((gap) => `${-Math.floor(gap)}px`).join(' ')
-    const take = (news: readonly IntersectionObserverEntry[]) => {
-      const { boundingClientRect, time } = news[news.length - 1]
-      this.put(boundingClientRect, time)
+    const updateFromEntries = (entries: readonly IntersectionObserverEntry[]) => {
+      const { boundingClientRect, time } = entries[entries.length - 1]
+      this.updateBox(boundingClientRect, time)
     }
-    this.frame = new IntersectionObserver(take, { rootMargin, threshold: [0, 1] })
-    this.frame.observe(this.control)
+    this.moveObserver = new IntersectionObserver(updateFromEntries, { rootMargin, threshold: [0, 1] })
+    this.moveObserver.observe(this.element)
   }
 
-  private put(place: Place, time: number): void {
-    const difference = differenceOf(place, this.place)
+  private updateBox(newBox: Box, time: number): void {
+    const difference = maxDifference(newBox, this.box)
     if (difference === 0) return
-    // Nobody sees a pixel.
+    // Users don't notice one or two pixels.
     if (difference > 2) {
-      this.placedAt = time
-      this.rest()
+      this.movedAt = time
+      this.pauseTaps()
     }
-    this.place = place
-    this.frameIt()
+    this.box = newBox
+    this.observeMoves()
   }
 
-  /** Notes what is covered, and tells whether everything else has been seen. */
-  look(): boolean {
-    // A finger may be quicker than the frame that shows a new place.
-    this.put(this.control.getBoundingClientRect(), performance.now())
-    const { left, top, width, height } = this.place
-    let covered = 0
-    const areSeen = spots.map(([x, y], i) => {
-      const hit = document.elementFromPoint(left + x * width, top + y * height)
-      // While a control is shut, touches fall through to what holds it.
-      if (this.control.parentElement?.contains(hit)) return isSeen(this.coveredAt[i])
-      this.coveredAt[i] = Number.POSITIVE_INFINITY
-      covered += 1
+  /**
+   * Checks which points of the button are covered. Returns whether the user had time to see the button in its current
+   * position, and all points that aren't covered.
+   */
+  checkVisibility(): boolean {
+    // A finger may be faster than the observer that reports a new position.
+    this.updateBox(this.element.getBoundingClientRect(), performance.now())
+    const { left, top, width, height } = this.box
+    let coveredCount = 0
+    const arePointsReadable = checkedPoints.map(([x, y], i) => {
+      const topElement = document.elementFromPoint(left + x * width, top + y * height)
+      // While a button is disabled, touches fall through to its parent element.
+      if (this.element.parentElement?.contains(topElement)) return wasReadable(this.lastCoveredAt[i])
+      this.lastCoveredAt[i] = Number.POSITIVE_INFINITY
+      coveredCount += 1
       return true
     })
-    if (covered > 0) {
-      this.dropOlderCover()
-      this.dropOlderCover = onceShown((time) => {
-        this.coveredAt = this.coveredAt.map((since) => Math.min(since, time))
-        if (isSomethingLeaving()) this.look()
+    if (coveredCount > 0) {
+      this.cancelCoverPaint()
+      this.cancelCoverPaint = afterNextPaint((time) => {
+        this.lastCoveredAt = this.lastCoveredAt.map((since) => Math.min(since, time))
+        if (isLeaveAnimationRunning()) this.checkVisibility()
       })
     }
-    // What covers all of it, and isn't open any more, is on its way out.
-    const isAppearing = covered === spots.length && !sheetBeside(this.control) && openDialogs.value === 0
-    if (isAppearing || (covered > 0 && this.resting)) this.rest()
-    return isSeen(this.placedAt) && !areSeen.includes(false)
+    // If something covers the whole button, but no sheet or dialog is open, the cover is disappearing,
+    // and the button will appear.
+    const isAppearing =
+      coveredCount === checkedPoints.length && !topSheetWithout(this.element) && openDialogCount.value === 0
+    if (isAppearing || (coveredCount > 0 && this.cancelPause)) this.pauseTaps()
+    return wasReadable(this.movedAt) && !arePointsReadable.includes(false)
   }
 
-  end(): void {
-    this.frame?.disconnect()
-    this.resting?.()
-    this.dropOlderCover()
+  dispose(): void {
+    this.moveObserver?.disconnect()
+    this.cancelPause?.()
+    this.cancelCoverPaint()
   }
 }
 
-const sights = new Map<HTMLElement, Sight>()
+const orderButtons = new Map<HTMLElement, OrderButton>()
 
-/** Says that a tap would now trade something else than the trader has seen: other lots, another symbol, a second time. */
-export function noteNewTrade(): void {
-  for (const sight of sights.values()) sight.change()
+/**
+ * Call when a tap would place another order than the one that the user has seen: other lots, another symbol, or the
+ * same order a second time.
+ */
+export function markOrderChanged(): void {
+  for (const button of orderButtons.values()) button.markOrderChanged()
 }
-/** A figure is traded by the buttons beside it: those of its own sheet, or of the page. */
-export function noteNewFigure(field: HTMLElement): void {
-  for (const [control, sight] of sights) if (sheetOf(control) === sheetOf(field)) sight.change()
+/**
+ * Call when the page has corrected the number in a field. The order buttons in the same sheet, or outside all sheets
+ * like the field, then ignore taps until the user has had time to read the number.
+ */
+export function markNumberChanged(field: HTMLElement): void {
+  for (const [element, button] of orderButtons)
+    if (sheetContaining(element) === sheetContaining(field)) button.markOrderChanged()
 }
-export function noteRefusal(): void {
-  for (const sight of sights.values()) sight.takenAt = Number.NEGATIVE_INFINITY
+/**
+ * Call when an order was refused. Quick taps then no longer count as repetitions of the first tap, so the user
+ * can place the order again.
+ */
+export function markOrderRefused(): void {
+  for (const button of orderButtons.values()) button.lastTapAt = Number.NEGATIVE_INFINITY
 }
-export const hasSeenChange = (): boolean => [...sights.values()].every((sight) => sight.hasSeenChange())
+/** Whether the user had time to read the orders of all order buttons before the newest touch began. */
+export const wereOrdersReadable = (): boolean => [...orderButtons.values()].every((button) => button.wasOrderReadable())
 
-/** Called while what covers the page is still there: what goes at once, such as a menu, is heard of in no other way. */
-export const noteCovers = () => {
-  for (const sight of sights.values()) sight.look()
+/**
+ * Checks which order buttons are covered at this moment. Call it just before a cover disappears without an
+ * animation, as menus do, because no event reports that. The buttons below the cover then ignore taps until the user
+ * has had time to see them.
+ */
+export const detectCoveredButtons = () => {
+  for (const button of orderButtons.values()) button.checkVisibility()
 }
 
-function comeDown(event: MouseEvent | TouchEvent): void {
-  downAt = touchTime(event)
-  const finger = 'changedTouches' in event ? event.changedTouches[0] : event
+function checkPress(event: MouseEvent | TouchEvent): void {
+  pressTime = eventTime(event)
+  const touchPoint = 'changedTouches' in event ? event.changedTouches[0] : event
   const target = event.target as Node
-  for (const [control, sight] of sights) {
-    // A quick one more. While the order is on its way, the control is shut, and the browser gives a thumb to what is beside it.
-    if (!isSeen(sight.takenAt) && (control.contains(target) || sight.isNear(finger))) {
-      sight.takenAt = downAt
-      sight.change()
+  for (const [element, button] of orderButtons) {
+    // Another quick tap on the button, or near it, repeats the last tap. While the order is pending, the button is
+    // disabled, and the browser may redirect the touch to an element beside it.
+    if (!wasReadable(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
+      button.lastTapAt = pressTime
+      button.markOrderChanged()
     }
-    sight.isClear = sight.look() && control.contains(target) && !sheetBeside(control)
+    button.isPressValid = button.checkVisibility() && element.contains(target) && !topSheetWithout(element)
   }
 }
 
-addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', comeDown, { capture: true, passive: true })
-// Keyboards and screen readers tap without a finger. Any click may close what covers the page.
-document.addEventListener('click', (event) => (event.detail === 0 ? comeDown(event) : noteCovers()), true)
-// It also closes when a finger lifts, or begins to fade or to slide away by itself.
-addEventListener('touchend', noteCovers, { capture: true, passive: true })
-addEventListener('animationstart', noteCovers, true)
-addEventListener('transitionrun', noteCovers, true)
-// A frame grows with the window, and what stands at its end moves within it.
-addEventListener('resize', noteCovers)
-// The host has screens of its own that cover the page.
-document.addEventListener('visibilitychange', noteNewTrade)
+addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', checkPress, { capture: true, passive: true })
+// Keyboards and screen readers click without a touch, so their click is checked like a touch. Any other
+// click may close a cover.
+document.addEventListener('click', (event) => (event.detail === 0 ? checkPress(event) : detectCoveredButtons()), true)
+// A cover, such as a menu, may also close when a finger lifts, or start to fade or slide away by itself.
+addEventListener('touchend', detectCoveredButtons, { capture: true, passive: true })
+addEventListener('animationstart', detectCoveredButtons, true)
+addEventListener('transitionrun', detectCoveredButtons, true)
+// The areas that the observers watch depend on the size of the window, and so does the position of
+// buttons at its bottom edge.
+addEventListener('resize', detectCoveredButtons)
+// After the page was hidden, the user needs time to read the buttons again: a screen of the host
+// app may have covered them.
+document.addEventListener('visibilitychange', markOrderChanged)
 
-export const vCostly: Directive<HTMLElement, void> = {
-  // Older browsers call listeners in the order in which they came: this one is before the component's own.
-  created(control) {
-    const stopBlindTap = (event: Event) => {
-      // Some phones don't leave the field that is being typed in. What is sent must be what the trader saw when he tapped.
+export const vOrderTap: Directive<HTMLElement, void> = {
+  // In older browsers, listeners run in the order in which they were added. This one must run
+  // before those of the component.
+  created(element) {
+    const blockAccidentalTap = (event: Event) => {
+      // Ends the editing of a field, because some phones don't do so at a tap. If the field then corrects its number,
+      // the tap is ignored: the order must have the number that the user saw.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      const sheet = sheetBeside(control)
-      if (sheet) {
-        noteNewTrade()
-        // A dialog lies over all of them.
-        if (openDialogs.value === 0) sheet.close()
+      const topSheet = topSheetWithout(element)
+      if (topSheet) {
+        markOrderChanged()
+        // A dialog is above all sheets.
+        if (openDialogCount.value === 0) topSheet.close()
       }
-      const sight = sights.get(control)
-      if (sight?.isClear && sight.hasSeenChange()) {
-        sight.takenAt = downAt
-        sight.change()
+      const button = orderButtons.get(element)
+      if (button?.isPressValid && button.wasOrderReadable()) {
+        button.lastTapAt = pressTime
+        button.markOrderChanged()
       } else event.stopImmediatePropagation()
     }
-    control.addEventListener('click', stopBlindTap, true)
+    element.addEventListener('click', blockAccidentalTap, true)
   },
-  mounted(control) {
-    sights.set(control, new Sight(control))
+  mounted(element) {
+    orderButtons.set(element, new OrderButton(element))
   },
-  // One that was shut may show a price by now, or what became of the last order.
-  updated(control, _, { props }, { props: before }) {
-    if (props?.disabled !== before?.disabled) sights.get(control)?.change()
+  // A button that is enabled or disabled may also get another label, such as a price. The user needs time to read it.
+  updated(element, _, { props }, { props: previousProps }) {
+    if (props?.disabled !== previousProps?.disabled) orderButtons.get(element)?.markOrderChanged()
   },
-  beforeUnmount(control) {
-    sights.get(control)?.end()
-    sights.delete(control)
+  beforeUnmount(element) {
+    orderButtons.get(element)?.dispose()
+    orderButtons.delete(element)
   },
 }

@@ -1,4 +1,7 @@
-/** A list that a service gives page by page; `PagedList.vue` shows it. One request at a time: only the newest one's answer counts. */
+/**
+ * Loads a list that a service returns page by page; `PagedList.vue` shows it. Only the response to
+ * the newest request counts.
+ */
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { language } from '../locales/translator'
 import { ApiError } from '../net/client'
@@ -8,8 +11,8 @@ interface Page<Item> {
   readonly totalCount: number
 }
 
-/** The service says with them that there are no more pages. */
-const endCodes = ['BA00D01', 'BA00D05']
+/** Error codes that mean: the list has no more pages. */
+const noMorePagesCodes = ['BA00D01', 'BA00D05']
 
 export interface PagedItems<Item> {
   items: readonly Item[]
@@ -18,40 +21,40 @@ export interface PagedItems<Item> {
   hasFailed: boolean
 }
 
-/** `ask` gets a page, counted from 1. */
-export function usePagedList<Item>(ask: (pageIndex: number, signal: AbortSignal) => Promise<Page<Item>>) {
+/** `requestPage` requests one page of entries. The first page has the index 1. */
+export function usePagedList<Item>(requestPage: (pageIndex: number, signal: AbortSignal) => Promise<Page<Item>>) {
   const list: PagedItems<Item> = shallowReactive({ items: [], isLoading: false, isFinished: false, hasFailed: false })
-  let next = 1
-  let current: AbortController | undefined
+  let nextIndex = 1
+  let currentController: AbortController | undefined
 
-  /** After a failure it asks for the same page again. */
-  async function loadNext(): Promise<void> {
-    current?.abort()
-    const request = new AbortController()
-    current = request
+  /** Loads the next page, or again the one whose request has failed. */
+  async function loadNextPage(): Promise<void> {
+    currentController?.abort()
+    const controller = new AbortController()
+    currentController = controller
     Object.assign(list, { isLoading: true, hasFailed: false })
     try {
-      const { pageDatas, totalCount } = await ask(next, request.signal)
-      if (current !== request) return
-      next += 1
+      const { pageDatas, totalCount } = await requestPage(nextIndex, controller.signal)
+      if (currentController !== controller) return
+      nextIndex += 1
       list.items = [...list.items, ...pageDatas]
       list.isFinished = pageDatas.length === 0 || list.items.length >= totalCount
     } catch (error) {
-      if (current !== request) return
-      list.isFinished = error instanceof ApiError && endCodes.includes(error.subCode)
+      if (currentController !== controller) return
+      list.isFinished = error instanceof ApiError && noMorePagesCodes.includes(error.subCode)
       list.hasFailed = !list.isFinished
     }
     list.isLoading = false
   }
 
   function restart(): Promise<void> {
-    next = 1
+    nextIndex = 1
     Object.assign(list, { items: [], isFinished: false })
-    return loadNext()
+    return loadNextPage()
   }
 
-  // What services write is in the user's language.
-  watch(language, () => current && restart())
-  onScopeDispose(() => current?.abort())
-  return { list, loadNext, restart }
+  // The services send texts in the user's language.
+  watch(language, () => currentController && restart())
+  onScopeDispose(() => currentController?.abort())
+  return { list, loadNextPage, restart }
 }

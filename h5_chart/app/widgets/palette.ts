@@ -1,4 +1,7 @@
-/** The colours of the picker's grid, ten in a row: greys, full colours, then each from light to dark. */
+/**
+ * The colours in the grid of the colour picker, ten in a row: greys, full colours, then shades of
+ * these from light to dark.
+ */
 export const palette: readonly string[] = `
   ffffff e2e2e2 cccccc 9a9a9a 7f7f7f 666666 4c4c4c 333333 191919 000000
   f44336 ff9800 ffeb3b 4caf50 009688 00bcd4 2864ff 673ab7 9c27b0 e91e63

@@ -1,4 +1,4 @@
-/** Where lists and tips go that float beside what opened them: pure geometry, in px of the window. */
+/** Computes the positions of floating lists, tips and toolbars. All lengths are in px. */
 
 export interface Rect {
   readonly left: number
@@ -11,13 +11,13 @@ export interface Size {
   readonly height: number
 }
 
-export interface Place {
+export interface Position {
   readonly left: number
   readonly top: number
 }
 
-/** A side that isn't given is free. */
-export interface ListPlace {
+/** The list's position in the window, for CSS. Sides without a value are `auto`. */
+export interface ListPosition {
   left?: number
   right?: number
   top?: number
@@ -26,81 +26,96 @@ export interface ListPlace {
   minWidth?: number
 }
 
-/** Below its opener when the list fits there, else above; a list that fits nowhere takes the larger side, or stays. */
-function placeVertically(opener: Rect, need: number, window: Size, gap: number): ListPlace | undefined {
+/**
+ * Puts a list below its opener if it fits there, otherwise above. If it fits on neither side, puts it on
+ * the side with more space, and limits its height. Returns undefined if both sides have the same space: the
+ * list then stays where it is.
+ */
+function computeVerticalPosition(opener: Rect, height: number, viewport: Size, gap: number): ListPosition | undefined {
   const above = opener.top - gap
-  const below = window.height - opener.bottom - gap
-  const fitsNowhere = need > above && need > below
+  const below = viewport.height - opener.bottom - gap
+  const fitsNowhere = height > above && height > below
   const maxHeight = fitsNowhere ? Math.max(above, below) : undefined
-  if (need <= below || (fitsNowhere && below > above)) return { top: opener.bottom + gap, maxHeight }
-  if (need <= above || (fitsNowhere && above > below)) return { bottom: window.height - opener.top + gap, maxHeight }
+  if (height <= below || (fitsNowhere && below > above)) return { top: opener.bottom + gap, maxHeight }
+  if (height <= above || (fitsNowhere && above > below))
+    return { bottom: viewport.height - opener.top + gap, maxHeight }
   return undefined
 }
 
 const dropdownGap = 6
-/** The list ends with its title, or begins with it where that stands too close to the window's left edge. It never leaves the window. */
-export function placeDropdown(title: Rect, list: Size, window: Size): ListPlace | undefined {
-  const vertical = placeVertically(title, list.height + 8, window, dropdownGap)
-  const begins = title.right < list.width + 40
-  const left = Math.max(Math.min(title.left, window.width - list.width - dropdownGap), dropdownGap)
-  return vertical && { ...(begins ? { left } : { right: window.width - title.right }), ...vertical }
+/**
+ * Aligns the right edge of the list with its title, or the left edge if the title is too near the left edge of the
+ * window. The list never leaves the window.
+ */
+export function computeDropdownPosition(title: Rect, list: Size, viewport: Size): ListPosition | undefined {
+  const vertical = computeVerticalPosition(title, list.height + 8, viewport, dropdownGap)
+  const alignsLeft = title.right < list.width + 40
+  const left = Math.max(Math.min(title.left, viewport.width - list.width - dropdownGap), dropdownGap)
+  return vertical && { ...(alignsLeft ? { left } : { right: viewport.width - title.right }), ...vertical }
 }
 
 const selectorGap = 4
-const selectorHeight = 240
-/** The list begins with its field and is no narrower, unless it would leave the window. */
-export function placeSelector(field: Rect, list: Size, window: Size): ListPlace | undefined {
-  const vertical = placeVertically(field, Math.min(list.height, selectorHeight), window, selectorGap)
+const maxSelectorHeight = 240
+/**
+ * Aligns the left edge of the list with its field, unless the list would leave the window. The list is at
+ * least as wide as the field.
+ */
+export function computeSelectorPosition(field: Rect, list: Size, viewport: Size): ListPosition | undefined {
+  const vertical = computeVerticalPosition(field, Math.min(list.height, maxSelectorHeight), viewport, selectorGap)
   const minWidth = field.right - field.left
   const width = Math.max(list.width, minWidth)
-  const left = field.left + width > window.width ? window.width - width - selectorGap : field.left
-  return vertical && { left, minWidth, ...vertical, maxHeight: vertical.maxHeight ?? selectorHeight }
+  const left = field.left + width > viewport.width ? viewport.width - width - selectorGap : field.left
+  return vertical && { left, minWidth, ...vertical, maxHeight: vertical.maxHeight ?? maxSelectorHeight }
 }
 
-const holderGap = 8
+const toolbarGap = 8
 /**
- * Where a holder stands in its area: as near as possible to where it is wanted, and beside the others. Of what it had better
- * not cover, as many of the first count as leave a place.
+ * Returns the position for a floating toolbar that is nearest to `target`: inside `area`, and without covering other
+ * toolbars. It covers none of the `avoided` areas either, if possible. Otherwise it ignores as many of them as
+ * necessary, from the last one on.
  */
-export function freePlace(
-  wanted: Place,
+export function findFreePosition(
+  target: Position,
   size: Size,
   area: Size,
-  holders: readonly Rect[],
-  better: readonly Rect[] = [],
-): Place {
+  toolbars: readonly Rect[],
+  avoided: readonly Rect[] = [],
+): Position {
   const { width, height } = size
-  const others = [...holders, ...better]
-  const within = (value: number, end: number) => Math.max(Math.min(value, end), 0)
+  const obstacles = [...toolbars, ...avoided]
+  const clamp = (value: number, max: number) => Math.max(Math.min(value, max), 0)
   const [maxLeft, maxTop] = [area.width - width, area.height - height]
-  const start = { left: within(wanted.left, maxLeft), top: within(wanted.top, maxTop) }
-  const lefts = others.flatMap(({ left, right }) => [left - holderGap - width, right + holderGap])
-  const tops = others.flatMap(({ top, bottom }) => [top - holderGap - height, bottom + holderGap])
-  const isFree = ({ left, top }: Place) =>
-    left === within(left, maxLeft) &&
-    top === within(top, maxTop) &&
-    others.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
-  const way = ({ left, top }: Place) => Math.hypot(left - wanted.left, top - wanted.top)
+  const start = { left: clamp(target.left, maxLeft), top: clamp(target.top, maxTop) }
+  const lefts = obstacles.flatMap(({ left, right }) => [left - toolbarGap - width, right + toolbarGap])
+  const tops = obstacles.flatMap(({ top, bottom }) => [top - toolbarGap - height, bottom + toolbarGap])
+  const isFree = ({ left, top }: Position) =>
+    left === clamp(left, maxLeft) &&
+    top === clamp(top, maxTop) &&
+    obstacles.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
+  const distance = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
   const [nearest] = [start.left, ...lefts]
     .flatMap((left) => [start.top, ...tops].map((top) => ({ left, top })))
     .filter(isFree)
-    .sort((a, b) => way(a) - way(b))
-  return nearest ?? (better.length > 0 ? freePlace(wanted, size, area, holders, better.slice(0, -1)) : start)
+    .sort((a, b) => distance(a) - distance(b))
+  return nearest ?? (avoided.length > 0 ? findFreePosition(target, size, area, toolbars, avoided.slice(0, -1)) : start)
 }
 
-export interface TipPlace {
-  /** The arrow's left edge in the window. */
+export interface TipLayout {
+  /** Left edge of the arrow in the window. */
   readonly arrow: number
-  /** The bubble's margin at its left. */
+  /** Left margin of the bubble. */
   readonly margin: number
 }
 
-const arrowHalf = 8
-const arrowEdge = 16
-/** Centred on its anchor, but inside the window, which the tip's layer fills up to its padding. */
-export function placeTip(anchor: Rect, bubbleWidth: number, windowWidth: number, padding: number): TipPlace {
+const halfArrowWidth = 8
+const minArrowLeft = 16
+/**
+ * Centres a tip on its anchor, but keeps it inside the window. The layer around the bubble is as wide as the
+ * window, and has the `padding`.
+ */
+export function computeTipLayout(anchor: Rect, bubbleWidth: number, windowWidth: number, padding: number): TipLayout {
   const centre = (anchor.left + anchor.right) / 2
-  const room = windowWidth - bubbleWidth - 2 * padding
-  const margin = Math.min(Math.max(centre - bubbleWidth / 2 - padding, 0), room)
-  return { arrow: Math.max(centre - arrowHalf, arrowEdge), margin }
+  const maxMargin = windowWidth - bubbleWidth - 2 * padding
+  const margin = Math.min(Math.max(centre - bubbleWidth / 2 - padding, 0), maxMargin)
+  return { arrow: Math.max(centre - halfArrowWidth, minArrowLeft), margin }
 }

@@ -1,109 +1,117 @@
 /**
- * A sheet follows the finger down while its content stands at the top, and closes when it is let go low enough, or thrown.
- * `bottomPopup.vue` gives it the touches of its element.
+ * Lets the user drag a bottom sheet down while its content is scrolled to the top. The sheet closes when the user drags
+ * it far enough, or flicks it down. `bottomPopup.vue` passes the touch events of its element.
  */
 
 interface SheetParts {
   readonly sheet: HTMLElement
   readonly header: HTMLElement
-  /** What scrolls inside the sheet. */
+  /** The element that scrolls inside the sheet. */
   readonly scroller: HTMLElement
 }
 
-interface Pull {
+interface Drag {
   readonly parts: SheetParts
   readonly startY: number
   readonly startTime: number
-  readonly transform: string
-  readonly transitionDuration: string
-  /** How far down the sheet stands, px. */
+  readonly originalTransform: string
+  readonly originalDuration: string
+  /** How far the sheet has been dragged down, px. */
   offset: number
-  /** The content has scrolled: for the rest of the gesture the sheet stays. */
+  /** Whether the content has scrolled. Then the sheet stays where it is for the rest of the gesture. */
   hasScrolled: boolean
 }
 
-const closingShare = 0.2
+/** The sheet closes when it is dragged down by more than this fraction of its height. */
+const minCloseFraction = 0.2
+/** A flick moves further than `distance` (px) in less than `time` (ms). */
 const flick = { distance: 60, time: 130 }
 
 export function useSheetDrag(
-  parts: () => SheetParts | undefined,
+  getParts: () => SheetParts | undefined,
   isHeaderOnly: () => boolean,
   close: () => void,
 ): Record<'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', (event: TouchEvent) => void> {
-  /** The finger that came down, until its first move: only then the sheet surely knows which column it has touched. */
-  let touch: TouchEvent | undefined
-  let pull: Pull | undefined
+  /**
+   * The touchstart event, stored until the finger moves. The drag begins only then, because the touched column
+   * may not be known earlier.
+   */
+  let startEvent: TouchEvent | undefined
+  let drag: Drag | undefined
 
   const isInHeader = ({ target }: TouchEvent, { header }: SheetParts) =>
     target instanceof Node && header.contains(target)
 
-  const keepContentStill = () => {
-    if (pull && pull.offset !== 0) pull.parts.scroller.style.overflowY = 'hidden'
+  const stopContentScroll = () => {
+    if (drag && drag.offset !== 0) drag.parts.scroller.style.overflowY = 'hidden'
   }
-  const noteScroll = () => {
-    if (pull && pull.parts.scroller.scrollTop > 0) pull.hasScrolled = true
-  }
-
-  function start(event: TouchEvent): void {
-    if (event.touches.length === 1) touch = event
+  const markScrolled = () => {
+    if (drag && drag.parts.scroller.scrollTop > 0) drag.hasScrolled = true
   }
 
-  function take(event: TouchEvent): void {
-    const places = parts()
-    if (!places || (isHeaderOnly() && !isInHeader(event, places))) return
-    const { transform, transitionDuration } = places.sheet.style
-    pull = {
-      parts: places,
+  function rememberStart(event: TouchEvent): void {
+    if (event.touches.length === 1) startEvent = event
+  }
+
+  function startDrag(event: TouchEvent): void {
+    const sheetParts = getParts()
+    if (!sheetParts || (isHeaderOnly() && !isInHeader(event, sheetParts))) return
+    const { transform, transitionDuration } = sheetParts.sheet.style
+    drag = {
+      parts: sheetParts,
       startY: event.touches[0].clientY,
       startTime: event.timeStamp,
-      transform,
-      transitionDuration,
+      originalTransform: transform,
+      originalDuration: transitionDuration,
       offset: 0,
       hasScrolled: false,
     }
-    places.sheet.style.transitionDuration = '0s'
-    places.scroller.addEventListener('touchmove', keepContentStill)
-    places.scroller.addEventListener('scroll', noteScroll)
+    sheetParts.sheet.style.transitionDuration = '0s'
+    sheetParts.scroller.addEventListener('touchmove', stopContentScroll)
+    sheetParts.scroller.addEventListener('scroll', markScrolled)
   }
 
-  function move(event: TouchEvent): void {
+  function dragSheet(event: TouchEvent): void {
     if (event.touches.length > 1) return
-    if (touch) take(touch)
-    touch = undefined
-    if (!pull) return
-    const { scroller, sheet } = pull.parts
-    // The content may have taken hold of the finger since it came down.
-    const isHeld = isHeaderOnly() || scroller.scrollTop > 0 || pull.hasScrolled
-    if (!isInHeader(event, pull.parts) && isHeld) return
-    pull.offset = Math.max(event.touches[0].clientY - pull.startY, 0)
-    sheet.style.transform = `translateY(${pull.offset}px)`
+    if (startEvent) startDrag(startEvent)
+    startEvent = undefined
+    if (!drag) return
+    const { scroller, sheet } = drag.parts
+    // The content may have started to scroll since the touch began.
+    const mustTouchHeader = isHeaderOnly() || scroller.scrollTop > 0 || drag.hasScrolled
+    if (!isInHeader(event, drag.parts) && mustTouchHeader) return
+    drag.offset = Math.max(event.touches[0].clientY - drag.startY, 0)
+    sheet.style.transform = `translateY(${drag.offset}px)`
   }
 
-  /** The sheet goes back to where it was; if it closes, it goes on from where the finger left it. */
-  function release(): Pull | undefined {
-    const ended = pull
-    touch = undefined
-    if (!ended) return undefined
-    const { sheet, scroller } = ended.parts
-    Object.assign(sheet.style, { transform: ended.transform, transitionDuration: ended.transitionDuration })
+  /** Ends the drag and restores the sheet's own styles: the sheet moves back, or closes from its current position. */
+  function endDrag(): Drag | undefined {
+    const endedDrag = drag
+    startEvent = undefined
+    if (!endedDrag) return undefined
+    const { sheet, scroller } = endedDrag.parts
+    Object.assign(sheet.style, {
+      transform: endedDrag.originalTransform,
+      transitionDuration: endedDrag.originalDuration,
+    })
     scroller.style.overflowY = ''
-    scroller.removeEventListener('touchmove', keepContentStill)
-    scroller.removeEventListener('scroll', noteScroll)
-    pull = undefined
-    return ended
+    scroller.removeEventListener('touchmove', stopContentScroll)
+    scroller.removeEventListener('scroll', markScrolled)
+    drag = undefined
+    return endedDrag
   }
 
-  function end(event: TouchEvent): void {
+  function closeIfDraggedFar(event: TouchEvent): void {
     if (event.touches.length > 0) return
-    const ended = release()
-    if (!ended) return
-    const { sheet, scroller } = ended.parts
-    const isThrown =
-      event.changedTouches[0].clientY - ended.startY > flick.distance &&
-      event.timeStamp - ended.startTime < flick.time &&
+    const endedDrag = endDrag()
+    if (!endedDrag) return
+    const { sheet, scroller } = endedDrag.parts
+    const isFlick =
+      event.changedTouches[0].clientY - endedDrag.startY > flick.distance &&
+      event.timeStamp - endedDrag.startTime < flick.time &&
       scroller.scrollTop === 0
-    if (ended.offset > closingShare * sheet.offsetHeight || isThrown) close()
+    if (endedDrag.offset > minCloseFraction * sheet.offsetHeight || isFlick) close()
   }
 
-  return { touchstart: start, touchmove: move, touchend: end, touchcancel: release }
+  return { touchstart: rememberStart, touchmove: dragSheet, touchend: closeIfDraggedFar, touchcancel: endDrag }
 }

@@ -11,10 +11,10 @@ import alphaPicker from './alphaPicker.vue'
 import bottomPopup from './bottomPopup.vue'
 import colorPicker from './colorPicker.vue'
 import Field from './Field.vue'
-import KeyFace from './LabelledIcon.vue'
+import LabelledIcon from './LabelledIcon.vue'
 import lineSetting from './lineSetting.vue'
 import moveTools from './moveTools.vue'
-import FigureField from './NumberField.vue'
+import NumberField from './NumberField.vue'
 import numberInput from './numberInput.vue'
 import selector from './selector.vue'
 import tooltip from './tooltip.vue'
@@ -23,85 +23,94 @@ let unmount = () => {}
 beforeEach(() => setActivePinia(createPinia()))
 afterEach(() => {
   unmount()
-  // Sheets that are still on their way down.
+  // Also removes sheets that are still closing.
   document.body.replaceChildren()
 })
 
-/** Shows a widget. What it updates comes back into the given values; its other events are noted by their names. */
-function show<Values extends Record<string, unknown>>(
+/**
+ * Mounts a component. Its updates of two-way props change `state`; its events in `eventNames` are recorded in `events`.
+ */
+function mount<Values extends Record<string, unknown>>(
   widget: Component,
   values: Values,
-  noted = ['Change'],
+  eventNames = ['Change'],
   content?: () => unknown,
 ) {
   const state = reactive({ ...values }) as Values & Record<string, unknown>
   const events: unknown[][] = []
-  const note =
+  const record =
     (name: string) =>
-    (...given: unknown[]) =>
-      events.push([name, ...given])
+    (...args: unknown[]) =>
+      events.push([name, ...args])
   const updates = Object.fromEntries(
     Object.keys(values).map((name) => [
       `onUpdate:${name}`,
       (value: unknown) => Object.assign(state, { [name]: value }),
     ]),
   )
-  const listeners = Object.fromEntries(noted.map((name) => [`on${name}`, note(name)]))
+  const listeners = Object.fromEntries(eventNames.map((name) => [`on${name}`, record(name)]))
   const app = createApp(() => h(widget, { ...state, ...updates, ...listeners }, content))
-  const place = document.body.appendChild(document.createElement('div'))
-  app.mount(place)
+  const container = document.body.appendChild(document.createElement('div'))
+  app.mount(container)
   unmount = () => {
     app.unmount()
-    place.remove()
+    container.remove()
   }
   return { state, events }
 }
 
 const find = <Type extends HTMLElement>(selector: string) => document.querySelector<Type>(selector)!
 
-/** One finger down the sheet by so many px, from the middle of what it touches. */
-function pull(touched: Element, distance: number, ms = 200): void {
+/** Drags a finger down by `distance` px, starting near the upper edge of an element. */
+function dragDown(touched: Element, distance: number, ms = 200): void {
   const { left, top, width } = touched.getBoundingClientRect()
   const [x, y] = [left + width / 2, Math.max(top, 0) + 20]
   const finger = touchAt(x, y)
   finger.moveTo(x, y + distance, ms)
   finger.lift(0)
 }
-const hasRisen = () => expect.poll(() => Math.round(find('.sheet').getBoundingClientRect().bottom)).toBe(innerHeight)
+const waitUntilOpen = () =>
+  expect.poll(() => Math.round(find('.sheet').getBoundingClientRect().bottom)).toBe(innerHeight)
 
-test('a sheet counts while it is open, follows the finger, and closes when it is pulled low enough', async () => {
+test('an open sheet is counted as a popup, and closes when the user drags it down far enough', async () => {
   const main = useMainStore()
-  const tall = () => h('p', { style: 'height: 900px' }, 'content')
-  const { state, events } = show(bottomPopup, { show: true, fixH: true, height: '500px' }, ['Open', 'Close'], tall)
+  const tallContent = () => h('p', { style: 'height: 900px' }, 'content')
+  const { state, events } = mount(
+    bottomPopup,
+    { show: true, fixH: true, height: '500px' },
+    ['Open', 'Close'],
+    tallContent,
+  )
   await nextTick()
   expect([main.popupCount, events]).toEqual([1, [['Open']]])
   const [sheet, body] = [find('.sheet'), find('.sheet-body')]
 
-  // Content that has scrolled scrolls on; the sheet stays. Its head drags it all the same.
-  await hasRisen()
+  // A drag on content that has been scrolled scrolls it further, and the sheet stays. A drag on
+  // the header moves the sheet.
+  await waitUntilOpen()
   body.scrollTop = 100
-  pull(body, 150)
+  dragDown(body, 150)
   expect([state.show, sheet.style.transform]).toEqual([true, ''])
   body.scrollTop = 0
-  pull(body, 70)
+  dragDown(body, 70)
   expect(state.show).toBe(true)
-  pull(body, 70, 100)
+  dragDown(body, 70, 100)
   expect(state.show).toBe(false)
   await nextTick()
 
   state.show = true
   await nextTick()
-  await hasRisen()
+  await waitUntilOpen()
   find('.sheet-body').scrollTop = 100
-  pull(find('.sheet-head'), 150)
+  dragDown(find('.sheet-head'), 150)
   expect(state.show).toBe(false)
   await nextTick()
   expect([main.popupCount, events.length]).toEqual([0, 4])
 })
 
-test('a sheet closes when the host goes back, and one taken away while open is no longer counted', async () => {
+test('the user’s back gesture closes a sheet, and a closed or removed sheet is no longer counted', async () => {
   const main = useMainStore()
-  const { state } = show(bottomPopup, { show: true }, [])
+  const { state } = mount(bottomPopup, { show: true }, [])
   eventBus.emit('closePopup')
   await nextTick()
   expect([state.show, main.popupCount]).toEqual([false, 0])
@@ -112,29 +121,29 @@ test('a sheet closes when the host goes back, and one taken away while open is n
   expect(main.popupCount).toBe(0)
 })
 
-test('what floats over the chart is pulled back into it when the phone is turned, and returns', async () => {
-  show(moveTools, { modelValue: { left: 300, top: 20 } }, [], () => 'Tools')
-  const holder = find('.holder')
-  const area = holder.parentElement!
-  for (const [width, place] of [
+test('a floating toolbar stays inside the chart when the phone is rotated, and moves back when it is rotated again', async () => {
+  mount(moveTools, { modelValue: { left: 300, top: 20 } }, [], () => 'Tools')
+  const toolbar = find('.holder')
+  const chart = toolbar.parentElement!
+  for (const [width, left] of [
     [800, 300],
-    [200, 200 - holder.offsetWidth],
+    [200, 200 - toolbar.offsetWidth],
     [800, 300],
   ]) {
-    area.style.cssText = `position: relative; width: ${width}px; height: 100px`
-    await expect.poll(() => [holder.offsetLeft, holder.offsetTop]).toEqual([place, 20])
+    chart.style.cssText = `position: relative; width: ${width}px; height: 100px`
+    await expect.poll(() => [toolbar.offsetLeft, toolbar.offsetTop]).toEqual([left, 20])
   }
 })
 
-test('a tip stays on the screen when the phone is turned and its anchor moves', async () => {
-  show(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
+test('a tip stays on the screen when its anchor moves or the phone is rotated', async () => {
+  mount(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
   const left = () => find('.layer').getBoundingClientRect().left
   await expect.poll(left).toBe(0)
   find('.anchor').style.marginInlineStart = '300px'
   window.dispatchEvent(new Event('resize'))
   await expect.poll(left).toBe(0)
 
-  // On a narrower window it keeps its line.
+  // In a narrower window, the text of the tip stays in one line.
   const bubble = find('.bubble')
   const { offsetWidth } = bubble
   await page.viewport(320, 700)
@@ -143,25 +152,28 @@ test('a tip stays on the screen when the phone is turned and its anchor moves', 
   await expect.poll(() => [fits(), bubble.offsetWidth]).toEqual([true, offsetWidth])
 })
 
-test.each(['ltr', 'rtl'])('in Arabic a tip stands where its arrow is, also in a %s place', async (direction) => {
-  useMainStore().lang = 'ar'
-  document.documentElement.dir = 'rtl'
-  onTestFinished(() => document.documentElement.removeAttribute('dir'))
-  show(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
-  Object.assign(find('.anchor').style, { direction, position: 'absolute', left: '40px' })
-  window.dispatchEvent(new Event('resize'))
-  const isAtArrow = () => {
-    const [bubble, arrow, anchor] = ['.bubble', '.arrow', '.anchor'].map((part) => find(part).getBoundingClientRect())
-    return bubble.left < arrow.left && arrow.right < bubble.right && Math.abs(arrow.left + 8 - anchor.left) < 40
-  }
-  await expect.poll(isAtArrow).toBe(true)
-})
+test.each(['ltr', 'rtl'])(
+  'an Arabic tip is next to its arrow, also in a parent element with the direction %s',
+  async (direction) => {
+    useMainStore().lang = 'ar'
+    document.documentElement.dir = 'rtl'
+    onTestFinished(() => document.documentElement.removeAttribute('dir'))
+    mount(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
+    Object.assign(find('.anchor').style, { direction, position: 'absolute', left: '40px' })
+    window.dispatchEvent(new Event('resize'))
+    const isAtArrow = () => {
+      const [bubble, arrow, anchor] = ['.bubble', '.arrow', '.anchor'].map((part) => find(part).getBoundingClientRect())
+      return bubble.left < arrow.left && arrow.right < bubble.right && Math.abs(arrow.left + 8 - anchor.left) < 40
+    }
+    await expect.poll(isAtArrow).toBe(true)
+  },
+)
 
-test('a Chinese name under an icon stays in one line', () => {
+test('a Chinese label below an icon stays in one line', () => {
   document.documentElement.lang = 'zh-CN'
   onTestFinished(() => document.documentElement.removeAttribute('lang'))
   const heights = ['跳转', '锁定所有'].map((label) => {
-    show(KeyFace, { icon: 'lock', label })
+    mount(LabelledIcon, { icon: 'lock', label })
     const key = [...document.querySelectorAll<HTMLElement>('.key')].at(-1)!
     key.style.inlineSize = 'min-content'
     return key.offsetHeight
@@ -169,10 +181,10 @@ test('a Chinese name under an icon stays in one line', () => {
   expect(heights[1]).toBe(heights[0])
 })
 
-test('a number keeps to its bounds and its step', async () => {
-  const { state, events } = show(numberInput, { modelValue: '2', step: 0.5, max: 3, isEmpty: false, defaultModel: 1 })
+test('a number field keeps its number within its limits, and on a multiple of its step', async () => {
+  const { state, events } = mount(numberInput, { modelValue: '2', step: 0.5, max: 3, isEmpty: false, defaultModel: 1 })
   const input = find<HTMLInputElement>('.number-input input')
-  const [less, more] = document.querySelectorAll<HTMLElement>('.number-input button')
+  const [minus, plus] = document.querySelectorAll<HTMLElement>('.number-input button')
   const type = async (text: string) => {
     input.focus()
     state.modelValue = text
@@ -186,7 +198,7 @@ test('a number keeps to its bounds and its step', async () => {
     await nextTick()
     return state.modelValue
   }
-  expect([await press(more), await press(more), await press(more), await press(less)]).toEqual([
+  expect([await press(plus), await press(plus), await press(plus), await press(minus)]).toEqual([
     '2.5',
     '3.0',
     '3.0',
@@ -202,20 +214,20 @@ test('a number keeps to its bounds and its step', async () => {
   ])
   state.modelValue = ''
   await nextTick()
-  expect(await press(more)).toBe('1.0')
+  expect(await press(plus)).toBe('1.0')
 })
 
 const keepDigits = (text: string) => text.replace(/\D/g, '')
 test.each([
-  ['FigureField', FigureField, { modelValue: '3', clean: keepDigits, settle: keepDigits }, '14'],
+  ['NumberField', NumberField, { modelValue: '3', sanitize: keepDigits, normalize: keepDigits }, '14'],
   ['Field', Field, { modelValue: '3', number: true }, '14'],
   ['numberInput', numberInput, { modelValue: '3' }, '14'],
   ['stepper', stepper, { modelValue: '3', min: 1, max: 100, step: 1 }, '14'],
   ['alphaPicker', alphaPicker, { modelValue: 3 }, 14],
 ] as const)(
-  'digits that a Japanese keyboard composes count, also when the field is left in between: %s',
-  async (_, field, values, figure) => {
-    const { state } = show(field, { ...values })
+  '%s accepts digits that a Japanese keyboard composes, also if the user leaves the field before they are committed',
+  async (_, field, values, expectedValue) => {
+    const { state } = mount(field, { ...values })
     const input = find<HTMLInputElement>('input:not([type="range"])')
     for (const isCommitted of [true, false]) {
       Object.assign(state, values)
@@ -228,7 +240,7 @@ test.each([
       if (isCommitted) await cdp().send('Input.insertText', { text: '１４' })
       input.blur()
       await nextTick()
-      expect(state.modelValue).toBe(figure)
+      expect(state.modelValue).toBe(expectedValue)
     }
   },
 )
@@ -237,33 +249,36 @@ test.each([
   ['Field', Field, { modelValue: '1', number: true }],
   ['numberInput', numberInput, { modelValue: '1', label: 'Price' }],
   ['stepper', stepper, { modelValue: '1', min: 0, max: 1e6, step: 0.01 }],
-] as const)('a long figure fits its field in large letters, and moves nothing: %s', async (_, field, values) => {
-  document.documentElement.style.fontSize = '130%'
-  await page.viewport(600, 700)
-  onTestFinished(async () => {
-    document.documentElement.removeAttribute('style')
-    await page.viewport(390, 700)
-  })
-  const { state } = show<{ modelValue: string }>(field, { ...values })
-  const input = find<HTMLInputElement>('input')
-  const size = () => getComputedStyle(input).fontSize
-  const isWhole = () => input.scrollWidth <= input.clientWidth
-  const [usual, { width }] = [size(), input.getBoundingClientRect()]
-  state.modelValue = '102469.19'
-  await nextTick()
-  expect([isWhole(), input.getBoundingClientRect().width]).toEqual([true, width])
-  // The phone is turned.
-  await page.viewport(240, 700)
-  await expect.poll(isWhole).toBe(true)
-  expect(size()).not.toBe(usual)
-  state.modelValue = '1'
-  await nextTick()
-  expect(size()).toBe(usual)
-})
+] as const)(
+  '%s shows a long number in a smaller font if it doesn’t fit, and keeps its width',
+  async (_, field, values) => {
+    document.documentElement.style.fontSize = '130%'
+    await page.viewport(600, 700)
+    onTestFinished(async () => {
+      document.documentElement.removeAttribute('style')
+      await page.viewport(390, 700)
+    })
+    const { state } = mount<{ modelValue: string }>(field, { ...values })
+    const input = find<HTMLInputElement>('input')
+    const size = () => getComputedStyle(input).fontSize
+    const fits = () => input.scrollWidth <= input.clientWidth
+    const [normalSize, { width }] = [size(), input.getBoundingClientRect()]
+    state.modelValue = '102469.19'
+    await nextTick()
+    expect([fits(), input.getBoundingClientRect().width]).toEqual([true, width])
+    // The phone is rotated.
+    await page.viewport(240, 700)
+    await expect.poll(fits).toBe(true)
+    expect(size()).not.toBe(normalSize)
+    state.modelValue = '1'
+    await nextTick()
+    expect(size()).toBe(normalSize)
+  },
+)
 
-test('a choice of several stays open, and its list is edited in place', async () => {
+test('a selector that allows several choices stays open after a tap, and changes its array in place', async () => {
   const options = ['a', 'b', 'c'].map((value) => ({ value, label: value.toUpperCase() }))
-  const { state, events } = show(selector, { modelValue: ['a'], options, multiple: true })
+  const { state, events } = mount(selector, { modelValue: ['a'], options, multiple: true })
   find('[role="combobox"]').click()
   await nextTick()
   const choices = document.querySelectorAll<HTMLElement>('[role="option"]')
@@ -277,14 +292,14 @@ test('a choice of several stays open, and its list is edited in place', async ()
   expect(document.querySelectorAll('[role="option"]').length).toBe(0)
 })
 
-test('in Arabic a formula among the choices reads as it is written', async () => {
+test('a formula in the options of a selector reads from left to right, also in Arabic', async () => {
   document.documentElement.dir = 'rtl'
   onTestFinished(() => document.documentElement.removeAttribute('dir'))
-  show(selector, { modelValue: 5, options: [{ value: 5, label: '(H+L)/2' }] })
+  mount(selector, { modelValue: 5, options: [{ value: 5, label: '(H+L)/2' }] })
   find('[role="combobox"]').click()
   await nextTick()
-  for (const place of ['.chosen', '[role="option"]']) {
-    const texts = document.createTreeWalker(find(place), NodeFilter.SHOW_TEXT)
+  for (const part of ['.chosen', '[role="option"]']) {
+    const texts = document.createTreeWalker(find(part), NodeFilter.SHOW_TEXT)
     while (!texts.nextNode()?.textContent?.trim());
     const leftOf = (letter: number) => {
       const range = document.createRange()
@@ -292,7 +307,7 @@ test('in Arabic a formula among the choices reads as it is written', async () =>
       range.setEnd(texts.currentNode, letter + 1)
       return range.getBoundingClientRect().left
     }
-    expect(leftOf(6), place).toBeGreaterThan(leftOf(0))
+    expect(leftOf(6), part).toBeGreaterThan(leftOf(0))
   }
 })
 
@@ -300,18 +315,21 @@ test.each([
   ['#2864ff80', false, '#00000080'],
   ['rgba(40, 100, 255, 0.5)', true, 'rgba(0, 0, 0, 0.5)'],
   ['multiple', false, '#000000ff'],
-])('a colour keeps its opacity and takes the form that its owner wants: %s', async (modelValue, toRgb, written) => {
-  const { state, events } = show(colorPicker, { modelValue, toRgb })
-  find('[aria-label="Customize"]').click()
-  await nextTick()
-  await nextTick()
-  find('[aria-label="#000000"]').click()
-  await nextTick()
-  expect([state.modelValue, events]).toEqual([written, [['Change', written]]])
-})
+])(
+  'the colour picker keeps the opacity of %s, and writes the new colour in the requested format',
+  async (modelValue, toRgb, expectedText) => {
+    const { state, events } = mount(colorPicker, { modelValue, toRgb })
+    find('[aria-label="Customize"]').click()
+    await nextTick()
+    await nextTick()
+    find('[aria-label="#000000"]').click()
+    await nextTick()
+    expect([state.modelValue, events]).toEqual([expectedText, [['Change', expectedText]]])
+  },
+)
 
-test('the opacity field takes digits alone, up to 100', async () => {
-  const { state } = show(alphaPicker, { modelValue: 40 })
+test('the opacity field accepts only digits, and 100 at most', async () => {
+  const { state } = mount(alphaPicker, { modelValue: 40 })
   const field = find<HTMLInputElement>('input.num')
   const type = async (text: string) => {
     field.focus()
@@ -330,13 +348,14 @@ test('the opacity field takes digits alone, up to 100', async () => {
   ])
 })
 
-test('a line offers what its record has, and gives an emptied ratio back', async () => {
-  const { state, events } = show(lineSetting, {
+test('a line setting offers only the fields of its record, and restores a ratio that the user has emptied', async () => {
+  const { state, events } = mount(lineSetting, {
     ratio: 0.5,
     check: false,
     data: { lineColor: '#ff0000', lineWidth: 2 },
   })
-  const pickers = () => [...document.querySelectorAll<HTMLButtonElement>('.strip > button')].map((one) => one.disabled)
+  const pickers = () =>
+    [...document.querySelectorAll<HTMLButtonElement>('.strip > button')].map((picker) => picker.disabled)
   expect(pickers()).toEqual([true, true])
   state.check = true
   await nextTick()
@@ -360,8 +379,8 @@ test.each([
   ['rtl', '', 'right'],
   ['rtl', 'text-align: center', 'center'],
   ['rtl', 'text-align: end', 'left'],
-])('a figure stands where the words around it would: %s, %s', (dir, style, side) => {
+])('a number is aligned like text with the direction %s and the style “%s”', (dir, style, side) => {
   document.body.innerHTML = `<div dir="${dir}" style="${style}"><p class="num">-1.5</p><p class="num column">2</p></div>`
-  const sides = Array.from(document.querySelectorAll('.num'), (figure) => getComputedStyle(figure).textAlign)
+  const sides = Array.from(document.querySelectorAll('.num'), (number) => getComputedStyle(number).textAlign)
   expect(sides).toEqual([side, 'right'])
 })

@@ -7,7 +7,7 @@ import { initYAxis } from './indicatorAxis'
 
 afterEach(clearCharts)
 
-test('an indicator scales the panel of its own axis, but never the scale of the bars', () => {
+test('the price scale of a sub-panel adapts to its indicator, but the scale of the bars never does', () => {
   const main = addPanel('A', makeBars(50))
   const child = addPanel('A_1', [], { belong: 'A', panel_type: webChartPanelType.w_child })
   const indicator = createNewDrawingObj(webChart_ToolType.INDEX_SHOCK_RSI)
@@ -18,9 +18,9 @@ test('an indicator scales the panel of its own axis, but never the scale of the 
   expect(main.y_axis).toEqual(mainScale)
 
   indicator.y_control = 'A_1'
-  for (const paintedIn of [main, child]) {
+  for (const paintedPanel of [main, child]) {
     child._yMaxPrice = undefined
-    expect(initYAxis(indicator, paintedIn, 80, 20)).toBe(child)
+    expect(initYAxis(indicator, paintedPanel, 80, 20)).toBe(child)
     expect([child._yMaxPrice, child._yMinPrice]).toEqual([80, 20])
   }
 })

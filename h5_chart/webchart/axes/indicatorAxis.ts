@@ -1,12 +1,12 @@
-/** The price scale of an indicator: fitted to its visible values just before it is painted. */
+/** Fits the price scale of an indicator to its visible values. Indicators call this just before they are painted. */
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { _reCalcCurDisplayParam } from './priceScale'
 
 /**
- * Fits the panel whose price axis scales the indicator, and returns it. An indicator that lies on the bars' own scale
- * never widens it. `isVolumes` makes the scale begin at 0.
+ * Fits the price scale that an indicator uses to the range of its values, and returns the panel of this scale. An
+ * indicator in the main panel never changes the scale of the bars. With `isVolumes`, the scale begins at 0.
  */
 export function initYAxis(
   obj: DrawObj,
@@ -15,8 +15,8 @@ export function initYAxis(
   min: number,
   isVolumes = false,
 ): _PanelParam | undefined {
-  const scalePanel = webChart_GetPanelParamByName(obj.y_control)
-  const onTheBarsScale = obj.y_control === paintedPanel.name && paintedPanel.panel_type === webChartPanelType.main
-  if (scalePanel && !onTheBarsScale) _reCalcCurDisplayParam(scalePanel, { max, min }, isVolumes)
-  return scalePanel
+  const axisPanel = webChart_GetPanelParamByName(obj.y_control)
+  const usesBarScale = obj.y_control === paintedPanel.name && paintedPanel.panel_type === webChartPanelType.main
+  if (axisPanel && !usesBarScale) _reCalcCurDisplayParam(axisPanel, { max, min }, isVolumes)
+  return axisPanel
 }

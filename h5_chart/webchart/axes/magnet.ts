@@ -1,18 +1,23 @@
-/** The magnet of the drawing tools: a point snaps to a price of the bar under it. */
+/**
+ * The magnet of the drawing tools. It snaps a point to the open, high, low or close of the bar at the same x position.
+ */
 import type { _PanelParam, DrawObj } from '../state/records'
 import { magnetType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { getYaxisValue } from './priceScale'
 import { commom_getElementByX } from './viewport'
 
-/** How near a price must be to attract with the weak magnet. */
-const weakReach = 50
+/** Maximum distance in px between a point and a price to which the weak magnet snaps. */
+const maxWeakDistance = 50
 
-/** The y to draw at, given the finger's y; both in the frame of the display canvas, like x. */
+/**
+ * Returns the y position for a point after snapping, or `y` unchanged. `x`, `y` and the result are relative to the
+ * display canvas.
+ */
 export function getActualYByMagnet(panel: _PanelParam, x: number, y: number, drawing?: DrawObj): number {
   const bar = commom_getElementByX(x - panel.x, panel).e
   if (!bar || !panel.magnet_type || drawing?.type === webChart_ToolType.ZOOMIN) return y
-  const prices = [bar.h, bar.o, bar.l, bar.c].map((price) => getYaxisValue(price, panel) + panel.y)
-  const nearest = prices.reduce((best, at) => (Math.abs(at - y) <= Math.abs(best - y) ? at : best))
-  return panel.magnet_type === magnetType.STRONG || Math.abs(nearest - y) <= weakReach ? nearest : y
+  const priceYs = [bar.h, bar.o, bar.l, bar.c].map((price) => getYaxisValue(price, panel) + panel.y)
+  const nearestY = priceYs.reduce((best, priceY) => (Math.abs(priceY - y) <= Math.abs(best - y) ? priceY : best))
+  return panel.magnet_type === magnetType.STRONG || Math.abs(nearestY - y) <= maxWeakDistance ? nearestY : y
 }

@@ -12,7 +12,7 @@ const showBox = (panelName: string, zIndex: number) => {
   parentBoxInfoMap[panelName] = { el: document.createElement('div'), zIndex, panelName, noDataType: 0 }
 }
 
-test('a point finds the front chart, its panel and the part of it; edges belong to the panel', () => {
+test('webChart_GetPanelParamByCoordinate returns the frontmost panel at a point, and which part of the panel it is', () => {
   const main = addPanel('A', [], { width: 390, height: 200 })
   main.x_axis.visibility = false
   main.child.push(
@@ -34,7 +34,7 @@ test('a point finds the front chart, its panel and the part of it; edges belong 
     [10, 401, undefined, DRAW_AREA],
   ]
   for (const [x, y, name, area] of cases) {
-    const at = webChart_GetPanelParamByCoordinate(x, y)
-    expect([x, y, at.e?.name, at.t]).toEqual([x, y, name, area])
+    const found = webChart_GetPanelParamByCoordinate(x, y)
+    expect([x, y, found.e?.name, found.t]).toEqual([x, y, name, area])
   }
 })

@@ -1,36 +1,49 @@
-/** Which panel, and which part of it, lies under a point of the chart container. Every touch asks. */
+/**
+ * Finds the panel at a point, and which part of the panel it is: the plot area, the price axis or the time axis. Used
+ * for every touch.
+ */
 import { engine, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { type WorkAreaType, webChartWorkAreaType } from '../vocabulary/enumerations'
 
+/** A panel and the part of it that was touched. */
 interface PanelAt {
   e: _PanelParam | undefined
   t: WorkAreaType
 }
 
-/** The point counts from the display canvas's corner, or with `relativeToPage` from the page's. */
+/**
+ * Returns the panel at a point, and the part of the panel. `x` and `y` are relative to the display canvas, or with
+ * `relativeToPage` to the web page.
+ */
 export function webChart_GetPanelParamByCoordinate(x: number, y: number, relativeToPage = false): PanelAt {
   if (relativeToPage) {
-    const canvas = engine._displayCanvas?.getBoundingClientRect()
-    x -= (canvas?.left ?? 0) + window.scrollX
-    y -= (canvas?.top ?? 0) + window.scrollY
+    const canvasRect = engine._displayCanvas?.getBoundingClientRect()
+    x -= (canvasRect?.left ?? 0) + window.scrollX
+    y -= (canvasRect?.top ?? 0) + window.scrollY
   }
-  const e = panelsFromTheFront().find(
+  const touchedPanel = panelsFrontToBack().find(
     (panel) => x >= panel.x && x <= panel.x + panel.width && y >= panel.y && y <= panel.y + panel.height,
   )
-  return { e, t: e ? areaAt(e, x - e.x, y - e.y) : webChartWorkAreaType.DRAW_AREA }
+  return {
+    e: touchedPanel,
+    t: touchedPanel ? areaAt(touchedPanel, x - touchedPanel.x, y - touchedPanel.y) : webChartWorkAreaType.DRAW_AREA,
+  }
 }
 
-/** A main panel comes before the panels that belong to it: an extra price axis lies over it, and touches go through. */
-function panelsFromTheFront(): _PanelParam[] {
+/**
+ * Returns the panels of all charts, beginning with the chart in front. Each main panel comes before its additional
+ * price axes: they lie on top of it, but the main panel must receive the touches.
+ */
+function panelsFrontToBack(): _PanelParam[] {
   return Object.values(parentBoxInfoMap)
     .sort((a, b) => b.zIndex - a.zIndex)
     .flatMap((box) => webChart_GetPanelParamByName(box.panelName) ?? [])
     .flatMap((main) => [main, ...main.child])
 }
 
-/** The price axis wins in the corner where both axes meet. */
+/** Returns which part of a panel lies at a point. The corner between the axes belongs to the price axis. */
 function areaAt({ width, height, x_axis, y_axis }: _PanelParam, x: number, y: number): WorkAreaType {
   if (y_axis.visibility && x > width - y_axis.width) return webChartWorkAreaType.Y_AREA
   if (x_axis.visibility && y > height - x_axis.height) return webChartWorkAreaType.X_AREA

@@ -1,13 +1,13 @@
 /**
- * A panel's view as two plain formulas, for whoever paints many points: `getXValueByIdx` and `getYaxisValue` work the same
- * out anew for every point.
+ * Converts bar indices and prices of a panel to pixels. For many points, this is faster than `getXValueByIdx` and
+ * `getYaxisValue`, which read the state of the panel again for each point.
  */
 import type { _PanelParam } from '../state/records'
 import { getYaxisValue } from './priceScale'
 import { getXValueByIdx } from './viewport'
 
 export interface PanelScale {
-  /** The centre of a bar's slot. */
+  /** Returns the centre of a bar's slot. */
   x(index: number): number
   y(price: number): number
 }
@@ -16,9 +16,9 @@ export function panelScale(panel: _PanelParam): PanelScale {
   const { wItem, hItemFixed, vItemFixed, _yCurBottomValue: bottomPrice = 0 } = panel
   const newestX = getXValueByIdx(0, panel)
   const bottomY = getYaxisValue(bottomPrice, panel)
-  const pixelsForPrice = hItemFixed / vItemFixed
+  const pixelsPerPriceUnit = hItemFixed / vItemFixed
   return {
     x: (index) => newestX - index * wItem,
-    y: (price) => bottomY - (price - bottomPrice) * pixelsForPrice,
+    y: (price) => bottomY - (price - bottomPrice) * pixelsPerPriceUnit,
   }
 }

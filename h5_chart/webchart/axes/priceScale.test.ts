@@ -14,9 +14,9 @@ import {
 
 afterEach(clearCharts)
 
-const timeAxis = 24
-/** 8 cells of 35 px. */
-const panelOf280 = (data: Partial<_PanelParam> = {}) => addPanel('p', [], { height: 280 + timeAxis, ...data })
+const timeAxisHeight = 24
+/** Adds a panel whose plot area is 280 px high: 8 grid cells of 35 px. */
+const panelOf280 = (data: Partial<_PanelParam> = {}) => addPanel('p', [], { height: 280 + timeAxisHeight, ...data })
 
 test.each([
   { height: 280, data: {}, top: 85, bottom: 60 },
@@ -26,12 +26,15 @@ test.each([
   { height: 700, data: { k_line_type: webChart_KLineType.VOLUMEFOOT }, top: 170, bottom: 220 },
   { height: 150, data: { panel_type: webChartPanelType.w_child }, top: 10, bottom: 10 },
   { height: 200, data: { panel_type: webChartPanelType.w_child }, top: 20, bottom: 20 },
-])('keeps $top px free above and $bottom below in $height px', ({ height, data, top, bottom }) => {
-  const panel = addPanel('p', [], { height: height + timeAxis, ...data })
-  expect(_webchart_get_yaxis_blankspace(panel)).toEqual({ topSpace: top, bottomSpace: bottom })
-})
+])(
+  'in a plot area of $height px, $top px above and $bottom px below the prices stay free',
+  ({ height, data, top, bottom }) => {
+    const panel = addPanel('p', [], { height: height + timeAxisHeight, ...data })
+    expect(_webchart_get_yaxis_blankspace(panel)).toEqual({ topSpace: top, bottomSpace: bottom })
+  },
+)
 
-test('fits the prices to the drawing height and converts both ways', () => {
+test('a price scale that was fitted to a range converts prices to y positions and back', () => {
   const panel = panelOf280()
   _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
   expect(panel.y_axis).toMatchObject({ idx0_value: 113.036, idxBottom_value: 97.857 })
@@ -39,16 +42,23 @@ test('fits the prices to the drawing height and converts both ways', () => {
   expect(getYaxisValue(105, panel)).toBeCloseTo(148.23, 2)
   expect(getYaxisValue('105', panel)).toBe(getYaxisValue(105, panel))
   expect(getValueByY(140, panel)).toBe('105.45')
-  expect(getValueByY(0, panel), 'the top row has a price like every other').toBe('113.04')
+  expect(getValueByY(0, panel), 'the top edge has a price, too').toBe('113.04')
   expect(getValueByY(undefined, panel)).toBeNaN()
 })
 
 test.each([
-  { shows: 'a step finer than the prices', max: 100.1, min: 100, top: 100.209, bottom: 99.966 },
-  { shows: 'a flat range', max: 100, min: 100, top: 100.094, bottom: 99.973 },
+  { shows: 'a range whose step has more decimals than the prices', max: 100.1, min: 100, top: 100.209, bottom: 99.966 },
+  { shows: 'a range of a single price', max: 100, min: 100, top: 100.094, bottom: 99.973 },
   { shows: 'volumes', max: 900, min: 500, isVolumes: true, top: 1173.214, bottom: -192.857 },
-  { shows: 'a range stretched to twice its span', max: 110, min: 100, ratio: 2, top: 121.071, bottom: 90.714 },
-])('fits $shows', ({ max, min, isVolumes, ratio = 1, top, bottom }) => {
+  {
+    shows: 'a range that the user has zoomed to twice its size',
+    max: 110,
+    min: 100,
+    ratio: 2,
+    top: 121.071,
+    bottom: 90.714,
+  },
+])('the price scale adapts to the values in the panel: $shows', ({ max, min, isVolumes, ratio = 1, top, bottom }) => {
   const panel = panelOf280({ _y_scale_ratio: ratio })
   _reCalcCurDisplayParam(panel, { max, min }, isVolumes)
   expect(panel.y_axis).toMatchObject({ idx0_value: top, idxBottom_value: bottom })
@@ -61,11 +71,11 @@ test.each([
   [1.5e-7, 8],
   [1e21, 0],
   [0.1 + 0.2, 17],
-])('%d has %d decimals', (value, decimals) => {
+])('the number %d has %d decimals', (value, decimals) => {
   expect(decimalsOf(value)).toBe(decimals)
 })
 
-test('a scale that the user holds only follows the pan', () => {
+test('a price scale that the user has dragged follows vertical scrolling, but not new values', () => {
   const panel = panelOf280()
   _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
   panel.y_axis.fixed = false
@@ -76,7 +86,7 @@ test('a scale that the user holds only follows the pan', () => {
   expect(getYaxisValue(105, panel)).toBeCloseTo(148.23 + 50, 2)
 })
 
-test('a scale that the user holds keeps its prices in every height, also after a panel without one', () => {
+test('a price scale that the user has dragged keeps its highest and lowest price when the panel height changes, even after a height of 0', () => {
   const panel = panelOf280()
   _reCalcCurDisplayParam(panel, { max: 110, min: 100 })
   panel.y_axis.fixed = false
@@ -84,14 +94,14 @@ test('a scale that the user holds keeps its prices in every height, also after a
   _reCalcCurDisplayParam(panel, { max: 10, min: 5 })
   const [top, bottom] = [getValueByY(0, panel), getValueByY(280, panel)]
   for (const height of [700, 0, 91, 280]) {
-    panel.height = height + timeAxis
+    panel.height = height + timeAxisHeight
     _reCalcCurDisplayParam(panel, { max: 10, min: 5 })
     if (height > 0) expect([getValueByY(0, panel), getValueByY(height, panel)]).toEqual([top, bottom])
   }
   expect(panel).toMatchObject({ yOffset: expect.closeTo(50, 9), yOffset_prev: expect.closeTo(50, 9) })
 })
 
-test('nothing to show leaves the scale as it is, also before the first fit', () => {
+test('a panel without values to show keeps its price scale, even if that was never fitted to values', () => {
   const panel = panelOf280()
   _reCalcCurDisplayParam(panel, emptyRange())
   expect(Number(getValueByY(0, panel))).toBe(150)
@@ -100,7 +110,7 @@ test('nothing to show leaves the scale as it is, also before the first fit', () 
   expect(getValueByY(140, panel)).toBe('105.45')
 })
 
-test('without a range the visible bars decide, in the Tick period with their quotes', () => {
+test('the price scale adapts to the visible bars, including their bid and ask prices in the Tick period', () => {
   const bars = makeBars(200)
   bars[150].h = 1000
   bars[3].sell = 500
@@ -115,8 +125,8 @@ test('without a range the visible bars decide, in the Tick period with their quo
   expect(panel._yMaxPrice).toBe(500)
 })
 
-test('the fit from the top has whole cells and a tenth of the range free on both sides', () => {
-  const panel = panelOf280({ height: 300 + timeAxis })
+test('a price scale whose grid begins at the top edge leaves a tenth of the price range free above and below', () => {
+  const panel = panelOf280({ height: 300 + timeAxisHeight })
   _reCalcCurDisplayParam_origin(panel, { max: 110, min: 100 })
   expect(panel).toMatchObject({ vItemFixed: 1.5, _yCurTopPixel: 8, _yCurTopValue: 111 })
 })

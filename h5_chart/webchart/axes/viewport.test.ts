@@ -22,7 +22,10 @@ const hour = 3_600_000
 let panel: _PanelParam
 let child: _PanelParam
 
-/** 360 px for the bars, slots of 7.4 px, the newest bar's centre at 320, and a sub-panel. */
+/**
+ * Adds a chart with a sub-panel. The plot area is 360 px wide, each slot is 7.4 px wide, and the newest bar's centre is
+ * at 320 px.
+ */
 beforeEach(() => {
   panel = addPanel('p', makeBars(1000), { width: 400, x: 10 })
   child = addPanel('child', [], { width: 400, panel_type: webChartPanelType.w_child, belong: 'p' })
@@ -33,7 +36,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('finds the slot and the bar under a finger', () => {
+test('finds the slot and the bar at an x position', () => {
   expect(getXValueByIdx(10, panel)).toBeCloseTo(246, 9)
   expect(getXValueByIdx(-3, panel)).toBeCloseTo(342.2, 9)
   expect([323.7, 323.71, 316.3, 316.31].map((x) => getXaxisIdx(x, panel).idx)).toEqual([0, -1, 1, 0])
@@ -44,7 +47,7 @@ test('finds the slot and the bar under a finger', () => {
   expect(getElementByX(-12, panel), 'left of the panel').toEqual({ e: undefined, x: -2 })
 })
 
-test('the boundary between two slots belongs to the older one at every zoom and position', () => {
+test('the border between two slots belongs to the older slot at every zoom level and scroll position', () => {
   for (const wItem of [1, 3.2, 7.4, 12.8, 77]) {
     for (let xOffset = -40; xOffset < 4000; xOffset += 3.7) {
       Object.assign(panel, { wItem, xOffset })
@@ -54,45 +57,45 @@ test('the boundary between two slots belongs to the older one at every zoom and 
   }
 })
 
-test('places a time at its bar, its future slot or before the oldest bar', () => {
+test('a time is found in its bar, in a future slot, or in a slot before the oldest bar', () => {
   const bars = makeBars(4)
-  const [newest, , beforeBreak, oldest] = bars
-  beforeBreak.te -= hour / 2
+  const [newest, , barBeforeBreak, oldest] = bars
+  barBeforeBreak.te -= hour / 2
   const panel = addPanel('q', bars)
-  const next = newest.te + 10 * hour
+  const nextSession = newest.te + 10 * hour
   panel.x_stand_array = [
     { s: newest.t, e: newest.te },
-    { s: next, e: next + hour },
-    // A session that begins before the hour slot of the one before has ended.
-    { s: next + hour / 2, e: next + 1.5 * hour },
-    { s: next + 2 * hour, e: next + 3 * hour },
+    { s: nextSession, e: nextSession + hour },
+    // This session begins while the last hour slot of the previous session is still running.
+    { s: nextSession + hour / 2, e: nextSession + 1.5 * hour },
+    { s: nextSession + 2 * hour, e: nextSession + 3 * hour },
   ]
-  const places = [
+  const cases = [
     { time: newest.t, idx: 0 },
-    { time: beforeBreak.te + 1, idx: 2 },
+    { time: barBeforeBreak.te + 1, idx: 2 },
     { time: newest.te, idx: -1 },
     { time: newest.te + 1, idx: 'N/A' },
-    { time: next, idx: -1 },
-    { time: next + 0.7 * hour, idx: -1 },
-    { time: next + hour, idx: -2 },
-    { time: next + 2.5 * hour, idx: -3 },
-    { time: next + 3 * hour, idx: 'N/A' },
+    { time: nextSession, idx: -1 },
+    { time: nextSession + 0.7 * hour, idx: -1 },
+    { time: nextSession + hour, idx: -2 },
+    { time: nextSession + 2.5 * hour, idx: -3 },
+    { time: nextSession + 3 * hour, idx: 'N/A' },
     { time: oldest.t - 1, idx: 3 },
     { time: oldest.t - 1.5 * hour, idx: 4 },
     { time: Number.NaN, idx: 'N/A' },
   ]
-  expect(places.map(({ time }) => ({ time, idx: webChart_getXInPanelByTimeStamp(time, panel, true) }))).toEqual(places)
-  expect(webChart_getXInPanelByTimeStamp(next, panel)).toBe(getXValueByIdx(-1, panel))
-  expect(webChart_getXInPanelByTimeStamp(next, addPanel('empty'))).toBe('N/A')
+  expect(cases.map(({ time }) => ({ time, idx: webChart_getXInPanelByTimeStamp(time, panel, true) }))).toEqual(cases)
+  expect(webChart_getXInPanelByTimeStamp(nextSession, panel)).toBe(getXValueByIdx(-1, panel))
+  expect(webChart_getXInPanelByTimeStamp(nextSession, addPanel('empty'))).toBe('N/A')
 })
 
-test('a tick bar that ends when it begins still holds its own time', () => {
+test('a tick bar that ends when it begins still contains its own time', () => {
   const bars = makeBars(2)
   bars[0].te = bars[0].t
   expect(webChart_getXInPanelByTimeStamp(bars[0].t, addPanel('q', bars, { period: 'Tick' }), true)).toBe(0)
 })
 
-test('times and pixels convert into each other, in sub-panels too', () => {
+test('times are converted to x positions and back, also in sub-panels', () => {
   for (const idx of [0, 42, 999, 1005]) {
     const { s } = webChart_getTimeStampByXInPanel(getXValueByIdx(idx, child), child)
     expect(webChart_getXInPanelByTimeStamp(s, child, true)).toBe(idx)
@@ -102,7 +105,7 @@ test('times and pixels convert into each other, in sub-panels too', () => {
 test.each([
   { bars: 1000, width: 400, low: -348.9, high: 7381.5 },
   { bars: 0, width: 50, low: -18.5, high: -18.5 },
-])('$bars bars in $width px scroll from $low to $high', ({ bars, width, low, high }) => {
+])('$bars bars in a panel of $width px can be scrolled from $low px to $high px', ({ bars, width, low, high }) => {
   const panel = addPanel('q', makeBars(bars), { width })
   const limited = [-1e6, 1e6].map((xOffset) => {
     panel.xOffset = xOffset
@@ -112,20 +115,20 @@ test.each([
   expect(limited).toEqual([expect.closeTo(low, 9), expect.closeTo(high, 9)])
 })
 
-test('a chart on a hidden page keeps its place', () => {
+test('a chart keeps its scroll position while the page is hidden', () => {
   webChart_ChangePanelSize(panel, 0, 0, 0, 300)
   webChart_ChangePanelSize(panel, 0, 0, 400, 300)
   expect(panel.xOffset).toBe(-40)
 })
 
-test('a drag moves all panels of a chart and counts from where the last one ended', () => {
+test('a drag moves all panels of a chart, and starts where the previous drag ended', () => {
   expect(getNeedSyncPanelArray(child)).toEqual([panel])
   webChart_ChangePanelDisplayArea(panel, 74, 30)
-  expect([panel, child].map((each) => [each.xOffset, each.xOffset_prev])).toEqual([
+  expect([panel, child].map((chartPanel) => [chartPanel.xOffset, chartPanel.xOffset_prev])).toEqual([
     [34, -40],
     [34, -40],
   ])
-  expect(panel.yOffset, 'the scale follows the bars').toBe(0)
+  expect(panel.yOffset, 'an automatic price scale doesn’t move').toBe(0)
   webChart_EndChangeElemntPos(panel)
   panel.y_axis.fixed = false
   webChart_ChangePanelDisplayArea(panel, 1, 30)
@@ -135,15 +138,18 @@ test('a drag moves all panels of a chart and counts from where the last one ende
 test.each([
   { anchor: -1, xOffset: -42.7027027 },
   { anchor: 210, xOffset: -31.8918919 },
-])('zooming in around $anchor keeps the time under it in place', ({ anchor, xOffset }) => {
+])('zooming in with the anchor $anchor keeps the time at the anchor in place', ({ anchor, xOffset }) => {
   webChart_ChangePanelRateLevel(panel, true, anchor)
-  for (const each of [panel, child]) {
-    expect(each).toMatchObject({ rateLevel: 21, wItem: 7.9, wItemRect: 5.5 })
-    expect([each.xOffset, each.xOffset_prev]).toEqual([expect.closeTo(xOffset, 6), expect.closeTo(xOffset, 6)])
+  for (const chartPanel of [panel, child]) {
+    expect(chartPanel).toMatchObject({ rateLevel: 21, wItem: 7.9, wItemRect: 5.5 })
+    expect([chartPanel.xOffset, chartPanel.xOffset_prev]).toEqual([
+      expect.closeTo(xOffset, 6),
+      expect.closeTo(xOffset, 6),
+    ])
   }
 })
 
-test('zooms to a given level within the range', () => {
+test('zooming to a given level stops at the lowest and the highest level', () => {
   webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: 95 })
   expect(panel.rateLevel).toBe(90)
   webChart_ChangePanelRateLevel(panel, true)
@@ -152,7 +158,7 @@ test('zooms to a given level within the range', () => {
   expect([panel.rateLevel, child.wItem]).toEqual([0, 1])
 })
 
-test('places a panel in its box and shows the to-newest button once the newest bar has left', () => {
+test('a panel is placed in its box, and the button for the newest bar appears when this bar isn’t visible', () => {
   vi.useFakeTimers()
   const box = document.createElement('div')
   box.style.cssText = 'position: absolute; left: 5px; top: 6px; border: 2px solid; width: 500px; height: 300px'
@@ -166,12 +172,12 @@ test('places a panel in its box and shows the to-newest button once the newest b
   expect(child.offscreenCanvas.width).toBe(Math.round(380 * devicePixelRatio))
 
   const button = box.querySelector<HTMLElement>('.to-new')
-  const shown = [0, -0.1].map((xOffset) => {
+  const displays = [0, -0.1].map((xOffset) => {
     webChart_SetMainPanelXOffset(panel, xOffset)
     vi.advanceTimersByTime(100)
     return button?.style.display
   })
-  expect(shown).toEqual(['flex', 'none'])
+  expect(displays).toEqual(['flex', 'none'])
   expect([child.xOffset_prev, engine.customXOffset]).toEqual([-0.1, true])
   box.remove()
   delete parentBoxInfoMap.p

@@ -1,9 +1,9 @@
 /**
- * The horizontal geometry of a chart: where each slot and each time lies on a panel, and how the view scrolls, zooms and
- * follows a panel's size. A main panel and all its sub-panels move together.
+ * Converts between slots, times and x positions, and scrolls, zooms and resizes panels. A main panel and its sub-panels
+ * always move together.
  *
- * Slot 0 holds the newest bar; its centre lies `xOffset` px right of the drawing area's right edge, and each older slot
- * one `wItem` further left.
+ * Slot 0 contains the newest bar. Its centre is `xOffset` px to the right of the plot area's right edge. Each older
+ * slot is `wItem` px further to the left. Future slots have negative indices.
  */
 import { barsOfPanel, findBarIndexByTime, getElement, getFirstElementIdx } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
@@ -17,51 +17,58 @@ import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
 
-interface SlotPlace {
+interface SlotPosition {
   idx: number
-  /** The slot's centre on the display canvas. */
+  /** The centre of the slot on the display canvas. */
   x: number
 }
 
-interface BarPlace {
+interface BarPosition {
   e: KLinePoint | undefined
   x: number
 }
 
-/** The centre of a slot, in panel pixels; any index will do. */
+/** Returns the centre of a slot in panel pixels. The index can be that of any past or future slot. */
 export function getXValueByIdx(idx: number, panel: _PanelParam | undefined): number {
   if (!panel) return -100
   return panel.width - panel.y_axis.width + panel.xOffset - idx * panel.wItem
 }
 
-/** The slot under a panel x. The boundary to the newer slot still belongs to it. */
-export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPlace {
+/** Returns the slot at an x position of the panel. The border between two slots belongs to the older one. */
+export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosition {
   if (!panel) return { idx: -1, x }
-  const slots = (getXValueByIdx(0, panel) + panel.wItem / 2 - x) / panel.wItem
-  // Binary fractions may put a boundary just on the wrong side.
-  const idx = Math.floor(slots + 1e-9)
+  const slotDistance = (getXValueByIdx(0, panel) + panel.wItem / 2 - x) / panel.wItem
+  // Without the small addition, rounding errors could assign the border between two slots to the newer one.
+  const idx = Math.floor(slotDistance + 1e-9)
   return { idx, x: getXValueByIdx(idx, panel) + panel.x }
 }
 
-/** The bar under a panel x. Right of the first visible slot and left of the panel there is none, and x stays as given. */
-export function getElementByX(x: number, panel: _PanelParam): BarPlace {
+/**
+ * Returns the bar at an x position of the panel, and the centre of its slot on the display canvas. Outside the visible
+ * slots, there is no bar, and the result contains the x position itself.
+ */
+export function getElementByX(x: number, panel: _PanelParam): BarPosition {
   const slot = getXaxisIdx(x, panel)
   const isVisible = slot.idx >= getFirstElementIdx(panel) && slot.x - panel.x + panel.wItem > 0
   return isVisible ? { e: getElement(slot.idx, panel), x: slot.x } : { e: undefined, x: x + panel.x }
 }
 
-/** The same in the frame of the panel's chart, for panels that have no bars of their own. */
-export function commom_getElementByX(x: number, panel: _PanelParam): BarPlace {
+/** Like `getElementByX`, but also works for sub-panels, as it uses the bars and the position of their main panel. */
+export function commom_getElementByX(x: number, panel: _PanelParam): BarPosition {
   return getElementByX(x, webChart_GetMainPanelByPanel(panel) ?? panel)
 }
 
+/** Returns the start and end time of the slot at an x position of the panel. */
 export function webChart_getTimeStampByXInPanel(x: number, panel: _PanelParam | undefined): TimeSlot {
   if (!panel) return { s: 0, e: 0 }
   const { idx } = getXaxisIdx(x, panel)
   return getTimestampInPanel(idx, panel, getElement(idx, panel))
 }
 
-/** The centre, or the index, of the slot that holds a time; "N/A" for a time that the axis doesn't have. */
+/**
+ * Returns the centre of the slot that contains a time, or with `returnIndex` the index of this slot. "N/A" if no slot
+ * contains the time.
+ */
 export function webChart_getXInPanelByTimeStamp(
   time: number,
   panel: _PanelParam | undefined,
@@ -75,17 +82,20 @@ export function webChart_getXInPanelByTimeStamp(
 
 function indexOfTime(time: number, main: _PanelParam): number | undefined {
   const bars = barsOfPanel(main)
-  const newest = bars[0]
-  const oldest = bars.at(-1)
-  if (newest && oldest) {
-    if (time < oldest.t) return bars.length - 1 + Math.floor((oldest.t - time) / getPeriodDate(main.period).v)
-    // A tick's bar may end when it begins.
-    if (time < newest.te || time === newest.t) return findBarIndexByTime(bars, time)
+  const newestBar = bars[0]
+  const oldestBar = bars.at(-1)
+  if (newestBar && oldestBar) {
+    if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / getPeriodDate(main.period).v)
+    // A bar of the Tick period can end at the time when it begins.
+    if (time < newestBar.te || time === newestBar.t) return findBarIndexByTime(bars, time)
   }
   return indexOfFutureTime(time, main.x_stand_array)
 }
 
-/** `slots` begins with the newest bar's own, index 0. */
+/**
+ * Returns the index of the future slot that contains a time. `slots` begins with the slot of the newest bar, which has
+ * the index 0.
+ */
 function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | undefined {
   if (time === slots[0]?.e) return -1
   let from = 0
@@ -95,31 +105,37 @@ function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | u
     if (slots[middle].s <= time) from = middle + 1
     else to = middle
   }
-  let position = from - 1
-  // Hour slots run on to the full hour and may reach into the next session: the earlier one holds the time.
-  while (position > 0 && slots[position - 1].e > time) position--
-  return slots[position]?.e > time ? 0 - position : undefined
+  let index = from - 1
+  // An hour slot can extend into the next session. The earlier slot then contains the time.
+  while (index > 0 && slots[index - 1].e > time) index--
+  return slots[index]?.e > time ? 0 - index : undefined
 }
 
-/** The panels that move with a panel: its main panel, then the main panel's other children. */
+/** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */
 export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
   const main = webChart_GetMainPanelByPanel(panel)
   return main ? [main, ...main.child.filter((child) => child.name !== panel.name)] : []
 }
 
-/** Keeps the newest bar from leaving to the left and the oldest from leaving to the right. */
+/**
+ * Limits the scroll position, so that the newest bar can't leave the panel on the left, and the oldest bar can't
+ * leave the panel on the right.
+ */
 export function limitPanelParamXOffset(panel: _PanelParam): void {
-  // On a page that the host has not shown yet nothing has a width; limits would scroll the newest bars away.
+  // A panel has no width before the host shows the page. The limits would then scroll the newest bars out of view.
   if (panel.width <= 0) return
-  const low = 1.5 * panel.wItem - plotWidth(panel)
-  const high = (barsOfPanel(panel).length - 2.5) * panel.wItem
-  panel.xOffset = Math.min(Math.max(panel.xOffset, low), high)
+  const minOffset = 1.5 * panel.wItem - plotWidth(panel)
+  const maxOffset = (barsOfPanel(panel).length - 2.5) * panel.wItem
+  panel.xOffset = Math.min(Math.max(panel.xOffset, minOffset), maxOffset)
   setToNewBtnDisplay(panel)
 }
 
 const panelsWithPendingButton = new WeakSet<_PanelParam>()
 
-/** Shows the to-newest button while the newest bar is out of sight or not loaded. A drag asks often; one timer serves it. */
+/**
+ * Shows the button for scrolling to the newest bar, unless this bar is loaded and visible. The button changes after 100
+ * ms. Calls until then have no effect, as a drag makes many of them.
+ */
 export function setToNewBtnDisplay(panel: _PanelParam): void {
   if (panelsWithPendingButton.has(panel)) return
   panelsWithPendingButton.add(panel)
@@ -131,34 +147,37 @@ export function setToNewBtnDisplay(panel: _PanelParam): void {
   }, 100)
 }
 
-/** Sets the scroll position of a main panel from outside; a drag under way takes a new reference point. */
+/** Scrolls a main panel and its sub-panels to a position. A drag in progress continues from there. */
 export function webChart_SetMainPanelXOffset(panel: _PanelParam, xOffset: number): void {
-  for (const each of [panel, ...panel.child]) {
-    each.xOffset = xOffset
-    each.xOffset_prev = xOffset
+  for (const chartPanel of [panel, ...panel.child]) {
+    chartPanel.xOffset = xOffset
+    chartPanel.xOffset_prev = xOffset
   }
   engine.customXOffset = true
   setToNewBtnDisplay(panel)
 }
 
-/** One step of a drag, `dx` and `dy` from where it began. A finger moving right shows older bars. */
+/**
+ * Scrolls a chart during a drag. `dx` and `dy` are the distances from the start of the drag. A drag to the right shows
+ * older bars.
+ */
 export function webChart_ChangePanelDisplayArea(panel: _PanelParam, dx: number, dy: number): true {
   panel.yOffset = panel.y_axis.fixed ? 0 : panel.yOffset_prev + dy
   panel.xOffset = panel.xOffset_prev + dx
   limitPanelParamXOffset(panel)
-  for (const other of getNeedSyncPanelArray(panel)) other.xOffset = panel.xOffset
+  for (const syncedPanel of getNeedSyncPanelArray(panel)) syncedPanel.xOffset = panel.xOffset
   return true
 }
 
-/** The end of a drag: the next one starts from here. */
+/** Call at the end of a drag. The next drag starts from the current position. */
 export function webChart_EndChangeElemntPos(panel: _PanelParam): void {
   if (panel.y_axis.fixed) panel.yOffset = 0
   panel.yOffset_prev = panel.yOffset
   panel.xOffset_prev = panel.xOffset
-  for (const other of getNeedSyncPanelArray(panel)) other.xOffset_prev = panel.xOffset
+  for (const syncedPanel of getNeedSyncPanelArray(panel)) syncedPanel.xOffset_prev = panel.xOffset
 }
 
-/** Places a panel inside its chart's box. */
+/** Sets the position and size of a panel within the box of its chart. */
 export function webChart_ChangePanelSize(
   panel: _PanelParam,
   x: number,
@@ -183,14 +202,17 @@ export function webChart_ChangePanelSize(
       height: `${height}px`,
     })
   }
-  // Hit shapes are kept in panel pixels.
+  // The recorded hit shapes of indicators are in panel pixels, and don't fit the new size.
   for (const obj of webChart_GetAllDrawIndexFromPanel(main?.name ?? panel.name)) {
     if (isIndexType(obj)) delete objSelAssistMap[obj.name]
   }
   limitPanelParamXOffset(panel)
 }
 
-/** Zooms by one level, or to `rateLevel`, and keeps the time under the anchor (a display x; -1: the right edge) in place. */
+/**
+ * Zooms in or out by one level, or to `rateLevel`. The time at `anchor` stays in place. `anchor` is an x position on
+ * the display canvas, or -1 for the right edge of the plot area.
+ */
 export function webChart_ChangePanelRateLevel(
   panel: _PanelParam,
   enlarge: boolean,
@@ -198,16 +220,16 @@ export function webChart_ChangePanelRateLevel(
   options: { rateLevel?: number | null } = {},
 ): void {
   const level = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? panel.rateLevel + (enlarge ? 1 : -1))
-  const rate = level.wItem / panel.wItem
-  const fromRightEdge = anchor === -1 ? 0 : plotWidth(panel) - (anchor - panel.x)
+  const zoomRatio = level.wItem / panel.wItem
+  const distanceToRightEdge = anchor === -1 ? 0 : plotWidth(panel) - (anchor - panel.x)
   panel.rateLevel = level.rateLevel
   panel.wItem = level.wItem
   panel.wItemRect = level.wItemRect
-  panel.xOffset = (panel.xOffset + fromRightEdge) * rate - fromRightEdge
+  panel.xOffset = (panel.xOffset + distanceToRightEdge) * zoomRatio - distanceToRightEdge
   limitPanelParamXOffset(panel)
   panel.xOffset_prev = panel.xOffset
   const { rateLevel, wItem, wItemRect, xOffset, xOffset_prev } = panel
-  for (const other of getNeedSyncPanelArray(panel)) {
-    Object.assign(other, { rateLevel, wItem, wItemRect, xOffset, xOffset_prev })
+  for (const syncedPanel of getNeedSyncPanelArray(panel)) {
+    Object.assign(syncedPanel, { rateLevel, wItem, wItemRect, xOffset, xOffset_prev })
   }
 }

@@ -14,15 +14,15 @@ import {
 
 afterEach(clearCharts)
 
-test('finds the newest bar that starts at a time or before it', () => {
+test('finds the newest bar that begins at a given time or earlier', () => {
   const bars = makeBars(101)
-  // A gap of a weekend, and two ticks of one millisecond.
+  // A weekend without bars, and two ticks in the same millisecond.
   for (const bar of bars.slice(40)) bar.t -= 172_800_000
   bars[71].t = bars[70].t
   const times = bars.flatMap((bar) => [bar.t - 1, bar.t, bar.t + 1])
   for (const time of times) {
-    const first = bars.findIndex((bar) => bar.t <= time)
-    expect(findBarIndexByTime(bars, time)).toBe(first < 0 ? bars.length : first)
+    const expected = bars.findIndex((bar) => bar.t <= time)
+    expect(findBarIndexByTime(bars, time)).toBe(expected < 0 ? bars.length : expected)
   }
   expect(findBarIndexByTime([], 1)).toBe(0)
 })
@@ -32,12 +32,12 @@ test.each([
   { xOffset: -400, first: -54, last: -5 },
   { xOffset: -4, first: 0, last: 48 },
   { xOffset: 80, first: 10, last: 59 },
-])('scrolled to $xOffset px the slots from $first to $last show', ({ xOffset, first, last }) => {
+])('a chart that is scrolled to $xOffset px shows the slots from $first to $last', ({ xOffset, first, last }) => {
   const panel = addPanel('p', [], { width: 400, xOffset })
   expect([getFirstElementIdx(panel), getLastElementIdx(panel)]).toEqual([first, last])
 })
 
-test('gives the bars of a range with their prices; ticks count by their quotes', () => {
+test('visible bars are returned with their price range, or in the Tick period with the range of bid and ask prices', () => {
   const bars = makeBars(10)
   const panel = addPanel('p', bars)
   const visible = getElementArrayByIndex(panel, -3, 4)
@@ -48,10 +48,13 @@ test('gives the bars of a range with their prices; ticks count by their quotes',
   panel.period = 'Tick'
   Object.assign(bars[0], { c: 900, sell: 51, buy: 49 })
   Object.assign(bars[1], { c: 50, sell: 0, buy: undefined })
-  expect(getElementArrayByIndex(panel, 0, 1), 'a missing quote is no price of 0').toMatchObject({ yMax: 51, yMin: 49 })
+  expect(getElementArrayByIndex(panel, 0, 1), 'a missing quote doesn’t count as a price of 0').toMatchObject({
+    yMax: 51,
+    yMin: 49,
+  })
 })
 
-test('reads bars by index, for sub-panels those of their chart', () => {
+test('bars are found by their index, and a sub-panel uses the bars of its chart', () => {
   const bars = makeBars(10)
   const panel = addPanel('p', bars, { first_element_idx: -5, last_element_idx: 43 })
   const child = addPanel('child', [], { panel_type: webChartPanelType.w_child, belong: 'p' })
@@ -62,7 +65,7 @@ test('reads bars by index, for sub-panels those of their chart', () => {
   expect(webChart_GetDataAtBothEnds('child')).toBeUndefined()
 })
 
-test('a Tick chart has its own display', () => {
+test('the Tick period has its own bar display', () => {
   const panel = addPanel('p', [], { period: 'Tick' })
   expect(webChart_GetPanelParamKLineTypeByPanelName('p')).toBe(webChart_KLineType.TICKLINECHART)
   panel.period = 'M5'

@@ -1,6 +1,6 @@
 /**
- * The bars of every chart, newest first, so that a bar's place in its series is its x index. What draws, measures or
- * computes reads them here: by index, by time, or as the visible range.
+ * Gives access to the bars of all charts: by index, by time, or in the visible range. Series begin with the newest bar,
+ * so the index of a bar is also the index of its slot on the time axis.
  */
 import { panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -9,44 +9,50 @@ import type { _PanelParam, DrawObj, KLinePoint, VisibleBar } from '../state/reco
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType, webChart_KLineType } from '../vocabulary/enumerations'
 import { isSuperposition } from '../vocabulary/toolTypes'
-import { emptyRange, type ValueRange, widenRange } from './valueRange'
+import { emptyRange, includeInRange, type ValueRange } from './valueRange'
 
-/** The series of a main panel, registered empty on first use. */
+/** Returns the series of a main panel. Creates an empty series on first use. */
 export function webChart_GetPanelPoints(name: string): KLinePoint[] {
   panelPointsMap[name] ??= []
   return panelPointsMap[name]
 }
 
-/** The series of a symbol laid over a main panel, registered empty on first use. */
+/** Returns the series of an overlaid symbol. Creates an empty series on first use. */
 export function webChart_GetSuperpositionPoints(panelName: string, symbolId: string): KLinePoint[] {
   panelSuperpositionPointsMap[panelName] ??= {}
   panelSuperpositionPointsMap[panelName][symbolId] ??= []
   return panelSuperpositionPointsMap[panelName][symbolId]
 }
 
-/** The bars that a panel of any kind is drawn against: those of its main panel. */
+/** Returns the bars of the chart that a panel belongs to. Sub-panels have no bars of their own. */
 export function barsOfPanel(panel: _PanelParam): readonly KLinePoint[] {
   return panelPointsMap[webChart_GetMainPanelByPanel(panel)?.name ?? ''] ?? []
 }
 
-const versions = new WeakMap<readonly KLinePoint[], number>()
+const seriesVersions = new WeakMap<readonly KLinePoint[], number>()
 
-/** Counts the pages merged into a series. Between them only its newest bar changes, and new ones open in front of it. */
-export const seriesVersion = (bars: readonly KLinePoint[]): number => versions.get(bars) ?? 0
+/**
+ * Returns how many batches of bars have been merged into a series. While this number stays the same, only the newest
+ * bar changes, and new bars are only added in front of it.
+ */
+export const seriesVersion = (bars: readonly KLinePoint[]): number => seriesVersions.get(bars) ?? 0
 
-export function countMergedPage(bars: readonly KLinePoint[]): void {
-  versions.set(bars, seriesVersion(bars) + 1)
+export function increaseSeriesVersion(bars: readonly KLinePoint[]): void {
+  seriesVersions.set(bars, seriesVersion(bars) + 1)
 }
 
 export const isTickPeriod = (period: string): boolean => getPeriodDate(period).type === peiodUnitType.tick
 
-/** A bar from its array form: t, te, h, o, l, c, v, a, cha, char, lastVol, lastTurnOver, type. */
+/** Converts a bar from its array form: t, te, h, o, l, c, v, a, cha, char, lastVol, lastTurnOver, type. */
 export function getPointObj(data: readonly number[]): KLinePoint {
   const [t, te, h, o, l, c, v, a, cha, char, lastVol, lastTurnOver, type] = data
   return { t, te, h, o, l, c, v, a, cha, char, lastVol, lastTurnOver, type }
 }
 
-/** Change against the previous close, and its ratio; without a previous bar there is no ratio. */
+/**
+ * Returns the price change since the previous close, as a difference and as a ratio. The ratio is 0 without a previous
+ * close.
+ */
 export function changeSince(previousClose: number | undefined, price: number): Pick<KLinePoint, 'cha' | 'char'> {
   const cha = price - (previousClose ?? 0)
   return { cha, char: previousClose ? cha / previousClose : 0 }
@@ -56,7 +62,10 @@ export function getElement(idx: number, panel: _PanelParam): KLinePoint | undefi
   return barsOfPanel(panel)[idx]
 }
 
-/** The newest bar that starts at `time` or before it; the length of the series when all start later. */
+/**
+ * Returns the index of the newest bar that begins at `time` or earlier, or the length of the series if all bars begin
+ * later.
+ */
 export function findBarIndexByTime(bars: readonly KLinePoint[], time: number): number {
   let from = 0
   let to = bars.length
@@ -68,12 +77,12 @@ export function findBarIndexByTime(bars: readonly KLinePoint[], time: number): n
   return from
 }
 
-/** The x index of the right-most visible slot; negative while future slots show. */
+/** Returns the index of the rightmost visible slot. It is negative while future slots are visible. */
 export function getFirstElementIdx(panel: _PanelParam): number {
   return Math.trunc(panel.xOffset / panel.wItem) || 0
 }
 
-/** The x index of the left-most visible slot. */
+/** Returns the index of the leftmost visible slot. */
 export function getLastElementIdx(panel: _PanelParam): number {
   const index = (plotWidth(panel) + panel.wItem / 2 + panel.xOffset) / panel.wItem
   return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1
@@ -83,21 +92,27 @@ export function getElementsFrom(panelName: string, begin: number, end: number): 
   return panelPointsMap[panelName]?.slice(Math.max(begin, 0), Math.max(end, 0)) ?? []
 }
 
-/** Widens a range by the prices of a bar; in the Tick period, which paints quotes, by its ask and bid. */
+/**
+ * Widens a range to include the prices of a bar. With `isTick`, it includes the ask and bid price instead, which the
+ * Tick period shows.
+ */
 export function widenRangeByBar(range: ValueRange, bar: KLinePoint, isTick: boolean): void {
   if (isTick) {
-    // The feed writes 0 for a quote that it doesn't have; such a tick shows by its price alone.
-    widenRange(range, bar.sell || bar.c)
-    widenRange(range, bar.buy || bar.c)
+    // The price feed sends 0 for a missing quote. The price of the tick is then used instead.
+    includeInRange(range, bar.sell || bar.c)
+    includeInRange(range, bar.buy || bar.c)
     return
   }
-  widenRange(range, bar.h)
-  widenRange(range, bar.l)
-  widenRange(range, bar.o)
-  widenRange(range, bar.c)
+  includeInRange(range, bar.h)
+  includeInRange(range, bar.l)
+  includeInRange(range, bar.o)
+  includeInRange(range, bar.c)
 }
 
-/** The bars from `beginIdx` through `endIdx` with their price range; those of a second symbol when `drawObj` is its overlay. */
+/**
+ * Returns the bars from `beginIdx` to `endIdx`, inclusive, and their price range. If `drawObj` is an overlaid symbol,
+ * the bars are those of this symbol.
+ */
 export function getElementArrayByIndex(
   panel: _PanelParam,
   beginIdx: number,
@@ -118,7 +133,10 @@ export function getElementArrayByIndex(
   return { array, yMax: range.max, yMin: range.min }
 }
 
-/** The bars at the right and left edge of the view; one is absent when the view ends where no bars are. */
+/**
+ * Returns the bars at the right and left edge of the visible range, or the bars nearest to these edges. One of them is
+ * undefined if no bar is visible.
+ */
 export function webChart_GetDataAtBothEnds(
   panelName: string,
 ): { right: KLinePoint | undefined; left: KLinePoint | undefined } | undefined {
@@ -131,7 +149,10 @@ export function webChart_GetDataAtBothEnds(
   }
 }
 
-/** How a panel shows its bars: the Tick period has a display of its own, whatever the user chose for the others. */
+/**
+ * Returns the bar display of a panel. The Tick period always has its own display, whatever the user has chosen for the
+ * other periods.
+ */
 export function webChart_GetPanelParamKLineTypeByPanelName(
   panelName: string,
   panel: _PanelParam | undefined = webChart_GetPanelParamByName(panelName),

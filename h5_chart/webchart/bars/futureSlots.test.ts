@@ -12,23 +12,27 @@ import {
 
 beforeEach(clearCharts)
 
-/** "0930-1130 1300-1500" */
-const hours = (text: string): SessionHours[] =>
+/** Parses trading hours such as "0930-1130 1300-1500". */
+const parseHours = (text: string): SessionHours[] =>
   text.split(' ').map((session) => {
     const [open, close] = session.split('-').map(Number)
     return { open, close }
   })
-const mondayToFriday = (text: string) => [[], ...Array.from({ length: 5 }, () => hours(text)), []]
-const everyDay = (text: string) => Array.from({ length: 7 }, () => hours(text))
+const mondayToFriday = (text: string) => [[], ...Array.from({ length: 5 }, () => parseHours(text)), []]
+const everyDay = (text: string) => Array.from({ length: 7 }, () => parseHours(text))
 
-/** A slot as the clocks of a zone show it: "2024-03-08 09:30 - 10:30", with a second date where it ends on another day. */
+/**
+ * Returns a slot as a text in the local time of a zone, such as "2024-03-08 09:30 - 10:30". The end has a date if it
+ * isn't on the same day.
+ */
 const slotText = (zone: string, { s, e }: TimeSlot) => {
   const [from, to] = [s, e].map((time) => DateTime.fromMillis(time, { zone }))
   const clock = (time: DateTime) => time.toFormat('HH:mm:ss.SSS').replace(/(:00)?\.000$/, '')
   const isSameDay = from.toISODate() === to.toISODate()
   return `${from.toISODate()} ${clock(from)} - ${isSameDay ? '' : `${to.toISODate()} `}${clock(to)}`
 }
-const slotOf = (zone: string, text: string): TimeSlot => {
+/** Parses a text in the form of `slotText`. */
+const parseSlot = (zone: string, text: string): TimeSlot => {
   const [from, to] = text.split(' - ')
   const [s, e] = [from, to.includes(' ') ? to : `${from.slice(0, 10)} ${to}`].map((time) =>
     DateTime.fromSQL(time, { zone }).toMillis(),
@@ -36,9 +40,9 @@ const slotOf = (zone: string, text: string): TimeSlot => {
   return { s, e }
 }
 
-/** The first slots after a bar; slots and bar as the clocks of `zone` show them. */
+/** Returns the first slots after a bar. The bar and the slots are texts in the local time of `zone`. */
 function slotsAfter(panel: _PanelParam, zone: string, bar: string, count: number): string[] {
-  const { s: t, e: te } = slotOf(zone, bar)
+  const { s: t, e: te } = parseSlot(zone, bar)
   return getLongXstandTradingTime4Future({ t, te }, panel, count)
     .slice(0, count)
     .map((slot) => slotText(zone, slot))
@@ -63,7 +67,7 @@ it.each<Case>([
   },
   { period: 'M1', bar: '2024-03-08 11:29 - 11:30', slots: ['2024-03-08 13:00 - 13:01'] },
   { period: 'M15', bar: '2024-03-08 11:15 - 11:20', slots: ['2024-03-08 11:20 - 11:30', '2024-03-08 13:00 - 13:15'] },
-  // A period of the user's own runs on over the break, but not into the next day.
+  // A slot of a custom period continues after the break, but not on the next day.
   { period: 'M7', bar: '2024-03-08 11:19 - 11:26', slots: ['2024-03-08 11:26 - 13:03', '2024-03-08 13:03 - 13:10'] },
   { period: 'M7', bar: '2024-03-08 14:49 - 14:56', slots: ['2024-03-08 14:56 - 15:00', '2024-03-11 09:30 - 09:37'] },
   {
@@ -72,7 +76,7 @@ it.each<Case>([
     slots: ['2024-03-08 11:29:57 - 11:30', '2024-03-08 13:00 - 13:00:05'],
   },
   { period: 'D1', bar: '2024-03-08 09:30 - 15:00', slots: ['2024-03-11 09:30 - 15:00', '2024-03-12 09:30 - 15:00'] },
-])('goes on after a lunch break: $period after $bar', ({ period, bar, slots }) => {
+])('the time slots of future bars respect the lunch break: $period after $bar', ({ period, bar, slots }) => {
   const panel = addPanel('chart', [], { period })
   webChartSetTradingSession('chart', mondayToFriday('0930-1130 1300-1500'), [], 8, 'Asia/Shanghai', false)
   expect(slotsAfter(panel, 'Asia/Shanghai', bar, slots.length)).toEqual(slots)
@@ -82,7 +86,7 @@ const gold = { zone: 'America/New_York', utc: -5, trade: '1800-2400 0000-1700', 
 
 it.each<Case & typeof gold & { isDaily?: boolean }>([
   {
-    // The trading day of a Monday begins on Sunday evening.
+    // The trading day of Monday begins on Sunday evening.
     zone: 'America/Chicago',
     utc: -6,
     trade: '1700-2400 0000-1600',
@@ -93,7 +97,8 @@ it.each<Case & typeof gold & { isDaily?: boolean }>([
     slots: ['2024-03-07 17:00 - 2024-03-08 16:00', '2024-03-10 17:00 - 2024-03-11 16:00'],
   },
   {
-    // The trading day of a Monday ends on Tuesday. Its zone, UTC-08:30, is none that a viewer can choose.
+    // Monday’s trading day ends on Tuesday. It gets a virtual time zone (see `sessions.ts`): UTC-08:30,
+    // which users can't choose.
     zone: 'Asia/Hong_Kong',
     utc: 8,
     trade: '1715-2400 0000-0300 0915-1200 1300-1630',
@@ -112,7 +117,7 @@ it.each<Case & typeof gold & { isDaily?: boolean }>([
     slots: ['2024-03-08 23:45 - 2024-03-09 00:00', '2024-03-09 00:00 - 00:15'],
   },
   {
-    // Gold opens on Sunday evening, when clocks have changed.
+    // Gold opens on Sunday evening, after the change to summer time.
     ...gold,
     period: 'H1',
     bar: '2024-03-08 16:00 - 17:00',
@@ -128,7 +133,7 @@ it.each<Case & typeof gold & { isDaily?: boolean }>([
     bar: '2024-04-06 15:50 - 16:30',
     slots: ['2024-04-08 17:10 - 17:40'],
   },
-  // Who trades through the night has a day of 22 hours, or of 24.
+  // This trading day of 23 hours has 22 or 24 hours when the clocks change.
   {
     ...gold,
     isDaily: true,
@@ -154,7 +159,7 @@ it.each<Case & typeof gold & { isDaily?: boolean }>([
       ],
     ],
   },
-])('keeps a trading day across midnight together: $period after $bar in $zone', (chart) => {
+])('the time slots of future bars respect a trading day that spans midnight: $period after $bar in $zone', (chart) => {
   const panel = addPanel('chart', [], { period: chart.period })
   const trade = (chart.isDaily ? everyDay : mondayToFriday)(chart.trade)
   webChartSetTradingSession('chart', trade, [], chart.utc, chart.zone, true)
@@ -193,11 +198,14 @@ it.each<Case & { week: SessionHours[][] }>([
     bar: '2024-03-04 00:00 - 2024-03-08 16:00',
     slots: ['2024-03-11 00:00 - 2024-03-15 16:00'],
   },
-])('keeps the exchange’s clock over a change to or from summer time: $period after $bar', (chart) => {
-  const panel = addPanel('chart', [], { period: chart.period })
-  webChartSetTradingSession('chart', chart.week, [], -5, 'America/New_York', true)
-  expect(slotsAfter(panel, 'America/New_York', chart.bar, chart.slots.length)).toEqual(chart.slots)
-})
+])(
+  'the time slots of future bars keep the local time of the exchange when summer time begins or ends: $period after $bar',
+  (chart) => {
+    const panel = addPanel('chart', [], { period: chart.period })
+    webChartSetTradingSession('chart', chart.week, [], -5, 'America/New_York', true)
+    expect(slotsAfter(panel, 'America/New_York', chart.bar, chart.slots.length)).toEqual(chart.slots)
+  },
+)
 
 it.each<Case>([
   {
@@ -210,14 +218,17 @@ it.each<Case>([
     bar: '2024-03-24 22:00 - 2024-03-31 20:59:59',
     slots: ['2024-03-31 21:00 - 2024-04-07 20:59:59', '2024-04-07 21:00 - 2024-04-14 20:59:59'],
   },
-])('follows the server’s own summer time, here from a Wednesday on: $period after $bar in UTC', (chart) => {
-  const panel = addPanel('chart', [], { period: chart.period })
-  // The server’s table lies two days late.
-  const summer: [number, number] = [Date.UTC(2024, 2, 29, 1), Date.UTC(2024, 9, 29, 1)]
-  const table = [{ year: 2024, summer_time: [summer], winter_time: [] }]
-  webChartSetTradingSession('chart', mondayToFriday('0-2400'), [], 2, 'velmarsh', true, table)
-  expect(slotsAfter(panel, 'UTC', chart.bar, 2)).toEqual(chart.slots)
-})
+])(
+  'the time slots of future bars follow the summer time of the server’s own time zone: $period after $bar in UTC',
+  (chart) => {
+    const panel = addPanel('chart', [], { period: chart.period })
+    // The engine moves the dates of the server’s table two days earlier, so summer time begins on 27 March here.
+    const summer: [number, number] = [Date.UTC(2024, 2, 29, 1), Date.UTC(2024, 9, 29, 1)]
+    const table = [{ year: 2024, summer_time: [summer], winter_time: [] }]
+    webChartSetTradingSession('chart', mondayToFriday('0-2400'), [], 2, 'velmarsh', true, table)
+    expect(slotsAfter(panel, 'UTC', chart.bar, 2)).toEqual(chart.slots)
+  },
+)
 
 it.each<Case>([
   {
@@ -241,13 +252,13 @@ it.each<Case>([
     slots: ['2026-12-28 00:00 - 2027-01-03 23:59:59', '2027-01-04 00:00 - 2027-01-24 23:59:59'],
   },
   {
-    // A week that ends with its last close, at midnight after Friday.
+    // This bar ends with the last trading session of the week, at midnight after Friday.
     period: 'W2',
     bar: '2024-12-16 00:00 - 2024-12-28 00:00',
     slots: ['2024-12-30 00:00 - 2025-01-04 00:00', '2025-01-06 00:00 - 2025-01-18 00:00'],
   },
   {
-    // A week that begins on Sunday, as one of a more eastern exchange does on the viewer's clock.
+    // This bar begins on Sunday in the user’s time zone, as the exchange is further east.
     period: 'W1',
     bar: '2025-12-21 11:00 - 2025-12-28 10:59:59',
     slots: ['2025-12-28 11:00 - 2026-01-04 10:59:59', '2026-01-04 11:00 - 2026-01-11 10:59:59'],
@@ -267,7 +278,7 @@ it.each<Case>([
     slots: ['2024-11-01 00:00 - 2024-12-31 23:59:59.999', '2025-01-01 00:00 - 2025-05-31 23:59:59.999'],
   },
   {
-    // A month whose last close is the midnight that begins the next one.
+    // This bar ends with the last trading session of the month, at the midnight when the next month begins.
     period: 'MN1',
     bar: '2024-05-01 00:00 - 2024-06-01 00:00',
     slots: ['2024-06-01 00:00 - 2024-06-30 23:59:59.999', '2024-07-01 00:00 - 2024-07-31 23:59:59.999'],
@@ -277,7 +288,7 @@ it.each<Case>([
     bar: '2024-12-23 00:00 - 2024-12-28 00:00',
     slots: ['2024-12-30 00:00 - 2024-12-31 23:59:59', '2025-01-01 00:00 - 2025-01-07 23:59:59'],
   },
-])('begins a new slot with every year: $period after $bar', ({ period, bar, slots }) => {
+])('every year begins with a new time slot: $period after $bar', ({ period, bar, slots }) => {
   const panel = addPanel('chart', [], { period })
   webChartSetTradingSession('chart', mondayToFriday('0-2400'), [], 0, 'UTC', false)
   expect(slotsAfter(panel, 'UTC', bar, slots.length)).toEqual(slots)
@@ -289,7 +300,7 @@ it.each<Case & { zone: string; week: SessionHours[][] }>([
     week: mondayToFriday('0915-1530'),
     period: 'H1',
     bar: '2024-03-08 13:15 - 14:15',
-    // The close cuts the last hour short.
+    // The last slot of the day ends early, at the close.
     slots: ['2024-03-08 14:15 - 15:15', '2024-03-08 15:15 - 15:30', '2024-03-11 09:15 - 10:15'],
   },
   {
@@ -300,39 +311,42 @@ it.each<Case & { zone: string; week: SessionHours[][] }>([
     slots: ['2024-03-11 11:00 - 2024-03-12 15:00'],
   },
   {
-    // Half an hour of summer time ends on 7 April.
+    // Summer time is half an hour here. It ends on 7 April.
     zone: 'Australia/Lord_Howe',
     week: everyDay('0-2400'),
     period: 'D1',
     bar: '2024-04-05 00:00 - 2024-04-06 00:00',
     slots: ['2024-04-06 00:00 - 23:59:59', '2024-04-07 00:00 - 23:59:59', '2024-04-08 00:00 - 23:59:59'],
   },
-])('knows zones of half and quarter hours: $period in $zone', ({ zone, week, period, bar, slots }) => {
-  const panel = addPanel('chart', [], { period })
-  webChartSetTradingSession('chart', week, [], 5.5, zone, true)
-  expect(slotsAfter(panel, zone, bar, slots.length)).toEqual(slots)
-})
+])(
+  'the time slots of future bars follow time zones with half or quarter hours: $period in $zone',
+  ({ zone, week, period, bar, slots }) => {
+    const panel = addPanel('chart', [], { period })
+    webChartSetTradingSession('chart', week, [], 5.5, zone, true)
+    expect(slotsAfter(panel, zone, bar, slots.length)).toEqual(slots)
+  },
+)
 
-it('reckons in the viewer’s offset for a symbol without a zone', () => {
+it('the time slots of future bars use the user’s UTC offset if the symbol has no time zone', () => {
   const panel = addPanel('chart', [], { period: 'D1', cur_utc: 5.75 })
   webChartSetTradingSession('chart', mondayToFriday('0-2400'), [], 8, '', false)
   expect(slotsAfter(panel, 'UTC+05:45', '2024-03-08 00:00 - 23:59:59', 1)).toEqual(['2024-03-11 00:00 - 23:59:59'])
 })
 
-it('has no days or minutes for a symbol without hours, and has months all the same', () => {
+it('if a symbol has no trading hours, only its monthly charts have time slots for future bars', () => {
   const [bar] = makeBars(1)
   const slotsOf = (period: string) => getLongXstandTradingTime4Future(bar, addPanel('chart', [], { period }), 5000)
   expect(['S1', 'M1', 'H4', 'D1', 'D3'].map((period) => slotsOf(period).length)).toEqual([0, 0, 0, 0, 0])
   expect(slotsOf('MN1')).toHaveLength(5001)
 })
 
-it('has no days either in a zone that the platform doesn’t know', () => {
+it('a daily chart has no time slots for future bars if the time zone of its symbol is unknown', () => {
   const panel = addPanel('chart', [], { period: 'D1' })
   webChartSetTradingSession('chart', everyDay('0-2400'), [], 8, 'Nowhere', false)
   expect(getLongXstandTradingTime4Future(makeBars(1)[0], panel, 5000)).toEqual([])
 })
 
-it('tells the slot of any index, before the oldest bar and after the newest', () => {
+it('every position on the time axis has a time slot, even before the oldest bar and after the newest bar', () => {
   const hour = 3_600_000
   const bars = makeBars(3, 10 * hour)
   const panel = addPanel('chart', bars, { period: 'H1' })
@@ -346,7 +360,7 @@ it('tells the slot of any index, before the oldest bar and after the newest', ()
   expect(slotText('UTC', getTimestampInPanel(3, panel))).toBe('2024-02-29 00:00 - 2024-03-31 00:00')
 })
 
-it('prepares new slots only when few are left, or around a tick after a long silence', () => {
+it('the time slots of future bars are computed again only if few are left, or if a tick arrives after a long pause', () => {
   const panel = addPanel('chart', makeBars(1, Date.UTC(2024, 2, 8, 9), 300_000), { period: 'M5', new_data_count: 7 })
   webChartSetTradingSession('chart', everyDay('0-2400'), [], 0, 'UTC', false)
   tryNeedMoreFutureTradingTimeInXAaxis(panel)

@@ -1,6 +1,7 @@
 /**
- * The slots of the x axis. Stored bars have the indices from 0 into the past; to the right of the newest bar the axis goes
- * on with the slots in which the symbol will trade next. They are prepared thousands at a time and used up by live bars.
+ * Finds the slots of the time axis. Loaded bars have the indices 0 (the newest bar), 1, 2 and so on. To the right of
+ * the newest bar are future slots with negative indices, in which the symbol will trade next. Thousands of them are
+ * prepared at once, and new live bars use them up.
  */
 import { panelPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -8,18 +9,21 @@ import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
 import { HOUR, MINUTE, SECOND } from '../time/lengths'
 import { getCustomPeriodStatus, getPeriodDate } from '../time/periodCodes'
 import { addPeriods, startOfUnit } from '../time/periodSteps'
-import { daySlots, intradaySlots, monthSlots, type SlotWalk, weekSlots } from '../time/slotWalk'
+import { daySlots, intradaySlots, monthSlots, type SlotRequest, weekSlots } from '../time/slotWalk'
 import { instantOf, zoneOffset } from '../time/zoneOffsets'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone } from '../vocabulary/enumerations'
 
 type BarTimes = Pick<KLinePoint, 't' | 'te'>
 
-const preparedSlots = 5000
-/** New slots are made when no more than these are left. */
-const fewSlots = 1000
+const preparedSlotCount = 5000
+/** New slots are prepared when no more than this number is left. */
+const minSlotCount = 1000
 
-/** The slot of an x index, or that of `bar` when one is given. Before the oldest bar the slots are bars of equal length. */
+/**
+ * Returns the slot of an index, or of `bar` if one is given. Slots before the oldest bar all have the length of one
+ * period.
+ */
 export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarTimes): TimeSlot {
   if (bar) return slotOf(bar)
   const main = webChart_GetMainPanelByPanel(panel)
@@ -27,23 +31,26 @@ export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarT
   if (xIdx < 0) return main.x_stand_array[-xIdx] ?? { s: 0, e: 0 }
   const bars = panelPointsMap[main.name] ?? []
   if (xIdx < bars.length) return slotOf(bars[xIdx])
-  const oldest = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
+  const oldestTime = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
   const period = getPeriodDate(main.period)
   const distance = xIdx - bars.length
-  return { s: addPeriods(oldest, -distance - 1, period), e: addPeriods(oldest, -distance, period) }
+  return { s: addPeriods(oldestTime, -distance - 1, period), e: addPeriods(oldestTime, -distance, period) }
 }
 
-/** Prepares the slots after the newest bar anew when few are left, or at once with `recompute`. */
+/** Prepares new future slots if few are left, or in any case with `recompute`. */
 export function tryNeedMoreFutureTradingTimeInXAaxis(panel: _PanelParam, recompute = false): void {
-  if (!recompute && panel.x_stand_array.length > fewSlots) return
+  if (!recompute && panel.x_stand_array.length > minSlotCount) return
   panel.x_stand_idx0 = 0
   panel.new_data_count = 0
-  const newest = panelPointsMap[panel.name]?.[0]
-  if (!newest) return
-  panel.x_stand_array = [slotOf(newest), ...getLongXstandTradingTime4Future(newest, panel, preparedSlots)]
+  const newestBar = panelPointsMap[panel.name]?.[0]
+  if (!newestBar) return
+  panel.x_stand_array = [slotOf(newestBar), ...getLongXstandTradingTime4Future(newestBar, panel, preparedSlotCount)]
 }
 
-/** Prepares the slots from the period that holds a tick, after a silence longer than all prepared slots. */
+/**
+ * Prepares new future slots, beginning with the period that contains a tick. Call when a tick arrives after
+ * nearly all prepared slots.
+ */
 export function reCreatedFutureTradingByTickTime(panel: _PanelParam, time: number): void {
   const zone = getTimeZoneByPanelName(time, panel.name)
   const period = getPeriodDate(panel.period)
@@ -52,13 +59,16 @@ export function reCreatedFutureTradingByTickTime(panel: _PanelParam, time: numbe
   panel.x_stand_array = [
     slotOf(panelPointsMap[panel.name][0]),
     slotOf(tickPeriod),
-    ...getLongXstandTradingTime4Future(tickPeriod, panel, preparedSlots),
+    ...getLongXstandTradingTime4Future(tickPeriod, panel, preparedSlotCount),
   ]
 }
 
 const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
 
-/** The slots in which a panel's symbol trades after a bar: one more than `count`, and of days those of whole years. */
+/**
+ * Returns about `count` slots after a bar, in which the panel's symbol will trade. For periods of days,
+ * continues to the end of a year.
+ */
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
   const { u, n, v } = getPeriodDate(panel.period)
   if (v === 0) return []
@@ -70,44 +80,45 @@ export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelPara
   }
   const { trading_across_status, origin_trading_hour, ori_array } = panel.trading_session
   const zone = getTimeZoneByPanelName(u === 'MN' ? bar.t : bar.te, panel.name)
-  // A week can begin and end at different offsets of a zone that isn't a real one.
-  const t = withSameWallTime(bar.t, getTimeZoneByPanelName(bar.t, panel.name), zone)
-  const walk: SlotWalk = {
-    after: { t, te: bar.te },
+  // If the zone is a UTC offset, summer time may have changed it between the start and the end of the bar.
+  const barStart = withSameWallTime(bar.t, getTimeZoneByPanelName(bar.t, panel.name), zone)
+  const request: SlotRequest = {
+    lastBar: { t: barStart, te: bar.te },
     zone,
-    instantOf: (wall) => changeTimeBySpecialTimeZone(instantOf(zone, wall), panel.name, zone),
+    instantOf: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
     week: (trading_across_status && origin_trading_hour) || ori_array,
-    count: n,
-    wanted: count + 1,
+    unitsPerSlot: n,
+    slotCount: count + 1,
   }
   const spansBreaks = getCustomPeriodStatus(panel.period)
   switch (u) {
     case 'MN':
-      return monthSlots(walk)
+      return monthSlots(request)
     case 'W':
-      return weekSlots(walk)
+      return weekSlots(request)
     case 'D':
-      return daySlots(walk)
+      return daySlots(request)
     case 'H':
-      return intradaySlots(walk, HOUR, spansBreaks)
+      return intradaySlots(request, HOUR, spansBreaks)
     case 'M':
-      return intradaySlots(walk, MINUTE, spansBreaks)
+      return intradaySlots(request, MINUTE, spansBreaks)
     default:
-      return intradaySlots(walk, SECOND, spansBreaks)
+      return intradaySlots(request, SECOND, spansBreaks)
   }
 }
 
 /**
- * A walk keeps the zone in which it began. Where the server's own zone or a virtual zone has another offset at the time
- * reached, this gives the same wall time at that offset.
+ * Corrects the time of a future slot for summer time. The server's own time zone and virtual time zones (see
+ * `time/sessions.ts`) are represented by a UTC offset. All slots are computed with the same offset, `computedZone`. If
+ * another offset applies at the time of the slot, this function returns the same local time at that offset.
  */
-export function changeTimeBySpecialTimeZone(time: number, panelName: string, walkZone: string): number {
+export function changeTimeBySpecialTimeZone(time: number, panelName: string, computedZone: string): number {
   const session = webChart_GetPanelParamByName(panelName)?.trading_session
   if (session?.timezone !== specialTimezone && !session?.trading_across_status) return time
-  return withSameWallTime(time, walkZone, getTimeZoneByPanelName(time, panelName))
+  return withSameWallTime(time, computedZone, getTimeZoneByPanelName(time, panelName))
 }
 
-/** When clocks in `to` show what clocks in `from` show at `time`. */
-function withSameWallTime(time: number, from: string, to: string): number {
-  return from === to ? time : time + zoneOffset(from, time) - zoneOffset(to, time)
+/** Returns the instant at which `targetZone` has the same local time that `sourceZone` has at `time`. */
+function withSameWallTime(time: number, sourceZone: string, targetZone: string): number {
+  return sourceZone === targetZone ? time : time + zoneOffset(sourceZone, time) - zoneOffset(targetZone, time)
 }

@@ -1,4 +1,4 @@
-/** The last-price record of a panel, from its newest bar; live ticks replace it. The price lines read it. */
+/** Makes the price lines show the close of the newest bar, until the next live tick. */
 import { panelPointsMap } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 

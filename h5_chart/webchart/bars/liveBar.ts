@@ -1,4 +1,7 @@
-/** What a tick makes of the newest bar, and the bar that it opens. The live feed puts them into the series. */
+/**
+ * Creates bars from live ticks: the newest bar, updated by the tick, or the next bar if the tick opens one. The live
+ * feed adds these bars to the series.
+ */
 import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
 import { dayOf } from '../time/dates'
 import { DAY } from '../time/lengths'
@@ -9,32 +12,41 @@ import { peiodUnitType } from '../vocabulary/enumerations'
 import { changeSince } from './barStore'
 
 /**
- * Ticks carry the day's volume and turnover so far. `lastVol` and `lastTurnOver` of a bar are the part of the day before
- * it, or, for periods longer than a day, the days before this one.
+ * Returns the factor with which `lastVol` and `lastTurnOver` of a bar are added to the volume and turnover of a tick,
+ * which cover the whole day so far. For periods below one day, these fields contain what was traded on this day before
+ * the bar began, and are subtracted (-1). For periods above one day, they contain what was traded on earlier days
+ * within the bar, and are added (1). For a single day, they are ignored (0).
  */
-function signOfOtherVolume(period: string): 1 | 0 | -1 {
+function lastVolFactor(period: string): 1 | 0 | -1 {
   const { type, n } = getPeriodDate(period)
   if (type < peiodUnitType.day) return -1
   return type === peiodUnitType.day && n === 1 ? 0 : 1
 }
 
-/** A tick may come without the day's volume or turnover. One such sum would spoil those of all later bars of the day. */
-const known = (sum: number, otherwise = 0): number => (Number.isFinite(sum) ? sum : otherwise)
+/**
+ * Returns `fallback` if `value` isn't a finite number. A tick can lack the volume or turnover of the day, which would
+ * make the sums of all later bars of the day wrong.
+ */
+const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value) ? value : fallback)
 
 /**
- * What a tick finds of the newest bar. When a day ends within it, the day's sum begins anew, and the finished day lies before
- * the one that runs.
+ * Prepares the newest bar for a tick. The volume and turnover of ticks begin at 0 every day. If a tick is the first one
+ * of a new day within the bar, the volume and turnover of the bar so far become its `lastVol` and `lastTurnOver`.
  */
-export function barBefore(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
+export function prepareBarForTick(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
   const { v, lastVol = 0, endDay } = bar
-  if (signOfOtherVolume(period) < 1 || !(tick.v < v - lastVol)) return bar
-  // A tick that a page of bars has overtaken brings a lower sum of the same day.
+  if (lastVolFactor(period) < 1 || !(tick.v < v - lastVol)) return bar
+  // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
+  // then belong to the same day.
   const dayAt = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
   if (endDay !== undefined && dayAt(endDay) === dayAt(tick.t)) return bar
   return { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
 }
 
-/** The newest bar after a tick. One that came in a break between sessions (`isInSlot` false) brings no quotes. */
+/**
+ * Returns the newest bar after a tick. In a break between sessions (`isInSlot` is false), the bar
+ * gets no bid and ask price.
+ */
 export function updatedBar(
   bar: KLinePoint,
   previous: KLinePoint | undefined,
@@ -43,10 +55,11 @@ export function updatedBar(
   isInSlot: boolean,
 ): KLinePoint {
   const price = tick.c
-  const sign = signOfOtherVolume(period)
-  const v = known(tick.v + sign * (bar.lastVol ?? 0), bar.v)
-  const a = known(tick.a + sign * (bar.lastTurnOver ?? 0), bar.a)
-  // Where only virtual ticks have been, the next tick sets the bar's prices anew.
+  const factor = lastVolFactor(period)
+  const v = finiteOr(tick.v + factor * (bar.lastVol ?? 0), bar.v)
+  const a = finiteOr(tick.a + factor * (bar.lastTurnOver ?? 0), bar.a)
+  // A bar of type 0 contains only virtual ticks, which the price feed marks with type 0. The next
+  // tick replaces their prices.
   const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar
   return {
     t: bar.t,
@@ -68,35 +81,35 @@ export function updatedBar(
   }
 }
 
-/** The bar that a tick opens in the slot after `previous`. */
-export function openedBar(previous: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
+/** Returns the bar that a tick opens in the slot after `previousBar`. */
+export function nextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
-  // Within a day the sum never falls; when it has, the day's first tick went by unseen.
-  const isFirstOfDay = tick.tickVol === tick.v || tick.v < (previous.lastVol ?? 0)
-  const startsDay = getPeriodDate(period).v >= DAY || isFirstOfDay
-  const lastVol = startsDay ? 0 : (previous.lastVol ?? 0) + previous.v
-  const lastTurnOver = startsDay ? 0 : (previous.lastTurnOver ?? 0) + (previous.a ?? 0)
+  // The volume never falls within a day. If it has fallen, the first tick of a new day was missed.
+  const isFirstTickOfDay = tick.tickVol === tick.v || tick.v < (previousBar.lastVol ?? 0)
+  const isFirstBarOfDay = getPeriodDate(period).v >= DAY || isFirstTickOfDay
+  const lastVol = isFirstBarOfDay ? 0 : (previousBar.lastVol ?? 0) + previousBar.v
+  const lastTurnOver = isFirstBarOfDay ? 0 : (previousBar.lastTurnOver ?? 0) + (previousBar.a ?? 0)
   return {
     t: slot.s,
     te: slot.e,
-    ...flat(price),
-    v: known(tick.v - lastVol),
-    a: known(tick.a - lastTurnOver),
-    ...changeSince(previous.c, price),
+    ...flatPrices(price),
+    v: finiteOr(tick.v - lastVol),
+    a: finiteOr(tick.a - lastTurnOver),
+    ...changeSince(previousBar.c, price),
     lastVol,
     lastTurnOver,
     endDay: tick.t,
-    state: Math.sign(price - previous.c),
+    state: Math.sign(price - previousBar.c),
     ...(tick.type === 0 && { type: 0 }),
   }
 }
 
-/** In the Tick period every tick is a bar. */
+/** Returns the bar of a tick in the Tick period, where every tick is a bar. */
 export function barOfTick({ t, c, tickVol, a, cha, char, buy, sell }: TickData): KLinePoint {
   return {
     t,
     te: t + 1,
-    ...flat(c),
+    ...flatPrices(c),
     v: tickVol,
     a,
     cha,
@@ -110,4 +123,9 @@ export function barOfTick({ t, c, tickVol, a, cha, char, buy, sell }: TickData):
   }
 }
 
-const flat = (price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> => ({ o: price, h: price, l: price, c: price })
+const flatPrices = (price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> => ({
+  o: price,
+  h: price,
+  l: price,
+  c: price,
+})

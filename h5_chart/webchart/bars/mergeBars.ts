@@ -1,36 +1,42 @@
-/** Merges pages of bars into a series, newest first, at the cost of the page and not of the series. */
+/**
+ * Merges batches of loaded bars into a series, newest first. The time that this takes depends on the size of the
+ * batch, not of the series.
+ */
 import type { KLinePoint } from '../state/records'
 import { findBarIndexByTime } from './barStore'
 
 /**
- * In place. Of two bars with one start the stored one wins over an older page, the page's over a stored one else; with
- * `keepRepeated`, as for ticks, both stay.
+ * Merges a batch of bars into `bars`. If two bars begin at the same time, a bar of an older batch (`isOlder`) is
+ * dropped, but a bar of a newer batch replaces the existing one. With `keepRepeated`, both bars are kept, as for ticks.
  */
 export function mergeBars(
   bars: KLinePoint[],
-  page: readonly KLinePoint[],
+  batch: readonly KLinePoint[],
   isOlder: boolean,
   keepRepeated: boolean,
 ): void {
-  const added = inOrder(page, keepRepeated)
+  const added = sortBars(batch, keepRepeated)
   const begin = findBarIndexByTime(bars, added[0].t)
   const end = findBarIndexByTime(bars, added[added.length - 1].t - 1)
   const overlapped = bars.splice(begin, end - begin)
   if (overlapped.length === 0) insertBars(bars, begin, added)
-  else insertBars(bars, begin, inOrder(isOlder ? [...overlapped, ...added] : [...added, ...overlapped], keepRepeated))
+  else insertBars(bars, begin, sortBars(isOlder ? [...overlapped, ...added] : [...added, ...overlapped], keepRepeated))
 }
 
-/** Newest first, and of several bars with one start the first. The list itself where it is so already. */
-function inOrder(bars: readonly KLinePoint[], keepRepeated: boolean): readonly KLinePoint[] {
+/**
+ * Returns the bars from new to old. Of several bars that begin at the same time, only the first is kept, unless
+ * `keepRepeated` is set. Returns the same array if it is already sorted.
+ */
+function sortBars(bars: readonly KLinePoint[], keepRepeated: boolean): readonly KLinePoint[] {
   if (bars.every((bar, i) => i === 0 || bars[i - 1].t > bar.t)) return bars
   const sorted = [...bars].sort((a, b) => b.t - a.t)
   return keepRepeated ? sorted : sorted.filter((bar, i) => i === 0 || sorted[i - 1].t !== bar.t)
 }
 
-/** In portions, since a call takes only so many arguments. */
+/** Inserts bars in several portions, as the number of arguments of a call is limited. */
 function insertBars(bars: KLinePoint[], index: number, added: readonly KLinePoint[]): void {
-  const portion = 10_000
-  for (let end = added.length; end > 0; end -= portion) {
-    bars.splice(index, 0, ...added.slice(Math.max(end - portion, 0), end))
+  const portionSize = 10_000
+  for (let end = added.length; end > 0; end -= portionSize) {
+    bars.splice(index, 0, ...added.slice(Math.max(end - portionSize, 0), end))
   }
 }

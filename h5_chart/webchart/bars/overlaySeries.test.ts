@@ -9,13 +9,13 @@ const hour = 3_600_000
 const [newest] = makeBars(1)
 let panel: _PanelParam
 
-/** A bar of the second symbol, `ago` hours before the chart's newest one, in its array form. */
+/** Returns a bar of the overlaid symbol in its array form. It begins `ago` hours before the chart's newest bar. */
 const barAt = (ago: number, close = 5) => {
   const t = newest.t - ago * hour
   return [t, t + hour, 6, 5, 4, close, 10, 20, 0, 0]
 }
 const overlay = () => webChart_GetSuperpositionPoints('p', 'X')
-const hoursAgo = () => overlay().map((bar) => (newest.t - bar.t) / hour)
+const barAges = () => overlay().map((bar) => (newest.t - bar.t) / hour)
 
 beforeEach(() => {
   panel = addPanel('p', makeBars(5))
@@ -27,26 +27,26 @@ afterEach(() => {
   delete panelSuperpositionPointsMap.p
 })
 
-test('pages join at either end', () => {
+test('batches of bars are added at both ends of an overlaid series', () => {
   webChart_addSuperpositionPoints(panel, 'X', [barAt(2), barAt(3)], 0)
   webChart_addSuperpositionPoints(panel, 'X', [barAt(-1)], 1)
-  expect(hoursAgo()).toEqual([-1, 0, 1, 2, 3])
+  expect(barAges()).toEqual([-1, 0, 1, 2, 3])
   expect(overlay()[0]).toMatchObject({ h: 6, o: 5, l: 4, c: 5, v: 10, a: 20 })
 })
 
 test.each([
-  { live: 'in the newest slot', ago: -0.5, series: [0, 1], bar: { o: 5, h: 7, l: 4, c: 7, cha: 2, char: 0.4 } },
-  { live: 'in the next slot', ago: -1.5, series: [-1, 0, 1], bar: { o: 7, h: 7, l: 7, c: 7, cha: 2, char: 0.4 } },
-  { live: 'two slots ahead', ago: -2, series: [0, 1], bar: { c: 5 } },
-])('a live bar $live', ({ ago, series, bar }) => {
+  { live: 'updates the newest bar', ago: -0.5, series: [0, 1], bar: { o: 5, h: 7, l: 4, c: 7, cha: 2, char: 0.4 } },
+  { live: 'opens the next slot', ago: -1.5, series: [-1, 0, 1], bar: { o: 7, h: 7, l: 7, c: 7, cha: 2, char: 0.4 } },
+  { live: 'is ignored if it begins two slots ahead', ago: -2, series: [0, 1], bar: { c: 5 } },
+])('a live bar of an overlaid symbol changes only the newest or the next slot: it $live', ({ ago, series, bar }) => {
   webChart_addNewSuperpositionPoints(panel, 'X', barAt(ago, 7))
-  expect(hoursAgo()).toEqual(series)
+  expect(barAges()).toEqual(series)
   expect(overlay()[0]).toMatchObject(bar)
 })
 
-test('a live bar in a slot that only the chart has opened yet opens it here too', () => {
+test('if only the chart’s own symbol has a bar in the newest slot, a live bar of an overlaid symbol is added there', () => {
   overlay().shift()
   webChart_addNewSuperpositionPoints(panel, 'X', barAt(-0.5, 7))
-  expect(hoursAgo()).toEqual([0, 1])
+  expect(barAges()).toEqual([0, 1])
   expect(overlay().map((bar) => bar.c)).toEqual([7, 5])
 })

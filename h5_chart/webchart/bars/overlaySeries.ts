@@ -1,6 +1,6 @@
 /**
- * The bars of a second symbol laid over a chart: pages and live bars. They are drawn at the x index of their place in the
- * series, so there has to be one for each slot of the chart's own bars.
+ * Adds loaded and live bars to the series of an overlaid symbol. Each of its bars is painted in the slot with the same
+ * index, so the series needs one bar for each slot of the chart's own bars.
  */
 import { engine } from '../state/engine'
 import type { _PanelParam, TimeSlot } from '../state/records'
@@ -8,7 +8,7 @@ import { changeSince, getPointObj, webChart_GetSuperpositionPoints } from './bar
 import { getTimestampInPanel } from './futureSlots'
 import { mergeBars } from './mergeBars'
 
-/** Adds a page of bars in their array form: behind the oldest bar with `type` 0, else in front of the newest. */
+/** Adds a batch of bars in their array form. With `type` 0, the batch is older than the series, otherwise newer. */
 export function webChart_addSuperpositionPoints(
   panel: _PanelParam,
   symbolId: string,
@@ -20,7 +20,9 @@ export function webChart_addSuperpositionPoints(
   engine.need_refresh = true
 }
 
-/** Folds a live bar in its array form into the slot of the chart that holds its time: the newest one or the next. */
+/**
+ * Adds a live bar in its array form to the slot that contains its time: the slot of the newest bar, or the next slot.
+ */
 export function webChart_addNewSuperpositionPoints(
   panel: _PanelParam | undefined,
   symbolId: string,
@@ -29,19 +31,19 @@ export function webChart_addNewSuperpositionPoints(
   if (!panel) return
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   if (bars.length === 0) return
-  const live = getPointObj(point)
-  const contains = ({ s, e }: TimeSlot): boolean => s <= live.t && live.t < e
-  const current = getTimestampInPanel(0, panel)
-  const slot = contains(current) ? current : getTimestampInPanel(-1, panel)
-  if (!contains(slot)) return
-  const [newest, previous] = bars
+  const liveBar = getPointObj(point)
+  const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
+  const currentSlot = getTimestampInPanel(0, panel)
+  const slot = containsLiveBar(currentSlot) ? currentSlot : getTimestampInPanel(-1, panel)
+  if (!containsLiveBar(slot)) return
+  const [newestBar, previousBar] = bars
   const { s: t, e: te } = slot
-  const { c, v, a } = live
-  // The chart may have opened this slot's bar already, with a tick of its own symbol.
-  const isNewBar = slot !== current || newest.te <= t
-  if (isNewBar) bars.unshift({ ...live, t, te, o: c, h: c, l: c, ...changeSince(newest.c, c) })
+  const { c, v, a } = liveBar
+  // A tick of the chart's own symbol may already have opened this slot.
+  const isNewBar = slot !== currentSlot || newestBar.te <= t
+  if (isNewBar) bars.unshift({ ...liveBar, t, te, o: c, h: c, l: c, ...changeSince(newestBar.c, c) })
   else {
-    const [h, l] = [Math.max(newest.h, c), Math.min(newest.l, c)]
-    bars[0] = { t, te, o: newest.o, h, l, c, v, a, ...changeSince(previous?.c, c) }
+    const [h, l] = [Math.max(newestBar.h, c), Math.min(newestBar.l, c)]
+    bars[0] = { t, te, o: newestBar.o, h, l, c, v, a, ...changeSince(previousBar?.c, c) }
   }
 }

@@ -1,4 +1,7 @@
-/** The range of values that a panel shows. Its price scale is fitted to it; an empty one leaves the scale as it is. */
+/**
+ * The range of the values that a panel shows. The price scale is fitted to this range. An empty range leaves the scale
+ * unchanged.
+ */
 
 export interface ValueRange {
   max: number
@@ -7,8 +10,11 @@ export interface ValueRange {
 
 export const emptyRange = (): ValueRange => ({ max: -99_999_999_999, min: 999_999_999_999 })
 
-/** Series have holes (too few bars, a division by zero): one absent or endless value must not take the chart away. */
-export function widenRange(range: ValueRange, value: number | null | undefined): void {
+/**
+ * Widens a range to include a value. Indicators have gaps (too few bars, a division by zero), so missing and infinite
+ * values are ignored: they would make the chart disappear.
+ */
+export function includeInRange(range: ValueRange, value: number | null | undefined): void {
   if (typeof value !== 'number' || !Number.isFinite(value)) return
   if (value > range.max) range.max = value
   if (value < range.min) range.min = value

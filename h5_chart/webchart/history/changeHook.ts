@@ -1,6 +1,6 @@
 /**
- * Whoever changes a chart for its user says so here, and so does a host that has changed one by itself. The app then finds out
- * what differs from the chart that it last saved.
+ * Reports changes of a chart to the page, which then saves what differs from the last saved version. Call
+ * `reportChangeSoon` after each change by the user. Hosts call `webChartRecordNewOperation`.
  */
 import { webChart_sendMsg } from '../state/messages'
 import { webChart_msgType } from '../vocabulary/enumerations'
@@ -14,21 +14,23 @@ export const webChart_RecordOperationType = {
 } as const
 type RecordOperationType = (typeof webChart_RecordOperationType)[keyof typeof webChart_RecordOperationType]
 
-let word: ReturnType<typeof setTimeout> | undefined
+let reportTimer: ReturnType<typeof setTimeout> | undefined
 
-/** On this word the screens read the chart anew, and the app saves it. */
-export function tellApp(): void {
-  clearTimeout(word)
+/** Reports a change at once, so that the page updates its screens and saves the chart. */
+export function reportChange(): void {
+  clearTimeout(reportTimer)
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_CUD, {})
 }
 
-/** Something on the chart has changed. The app hears of it once the user's whole action is done. */
-export function noteChanged(): void {
-  clearTimeout(word)
-  word = setTimeout(tellApp)
+/**
+ * Reports a change after the current event has been handled, so that an action with several changes causes one report.
+ */
+export function reportChangeSoon(): void {
+  clearTimeout(reportTimer)
+  reportTimer = setTimeout(reportChange)
 }
 
-/** Which kind of change it was makes no difference. */
+/** Does the same as `reportChangeSoon`, whatever the type of the change. For hosts. */
 export function webChartRecordNewOperation(_type?: RecordOperationType): void {
-  noteChanged()
+  reportChangeSoon()
 }

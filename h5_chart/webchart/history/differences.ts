@@ -1,11 +1,12 @@
-/** Finds what an operation has changed in a record. */
+/** Compares records before and after an operation, for the undo log. */
 import type { Difference } from './entries'
 
 export const _h_isSameObj = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
 /**
- * The fields that both records have and that differ, as copies; none when nothing differs. Settings screens edit numbers
- * as text: such a value becomes a number again.
+ * Returns the old and the new values of the fields that differ between two records, or undefined if there are none.
+ * Leaves out fields that only one of the records has. Settings screens store typed numbers as text: such a value
+ * becomes a number again if the old value was a number.
  */
 export function _h_filterDifferentValue(
   obj: object | null | undefined,
@@ -13,21 +14,21 @@ export function _h_filterDifferentValue(
   targetKeys: readonly string[] = [],
 ): Difference | undefined {
   if (typeof obj !== 'object' || typeof newObj !== 'object' || !obj || !newObj) return undefined
-  const after = new Map<string, unknown>(Object.entries(newObj))
+  const newFields = new Map<string, unknown>(Object.entries(newObj))
   const difference: Difference = { from: {}, to: {} }
   for (const [key, value] of Object.entries(obj)) {
-    if (!after.has(key) || (targetKeys.length > 0 && !targetKeys.includes(key))) continue
-    const [old, now] = [JSON.stringify(value), JSON.stringify(after.get(key))]
-    // Functions and absent values have no text.
-    if (old === now || old === undefined || now === undefined) continue
-    difference.from[key] = JSON.parse(old)
-    difference.to[key] = typeof value === 'number' ? numberFrom(JSON.parse(now)) : JSON.parse(now)
+    if (!newFields.has(key) || (targetKeys.length > 0 && !targetKeys.includes(key))) continue
+    const [oldText, newText] = [JSON.stringify(value), JSON.stringify(newFields.get(key))]
+    // Skips functions and undefined values, which have no JSON text.
+    if (oldText === newText || oldText === undefined || newText === undefined) continue
+    difference.from[key] = JSON.parse(oldText)
+    difference.to[key] = typeof value === 'number' ? toNumber(JSON.parse(newText)) : JSON.parse(newText)
   }
   return Object.keys(difference.from).length > 0 ? difference : undefined
 }
 
-function numberFrom(value: unknown): unknown {
+function toNumber(value: unknown): unknown {
   const number = Number(value)
-  // A setting that nobody has chosen yet is no zero.
+  // An empty setting stays empty. `Number` would turn it into 0.
   return value === null || value === '' || Number.isNaN(number) ? value : number
 }

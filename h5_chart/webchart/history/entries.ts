@@ -1,4 +1,4 @@
-/** What the operation log records: the kinds of operations, and what an entry of each holds so that it can be undone. */
+/** Entries of the undo log: the types of operations, and the data that each type needs for undo and redo. */
 import type { _PanelParam, ChartStock, DrawObj } from '../state/records'
 import type { FootprintOptions } from '../vocabulary/footprintOptions'
 
@@ -26,20 +26,23 @@ export const HISTORY_EVENTS = {
 } as const
 export type HistoryKind = (typeof HISTORY_EVENTS)[keyof typeof HISTORY_EVENTS]
 
-/** The fields that changed, before and after. */
+/** Values of the changed fields, before and after an operation. */
 export interface Difference {
   from: Record<string, unknown>
   to: Record<string, unknown>
 }
 
-/** A value before and after, and the function that sets it; it is told not to record that again. */
+/**
+ * A value before and after a change, and the function that sets it. With `record` false, the function doesn't add a log
+ * entry.
+ */
 interface SetterChange {
   fn(value: unknown, record: false): void
   from: unknown
   to: unknown
 }
 
-/** A copy of an object that was taken away, and of the sub-panel that it stood on. */
+/** A copy of a removed object, and of the sub-panel in which it was painted. */
 export interface RemovedObject {
   drawObj: DrawObj
   panelConfig?: Partial<_PanelParam>
@@ -47,17 +50,23 @@ export interface RemovedObject {
 
 export interface RemovedObjects {
   removed: RemovedObject[]
-  /** 1 drawings, 2 indicators, else both. */
+  /** What was removed: 1 for drawings, 2 for indicators, otherwise both. */
   type?: number
   noSync?: boolean
 }
 export const removedNames = ({ removed }: RemovedObjects): string[] => removed.map(({ drawObj }) => drawObj.name)
 
-/** Entries of the log's memory: they may hold functions and live objects. Recorders copy what must not change later. */
+/**
+ * Data of each operation type. The log exists only in memory, so entries may contain functions and live objects. The
+ * code that records an entry must copy data that will change later.
+ */
 export interface HistoryChanges {
-  /** A drawing's own fields, or those of an indicator's `strandOption`. */
+  /** Changed fields of a drawing, or of an indicator's `strandOption`. */
   change: Difference | undefined
-  /** The drawing itself, so that it returns as it was when it went. `type` tells how it was finished. */
+  /**
+   * Contains the drawing itself, so that redo restores its last state. `type` is the way in which the drawing was
+   * finished.
+   */
   addTool: { drawObj: DrawObj; panelParam: _PanelParam; type?: number }
   removeAll: RemovedObjects
   removeOtherWindowIndexType: RemovedObjects
@@ -72,11 +81,13 @@ export interface HistoryChanges {
     to: Partial<ChartStock>
     noSync?: boolean
   }
-  /** With the settings that the footprint had when it went. */
+  /**
+   * `from` and `to` are bar displays. `footprint` contains the settings of the footprint display, if the panel has any.
+   */
   changeLineStyle: { from: number; to: number; footprint?: FootprintOptions }
   changePeriod: { fn(period: { name: string }, record: false): void; from: string; to: string }
   changeMainPanelOption: { fn(key: string, fromHistory: true): void; key: string }
-  /** Several changes made at once, each undone by the methods of its own kind. */
+  /** Several changes that were made together. Each is undone by the methods of its own type. */
   changeInIndexManage: IndexManageChange[]
   changeReinstatementRight: SetterChange
   kLineEventToggleSel: { fn(value: undefined, item: unknown, fromHistory: true): void; item: unknown }
@@ -87,8 +98,8 @@ export interface HistoryChanges {
   }
   useChartTemp: {
     removeAllRecord: RemovedObjects
-    /** Names of the template's own objects. */
-    brought: readonly string[]
+    /** Names of the objects that the template has added. */
+    templateObjects: readonly string[]
     fn(...fnData: unknown[]): void
     fnData: unknown[]
     panelOptionDiff?: Difference
@@ -101,33 +112,33 @@ type IndexManageChange = { name?: string } & (
   | { type: typeof HISTORY_EVENTS.REMOVE; drawObj: DrawObj }
 )
 
-/** Changed entries of an object's period list, by their place. */
+/** Changed rows of an object's `periodList` (the periods in which the object is visible), by index. */
 export type PeriodListChange = Difference
 
 export interface WebChartHistoryEntry<Kind extends HistoryKind = HistoryKind> {
   objectName: string | undefined
   type: Kind
-  /** The panel on which it happened, a sub-panel included. */
+  /** The panel in which the operation was performed. May be a sub-panel. */
   belong: string
   changes: HistoryChanges[Kind]
   periodListChange?: PeriodListChange
 }
 
-/** What undo and redo of an entry work with. */
+/** Arguments of undo and redo. */
 interface HistoryStep<Kind extends HistoryKind> extends Omit<WebChartHistoryEntry<Kind>, 'type'> {
   mainPanel: _PanelParam
-  /** The panel named by `belong`, unless it has been closed since. */
+  /** The panel with the name `belong`, or undefined if it has been closed. */
   panel: _PanelParam | undefined
 }
 
-/** How a kind of operation is undone and repeated. Neither may record anything. */
+/** Undo and redo of one operation type. Neither may add log entries. */
 export interface HistoryMethods<Kind extends HistoryKind> {
   undo(step: HistoryStep<Kind>): void
   redo(step: HistoryStep<Kind>): void
 }
 
-/** Methods of a kind that is undone and repeated in the same way, with what was there before and after. */
-export function bothWays<Kind extends HistoryKind>(
+/** Creates undo and redo from one function. Its parameter `side` is `from` for undo and `to` for redo. */
+export function undoAndRedo<Kind extends HistoryKind>(
   apply: (step: HistoryStep<Kind>, side: keyof Difference) => void,
 ): HistoryMethods<Kind> {
   return { undo: (step) => apply(step, 'from'), redo: (step) => apply(step, 'to') }

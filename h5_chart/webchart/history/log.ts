@@ -1,15 +1,15 @@
 /**
- * Undo and redo. Each chart has a log of the user's operations, in memory only. Who performs an operation records it with
- * `set`; how a kind is undone and repeated stands in `methods`, where the kind's owner puts it.
+ * Undo and redo. Each chart has a log of the user's operations, in memory only. Code that performs an operation records
+ * it with `set`. The module that owns an operation type registers its undo and redo in `methods`.
  */
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
-import { chartNameOf, webChart_GetPanelParamByName } from '../state/lookups'
+import { mainPanelNameOf, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { noteChanged, tellApp } from './changeHook'
+import { reportChange, reportChangeSoon } from './changeHook'
 import type { HistoryChanges, HistoryKind, HistoryMethods, PeriodListChange, WebChartHistoryEntry } from './entries'
 import { estimateMemorySize } from './memorySize'
 
@@ -18,27 +18,30 @@ export * from './entries'
 export { estimateMemorySize }
 
 interface WebChartHistoryLog {
-  /** Oldest first. */
+  /** The entries, oldest first. */
   h: WebChartHistoryEntry[]
-  /** Place of the newest entry that is in force, -1 when all are undone. */
+  /** Index of the newest entry that isn't undone, or -1 if all are. */
   step: number
 }
 
 const maxEntries = 100
 
 const directions = {
-  undo: { next: 0, move: -1, label: '撤销', noLog: '不存在撤销', noEntry: '已经是最旧的记录了' },
-  redo: { next: 1, move: 1, label: '重做', noLog: '不存在重做', noEntry: '已经是最新的了' },
+  undo: { entryOffset: 0, stepChange: -1, label: '撤销', noLog: '不存在撤销', noEntry: '已经是最旧的记录了' },
+  redo: { entryOffset: 1, stepChange: 1, label: '重做', noLog: '不存在重做', noEntry: '已经是最新的了' },
 } as const
 
 class WebChartHistoryGenerator {
-  /** By main panel's name; a log outlives its panel and serves a new one of that name. */
+  /**
+   * Logs by the name of the main panel. A log stays when its panel is deleted, and a new panel with the same name
+   * continues it.
+   */
   readonly data: Record<string, WebChartHistoryLog> = {}
   readonly methods: { [Kind in HistoryKind]?: HistoryMethods<Kind> } = {}
-  /** Logs of live charts while a replay runs, by the replay panel's name. */
+  /** Logs of live charts during a replay, by the name of the replay's panel. */
   readonly holdOriginData: Record<string, { originName: string; originData: WebChartHistoryLog | undefined }> = {}
 
-  /** Records what happened on the panel `belong`, which must still be registered. What was undone can't be repeated then. */
+  /** Records an operation on the panel `belong`, which must exist. Removes undone entries, so they can't be redone. */
   set<Kind extends HistoryKind>(
     belong: string | undefined,
     objectName: string | undefined,
@@ -46,10 +49,10 @@ class WebChartHistoryGenerator {
     changes: HistoryChanges[Kind],
     periodListChange?: PeriodListChange,
   ): void {
-    const mainPanelName = chartNameOf(belong)
+    const mainPanelName = mainPanelNameOf(belong)
     console.log('操作记录', type)
     if (!belong || !mainPanelName) return
-    noteChanged()
+    reportChangeSoon()
     this.data[mainPanelName] ??= { h: [], step: -1 }
     const log = this.data[mainPanelName]
     log.h.splice(log.step + 1)
@@ -59,15 +62,15 @@ class WebChartHistoryGenerator {
     this.changePanel(mainPanelName)
   }
 
-  /** Whether a step with these changes is there and not undone. */
-  holds(panelName: string, changes: object): boolean {
-    const log = this.data[chartNameOf(panelName) ?? '']
+  /** Returns whether the log has an entry with these `changes` that isn't undone. */
+  isApplied(panelName: string, changes: object): boolean {
+    const log = this.data[mainPanelNameOf(panelName) ?? '']
     return log?.h.slice(0, log.step + 1).some((entry) => entry.changes === changes) ?? false
   }
 
-  /** Takes out a step of which nothing is left: whoever recorded these changes has put everything back since. */
-  withdraw(panelName: string, changes: object): void {
-    const mainPanelName = chartNameOf(panelName) ?? ''
+  /** Removes the entry with these `changes`. Call when the operation has already been reverted in another way. */
+  removeEntry(panelName: string, changes: object): void {
+    const mainPanelName = mainPanelNameOf(panelName) ?? ''
     const log = this.data[mainPanelName]
     const index = log?.h.findIndex((entry) => entry.changes === changes) ?? -1
     if (index < 0) return
@@ -78,34 +81,35 @@ class WebChartHistoryGenerator {
 
   /** Undoes the last operation on a chart. */
   cancel(mainPanelName: string): void {
-    this.#go(mainPanelName, 'undo')
+    this.#perform(mainPanelName, 'undo')
   }
 
   redo(mainPanelName: string): void {
-    this.#go(mainPanelName, 'redo')
+    this.#perform(mainPanelName, 'redo')
   }
 
-  #go(mainPanelName: string, direction: keyof typeof directions): void {
-    const { next, move, label, noLog, noEntry } = directions[direction]
+  #perform(mainPanelName: string, direction: keyof typeof directions): void {
+    const { entryOffset, stepChange, label, noLog, noEntry } = directions[direction]
     const log = this.data[mainPanelName]
-    const entry = log?.h[log.step + next]
+    const entry = log?.h[log.step + entryOffset]
     if (!entry) {
       console.log(log ? noEntry : noLog)
       return
     }
     console.log(label, entry.type)
     try {
-      services.letDrawingGo()
-      // The page closes its edit bar with this message; handles that stayed would belong to nothing.
+      services.cancelDrawingDrag()
+      // The message closes the page's edit bar. The drawing is deselected first, because its handles would have no
+      // function without the edit bar.
       webChartUnselectedAll()
       webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '')
       this.#apply(mainPanelName, entry, direction)
-      log.step += move
+      log.step += stepChange
       webChartRefreshPanelAndChild(webChart_GetPanelParamByName(mainPanelName))
-      tellApp()
+      reportChange()
       this.changePanel(mainPanelName)
     } catch (error) {
-      // The step stays, so that the user can try again.
+      // `log.step` hasn't changed, so the user can try again.
       console.error(error)
     }
   }
@@ -118,12 +122,12 @@ class WebChartHistoryGenerator {
     const mainPanel = webChart_GetPanelParamByName(mainPanelName)
     const methods: HistoryMethods<Kind> | undefined = this.methods[type]
     if (!mainPanel || !methods) throw new Error(`${direction} of "${type}" is not possible on ${mainPanelName}`)
-    const layOut = services.keepLayout(mainPanel)
+    const restoreLayout = services.captureLayout(mainPanel)
     methods[direction]({ ...entry, mainPanel, panel: webChart_GetPanelParamByName(entry.belong) })
-    layOut()
+    restoreLayout()
   }
 
-  /** Tells the app's buttons what is possible on a chart, which may be another one than before. */
+  /** Updates the page's undo and redo buttons for the chart `panelName`. */
   changePanel(panelName: string): void {
     const log = this.data[panelName]
     const [undo, redo] = log ? [log.step >= 0, log.step < log.h.length - 1] : [false, false]
@@ -141,15 +145,18 @@ class WebChartHistoryGenerator {
     page.webchartSetUndoRedoStatus?.({ undo: false, redo: false })
   }
 
-  /** Puts a live chart's log aside while a replay runs; without a replay panel, brings it back. */
+  /**
+   * Sets the log of the live chart `panelName` aside for a replay in `replayPanelName`. To restore the log after the
+   * replay, pass only the name of the replay's panel.
+   */
   changeToReplay(panelName: string, replayPanelName?: string): void {
     if (replayPanelName) {
       this.holdOriginData[replayPanelName] = { originName: panelName, originData: this.data[panelName] }
       delete this.data[panelName]
       return
     }
-    const held = this.holdOriginData[panelName]
-    if (held?.originData) this.data[held.originName] = held.originData
+    const saved = this.holdOriginData[panelName]
+    if (saved?.originData) this.data[saved.originName] = saved.originData
     delete this.holdOriginData[panelName]
   }
 

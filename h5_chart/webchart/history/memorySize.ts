@@ -1,5 +1,8 @@
-/** A rough size in bytes of anything in memory, to watch what the operation log holds. What is shared counts once. */
-export function estimateMemorySize(value: unknown, counted = new Set<object>()): number {
+/**
+ * Estimates the memory that a value needs, in bytes. For measuring the undo log. Objects that are referenced several
+ * times are counted once.
+ */
+export function estimateMemorySize(value: unknown, countedObjects = new Set<object>()): number {
   switch (typeof value) {
     case 'boolean':
       return 4
@@ -8,23 +11,23 @@ export function estimateMemorySize(value: unknown, counted = new Set<object>()):
     case 'function':
       return 1792
     case 'object':
-      return value ? sizeOfObject(value, counted) : 8
+      return value ? sizeOfObject(value, countedObjects) : 8
     default:
       return 8
   }
 }
 
-function sizeOfObject(value: object, counted: Set<object>): number {
-  if (counted.has(value)) return 0
-  counted.add(value)
-  const sizeOfAll = (values: Iterable<unknown>) => {
+function sizeOfObject(value: object, countedObjects: Set<object>): number {
+  if (countedObjects.has(value)) return 0
+  countedObjects.add(value)
+  const totalSize = (values: Iterable<unknown>) => {
     let size = 0
-    for (const each of values) size += estimateMemorySize(each, counted)
+    for (const item of values) size += estimateMemorySize(item, countedObjects)
     return size
   }
   if (value instanceof Date) return 8
   if (value instanceof RegExp) return 100
-  if (Array.isArray(value) || value instanceof Set) return 32 + (value instanceof Set ? 48 : 0) + sizeOfAll(value)
-  if (value instanceof Map) return 80 + sizeOfAll(value.keys()) + sizeOfAll(value.values())
-  return 32 + sizeOfAll(Object.keys(value)) + sizeOfAll(Object.values(value))
+  if (Array.isArray(value) || value instanceof Set) return 32 + (value instanceof Set ? 48 : 0) + totalSize(value)
+  if (value instanceof Map) return 80 + totalSize(value.keys()) + totalSize(value.values())
+  return 32 + totalSize(Object.keys(value)) + totalSize(Object.values(value))
 }

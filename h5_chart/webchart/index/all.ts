@@ -1,2 +1,2 @@
-/** Every indicator: the files beside this one, and those of the patterns. Each registers itself. */
+/** Imports all indicators: the files in this folder, and the chart patterns. Each file registers its indicators. */
 import.meta.glob(['./*.ts', './patterns/*.ts', '!./**/*.test.ts'], { eager: true })

@@ -1,4 +1,4 @@
-/** The marks of candlestick patterns: on past and live bars, on the chart, and under a finger. */
+/** Tests the marks of candlestick patterns: on past bars, on live bars, and when they are touched. */
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
@@ -44,7 +44,7 @@ afterEach(() => {
   clearCharts()
 })
 
-/** Four patterns at once, when all bars are like this one. */
+/** If all bars are like this one, each of them matches four patterns. */
 const flat = { o: 100, h: 100, l: 100, c: 100 }
 const flatBars = (count: number) => makeBars(count, newest).map((bar) => ({ ...bar, ...flat }))
 
@@ -61,41 +61,41 @@ function openBar(change: Partial<KLinePoint> = {}): void {
   calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.A[0] })
 }
 
-/** Bar, pattern and place in the pile of each mark. */
+/** Returns the bar, the pattern and the stack position of each mark. */
 const marks = () =>
   indexDataMap[obj.name].array.map((mark: { x: number; indexType: number; index: number }) => [
     mark.x,
     mark.indexType,
     mark.index,
   ])
-const pile = (x: number) => [1005, 1011, 1012, 1014].map((type, k) => [x, type, k + 1])
+const expectedStack = (x: number) => [1005, 1011, 1012, 1014].map((type, k) => [x, type, k + 1])
 
 test.each([
-  ['while the newest is open', newest + hour - 1, true, [4, 3, 2, 1]],
-  ['once it is complete', newest + hour, true, [4, 3, 2, 1, 0]],
-  ['the last complete one alone', newest + hour - 1, false, [1]],
-  ['the newest one alone, when it is complete', newest + hour, false, [0]],
-])('judges past bars: %s', (_, now, checkHistory, expected) => {
+  ['all except the newest one, which is still open', newest + hour - 1, true, [4, 3, 2, 1]],
+  ['all, if the newest one has closed', newest + hour, true, [4, 3, 2, 1, 0]],
+  ['without history, the last closed one', newest + hour - 1, false, [1]],
+  ['without history, the newest one, if it has closed', newest + hour, false, [0]],
+])('past bars are checked for candlestick patterns: %s', (_, now, checkHistory, expected) => {
   vi.setSystemTime(now)
   panelPointsMap.A = flatBars(6)
   add(T.INDEX_CANDLE, { checkHistory })
-  expect(marks()).toEqual(expected.flatMap(pile))
+  expect(marks()).toEqual(expected.flatMap(expectedStack))
   expect(showToast).not.toHaveBeenCalled()
 })
 
-test('settings that a saved chart has lost count as the usual ones', () => {
+test('invalid settings of a saved chart are replaced by default settings', () => {
   panelPointsMap.A = flatBars(6)
   add(T.INDEX_CANDLE)
-  const usual = marks()
+  const defaultMarks = marks()
   add(T.INDEX_CANDLE, { quality: 'high', checkHistory: 'true', formType: 'all' })
-  expect(marks()).toEqual(usual)
-  // No bar is a hit only because its limits aren't known.
+  expect(marks()).toEqual(defaultMarks)
+  // An invalid quality setting must not turn every bar into a match.
   panelPointsMap.A = makeBars(300, newest)
   add(T.INDEX_CANDLE_DOJI, { quality: 7 })
   expect(marks()).toEqual([])
 })
 
-test('a live bar is judged once, when it is complete, and each hit is announced', () => {
+test('a live bar is checked for patterns once, when it has closed, and each match is announced', () => {
   panelPointsMap.A = flatBars(6)
   add(T.INDEX_CANDLE, { checkHistory: false, formType: [T.INDEX_CANDLE_GAP, T.INDEX_CANDLE_DOJI] })
   expect(marks()).toHaveLength(2)
@@ -111,18 +111,18 @@ test('a live bar is judged once, when it is complete, and each hit is announced'
   const announced = ['<b>chart.CandleFormGap</b>', '<b>chart.CandleFormDoji</b>']
   expect(showToast.mock.calls.flat()).toEqual(announced)
 
-  // Over a weekend the newest bar is complete for long.
+  // During a weekend, the newest bar has already closed.
   vi.setSystemTime(newest + 48 * hour)
   add(T.INDEX_CANDLE_GAP)
-  const before = marks().length
+  const previousCount = marks().length
   showToast.mockClear()
   openBar()
-  expect([marks().length, marks().at(-1)]).toEqual([before, [1, T.INDEX_CANDLE_GAP, 1]])
-  // The first indicator didn't know the bar yet.
+  expect([marks().length, marks().at(-1)]).toEqual([previousCount, [1, T.INDEX_CANDLE_GAP, 1]])
+  // Only the first indicator announces its matches. The second indicator already checked this bar when it was added.
   expect(showToast.mock.calls.flat()).toEqual(announced)
 })
 
-test('a bar that was still open is judged anew, though the clock of the phone is fast', () => {
+test('a bar that only seemed closed because of a fast clock is checked for patterns again', () => {
   panelPointsMap.A = flatBars(6)
   vi.setSystemTime(newest + 2 * hour)
   add(T.INDEX_CANDLE_GAP)
@@ -133,7 +133,7 @@ test('a bar that was still open is judged anew, though the clock of the phone is
   expect(showToast).not.toHaveBeenCalled()
 })
 
-test('a replay adds whole bars', () => {
+test('a new bar in a replay is checked for patterns at once', () => {
   panelPointsMap.A = flatBars(6)
   engine.webChart_ReplayMode = 1
   vi.setSystemTime(newest + 48 * hour)
@@ -143,7 +143,7 @@ test('a replay adds whole bars', () => {
   expect(showToast).toHaveBeenCalledOnce()
 })
 
-test('a touch on a mark explains its pattern, until the next touch or the chart moves', () => {
+test('a touch on the mark of a candlestick pattern opens an explanation, and the next touch or a move of the chart closes it', () => {
   panelPointsMap.A[20] = { ...panelPointsMap.A[20], o: 120, h: 122, l: 119, c: 121 }
   add(T.INDEX_CANDLE_GAP)
   webChart_refresh_now(panel)
@@ -161,7 +161,8 @@ test('a touch on a mark explains its pattern, until the next touch or the chart 
   const { left, width, top } = note()!.getBoundingClientRect()
   expect([left, width, Math.round(top)]).toEqual([Math.min(x - 120, innerWidth - 240), 240, Math.round(y + 16)])
 
-  // The indicator's buttons have come with the note, maybe over the mark: the next touch closes it, and presses none.
+  // The tap that opened the note has also shown the indicator's buttons. The next touch must only close the note, even
+  // if it hits one of these buttons.
   const button = document.querySelector('.detail-layer')!.appendChild(document.createElement('button'))
   const isPressed = () => button.dispatchEvent(new Event('touchstart', { bubbles: true, cancelable: true }))
   expect([isPressed(), isOpen(), isPressed()]).toEqual([false, false, true])

@@ -1,12 +1,13 @@
 /**
- * Candlestick patterns as an indicator, one for all of them and one for each: a lettered circle stands over every bar that is
- * a hit. A touch on it explains the pattern, and a hit on live bars is announced.
+ * Marks candlestick patterns on a chart. One indicator shows all patterns, and each pattern has an indicator of its
+ * own. Above each bar that matches a pattern, there is a circle with a letter. A touch on the circle explains the
+ * pattern. A match on live bars is announced in a message.
  */
 import { initYAxis } from '../axes/indicatorAxis'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { getElementsFrom } from '../bars/barStore'
-import { emptyRange, widenRange } from '../bars/valueRange'
+import { emptyRange, includeInRange } from '../bars/valueRange'
 import { getStyleFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
@@ -16,35 +17,38 @@ import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { hideIntroduce, showIntroduce } from './shared/candleIntroduction'
-import { barsToJudge, type CandleHit, candleHits, getCandleObj } from './shared/candlePatterns'
+import { barsPerCheck, type CandleMatch, findCandlePatterns, getCandleObj } from './shared/candlePatterns'
 import { patternSettings, webchart_commonNewCreateChartIndexDialog } from './shared/patternPoints'
 import { barsToCompute } from './shared/series'
 
-interface CandlePatternMark extends CandleHit {
-  /** The bar's index and its high. */
+interface CandlePatternMark extends CandleMatch {
+  /** Index and high of the bar. */
   x: number
   readonly y: number
-  /** From 1: marks of the same bar stand on each other. */
+  /** Position in the stack of marks above the same bar. Begins with 1. */
   readonly index: number
 }
 
-interface MarkPlace extends Point {
+interface MarkPosition extends Point {
   readonly indexType: number
 }
 
-/** `bars` from the judged one, which has the index `x`, into the past. */
+/**
+ * Returns the marks of a bar. `bars` begins with that bar and continues with older ones. `x` is the index of that bar.
+ */
 function marksOf(obj: DrawObj, bars: readonly KLinePoint[], x: number): CandlePatternMark[] {
   const { formType, quality } = patternSettings(obj)
-  return candleHits(bars, formType, quality).map((hit, k) => ({ ...hit, x, y: bars[0].h, index: k + 1 }))
+  return findCandlePatterns(bars, formType, quality).map((match, k) => ({ ...match, x, y: bars[0].h, index: k + 1 }))
 }
 
 /**
- * Before a weekend, the newest bar was complete already when all were judged. By a phone's fast clock it only seemed so: then
- * its prices have moved since.
+ * Whether the full calculation has already checked a bar. The full calculation includes the newest bar if that has
+ * closed, such as the last bar before a weekend. If the device's clock is fast, it may have included a bar that was
+ * still open. The prices of that bar have changed since, so it must be checked again.
  */
-function isJudged(bar: KLinePoint, judged: KLinePoint | undefined): boolean {
-  if (!judged || bar.t > judged.t) return false
-  return bar.t < judged.t || (['o', 'h', 'l', 'c'] as const).every((price) => bar[price] === judged[price])
+function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined): boolean {
+  if (!lastChecked || bar.t > lastChecked.t) return false
+  return bar.t < lastChecked.t || (['o', 'h', 'l', 'c'] as const).every((price) => bar[price] === lastChecked[price])
 }
 
 const titleOf = ({ type }: DrawObj): TopLeftTextItem[] => [
@@ -55,15 +59,16 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
   radius: 8,
   hideIntroduce,
 
-  calc(obj, firstIndex, width) {
-    const { begin, bars } = barsToCompute(obj, firstIndex, width)
-    const newest = bars[0]?.te <= Date.now() ? 0 : 1
-    const oldest = patternSettings(obj).checkHistory ? bars.length - 2 : newest
+  calc(obj, firstIndex, canvasWidth) {
+    const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
+    const newestClosedIndex = bars[0]?.te <= Date.now() ? 0 : 1
+    const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
     const array: CandlePatternMark[] = []
-    for (let i = oldest; i >= newest; i--) array.push(...marksOf(obj, bars.slice(i, i + barsToJudge), begin + i))
+    for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--)
+      array.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
     indexDataMap[obj.name] = {
       ...{ begin, end: begin + bars.length, array },
-      judged: bars[newest] && { ...bars[newest] },
+      lastChecked: bars[newestClosedIndex] && { ...bars[newestClosedIndex] },
       _top_left_TextArr: titleOf(obj),
     }
   },
@@ -78,14 +83,14 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
       data.begin += 1
       return
     }
-    // A replay adds whole bars; a live bar is complete when the next one opens.
+    // In a replay, each new bar is complete. A live bar is complete when the next one opens.
     const index = engine.webChart_ReplayMode ? 0 : 1
-    const bars = getElementsFrom(obj.belong ?? '', index, index + barsToJudge)
-    if (bars.length === 0 || isJudged(bars[0], data.judged)) return
-    data.judged = { ...bars[0] }
-    const found = marksOf(obj, bars, index)
-    data.array = [...marks.filter(({ x }) => x !== index), ...found]
-    for (const { indexType } of found) {
+    const bars = getElementsFrom(obj.belong ?? '', index, index + barsPerCheck)
+    if (bars.length === 0 || isAlreadyChecked(bars[0], data.lastChecked)) return
+    data.lastChecked = { ...bars[0] }
+    const addedMarks = marksOf(obj, bars, index)
+    data.array = [...marks.filter(({ x }) => x !== index), ...addedMarks]
+    for (const { indexType } of addedMarks) {
       const { label, name } = webChart_IndexOptions[indexType]
       webchart_commonNewCreateChartIndexDialog({ belong: obj.belong, strandOption: { label, name } })
     }
@@ -93,35 +98,35 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     const marks: CandlePatternMark[] = indexDataMap[obj.name].array
-    const visible = marks.filter(({ x }) => x >= firstIndex && x <= lastIndex)
+    const visibleMarks = marks.filter(({ x }) => x >= firstIndex && x <= lastIndex)
     const range = emptyRange()
-    for (const { y } of visible) widenRange(range, y)
-    const scalePanel = initYAxis(obj, panel, range.max, range.min)
-    const places: MarkPlace[] = []
-    obj.assistSelect = places
-    if (!scalePanel) return
+    for (const { y } of visibleMarks) includeInRange(range, y)
+    const axisPanel = initYAxis(obj, panel, range.max, range.min)
+    const positions: MarkPosition[] = []
+    obj.assistSelect = positions
+    if (!axisPanel) return
 
     const { radius } = index_candle
     const { long, short } = getStyleFromIndexObj(obj)
     ctx.save()
     setContext(ctx, { font: '12px Arial', textAlign: 'center', textBaseline: 'middle' })
-    for (const { x: bar, y: high, index, type, indexType } of visible) {
+    for (const { x: bar, y: high, index, type, indexType } of visibleMarks) {
       const x = getXValueByIdx(bar, panel)
-      const y = getYaxisValue(high, scalePanel) - index * (2 * radius + 4)
+      const y = getYaxisValue(high, axisPanel) - index * (2 * radius + 4)
       ctx.fillStyle = (type === 1 ? long : short).lineColor
       ctx.beginPath()
       ctx.arc(x, y, radius, 0, 2 * Math.PI)
       ctx.fill()
       ctx.fillStyle = 'white'
       ctx.fillText('P', x, y + 1)
-      places.push({ x, y, indexType })
+      positions.push({ x, y, indexType })
     }
     ctx.restore()
   },
 
   isMouseIn(x, y, obj, panel) {
-    const places = obj.assistSelect as MarkPlace[]
-    const hit = places.find((place) => Math.hypot(x - place.x, y - place.y) <= index_candle.radius)
+    const positions = obj.assistSelect as MarkPosition[]
+    const hit = positions.find((position) => Math.hypot(x - position.x, y - position.y) <= index_candle.radius)
     if (!hit) return false
     showIntroduce(hit.indexType, { x: hit.x + panel.x, y: hit.y + panel.y })
     return true

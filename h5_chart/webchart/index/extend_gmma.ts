@@ -1,7 +1,7 @@
-/** Guppy's averages: six short ones for the traders, six long ones for the investors. */
+/** Guppy's averages: six with short periods, for traders, and six with long periods, for investors. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages } from './shared/averages'
+import { AverageMethod, movingAverage } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -15,13 +15,13 @@ export const index_extend_gmma = indicator({
     const closes = bars.map(({ c }) => c)
     const series = names.map((name) => [
       name,
-      averages(closes, periods[name], AverageMethod.EXPONENTIAL, previous?.[name]),
+      movingAverage(closes, periods[name], AverageMethod.EXPONENTIAL, previous?.[name]),
     ])
     return Object.fromEntries(series) as Record<Name, number[]>
   },
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: () => 'GMMA',
-  // The long ones lie under the short ones.
+  // The short averages are painted over the long ones.
   plots: [...lines].reverse(),
   legend: lines,
 })

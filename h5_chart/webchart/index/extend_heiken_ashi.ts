@@ -1,20 +1,20 @@
-/** Heiken Ashi: smoothed candles over the bars. Each opens in the middle of the one before. */
+/** Heiken Ashi: smoothed candles over the bars. Each candle opens in the middle of the previous one's body. */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { widenRange } from '../bars/valueRange'
+import { includeInRange } from '../bars/valueRange'
 import { indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './shared/averages'
+import { recursiveSeries } from './shared/averages'
 import { indicator, type Plot, type View } from './shared/indicator'
-import { handleStep } from './shared/painters'
+import { slotsBetweenHandles } from './shared/painters'
 import { legendValue } from './shared/series'
 
 interface Candle {
-  /** The index of its bar. */
+  /** Index of the candle's bar. */
   readonly x: number
   readonly o: number
   readonly h: number
@@ -22,7 +22,7 @@ interface Candle {
   readonly c: number
 }
 
-function visibleCandles({ data, firstIndex, lastIndex }: View): Candle[] {
+function candlesInView({ data, firstIndex, lastIndex }: View): Candle[] {
   const { begin = 0, opens, highs, lows, closes } = data
   const from = Math.max(firstIndex - begin, 0)
   return opens.slice(from, Math.max(lastIndex + 1 - begin, 0)).map((o: number, i: number) => {
@@ -31,24 +31,24 @@ function visibleCandles({ data, firstIndex, lastIndex }: View): Candle[] {
   })
 }
 
-/** Paints candles in one colour and returns the places of the selection's handles. */
+/** Paints candles in one colour. Returns the positions of the handles that a selected indicator shows. */
 export function drawCandle(
   ctx: CanvasRenderingContext2D,
-  list: readonly Candle[],
+  candles: readonly Candle[],
   colour: string,
   panel: _PanelParam,
-  scalePanel: _PanelParam,
+  axisPanel: _PanelParam,
 ): Point[] {
   const width = panel.wItemRect
-  const step = handleStep(panel)
+  const interval = slotsBetweenHandles(panel)
   const handles: Point[] = []
   setContext(ctx, { fillStyle: colour })
-  for (const { x: index, o, h, l, c } of list) {
+  for (const { x: index, o, h, l, c } of candles) {
     const x = getXValueByIdx(index, panel)
-    const [open, high, low, close] = [o, h, l, c].map((price) => getYaxisValue(price, scalePanel))
+    const [open, high, low, close] = [o, h, l, c].map((price) => getYaxisValue(price, axisPanel))
     ctx.fillRect(x - 0.5, high, 1, low - high)
     if (width !== 1) ctx.fillRect(x - width / 2, Math.min(open, close), width, Math.max(Math.abs(open - close), 1))
-    if (index % step === 0) handles.push({ x, y: (open + close) / 2 })
+    if (index % interval === 0) handles.push({ x, y: (open + close) / 2 })
   }
   return handles
 }
@@ -57,39 +57,39 @@ const candles: Plot<'opens'> = {
   series: 'opens',
 
   widen(range, view) {
-    for (const { h, l } of visibleCandles(view)) {
-      widenRange(range, h)
-      widenRange(range, l)
+    for (const { h, l } of candlesInView(view)) {
+      includeInRange(range, h)
+      includeInRange(range, l)
     }
   },
 
-  paint(ctx, view, scalePanel) {
+  paint(ctx, view, axisPanel) {
     const { obj, panel, styles } = view
-    const all = visibleCandles(view)
+    const visibleCandles = candlesInView(view)
     const handles = [
       ...drawCandle(
         ctx,
-        all.filter(({ o, c }) => o < c),
+        visibleCandles.filter(({ o, c }) => o < c),
         styles.up.lineColor,
         panel,
-        scalePanel,
+        axisPanel,
       ),
       ...drawCandle(
         ctx,
-        all.filter(({ o, c }) => o >= c),
+        visibleCandles.filter(({ o, c }) => o >= c),
         styles.down.lineColor,
         panel,
-        scalePanel,
+        axisPanel,
       ),
     ]
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
     for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
   },
 
-  shapes(view, scalePanel) {
+  hitShapes(view, axisPanel) {
     const { wItemRect: width } = view.panel
-    return visibleCandles(view).map(({ x, h, l }) => {
-      const [high, low] = [h, l].map((price) => getYaxisValue(price, scalePanel))
+    return candlesInView(view).map(({ x, h, l }) => {
+      const [high, low] = [h, l].map((price) => getYaxisValue(price, axisPanel))
       return { x: getXValueByIdx(x, view.panel) - width / 2, y: high, width, height: low - high }
     })
   },
@@ -105,12 +105,12 @@ const candles: Plot<'opens'> = {
 
 export const index_extend_heiken_ashi = indicator({
   compute(bars, _settings: object, previous) {
-    // The oldest candle is the bar itself.
-    const oldest = previous ? -1 : bars.length - 1
-    const closes = bars.map(({ o, h, l, c }, k) => (k === oldest ? c : (o + h + l + c) / 4))
-    const opens = recurrence(
+    // The oldest candle has the open and the close of its bar.
+    const oldestIndex = previous ? -1 : bars.length - 1
+    const closes = bars.map(({ o, h, l, c }, k) => (k === oldestIndex ? c : (o + h + l + c) / 4))
+    const opens = recursiveSeries(
       bars.length,
-      (k, before) => (before === undefined ? bars[k].o : (before + (previous?.closes ?? closes[k + 1])) / 2),
+      (k, lastOpen) => (lastOpen === undefined ? bars[k].o : (lastOpen + (previous?.closes ?? closes[k + 1])) / 2),
       previous?.opens,
     )
     return {
@@ -120,7 +120,7 @@ export const index_extend_heiken_ashi = indicator({
       closes,
     }
   },
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: () => 'HA',
   plots: [candles],
 })

@@ -1,9 +1,9 @@
-/** The Hull average: a fast average of the difference between two others, which takes their delay out. */
+/** Hull Moving Average: an average of the difference between a fast and a slow average, with less delay than either. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './shared/averages'
+import { movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
-import { byShift, isZero, line } from './shared/lines'
+import { isZero, line, shiftSetting } from './shared/lines'
 
 interface Settings {
   period: number
@@ -16,14 +16,14 @@ const rootOf = (period: number) => Math.round(Math.sqrt(period))
 export const index_extend_hma = indicator({
   compute(bars, { period, calMode, applyTo }: Settings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const wmaHalf = averages(prices, Math.floor(period / 2), calMode, previous?.wmaHalf)
-    const wmaFull = averages(prices, period, calMode, previous?.wmaFull)
+    const wmaHalf = movingAverage(prices, Math.floor(period / 2), calMode, previous?.wmaHalf)
+    const wmaFull = movingAverage(prices, period, calMode, previous?.wmaFull)
     const differences = wmaFull.map((full, k) => 2 * wmaHalf[k] - full)
-    return { array: averages(differences, rootOf(period), calMode, previous?.array), wmaHalf, wmaFull }
+    return { array: movingAverage(differences, rootOf(period), calMode, previous?.array), wmaHalf, wmaFull }
   },
-  reach: ({ period }) => period + rootOf(period),
+  barsPerUpdate: ({ period }) => period + rootOf(period),
   title: ({ period }) => `HMA(${period})`,
-  plots: [line('array', 'line', { shift: byShift, none: isZero })],
+  plots: [line('array', 'line', { shift: shiftSetting, missingIf: isZero })],
 })
 
 indexModules.register([T.INDEX_EXTEND_HMA], index_extend_hma)

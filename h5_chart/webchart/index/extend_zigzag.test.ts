@@ -1,9 +1,9 @@
-/** The swings of the price: the ZigZag's line, and what chart patterns find out from it on live bars. */
+/** Tests the swings of the price: the line of the ZigZag, and how chart patterns follow live bars. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createIndicator } from '../panels/addIndicator'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import type { DrawObj } from '../state/records'
-import { addPanel, clearCharts, moveTo, walkingBars } from '../testing/fixtures'
+import { addPanel, barsThrough, clearCharts, setNewestPrice } from '../testing/fixtures'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -16,12 +16,12 @@ let obj: DrawObj
 
 function tick(price: number, isNew: boolean) {
   const kind = isNew ? ADD : UPDATE
-  moveTo(price, kind)
+  setNewestPrice(price, kind)
   return kind
 }
 
-/** The newest swings of a pattern after a tick. */
-function follow(price: number, isNew: boolean) {
+/** Updates the newest swings of a pattern after a tick. */
+function updateWithTick(price: number, isNew: boolean) {
   const data = indexDataMap[obj.name]
   data.end = (data.end ?? 0) + Number(isNew)
   return webchart_commonGetNewPointCalcList(obj, tick(price, isNew))
@@ -31,7 +31,7 @@ const detail = () => ({ point: panelPointsMap.main[0] })
 const swings = () => indexDataMap[obj.name].array.map(({ x, value }: { x: number; value: number }) => [x, value])
 
 beforeEach(() => {
-  addPanel('main', walkingBars(100, 130, 110, 140, 105, 125, 100), {
+  addPanel('main', barsThrough(100, 130, 110, 140, 105, 125, 100), {
     period: 'H1',
     stock: { name: 'EURUSD' },
   } as object)
@@ -39,7 +39,7 @@ beforeEach(() => {
 })
 afterEach(clearCharts)
 
-test('the line turns where the price does, and follows live bars', () => {
+test('the ZigZag turns where the price does, and follows live bars', () => {
   index_extend_zigzag.calc?.(obj, 0, 390)
   const turns = [
     [15, 125.1],
@@ -74,46 +74,46 @@ test('the line turns where the price does, and follows live bars', () => {
   ])
 })
 
-test('swings asked for again are the same, and nobody else’s', () => {
-  const first = calcZigZag(obj, panelPointsMap.main, 0)
-  first[0].x = 99
+test('a repeated search for swings returns equal swings in new objects', () => {
+  const firstResult = calcZigZag(obj, panelPointsMap.main, 0)
+  firstResult[0].x = 99
   expect(calcZigZag(obj, panelPointsMap.main, 0)[0].x).toBe(0)
   expect(calcZigZag(obj, panelPointsMap.main.slice(0, 11), 0)).toEqual([])
   panelPointsMap.main[30].l = 90
   expect(calcZigZag(obj, panelPointsMap.main, 0)[2].value).toBe(90)
 })
 
-test('the newest swings of a pattern move on, and say when a search is worth it', () => {
+test('live updates change the newest swings of a pattern, and report whether a new search is needed', () => {
   const points = () => calcZigZag(obj, panelPointsMap.main, 0)
   indexDataMap[obj.name] = { end: 90, calcZigPointList: points(), rangeZigPointList: points().slice(0, 4) }
-  expect(follow(100, false).forbid).toBe(true)
+  expect(updateWithTick(100, false).forbid).toBe(true)
 
-  const moved = follow(97, false)
+  const moved = updateWithTick(97, false)
   expect([moved.forbid, moved.list.map(({ x }) => x)]).toEqual([false, [0, 15, 30, 45]])
 
-  for (let i = 1; i <= 11; i++) follow(97 + i, true)
-  const { forbid, list } = follow(110, true)
+  for (let i = 1; i <= 11; i++) updateWithTick(97 + i, true)
+  const { forbid, list } = updateWithTick(110, true)
   expect([forbid, list.map(({ x }) => x)]).toEqual([false, [0, 12, 27, 42]])
   expect(indexDataMap[obj.name].calcZigPointList).toHaveLength(6)
 })
 
-test('a pattern forgets the swing that a bar makes and then undoes', () => {
-  const known = calcZigZag(obj, panelPointsMap.main, 0).slice(0, 4)
+test('a swing high is removed from a pattern when its bar also falls below the last low', () => {
+  const knownSwings = calcZigZag(obj, panelPointsMap.main, 0).slice(0, 4)
   indexDataMap[obj.name] = {
     end: 90,
-    calcZigPointList: [...known],
-    rangeZigPointList: known.map((point) => ({ ...point })),
+    calcZigPointList: [...knownSwings],
+    rangeZigPointList: knownSwings.map((point) => ({ ...point })),
   }
-  for (let i = 1; i <= 12; i++) follow(100 + i, true)
-  const places = () => indexDataMap[obj.name].rangeZigPointList.map(({ x }: { x: number }) => x)
-  expect(places()).toEqual([0, 12, 27, 42])
-  // Beyond the last low too: the bar turns nothing any more.
+  for (let i = 1; i <= 12; i++) updateWithTick(100 + i, true)
+  const barIndexes = () => indexDataMap[obj.name].rangeZigPointList.map(({ x }: { x: number }) => x)
+  expect(barIndexes()).toEqual([0, 12, 27, 42])
+  // The newest swing is the high of the newest bar. Now this bar also has a new low, and a bar with both isn't a swing.
   panelPointsMap.main[0] = { ...panelPointsMap.main[0], l: 90 }
   expect(webchart_commonGetNewPointCalcList(obj, UPDATE).forbid).toBe(true)
-  expect(places()).toEqual([12, 27, 42, 57])
+  expect(barIndexes()).toEqual([12, 27, 42, 57])
 })
 
-test('a new pattern is announced with its chart', () => {
+test('the message about a new pattern names the symbol and the period', () => {
   const showToast = vi.fn()
   Object.assign(page, { showToast, t: (key: string, params: object) => [key, ...Object.values(params)].join(' | ') })
   webchart_commonNewCreateChartIndexDialog({ belong: 'main', strandOption: { label: 'index_double_top', name: '' } })

@@ -1,8 +1,8 @@
-/** The ZigZag: straight lines between the swing highs and lows of the price. */
+/** ZigZag: straight lines between the swing highs and lows of the price. */
 import { initYAxis } from '../axes/indicatorAxis'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { emptyRange, widenRange } from '../bars/valueRange'
+import { emptyRange, includeInRange } from '../bars/valueRange'
 import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
@@ -13,25 +13,25 @@ import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerat
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webchart_resetLineStyle } from './shared/painters'
 import { barsToCompute, isOnShapes, legendValue } from './shared/series'
-import { calcZigZag, renewZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
+import { calcZigZag, updateZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
 
-const pointsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
+const swingsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
 
 const titleOf = (obj: DrawObj) => {
   const { depth, deviation, backstep } = getValueFromIndexObj<ZigZagOptions>(obj)
   return { text: `ZigZag(${Number(depth)},${Number(deviation)},${Number(backstep)})`, color: '' }
 }
 
-/** Where the swings stand, newest first. */
-const placesOf = (obj: DrawObj, panel: _PanelParam, scalePanel: _PanelParam): Point[] =>
-  pointsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, scalePanel) }))
+/** Returns the positions of the swings in the panel, newest first. */
+const positionsOf = (obj: DrawObj, panel: _PanelParam, axisPanel: _PanelParam): Point[] =>
+  swingsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, axisPanel) }))
 
-/** Hosts find the search of the swings here, too. */
+/** Hosts call `calcZigZag` through this module. */
 export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof calcZigZag } = {
   calcZigZag,
 
-  calc(obj, firstIndex, width) {
-    const { begin, bars } = barsToCompute(obj, firstIndex, width)
+  calc(obj, firstIndex, canvasWidth) {
+    const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     const array = calcZigZag(obj, bars, begin)
     indexDataMap[obj.name] = { begin, end: begin + bars.length, array, _top_left_TextArr: [titleOf(obj)] }
   },
@@ -40,43 +40,43 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
     const data = indexDataMap[obj.name]
     if (!data) return
     if (type === indexNewDataType.ADD) {
-      for (const point of pointsOf(obj)) point.x += 1
+      for (const point of swingsOf(obj)) point.x += 1
       if (data.begin) data.begin += 1
       data.end = (data.end ?? 0) + 1
     }
     if (data.begin) return
-    const renewed = renewZigZag(obj, data.end ?? 0)
-    if (renewed.length > 0) data.array = renewed
+    const updatedSwings = updateZigZag(obj, data.end ?? 0)
+    if (updatedSwings.length > 0) data.array = updatedSwings
     delete objSelAssistMap[obj.name]
   },
 
   draw(ctx, panel, obj) {
     const range = emptyRange()
-    for (const { value } of pointsOf(obj)) widenRange(range, value)
-    const scalePanel = initYAxis(obj, panel, range.max, range.min)
-    if (!scalePanel) return
+    for (const { value } of swingsOf(obj)) includeInRange(range, value)
+    const axisPanel = initYAxis(obj, panel, range.max, range.min)
+    if (!axisPanel) return
     const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
-    const places = placesOf(obj, panel, scalePanel)
+    const positions = positionsOf(obj, panel, axisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
-    for (const { x, y } of [...places].reverse()) ctx.lineTo(x, y)
+    for (const { x, y } of [...positions].reverse()) ctx.lineTo(x, y)
     ctx.stroke()
     webchart_resetLineStyle(ctx)
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    for (const { x, y } of places) _draw_single_inflection_point(ctx, obj, x, y)
+    for (const { x, y } of positions) _draw_single_inflection_point(ctx, obj, x, y)
   },
 
   isMouseIn: (x, y, obj, panel) =>
-    isOnShapes(x, y, obj, panel, (scalePanel) => {
-      const places = placesOf(obj, panel, scalePanel)
-      return places.slice(1).map((place, k) => [places[k], place])
+    isOnShapes(x, y, obj, panel, (axisPanel) => {
+      const positions = positionsOf(obj, panel, axisPanel)
+      return positions.slice(1).map((position, k) => [positions[k], position])
     }),
 
   calcCurrentMouseItem(obj, index) {
     const data = indexDataMap[obj.name]
     if (!data) return
-    const swing = pointsOf(obj).find(({ x }) => x === index)
+    const swing = swingsOf(obj).find(({ x }) => x === index)
     data._top_left_TextArr = [titleOf(obj), legendValue(obj, swing?.value, getStyleFromIndexObj(obj).line.lineColor)]
   },
 }

@@ -1,17 +1,19 @@
-/** The indicators that equal the textbook, held against an independent library; and what only this engine computes so. */
+/**
+ * Compares the results of indicators with those of an independent library, or with values that were computed by hand.
+ */
 import * as textbook from 'technicalindicators'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { indexModules } from '../objects/kinds'
 import { createIndicator } from '../panels/addIndicator'
 import { indexDataMap, panelPointsMap, webChartPanelArray } from '../state/engine'
 import type { KLinePoint } from '../state/records'
-import { addPanel, clearCharts, unquietBars } from '../testing/fixtures'
+import { addPanel, clearCharts, volatileBars } from '../testing/fixtures'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { applyToEnum } from '../vocabulary/priceSource'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
 
-const bars = unquietBars(600)
+const bars = volatileBars(600)
 const oldestFirst = [...bars].reverse()
 const column = (key: 'h' | 'l' | 'c' | 'v') => oldestFirst.map((bar) => bar[key])
 const [high, low, close, volume] = (['h', 'l', 'c', 'v'] as const).map(column)
@@ -21,7 +23,7 @@ beforeAll(() => {
 })
 afterAll(clearCharts)
 
-/** The series of an indicator, newest first. */
+/** Computes an indicator and returns its series, newest first. */
 function seriesOf(type: number, settings: Readonly<Record<string, number>> = {}, data: KLinePoint[] = bars) {
   panelPointsMap.main = data
   const obj = Object.assign(createIndicator(type), { belong: 'main' })
@@ -34,7 +36,7 @@ function seriesOf(type: number, settings: Readonly<Record<string, number>> = {},
 
 const ema = (values: number[], period: number) => textbook.EMA.calculate({ period, values })
 
-/** Name of the series, the library's values (oldest first), and how many of the newest ones agree. */
+/** The series to compare, the library's values (oldest first), and how many of the newest values must agree. */
 const cases: readonly [
   name: string,
   type: number,
@@ -94,7 +96,7 @@ const cases: readonly [
       }).map(({ spanA }) => spanA),
   ],
   [
-    'TRIX in per cent',
+    'TRIX as a fraction',
     T.INDEX_SHOCK_TRIX,
     'trixList',
     () => textbook.TRIX.calculate({ period: 14, values: close }).map((value) => value / 100),
@@ -109,45 +111,55 @@ const cases: readonly [
   ],
 ]
 
-test.each(cases)('%s', (_name, type, series, expected, count = 500) => {
-  const own = seriesOf(type)
-    [series].slice(0, count)
-    .map((value: number | { y: number }) => (typeof value === 'number' ? value : value.y))
-  const other = expected().reverse().slice(0, count)
-  expect(own.length).toBeGreaterThan(100)
-  own.forEach((value: number, k: number) => {
-    // The library rounds some of its results: to two decimals, or to whole numbers.
-    const wanted = other[k] ?? Number.NaN
-    const rounding = Number.isInteger(wanted) ? 0.51 : wanted === Number(wanted.toFixed(2)) ? 0.0051 : 1e-6
-    expect(Math.abs(value - wanted)).toBeLessThan(rounding)
-  })
-})
+test.each(cases)(
+  'the newest values of an indicator equal those of the package “technicalindicators”: %s',
+  (_name, type, series, expected, count = 500) => {
+    const actual = seriesOf(type)
+      [series].slice(0, count)
+      .map((value: number | { y: number }) => (typeof value === 'number' ? value : value.y))
+    const libraryValues = expected().reverse().slice(0, count)
+    expect(actual.length).toBeGreaterThan(100)
+    actual.forEach((value: number, k: number) => {
+      // The library rounds some of its results: to two decimals, or to whole numbers.
+      const expectedValue = libraryValues[k] ?? Number.NaN
+      const rounding = Number.isInteger(expectedValue)
+        ? 0.51
+        : expectedValue === Number(expectedValue.toFixed(2))
+          ? 0.0051
+          : 1e-6
+      expect(Math.abs(value - expectedValue)).toBeLessThan(rounding)
+    })
+  },
+)
 
-const withChosenPrice = Object.entries(webChart_IndexOptions).flatMap(([type, settings]) =>
+const withPriceSetting = Object.entries(webChart_IndexOptions).flatMap(([type, settings]) =>
   JSON.stringify(settings).includes('"applyTo"') ? [[settings.name, Number(type)] as const] : [],
 )
-test.each(withChosenPrice)('%s (%i) is computed from the prices that are chosen under “Apply to”', (_name, type) => {
-  const { _top_left_TextArr: _, ...ofLows } = seriesOf(type, { applyTo: applyToEnum.low })
-  const closedLow = bars.map((bar) => ({ ...bar, c: bar.l }))
-  expect(seriesOf(type, { applyTo: applyToEnum.close }, closedLow)).toMatchObject(ofLows)
-})
+test.each(withPriceSetting)(
+  'the indicator %s (%i) is computed from the prices that are selected under “Apply to”',
+  (_name, type) => {
+    const { _top_left_TextArr: _, ...ofLows } = seriesOf(type, { applyTo: applyToEnum.low })
+    const closedLow = bars.map((bar) => ({ ...bar, c: bar.l }))
+    expect(seriesOf(type, { applyTo: applyToEnum.close }, closedLow)).toMatchObject(ofLows)
+  },
+)
 
-/** Closes of 13 (the newest), 14, 11, 12 and 10; each bar reaches 1 up and down. */
+/** Closes of 13 (the newest), 14, 11, 12 and 10. The high and the low of each bar are 1 away from its close. */
 const fiveBars = [13, 14, 11, 12, 10].map((c, k) => ({ ...bars[k], o: c, h: c + 1, l: c - 1, c, v: 100 }))
 
-/** Worked out by hand, newest first. */
+/** Values computed by hand, newest first. */
 test.each<[name: string, type: number, settings: Readonly<Record<string, number>>, series: string, expected: number[]]>(
   [
-    ['ATR, a plain mean', T.INDEX_SHOCK_ATR, { period: 2 }, 'ExtATRBuffer', [3, 3, 2.5, 0, 0]],
-    ['Force, by the change of the average', T.INDEX_SHOCK_FORCE, { period: 2, calMode: 1 }, 'array', [100, 100, 50]],
-    ['SAR, turning upward', T.INDEX_TREND_SAR, { step: 0.02, maximum: 0.2 }, 'array', [9.12, 9, 13, 13, 11]],
-    ['ADX: the rises', T.INDEX_TREND_ADX, { period: 1 }, 'pdi', [0, 75, 0, 200 / 3]],
-    ['ADX: the falls', T.INDEX_TREND_ADX, { period: 1 }, 'ndi', [50, 0, 50, 0]],
+    ['ATR, with a plain mean', T.INDEX_SHOCK_ATR, { period: 2 }, 'ExtATRBuffer', [3, 3, 2.5, 0, 0]],
+    ['Force Index, with an average', T.INDEX_SHOCK_FORCE, { period: 2, calMode: 1 }, 'array', [100, 100, 50]],
+    ['SAR, with an upward turn', T.INDEX_TREND_SAR, { step: 0.02, maximum: 0.2 }, 'array', [9.12, 9, 13, 13, 11]],
+    ['ADX, +DI', T.INDEX_TREND_ADX, { period: 1 }, 'pdi', [0, 75, 0, 200 / 3]],
+    ['ADX, -DI', T.INDEX_TREND_ADX, { period: 1 }, 'ndi', [50, 0, 50, 0]],
     ['AMA', T.INDEX_TREND_AMA, { period: 2, fastEma: 2, slowEma: 30 }, 'array', [13.8663, 14]],
     ['FRAMA', T.INDEX_TREND_FRAMA, { period: 2 }, 'array', [13.7018, 14]],
     ['VIDYA', T.INDEX_TREND_VIDYA, { periodCmo: 2, periodEma: 3 }, 'array', [12.0625, 11.75, 11, 12, 10]],
   ],
-)('%s', (_name, type, settings, series, expected) => {
+)('the values of an indicator equal those computed by hand: %s', (_name, type, settings, series, expected) => {
   const near = expected.map((value) => expect.closeTo(value, 3))
   expect(seriesOf(type, settings, fiveBars)[series]).toEqual(near)
 })
@@ -155,21 +167,23 @@ test.each<[name: string, type: number, settings: Readonly<Record<string, number>
 test.each([
   ['CCI', T.INDEX_SHOCK_CCI],
   ['DeMarker', T.INDEX_SHOCK_DEM],
-])('%s is 0 where the price stood still for a while', (_name, type) => {
-  const small = (price: number) => Math.round(1000 * price) / 100_000
-  const pause = bars.map((bar, k) => {
-    const [h, l, c] = k >= 100 && k < 130 ? [1.1, 1.1, 1.1] : [bar.h, bar.l, bar.c].map(small)
+])("the indicator %s is 0 while the price doesn't change", (_name, type) => {
+  const smallPrice = (price: number) => Math.round(1000 * price) / 100_000
+  const barsWithPause = bars.map((bar, k) => {
+    const [h, l, c] = k >= 100 && k < 130 ? [1.1, 1.1, 1.1] : [bar.h, bar.l, bar.c].map(smallPrice)
     return { ...bar, h, l, c }
   })
-  expect(seriesOf(type, {}, pause).array.slice(100, 116).map(Math.abs)).toEqual(Array.from({ length: 16 }, () => 0))
+  expect(seriesOf(type, {}, barsWithPause).array.slice(100, 116).map(Math.abs)).toEqual(
+    Array.from({ length: 16 }, () => 0),
+  )
 })
 
 test.each([
-  { volume: 0, places: 0 },
-  { volume: 1, places: 42 },
-])('the On Balance Volume has a line once there is any volume: $volume', ({ volume: v, places }) => {
-  const quiet = bars.map((bar, k) => ({ ...bar, v: k === 20 ? v : 0 }))
-  panelPointsMap.main = quiet
+  { volume: 0, points: 0 },
+  { volume: 1, points: 42 },
+])('with a volume of $volume, the line of the On Balance Volume has $points points', ({ volume: v, points }) => {
+  const quietBars = bars.map((bar, k) => ({ ...bar, v: k === 20 ? v : 0 }))
+  panelPointsMap.main = quietBars
   const obj = Object.assign(createIndicator(T.INDEX_TURNOVER_OBV), { belong: 'main', y_control: 'main' })
   const obv = indexModules.find(T.INDEX_TURNOVER_OBV)
   obv?.calc?.(obj, 0, 1170)
@@ -177,10 +191,10 @@ test.each([
   const ctx = document.createElement('canvas').getContext('2d')!
   const lineTo = vi.spyOn(ctx, 'lineTo')
   obv?.draw?.(ctx, panel, obj, 0, 40)
-  expect(lineTo).toHaveBeenCalledTimes(places)
+  expect(lineTo).toHaveBeenCalledTimes(points)
 })
 
-test('a period counts whole bars, also while it is being typed', () => {
+test('decimals of a period are ignored, and a period that is still being typed counts as 0', () => {
   const values = (type: number, period: number) => Object.values(seriesOf(type, { period })).slice(0, 2)
   for (const type of [T.INDEX_TREND_MA, T.INDEX_TREND_AMA, T.INDEX_SHOCK_RVI, T.INDEX_SHOCK_WPR]) {
     expect(values(type, 2.5)).toEqual(values(type, 2))

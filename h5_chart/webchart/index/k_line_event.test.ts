@@ -1,4 +1,4 @@
-/** The markers of events, through the real worker. */
+/** Tests the event markers with the real worker. */
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { kLineEventMap } from '../objects/kLineEvents'
@@ -34,7 +34,7 @@ function paint(): void {
 }
 
 beforeEach(() => {
-  // A weekend lies between the bars 2 and 3.
+  // There is a weekend between the bars 2 and 3.
   const bars = makeBars(50).map((bar, k) => (k < 3 ? bar : { ...bar, t: bar.t - 48 * hour, te: bar.te - 48 * hour }))
   panel = addPanel('main', bars)
   const [{ t }] = bars
@@ -68,7 +68,7 @@ afterEach(() => {
   Object.assign(k_line_event, { hoverObj: null, selectObj: null, closeObj: null })
 })
 
-test('events stack at their bar; in a weekend only those of a company wait for the next one', async () => {
+test('events are stacked at their bar, and company events of a weekend belong to the bar after it', async () => {
   await calculate()
   expect([-2, 0, 1, 2, 3].map(letters)).toEqual(['C', '', 'CDESN', 'D', ''])
   expect(marks().find(({ type }) => type === NOTICE)?.subType).toEqual([1, 2, 3])
@@ -82,13 +82,13 @@ test('events stack at their bar; in a weekend only those of a company wait for t
 test.each([
   [1, 'CDES'],
   [2, 'C'],
-])('replay mode %i hides the future and some kinds', async (mode, expected) => {
+])('replay mode %i hides future events and some types of events', async (mode, expected) => {
   engine.webChart_ReplayMode = mode
   await calculate()
   expect([letters(-2), letters(1)]).toEqual(['', expected])
 })
 
-test('a late answer moves with the bars that came meanwhile, and never brings back cleared markers', async () => {
+test('a late response is adapted to new bars, and never brings back removed markers', async () => {
   k_line_event.calc?.(layer, 0, 390)
   k_line_event.calcNewData?.(layer, indexNewDataType.ADD, { point: panelPointsMap.main[0] })
   await expect.poll(marks).toBeDefined()
@@ -101,19 +101,19 @@ test('a late answer moves with the bars that came meanwhile, and never brings ba
   expect(marks()).toEqual([])
 })
 
-test('a tap opens an event, a press on it closes it, and the tap of that press does not open it again', async () => {
+test('a tap opens an event, and the next tap on it only closes it', async () => {
   parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
   await calculate()
   paint()
   const [{ x, y }] = layer.assistSelect as { x: number; y: number }[]
-  const press = () => {
+  const tap = () => {
     const isHit = k_line_event.isMouseIn?.(x + 7, y, layer, panel)
     k_line_event.close?.(panel, isHit ? layer : undefined, x + 7, y)
     k_line_event.click?.(x + 7, y, layer, panel)
     return sent.splice(0).map(([type]) => type)
   }
   const { SHOW_EVENT_DIALOG, HIDE_EVENT_DIALOG } = webChart_msgType
-  expect([press(), press(), press()]).toEqual([[SHOW_EVENT_DIALOG], [HIDE_EVENT_DIALOG], [SHOW_EVENT_DIALOG]])
+  expect([tap(), tap(), tap()]).toEqual([[SHOW_EVENT_DIALOG], [HIDE_EVENT_DIALOG], [SHOW_EVENT_DIALOG]])
   k_line_event.close?.()
   expect([sent[0][0], k_line_event.isMouseIn?.(x - 9, y, layer, panel)]).toEqual([HIDE_EVENT_DIALOG, false])
 })

@@ -1,6 +1,7 @@
 /**
- * The events of a symbol as lettered circles over the time axis: economic data, dividends, splits, reports and news. A worker
- * finds their bars. A tap asks the app to open the event's dialog; the next press closes it.
+ * Shows markers for the events of a symbol above the time axis: economic data, dividends, splits, reports and news.
+ * Each marker is a circle with a letter. A worker finds the bar of each event. A tap on a marker opens a dialog with
+ * the event, and the next touch closes it.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
@@ -19,48 +20,64 @@ import { services } from '../state/services'
 import { indexNewDataType, kLineEventType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type KLineEventMark, type MarkAnswer, type MarkRequest, markEvents, workerScript } from './shared/eventMarks'
+import {
+  createMarkFunctions,
+  type KLineEventMark,
+  type MarkRequest,
+  type MarkResponse,
+  workerScript,
+} from './shared/eventMarks'
 import { barsToCompute } from './shared/series'
 
-interface MarkPlace extends Point {
+interface MarkPosition extends Point {
   data: KLineEventMark
 }
 
-/** What the user does with the markers: there is one finger and one dialog. */
+/**
+ * The look of the markers, and what the user does with them. All charts share this record, because there is only one
+ * touch and one dialog at a time.
+ */
 interface Interaction {
-  /** By kind. */
+  /** Letters by event type. */
   readonly flag: readonly string[]
+  /** Colours by event type. */
   readonly color: readonly string[]
   readonly radius: number
+  /** The marker under the last touch. */
   hoverObj: KLineEventMark | null
   lastHoverObj: KLineEventMark | null
-  /** Its dialog is open. */
+  /** The marker whose dialog is open. */
   selectObj: KLineEventMark | null
-  /** A press has just closed its dialog; the tap that follows must not open it again. */
+  /**
+   * The marker whose dialog was closed by the current touch. The tap with which this touch ends must not open it again.
+   */
   closeObj: KLineEventMark | null
 }
 
-const farthestSlot = 240
-const { marksOfBar, marksOfFutureSlot } = markEvents()
+const maxFutureSlots = 240
+const { marksOfBar, marksOfFutureSlot } = createMarkFunctions()
 
 function startWorker(): Worker {
   const url = URL.createObjectURL(new Blob([workerScript], { type: 'text/javascript' }))
   const worker = new Worker(url)
   URL.revokeObjectURL(url)
-  worker.addEventListener('message', ({ data }: MessageEvent<MarkAnswer>) => {
-    if (data.type === 'kLineEvent') takeAnswer(data)
+  worker.addEventListener('message', ({ data }: MessageEvent<MarkResponse>) => {
+    if (data.type === 'kLineEvent') applyResponse(data)
   })
   return worker
 }
 
-/** Calculations are numbered, so that a late answer never brings back the markers of another symbol. */
-let calculations = 0
+/**
+ * Number of calculations so far. Each request contains its number, so that a late response can't bring back the
+ * markers of another symbol.
+ */
+let calculationCount = 0
 
-function takeAnswer({ indexObjName, calculation, list }: MarkAnswer): void {
+function applyResponse({ indexObjName, calculation, list }: MarkResponse): void {
   const data = indexDataMap[indexObjName]
   if (data?.calculation !== calculation) return
-  // Bars that came meanwhile moved all others.
-  for (const mark of list) mark.idx += data.newBars
+  // Each bar that has been added since the request has moved all others by one slot.
+  for (const mark of list) mark.idx += data.newBarCount
   data.array = list
   engine.need_refresh = true
 }
@@ -71,38 +88,44 @@ const filterOf = (panel: _PanelParam) => ({
   replayMode: engine.webChart_ReplayMode,
 })
 
-/** The slot that a new bar brings: the farthest in the future; in a replay, which knows no future, the bar itself. */
-function newMarks(panel: _PanelParam): KLineEventMark[] {
-  const [bar, older] = panelPointsMap[panel.name]
-  const filter = { ...filterOf(panel), eventList: webChart_getKLineEventList(panel.name, older ? [bar, older] : [bar]) }
+/**
+ * Returns the markers to add after a new bar: those of the farthest future slot, which is new. In a replay, which
+ * doesn't show the future, returns those of the new bar.
+ */
+function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
+  const [bar, previousBar] = panelPointsMap[panel.name]
+  const filter = {
+    ...filterOf(panel),
+    eventList: webChart_getKLineEventList(panel.name, previousBar ? [bar, previousBar] : [bar]),
+  }
   return engine.webChart_ReplayMode
-    ? marksOfBar(0, bar, older, filter)
-    : marksOfFutureSlot(-farthestSlot, farthestSlot, panel.x_stand_array, filter)
+    ? marksOfBar(0, bar, previousBar, filter)
+    : marksOfFutureSlot(-maxFutureSlots, maxFutureSlots, panel.x_stand_array, filter)
 }
 
 const isSame = (a: KLineEventMark | null, b: KLineEventMark): boolean => a?.idx === b.idx && a.type === b.type
 
-/** A place in the panel whose marker lies within reach. */
-const markAt = (layer: DrawObj, x: number, y: number): MarkPlace | undefined =>
-  ((layer.assistSelect ?? []) as MarkPlace[]).find((place) => isNear(x, y, place, k_line_event.radius))
+/** Returns the marker at a point of the panel. */
+const markAt = (obj: DrawObj, x: number, y: number): MarkPosition | undefined =>
+  ((obj.assistSelect ?? []) as MarkPosition[]).find((position) => isNear(x, y, position, k_line_event.radius))
 
-/** The markers of a bar stand on each other, from just above the time axis. */
-function heightOf({ eIndex }: KLineEventMark, panel: _PanelParam): number {
+/** Returns the y of a marker. The markers of a bar are stacked above the time axis. */
+function markerY({ eIndex }: KLineEventMark, panel: _PanelParam): number {
   return plotHeight(panel) - 20 - eIndex * (2 * k_line_event.radius + 5)
 }
 
 function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLineEventMark, { x, y }: Point): void {
   const { flag, color, radius, hoverObj, selectObj } = k_line_event
-  const colour = color[mark.type]
+  const markColour = color[mark.type]
   const isSelected = isSame(selectObj, mark)
   ctx.setLineDash([])
-  setContext(ctx, { fillStyle: panel._themeOption.backgroundColor, strokeStyle: colour, lineWidth: 2 })
+  setContext(ctx, { fillStyle: panel._themeOption.backgroundColor, strokeStyle: markColour, lineWidth: 2 })
   ctx.beginPath()
   ctx.arc(x, y, radius, 0, 2 * Math.PI)
   ctx.fill()
   ctx.stroke()
   if (isSelected || isSame(hoverObj, mark)) {
-    setContext(ctx, { fillStyle: getFillColorByLineColor(colour, isSelected ? 100 : 15), lineWidth: 1 })
+    setContext(ctx, { fillStyle: getFillColorByLineColor(markColour, isSelected ? 100 : 15), lineWidth: 1 })
     ctx.fill()
     const price = mark.idx < 0 ? panel._newPrice_obj.c : getElement(mark.idx, panel)?.l
     ctx.setLineDash([6, 6])
@@ -112,12 +135,12 @@ function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLin
     ctx.stroke()
     ctx.setLineDash([])
   }
-  setContext(ctx, { fillStyle: isSelected ? '#ffffff' : colour, font: 'bold 12px Arial' })
+  setContext(ctx, { fillStyle: isSelected ? '#ffffff' : markColour, font: 'bold 12px Arial' })
   Object.assign(ctx, { textAlign: 'center', textBaseline: 'middle' })
   ctx.fillText(flag[mark.type], x, y)
 }
 
-/** The main panel of the chart that lies over the others. */
+/** Returns the main panel of the chart that lies in front of all others. */
 function frontPanel(): _PanelParam | undefined {
   const boxes = Object.entries(parentBoxInfoMap).sort(([, a], [, b]) => b.zIndex - a.zIndex)
   return webChart_GetPanelParamByName(boxes[0]?.[0])
@@ -132,12 +155,12 @@ export const k_line_event: IndexModule & Interaction = {
   selectObj: null,
   closeObj: null,
 
-  calc(obj, firstIndex, width) {
+  calc(obj, firstIndex, canvasWidth) {
     const panel = webChart_GetPanelParamByName(obj.belong)
-    const { begin, bars } = barsToCompute(obj, firstIndex, width)
+    const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     if (!panel || bars.length === 0) return
     const eventList = webChart_getKLineEventList(panel.name, bars)
-    const data: IndexData = { begin, end: begin + bars.length, calculation: ++calculations, newBars: 0 }
+    const data: IndexData = { begin, end: begin + bars.length, calculation: ++calculationCount, newBarCount: 0 }
     indexDataMap[obj.name] = data
     if (eventList.length === 0) {
       data.array = []
@@ -161,32 +184,33 @@ export const k_line_event: IndexModule & Interaction = {
     const data = indexDataMap[obj.name]
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!data || !panel || type !== indexNewDataType.ADD) return
-    data.newBars += 1
+    data.newBarCount += 1
     data.end = (data.end ?? 0) + 1
     for (const mark of data.array ?? []) mark.idx += 1
     if (data.begin) data.begin += 1
-    else data.array?.push(...newMarks(panel))
+    else data.array?.push(...marksForNewBar(panel))
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    const places: MarkPlace[] = []
-    obj.assistSelect = places
+    const positions: MarkPosition[] = []
+    obj.assistSelect = positions
     const marks: KLineEventMark[] | undefined = indexDataMap[obj.name]?.array
     if (panel.wItem < 2 || !marks) return
     const { hoverObj, selectObj } = k_line_event
-    // The touched kinds lie over the others, and the touched markers over their kind.
-    const rank = (mark: KLineEventMark) => {
+    // Markers overlap in this order, from top to bottom: the touched marker, others of its type, the selected marker,
+    // others of its type, all other markers.
+    const zIndexOf = (mark: KLineEventMark) => {
       if (hoverObj?.type === mark.type) return isSame(hoverObj, mark) ? 4 : 3
       if (selectObj?.type === mark.type) return isSame(selectObj, mark) ? 2 : 1
       return 0
     }
-    const visible = marks.filter(({ idx }) => idx >= firstIndex && idx <= lastIndex)
-    for (const mark of visible.sort((a, b) => rank(a) - rank(b))) {
-      const place = { x: getXValueByIdx(mark.idx, panel), y: heightOf(mark, panel) }
-      paintMark(ctx, panel, mark, place)
-      places.push({ ...place, data: mark })
+    const visibleMarks = marks.filter(({ idx }) => idx >= firstIndex && idx <= lastIndex)
+    for (const mark of visibleMarks.sort((a, b) => zIndexOf(a) - zIndexOf(b))) {
+      const position = { x: getXValueByIdx(mark.idx, panel), y: markerY(mark, panel) }
+      paintMark(ctx, panel, mark, position)
+      positions.push({ ...position, data: mark })
     }
-    places.sort((a, b) => a.x - b.x)
+    positions.sort((a, b) => a.x - b.x)
   },
 
   isMouseIn(x, y, obj, panel) {
@@ -212,16 +236,16 @@ export const k_line_event: IndexModule & Interaction = {
     services.redrawPanel(panel)
   },
 
-  close(panel, layer, x = Number.NaN, y = Number.NaN) {
+  close(panel, obj, x = Number.NaN, y = Number.NaN) {
     const { selectObj } = k_line_event
     if (!selectObj) return
     webChart_sendMsg(webChart_msgType.HIDE_EVENT_DIALOG)
-    const hit = layer && markAt(layer, x, y)
+    const hit = obj && markAt(obj, x, y)
     if (hit && isSame(selectObj, hit.data)) k_line_event.closeObj = hit.data
     k_line_event.selectObj = null
     k_line_event.hoverObj = null
-    const shown = panel ?? frontPanel()
-    if (shown) services.redrawPanel(shown)
+    const panelToRedraw = panel ?? frontPanel()
+    if (panelToRedraw) services.redrawPanel(panelToRedraw)
   },
 }
 

@@ -1,6 +1,7 @@
 /**
- * The volume profile since the day, week, month … began, since the last earnings, dividend or split, or since the highest,
- * lowest or busiest of the newest bars. It starts anew with each calendar period.
+ * The auto-anchored volume profile (AAVP): a histogram of all bars since an anchor. The anchor is the start of the
+ * current day, week, month, quarter or year, the last earnings, dividend or split, or the bar with the highest price,
+ * lowest price or largest volume among the newest bars.
  */
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
@@ -8,13 +9,13 @@ import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
 import { getHighLow, type HighLow } from '../profiles/barSpans'
 import { getStartOf } from '../profiles/calendarStarts'
-import { foldTick } from '../profiles/liveRows'
+import { addTickToRows } from '../profiles/liveRows'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import {
-  dropProfile,
+  deleteProfile,
   eventTimeList,
   type RangeRequest,
   rangeProfileOf,
@@ -26,10 +27,10 @@ import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
+import { currentObjectOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
 import { paintRangeProfile } from './shared/rangeProfiles'
 
-/** Where a profile begins, by `timeType`. */
+/** Names of the anchors, by `timeType`. */
 const timeTypeList: Readonly<Record<number, string>> = {
   2: 'Day',
   3: 'Week',
@@ -44,55 +45,64 @@ const timeTypeList: Readonly<Record<number, string>> = {
   12: 'Highest Volume',
 }
 
-/** What the extreme bar has most of. */
-const extremes: Readonly<Record<number, (bar: KLinePoint) => number>> = {
+/**
+ * Functions that find an anchor bar, by `timeType`. The anchor is the bar for which the function
+ * returns the largest value.
+ */
+const anchorValues: Readonly<Record<number, (bar: KLinePoint) => number>> = {
   10: ({ h }) => h,
   11: ({ l }) => -l,
   12: ({ v }) => v || 0,
 }
 
 const minute = 60_000
-/** ms until the next try, while another indicator's question is under way. */
-const busyDelay = 1000
+/** Delay in ms before events are requested again, if the request of another indicator was still pending. */
+const retryDelay = 1000
 
 const optionsOf = ({ strandOption: { timeType, length = 20 } }: DrawObj) => ({
   timeType: timeType in timeTypeList ? Number(timeType) : 2,
   length: Number(length),
 })
 
-interface Range {
+interface AnchoredRange {
   readonly startTime: number
   readonly endTime: number
+  /** The last ms of the calendar period. Infinite if the anchor isn't a calendar period. */
   readonly nextBeginTime: number
 }
 
-/** Now, in whole seconds. */
+/** Returns the current time in ms, rounded up to whole seconds. */
 export const getNowTime = (): number => Math.ceil(Date.now() / 1000) * 1000
 
-/** The calendar period that a chart's latest data belong to, as far as its bars are loaded. */
-export function getVolumeTimeArr(belong: string, type: number, time = Number.NaN): Range {
+/**
+ * Returns the calendar period that contains a time, by default the current one. If its start isn't loaded, the period
+ * begins with the oldest loaded bar.
+ */
+export function getVolumeTimeArr(belong: string, type: number, time = Number.NaN): AnchoredRange {
   const bars = panelPointsMap[belong] ?? []
   const period = webChart_GetPanelParamByName(belong)?.period ?? ''
-  // A day's profile of weekly bars is that of the week.
-  const kind = Math.max(type, getPeriodDate(period).type)
+  // If the chart's bars are longer than the period, the period of a bar is used instead: a week on weekly bars.
+  const periodType = Math.max(type, getPeriodDate(period).type)
   const endTime = Number.isFinite(time) ? time : getNowTime()
-  // The last bar of a period ends when the next one begins.
-  const [startTime, nextBeginTime] = [false, true].map((isEnd) => getStartOf(endTime - 1, kind, belong, isEnd))
+  // Uses `endTime` - 1, because the exact end of a period is already the start of the next one.
+  const [startTime, nextBeginTime] = [false, true].map((isEnd) => getStartOf(endTime - 1, periodType, belong, isEnd))
   return { startTime: Math.max(startTime, bars.at(-1)?.t ?? startTime), endTime, nextBeginTime }
 }
 
-/** The start of the extreme bar among the newest ones; of equal bars the newest counts. */
-function timeOfExtreme(obj: DrawObj, panel: _PanelParam): number | undefined {
+/**
+ * Returns the start of the anchor bar among the newest bars. Of bars with equal values, the newest one is the anchor.
+ */
+function anchorBarTime(obj: DrawObj, panel: _PanelParam): number | undefined {
   const { timeType, length } = optionsOf(obj)
-  const sizeOf = extremes[timeType]
+  const anchorValueOf = anchorValues[timeType]
   const bars = barsOfPanel(panel).slice(0, length)
-  if (!sizeOf || bars.length === 0) return undefined
-  const found = bars.reduce((best, bar) => (sizeOf(bar) > sizeOf(best) ? bar : best))
-  // Where nobody counts volumes no bar has the most.
-  return timeType === 12 && sizeOf(found) <= 0 ? undefined : found.t
+  if (!anchorValueOf || bars.length === 0) return undefined
+  const anchorBar = bars.reduce((bestBar, bar) => (anchorValueOf(bar) > anchorValueOf(bestBar) ? bar : bestBar))
+  // If no bar has a volume, there is no anchor.
+  return timeType === 12 && anchorValueOf(anchorBar) <= 0 ? undefined : anchorBar.t
 }
 
-function rangeOf(obj: DrawObj, panel: _PanelParam): Range | undefined {
+function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefined {
   const events = eventTimeList[obj.name]
   const [newest] = barsOfPanel(panel)
   if (!events || !newest) return undefined
@@ -100,47 +110,53 @@ function rangeOf(obj: DrawObj, panel: _PanelParam): Range | undefined {
   const endTime = panel.isReplay ? newest.te : Math.max(newest.te, events.lastTime)
   if (timeType in calendarIntervals) return getVolumeTimeArr(panel.name, timeType, endTime)
   const event = timeType === 7 || timeType === 8 || timeType === 9 ? events[timeType] : undefined
-  const startTime = event ? event.time || undefined : timeOfExtreme(obj, panel)
+  const startTime = event ? event.time || undefined : anchorBarTime(obj, panel)
   return startTime === undefined ? undefined : { startTime, endTime, nextBeginTime: Number.POSITIVE_INFINITY }
 }
 
-/** The extremes of the loaded bars; none while the chart looks at a past before the range. */
-function barsOf(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: Range): HighLow | undefined {
+/**
+ * Returns the loaded bars of a range and their highest and lowest price, or undefined if the range begins after the
+ * newest bar.
+ */
+function loadedHighLow(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: AnchoredRange): HighLow | undefined {
   const [newest] = barsOfPanel(panel)
   if (startTime >= newest.te) return undefined
-  const found = getHighLow(obj, panel, { startTime, endTime: Math.min(endTime, newest.te) - 1, forceDraw: true })
-  return 'high' in found && found.state ? found : undefined
+  const highLow = getHighLow(obj, panel, { startTime, endTime: Math.min(endTime, newest.te) - 1, forceDraw: true })
+  return 'high' in highLow && highLow.state ? highLow : undefined
 }
 
-const settingsOf = (obj: DrawObj): string => {
+const settingsKey = (obj: DrawObj): string => {
   const { timeType, length } = optionsOf(obj)
   const { setType, setSize } = rowLayoutOf(obj)
   return [timeType, length, setType, setSize].join()
 }
 
-/** Finds the range. The rows stay while it begins at the same time; else new ones are asked for. */
-function calc(obj: DrawObj, panel: _PanelParam): void {
+/**
+ * Updates the range of the profile. Keeps the rows if the start and the settings are the same, and requests new ones
+ * otherwise.
+ */
+function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   const data = indexDataMap[obj.name]
-  if (data) data.settings = settingsOf(obj)
-  const range = isIndexNeedDraw(obj, panel) ? rangeOf(obj, panel) : undefined
-  const bars = range && barsOf(obj, panel, range)
-  if (!bars) {
-    dropProfile(obj)
+  if (data) data.settings = settingsKey(obj)
+  const range = isIndexNeedDraw(obj, panel) ? anchoredRange(obj, panel) : undefined
+  const highLow = range && loadedHighLow(obj, panel, range)
+  if (!highLow) {
+    deleteProfile(obj)
     return
   }
-  const key = [settingsOf(obj), range.startTime].join()
-  const found = { ...bars, ...range, key }
-  const entry = rangeProfileOf(obj)
-  if (entry?.key === key) {
-    Object.assign(entry, found)
+  const key = [settingsKey(obj), range.startTime].join()
+  const newProfile = { ...highLow, ...range, key }
+  const storedProfile = rangeProfileOf(obj)
+  if (storedProfile?.key === key) {
+    Object.assign(storedProfile, newProfile)
     return
   }
-  dropProfile(obj)
-  volumnDistributionData[obj.name] = { ...found, isNeedRequest: true }
+  deleteProfile(obj)
+  volumnDistributionData[obj.name] = { ...newProfile, isNeedRequest: true }
   postData(obj, panel)
 }
 
-/** Asks now, and for the same range every minute, if ticks came or no answer did. */
+/** Requests the rows now, and again every minute if ticks have changed them or the response is missing. */
 function postData(obj: DrawObj, panelParam: _PanelParam): void {
   const { name } = obj
   const { startTime = 0, endTime = 0 } = rangeProfileOf(obj) ?? {}
@@ -152,78 +168,81 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
     endTime: Math.ceil(endTime / 1000),
     setTime: !panelParam.isReplay,
   }
-  const ask = () => {
-    const drawObj = recordOf(obj)
-    if (!isIndexNeedDraw(drawObj, panelParam)) dropProfile(obj)
+  const requestRows = () => {
+    const drawObj = currentObjectOf(obj)
+    if (!isIndexNeedDraw(drawObj, panelParam)) deleteProfile(obj)
     else if (rangeProfileOf(obj)?.isNeedRequest) {
       webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
     }
   }
   clearInterval(requestTimer[name])
-  requestTimer[name] = setInterval(ask, minute)
-  ask()
+  requestTimer[name] = setInterval(requestRows, minute)
+  requestRows()
 }
 
-function forget({ name }: DrawObj): void {
+function deleteData({ name }: DrawObj): void {
   clearTimeout(indexDataMap[name]?.timer)
-  dropProfile({ name })
+  deleteProfile({ name })
   delete eventTimeList[name]
 }
 
-/** The range needs to know of the symbol's latest data and events. Without an answer it asks again. */
+/**
+ * Starts the indicator. First requests the times of the symbol's latest data and events, on which the range depends,
+ * and repeats the request until they have arrived.
+ */
 async function init(obj: DrawObj): Promise<void> {
   const { name } = obj
   const panel = webChart_GetPanelParamByName(obj.belong)
   if (!panel) return
-  indexDataMap[name] ??= { begin: 0, _top_left_TextArr: [{ text: 'AAVP', color: '' }], destroyed: forget }
+  indexDataMap[name] ??= { begin: 0, _top_left_TextArr: [{ text: 'AAVP', color: '' }], destroyed: deleteData }
   const data = indexDataMap[name]
   data.end = barsOfPanel(panel).length
   if (!eventTimeList[name]) {
     if (data.isWaiting) return
     data.isWaiting = true
-    const answer = page.getEventTime?.({ stockId: panel.stock?.symbolId ?? '' }, obj, panel)
-    await answer
+    const request = page.getEventTime?.({ stockId: panel.stock?.symbolId ?? '' }, obj, panel)
+    await request
     if (indexDataMap[name] !== data) return
     if (!eventTimeList[name]) {
       data.timer = setTimeout(
         () => {
           data.isWaiting = false
-          void init(recordOf(obj))
+          void init(currentObjectOf(obj))
         },
-        answer ? minute : busyDelay,
+        request ? minute : retryDelay,
       )
       return
     }
     data.isWaiting = false
   }
-  calc(recordOf(obj), panel)
+  updateProfile(currentObjectOf(obj), panel)
 }
 
 export const index_profiles_aavp: IndexModule = {
   calc: init,
 
   calcNewData(obj, kind, { point }) {
-    const entry = rangeProfileOf(obj)
+    const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
-    if (!panel || !entry?.price) return
-    if (point.t > (entry.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
-      forget(obj)
+    if (!panel || !profile?.price) return
+    if (point.t > (profile.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
+      deleteData(obj)
       void init(obj)
       return
     }
-    foldTick(entry, entry.step ?? 0, point)
+    addTickToRows(profile, profile.step ?? 0, point)
     if (kind !== indexNewDataType.ADD) return
-    // Another bar may be the extreme one now.
-    calc(obj, panel)
+    // After a new bar, the anchor may be another bar.
+    updateProfile(obj, panel)
     if (panel.isReplay) postData(obj, panel)
   },
 
   draw(ctx, panel, obj) {
-    if (!rangeProfileOf(obj) || indexDataMap[obj.name]?.settings !== settingsOf(obj)) calc(obj, panel)
-    const entry = rangeProfileOf(obj)
-    if (!entry) return
+    if (!rangeProfileOf(obj) || indexDataMap[obj.name]?.settings !== settingsKey(obj)) updateProfile(obj, panel)
+    const profile = rangeProfileOf(obj)
+    if (!profile) return
     const background: string = obj.strandOption.bgFillColor
-    paintRangeProfile(ctx, panel, obj, entry, { right: 'newest bar', growsFrom: 'left', background })
+    paintRangeProfile(ctx, panel, obj, profile, { right: 'newest bar', growsFrom: 'left', background })
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

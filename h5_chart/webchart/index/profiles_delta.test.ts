@@ -3,7 +3,7 @@ import { createIndicator } from '../panels/addIndicator'
 import { _drawObjArray, indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { DrawObj, KLinePoint } from '../state/records'
-import { type DeltaBar, type DeltaRequest, deltaProfileOf, dropProfile } from '../state/volumeProfiles'
+import { type DeltaBar, type DeltaRequest, deleteProfile, deltaProfileOf } from '../state/volumeProfiles'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType, pointState } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -12,16 +12,16 @@ import { index_profiles_delta as delta } from './profiles_delta'
 const hour = 3_600_000
 const { UPDATE, ADD } = indexNewDataType
 
-let asked: DeltaRequest[] = []
+let requests: DeltaRequest[] = []
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2024, 0, 10, 12, 30, 20) })
-  asked = []
+  requests = []
   webChart_registerMsgHandler('delta', (_type, request) => {
-    asked.push(request as DeltaRequest)
+    requests.push(request as DeltaRequest)
   })
 })
 afterEach(() => {
-  for (const obj of _drawObjArray) dropProfile(obj)
+  for (const obj of _drawObjArray) deleteProfile(obj)
   clearCharts()
   vi.useRealTimers()
 })
@@ -36,8 +36,8 @@ function addDelta(type: number, bars: KLinePoint[], period = 'H1', anchorPeriod?
   return { panel, obj }
 }
 
-/** What the services answer: every bar sold 2 and then bought 5. */
-function answer(obj: DrawObj): void {
+/** Writes a response into the indicator. In each bar, first a volume of 2 was sold, and then 5 were bought. */
+function respond(obj: DrawObj): void {
   const entry = deltaProfileOf(obj)
   for (const [i, slot] of entry?.timeRanges.entries() ?? []) {
     slot.state = pointState.finish
@@ -46,111 +46,114 @@ function answer(obj: DrawObj): void {
   }
 }
 
-/** A tick at a higher (1), lower (-1) or the same price. */
-function tick(obj: DrawObj, kind: typeof UPDATE | typeof ADD, state: number, tickVol?: number): void {
+/** Sends a tick to the indicator. `direction` is 1 for a higher price, -1 for a lower one, and 0 for the same price. */
+function tick(obj: DrawObj, kind: typeof UPDATE | typeof ADD, direction: number, tickVol?: number): void {
   const [newest] = panelPointsMap.main
-  if (kind === ADD) panelPointsMap.main.unshift({ ...newest, t: newest.te, te: newest.te + hour, state })
-  else newest.state = state
+  if (kind === ADD) panelPointsMap.main.unshift({ ...newest, t: newest.te, te: newest.te + hour, state: direction })
+  else newest.state = direction
   delta.calcNewData?.(obj, kind, { point: Object.assign({ ...panelPointsMap.main[0] }, { tickVol }) })
 }
 
-const figures = ({ o, h, l, c }: Partial<DeltaBar> = {}) => [o, h, l, c]
-const newest = (obj: DrawObj) => [deltaProfileOf(obj)?.deltaMap[0], deltaProfileOf(obj)?.cvdMap[0]].map(figures)
-const sizes = () => asked.map(({ params }) => params.timeRanges.length)
+const valuesOf = ({ o, h, l, c }: Partial<DeltaBar> = {}) => [o, h, l, c]
+const newestValues = (obj: DrawObj) => [deltaProfileOf(obj)?.deltaMap[0], deltaProfileOf(obj)?.cvdMap[0]].map(valuesOf)
+const requestSizes = () => requests.map(({ params }) => params.timeRanges.length)
 
-test('each bar is asked for once, and again when ticks have changed it or it was cut off', () => {
-  const all = makeBars(20)
-  const { obj } = addDelta(T.INDEX_PROFILES_CVD, all.slice(2, 12))
-  expect(asked[0].params).toMatchObject({
+test('the volume delta of each bar is requested once, and again after ticks have changed it or if it was incomplete', () => {
+  const allBars = makeBars(20)
+  const { obj } = addDelta(T.INDEX_PROFILES_CVD, allBars.slice(2, 12))
+  expect(requests[0].params).toMatchObject({
     ...{ period: 1, periodNum: 1, insidePeriod: 'H1', anchorPeriod: 'W1', flag: 3, postType: 0 },
     ...{ outsidePeriod: 3, outsidePeriodNum: 1 },
   })
-  panelPointsMap.main = all.slice(2)
+  panelPointsMap.main = allBars.slice(2)
   delta.calc?.(obj, 0, 390)
-  expect(sizes(), 'the eight older bars, and the one that was the oldest').toEqual([10, 9])
-  panelPointsMap.main = all
+  expect(requestSizes(), 'the eight older bars, and the one that was the oldest').toEqual([10, 9])
+  panelPointsMap.main = allBars
   delta.calc?.(obj, 0, 390)
   delta.calc?.(obj, 0, 390)
-  expect(sizes()).toEqual([10, 9, 2])
+  expect(requestSizes()).toEqual([10, 9, 2])
   vi.advanceTimersByTime(60_000)
-  expect(asked[3].params.timeRanges, 'the bar that was the newest went on').toMatchObject([{ t: all[2].t }])
+  expect(requests[3].params.timeRanges, 'the bar that was the newest went on').toMatchObject([{ t: allBars[2].t }])
   vi.advanceTimersByTime(60_000)
-  expect(sizes()).toHaveLength(4)
+  expect(requestSizes()).toHaveLength(4)
 
   tick(obj, UPDATE, 0, 1)
   vi.advanceTimersByTime(60_000)
-  expect(asked[4].params.timeRanges).toMatchObject([{ t: all[0].t }])
+  expect(requests[4].params.timeRanges).toMatchObject([{ t: allBars[0].t }])
   const entry = deltaProfileOf(obj)
   for (const series of [entry?.timeRanges, entry?.deltaMap, entry?.cvdMap]) {
-    expect(series?.map(({ t }) => t)).toEqual(all.map(({ t }) => t))
+    expect(series?.map(({ t }) => t)).toEqual(allBars.map(({ t }) => t))
   }
 
   indexDataMap[obj.name].destroyed?.(obj)
   tick(obj, UPDATE, 1, 1)
   vi.advanceTimersByTime(120_000)
-  expect([sizes().length, deltaProfileOf(obj)]).toEqual([5, undefined])
+  expect([requestSizes().length, deltaProfileOf(obj)]).toEqual([5, undefined])
 })
 
-test('rising prices raise the delta, falling ones lower it, and the sum goes on within its anchor period', () => {
+test('ticks with a higher price raise the volume delta, those with a lower price reduce it, and the cumulative delta starts again with each anchor period', () => {
   const { obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(5, Date.UTC(2024, 0, 10, 22)), 'H1', 'D1')
   tick(obj, UPDATE, 1, 5)
-  expect(newest(obj)[0], 'nothing is known yet').toEqual(figures())
-  answer(obj)
+  expect(newestValues(obj)[0], 'no response yet').toEqual(valuesOf())
+  respond(obj)
   tick(obj, UPDATE, 1, 0.1)
   tick(obj, UPDATE, 1, 0.2)
-  expect(newest(obj)).toEqual([
+  expect(newestValues(obj)).toEqual([
     [0, 3.3, -2, 3.3],
     [100, 103.3, 98, 103.3],
   ])
   tick(obj, ADD, 1, 5)
   tick(obj, UPDATE, -1, 8)
   tick(obj, UPDATE, 0, 9)
-  expect(newest(obj)).toEqual([
+  expect(newestValues(obj)).toEqual([
     [0, 5, -3, -3],
     [103.3, 108.3, 100.3, 100.3],
   ])
   tick(obj, ADD, -1, 4)
   tick(obj, UPDATE, 1, 1)
-  const midnight = [0, 0, -4, -3]
-  expect(newest(obj), 'a new day').toEqual([midnight, midnight])
+  const newDay = [0, 0, -4, -3]
+  expect(newestValues(obj), 'a new day').toEqual([newDay, newDay])
   tick(obj, ADD, 0)
-  expect(newest(obj), 'a replayed bar').toEqual([figures(), figures()])
+  expect(newestValues(obj), 'a replayed bar').toEqual([valuesOf(), valuesOf()])
 })
 
-test('a week begins on its first day, not with every day', () => {
+test('a cumulative volume delta with a weekly anchor period starts again on the first day of the week, not every day', () => {
   const { obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(5, Date.UTC(2024, 0, 10, 23)))
-  answer(obj)
+  respond(obj)
   tick(obj, ADD, 1, 5)
-  expect(newest(obj)[1]).toEqual([103, 108, 103, 108])
+  expect(newestValues(obj)[1]).toEqual([103, 108, 103, 108])
 })
 
 test.each([
   ['S5', 'D1', true],
   ['S5', 'H1', false],
   ['M5', 'MN1', false],
-])('sums on %s bars from each %s: refused %s', (period, anchorPeriod, isRefused) => {
-  const { obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(5), period, anchorPeriod)
-  expect([asked.length, indexDataMap[obj.name]._top_left_TextArr?.length]).toEqual(isRefused ? [0, 2] : [1, 1])
-})
+])(
+  'the cumulative volume delta of %s bars with the anchor period %s shows an error and sends no request: %s',
+  (period, anchorPeriod, isRefused) => {
+    const { obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(5), period, anchorPeriod)
+    expect([requests.length, indexDataMap[obj.name]._top_left_TextArr?.length]).toEqual(isRefused ? [0, 2] : [1, 1])
+  },
+)
 
-test('the legend writes large values short, with their sign and colour', () => {
+test('the legend abbreviates large values, and shows their sign and colour', () => {
   const { obj } = addDelta(T.INDEX_PROFILES_DELTA, makeBars(5))
   const texts = () => {
     delta.calcCurrentMouseItem?.(obj, 1, 1)
     return indexDataMap[obj.name]._top_left_TextArr?.map(({ text, color }) => [text, color].join(' ').trim())
   }
-  expect(texts(), 'without an answer').toEqual(['Volume Delta'])
-  answer(obj)
+  expect(texts(), 'without a response').toEqual(['Volume Delta'])
+  respond(obj)
   const [up, down] = ['#018100a5', '#ff0100a5']
   expect(texts()).toEqual(['Volume Delta', '0', `3 ${up}`, `-2 ${down}`, `3 ${up}`])
   Object.assign(deltaProfileOf(obj)?.deltaMap[1] ?? {}, { h: 1500, l: -2500, c: -12 })
   expect(texts()).toEqual(['Volume Delta', '0.00', `1.50K ${up}`, `-2.50K ${down}`, `-12.00 ${down}`])
 })
 
-test('the bars of a replay, which come without ticks, are asked for at once', () => {
+test('the volume deltas of replay bars, which arrive without ticks, are requested immediately', () => {
   const { panel, obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(50, Date.UTC(2024, 0, 10, 12)))
   panel.isReplay = true
-  answer(obj)
+  respond(obj)
   tick(obj, ADD, 0)
-  expect(asked.at(-1)?.params.timeRanges.map(({ t }) => t)).toEqual([panelPointsMap.main[0].t])
+  expect(requests.at(-1)?.params.timeRanges.map(({ t }) => t)).toEqual([panelPointsMap.main[0].t])
 })

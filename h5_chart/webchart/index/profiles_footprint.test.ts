@@ -20,13 +20,13 @@ const noon = Date.UTC(2024, 0, 10, 12)
 const hour = 3_600_000
 
 let panel: _PanelParam
-let asked: FootprintRequest['params'][]
+let requests: FootprintRequest['params'][]
 
 beforeEach(() => {
   vi.useFakeTimers({ now: noon + 30 * 60_000 })
-  asked = []
+  requests = []
   webChart_registerMsgHandler('test', (type, data) => {
-    if (type === webChart_msgType.CALC_FOOTPRINT) asked.push((data as FootprintRequest).params)
+    if (type === webChart_msgType.CALC_FOOTPRINT) requests.push((data as FootprintRequest).params)
   })
   panel = addPaintedPanel('main', makeBars(1200, noon), {
     k_line_type: Kind.VOLUMEFOOT,
@@ -42,129 +42,130 @@ afterEach(() => {
 })
 
 const points = () => footprintData(panel)?.points ?? []
-const times = () => asked.map(({ timeRanges }) => timeRanges.map(([t]) => t))
+const requestedTimes = () => requests.map(({ timeRanges }) => timeRanges.map(([t]) => t))
 const barTimes = (from: number, to: number) => panelPointsMap.main.slice(from, to).map(({ t }) => t)
-/** What the service would answer. */
-function answer(): void {
+/** Writes a response into all bars that are loading. */
+function respond(): void {
   for (const bar of points()) {
     if (bar.state !== pointState.loading) continue
     Object.assign(bar, { priceRange: [100, 101], buyVols: [2], sellVols: [1], volumns: [3], state: pointState.finish })
   }
 }
 
-test('every bar is asked for once: all at the start, then those of a new page, then what ticks changed and what failed', () => {
+test('the footprint requests all bars once, then only added bars, changed bars, and bars whose request failed', () => {
   const bars = panelPointsMap.main
   webChart_CalcAllIndexData('main', true)
   const { ExtATRBuffer } = calculateATR(bars, 14)
-  expect(asked[0].high).toBeCloseTo(0.2 * ExtATRBuffer[ExtATRBuffer.length - 2], 9)
-  expect(asked[0]).toMatchObject({ startTime: bars[1199].t, endTime: bars[0].te })
+  expect(requests[0].high).toBeCloseTo(0.2 * ExtATRBuffer[ExtATRBuffer.length - 2], 9)
+  expect(requests[0]).toMatchObject({ startTime: bars[1199].t, endTime: bars[0].te })
   bars.push(...makeBars(500, noon - 1200 * hour))
   webChart_CalcAllIndexData('main', true)
-  expect(times()).toEqual([barTimes(0, 1200), barTimes(1200, 1700)])
+  expect(requestedTimes()).toEqual([barTimes(0, 1200), barTimes(1200, 1700)])
   expect(points().map(({ t }) => t)).toEqual(barTimes(0, 1700))
 
-  // All are under way.
+  // All bars are still loading.
   vi.advanceTimersByTime(60_000)
-  expect(asked).toHaveLength(2)
-  answer()
+  expect(requests).toHaveLength(2)
+  respond()
   points()[700].state = pointState.error
   calcIndexNewData(panel, indexNewDataType.UPDATE, { point: bars[0] })
   bars.unshift(makeBars(1, noon + hour)[0])
   calcIndexNewData(panel, indexNewDataType.ADD, { point: bars[0] })
   vi.advanceTimersByTime(60_000)
-  expect(times()[2]).toEqual([bars[0].t, bars[1].t, bars[701].t])
+  expect(requestedTimes()[2]).toEqual([bars[0].t, bars[1].t, bars[701].t])
   expect(points()).toHaveLength(1701)
-  answer()
+  respond()
   vi.advanceTimersByTime(120_000)
-  expect(asked).toHaveLength(3)
+  expect(requests).toHaveLength(3)
 
-  // Bars that were missed during a cut come as a page. The one before went on without us.
+  // After a lost connection, the missed bars arrive as a batch. The bar before them may have
+  // changed after its last tick.
   bars.unshift(...makeBars(2, noon + 3 * hour))
   webChart_CalcAllIndexData('main', true)
   vi.advanceTimersByTime(62_000)
-  expect(times().slice(3)).toEqual([barTimes(0, 2), barTimes(2, 3)])
+  expect(requestedTimes().slice(3)).toEqual([barTimes(0, 2), barTimes(2, 3)])
 })
 
-test('another row height and reloaded bars start anew, another look doesn’t; too few bars wait for more', () => {
+test('the footprint requests its bars again for a new row height or a reload, but not for new colours, and waits for enough bars', () => {
   const recalculate = () => display.calc(display.getObjBaseInfo(panel))
   recalculate()
-  answer()
+  respond()
   display.setGetOption(panel, { type: 3, buyBg: '#000000' })
   recalculate()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   display.setGetOption(panel, { lineType: 'Manual', tick: 50 })
   recalculate()
-  expect([asked[1].high, asked[1].timeRanges.length]).toEqual([0.5, 1200])
-  answer()
+  expect([requests[1].high, requests[1].timeRanges.length]).toEqual([0.5, 1200])
+  respond()
   panelPointsMap.main = makeBars(15, noon)
   recalculate()
-  expect(asked[2].timeRanges).toHaveLength(15)
+  expect(requests[2].timeRanges).toHaveLength(15)
 
   display.setGetOption(panel, { lineType: 'Auto' })
   recalculate()
-  expect([asked.length, points()]).toEqual([3, []])
+  expect([requests.length, points()]).toEqual([3, []])
   panelPointsMap.main.push(...makeBars(1, noon - 15 * hour))
   webChart_CalcAllIndexData('main')
-  expect(asked[3].timeRanges).toHaveLength(16)
+  expect(requests[3].timeRanges).toHaveLength(16)
 })
 
-test('rows of so many points are as many points more high where a bar would have too many', () => {
+test('a manual row height is multiplied if a bar would have too many rows', () => {
   panelPointsMap.main = makeBars(200, noon).map((bar) => ({ ...bar, h: 5_150_000, l: 5_000_000 }))
   display.setGetOption(panel, { lineType: 'Manual', tick: 100 })
   display.calc(display.getObjBaseInfo(panel))
-  expect(asked[0].high).toBe(30)
+  expect(requests[0].high).toBe(30)
 })
 
-test('settings that a saved chart lacks are the usual ones', () => {
+test('settings that are missing in a saved chart get their default values', () => {
   const saved: object = { type: 2, buyBg: '#123456', sellBgs: null }
   panel._volume_foot_option = saved as FootprintOptions
   webChart_RedrawPanel(panel)
   expect(panel._volume_foot_option).toEqual({ ...defaultFootprint(), type: 2, buyBg: '#123456' })
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })
 
-test('a frame with the footprint computes what nobody has asked for; one with candles lets go of it', () => {
+test('the first paint of a footprint requests its volumes, and a paint with candles deletes the footprint', () => {
   webChart_RedrawPanel(panel)
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   panel.k_line_type = Kind.CANDLESTICKS
   webChart_RedrawPanel(panel)
   expect([footprintData(panel), panel._volume_foot_option]).toEqual([undefined, undefined])
   vi.advanceTimersByTime(120_000)
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })
 
-test('the bars of a replay, which come without ticks, are asked for at once', () => {
+test('the footprint volumes of replay bars, which arrive without ticks, are requested immediately', () => {
   webChart_CalcAllIndexData('main', true)
-  answer()
+  respond()
   panel.isReplay = true
   panelPointsMap.main.unshift(makeBars(1, noon + hour)[0])
   calcIndexNewData(panel, indexNewDataType.ADD, { point: panelPointsMap.main[0] })
-  expect(times().at(-1)).toEqual(barTimes(0, 1))
+  expect(requestedTimes().at(-1)).toEqual(barTimes(0, 1))
 })
 
-test('a chart that was emptied and left keeps no footprint', () => {
+test('the footprint of a chart is deleted after its bars were removed', () => {
   webChart_CalcAllIndexData('main', true)
   delete panelPointsMap.main
   vi.advanceTimersByTime(62_000)
   expect(footprintData(panel)).toBeUndefined()
 })
 
-const longBoard = ['Delta', 'total', 'totalBuyIn', 'totalSellOut']
+const longBoardLabels = ['Delta', 'total', 'totalBuyIn', 'totalSellOut']
 test.each([
-  ['wide bars with one column', 'long', footprintLayout.DELTA, 200, longBoard],
-  ['narrow bars with one column', 'short', footprintLayout.DELTA, 60, longBoard.slice(0, 2)],
-  ['bars with two columns', 'short', footprintLayout.SELL_AND_BUY, 200, longBoard.slice(0, 2)],
-])('%s have only a %s board', (_bars, _board, type, wItemRect, labels) => {
+  ['wide bars with one column', 'long', footprintLayout.DELTA, 200, longBoardLabels],
+  ['narrow bars with one column', 'short', footprintLayout.DELTA, 60, longBoardLabels.slice(0, 2)],
+  ['bars with two columns', 'short', footprintLayout.SELL_AND_BUY, 200, longBoardLabels.slice(0, 2)],
+])('below a footprint of %s, there is only the %s table of totals', (_bars, _board, type, wItemRect, labels) => {
   page.t = (key) => key.replace('chart.', '')
   webChart_CalcAllIndexData('main', true)
   // Only the newest bar gets a footprint.
   for (const bar of points().slice(1)) bar.state = pointState.error
-  answer()
+  respond()
   display.setGetOption(panel, { type }, false)
   Object.assign(panel, { wItem: 1.5 * wItemRect, wItemRect })
-  const write = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
+  const fillText = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
   webChart_RedrawPanel(panel)
-  const texts = write.mock.calls.map(([text]) => text.trim())
-  write.mockRestore()
-  expect(texts.filter((text) => longBoard.includes(text))).toEqual(labels)
+  const texts = fillText.mock.calls.map(([text]) => text.trim())
+  fillText.mockRestore()
+  expect(texts.filter((text) => longBoardLabels.includes(text))).toEqual(labels)
 })

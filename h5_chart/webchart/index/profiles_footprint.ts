@@ -1,18 +1,19 @@
 /**
- * The footprint: a way to show the bars that computes like an indicator. It asks the services what was bought and sold at
- * each price of every bar, counts live ticks until the next answer, and paints both beside narrow candles.
+ * The footprint: a bar display that shows how much was bought and sold at each price within a bar. Requests these
+ * volumes from the quotes service, adds live ticks until the next response, and paints them beside narrow candles. The
+ * volumes are updated like the results of an indicator.
  */
 import { isTickPeriod } from '../bars/barStore'
-import { bothWays, HISTORY_EVENTS, webchart_history_center } from '../history/log'
+import { HISTORY_EVENTS, undoAndRedo, webchart_history_center } from '../history/log'
 import { drawCandlesticks } from '../kline/candlesticks'
 import { isMouseOnHighLow } from '../kline/risingFalling'
-import { guarded } from '../objects/guard'
+import { runGuarded } from '../objects/guard'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
-import { footprintPlaces } from '../profiles/footprintColumns'
+import { footprintMetrics } from '../profiles/footprintColumns'
 import { type FootprintData, footprintData, footprintName } from '../profiles/footprintData'
 import { getConsecutiveNumbers, isImbalanced } from '../profiles/footprintImbalances'
 import { drawFootprints } from '../profiles/footprintPicture'
-import { foldIntoFootprint, openedFootprint } from '../profiles/footprintTicks'
+import { addTickToFootprint, createFootprintBar } from '../profiles/footprintTicks'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -33,7 +34,7 @@ import { calculateATR } from './shock_atr'
 
 const type = 'KLineTypeVolumnFoot'
 
-/** Stands for the footprint of a chart where others pass an indicator. */
+/** Represents the footprint of a chart in functions and messages that otherwise get an indicator. */
 interface FootprintObject {
   readonly name: string
   readonly type: typeof type
@@ -46,19 +47,25 @@ const getObjBaseInfo = (panel: Pick<_PanelParam, 'name'>): FootprintObject => ({
   belong: panel.name,
 })
 
-const isGiven = (value: unknown): boolean => value !== undefined && value !== null
+const isSet = (value: unknown): boolean => value !== undefined && value !== null
 const settingNames = Object.keys(defaultFootprint()) as (keyof FootprintOptions)[]
 
-/** The settings to work with. Saved ones may be older than some of today's, or have lost them: these get their usual values. */
+/**
+ * Returns the footprint settings of a chart. Settings that a saved chart lacks, for example because an older release
+ * has saved it, get their default values.
+ */
 function settingsOf(panel: _PanelParam): FootprintOptions {
-  const { _volume_foot_option: saved } = panel
-  if (saved && settingNames.every((name) => isGiven(saved[name]))) return saved
-  const given = Object.entries(saved ?? {}).filter(([, value]) => isGiven(value))
-  panel._volume_foot_option = { ...defaultFootprint(), ...Object.fromEntries(given) }
+  const { _volume_foot_option: savedOptions } = panel
+  if (savedOptions && settingNames.every((name) => isSet(savedOptions[name]))) return savedOptions
+  const savedEntries = Object.entries(savedOptions ?? {}).filter(([, value]) => isSet(value))
+  panel._volume_foot_option = { ...defaultFootprint(), ...Object.fromEntries(savedEntries) }
   return panel._volume_foot_option
 }
 
-/** A chart's settings, after `options` have gone into them; nothing while the footprint is off. */
+/**
+ * Changes the footprint settings of a chart if `options` are given, and returns all settings. Returns undefined while
+ * the footprint is off.
+ */
 function setGetOption(
   panel: _PanelParam,
   options?: Partial<FootprintOptions>,
@@ -72,37 +79,47 @@ function setGetOption(
   return mainPanel._volume_foot_option
 }
 
-const pointOf = ({ stock, y_axis }: _PanelParam): number =>
+/** Returns the smallest step of a price. */
+const pointSizeOf = ({ stock, y_axis }: _PanelParam): number =>
   DecimalDiv(1, 10 ** Number(stock?.digits ?? y_axis.precision))
 
-/** A bar with more rows has no use for them, and a phone no room. */
-const mostRows = 5000
+/** Maximum number of rows in a bar of average height. More rows are useless, and too many for a phone. */
+const maxRowsPerBar = 5000
 
-/** So many points; where that would make too many rows, the least multiple of them that doesn't. */
-function chosenHeight(points: number, point: number, bars: readonly KLinePoint[]): number {
-  const height = DecimalMul(points, point)
+/**
+ * Converts a row height from points (smallest price steps) to a price difference. If an average bar would get too many
+ * rows, returns the smallest multiple of that height that avoids it.
+ */
+function manualRowHeight(points: number, pointSize: number, bars: readonly KLinePoint[]): number {
+  const rowHeight = DecimalMul(points, pointSize)
   const recent = bars.slice(0, 100)
-  const usualRange = recent.reduce((sum, { h, l }) => sum + h - l, 0) / recent.length
-  return DecimalMul(height, Math.max(Math.ceil(usualRange / height / mostRows), 1))
+  const averageRange = recent.reduce((sum, { h, l }) => sum + h - l, 0) / recent.length
+  return DecimalMul(rowHeight, Math.max(Math.ceil(averageRange / rowHeight / maxRowsPerBar), 1))
 }
 
-/** The height of a row: a fifth of what the last closed bars moved, or so many points. Nothing with too few bars. */
+/**
+ * Returns the row height: a fifth of the average true range of the last closed bars, or the number of points in the
+ * settings. Returns undefined if there are too few bars.
+ */
 function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options: FootprintOptions): number | undefined {
-  const point = pointOf(panel)
-  if (options.lineType === 'Manual') return chosenHeight(options.tick, point, bars)
-  const length = Number(options.ATRLength)
-  const range = calculateATR(bars.slice(0, length + 2), length).ExtATRBuffer.at(-2)
-  // Between two prices nothing can be traded.
-  return range ? Math.max(DecimalMul(0.2, range), point) : undefined
+  const pointSize = pointSizeOf(panel)
+  if (options.lineType === 'Manual') return manualRowHeight(options.tick, pointSize, bars)
+  const barCount = Number(options.ATRLength)
+  const averageRange = calculateATR(bars.slice(0, barCount + 2), barCount).ExtATRBuffer.at(-2)
+  // A row is at least as high as the smallest price step, because there are no prices in between.
+  return averageRange ? Math.max(DecimalMul(0.2, averageRange), pointSize) : undefined
 }
 
-/** The footprint of the chart as it is now: a new one for another period, symbol or row height, and for bars that were loaded anew. */
-function currentData(panel: _PanelParam, series: readonly KLinePoint[], options: FootprintOptions): FootprintData {
-  const length = options.lineType === 'Auto' ? options.ATRLength : options.tick
-  const id = [panel.name, panel.period, panel.stock?.symbolId, options.lineType, length].join('-')
-  const held = footprintData(panel)
-  if (held?.id === id && held.series === series) return held
-  held?.minuteTimer.stop()
+/**
+ * Returns the footprint of a chart. Creates a new one if the period, the symbol or the row height has changed, or if
+ * the bars were loaded again.
+ */
+function getOrCreateData(panel: _PanelParam, series: readonly KLinePoint[], options: FootprintOptions): FootprintData {
+  const rowSetting = options.lineType === 'Auto' ? options.ATRLength : options.tick
+  const id = [panel.name, panel.period, panel.stock?.symbolId, options.lineType, rowSetting].join('-')
+  const existing = footprintData(panel)
+  if (existing?.id === id && existing.series === series) return existing
+  existing?.minuteTimer.stop()
   const data: FootprintData = {
     id,
     series,
@@ -114,46 +131,52 @@ function currentData(panel: _PanelParam, series: readonly KLinePoint[], options:
   return data
 }
 
-/** After bars have come or settings have changed: asks for the bars that the footprint doesn't know yet. */
+/**
+ * Requests the volumes of bars that the footprint doesn't have yet. Call after bars were loaded
+ * or settings have changed.
+ */
 function calc(obj: FootprintObject): void {
   const panel = webChart_GetPanelParamByName(obj.belong)
   const series = panelPointsMap[obj.belong]
   if (!panel || !series?.length || isTickPeriod(panel.period)) return
   const settings = settingsOf(panel)
-  const data = currentData(panel, series, settings)
+  const data = getOrCreateData(panel, series, settings)
   data.high ??= getTickLength(panel, series, settings)
   if (!data.high) return
   const [newest] = data.points
-  // It went on after its last tick here.
+  // Requests the previously newest bar again, because its last ticks may have been missed.
   if (newest && newest.t !== series[0].t) newest.state = pointState.request
-  const held = new Map(data.points.map((bar) => [bar.t, bar]))
-  data.points = series.map(({ t, te }) => held.get(t) ?? { t, te, state: pointState.wait })
+  const pointsByTime = new Map(data.points.map((bar) => [bar.t, bar]))
+  data.points = series.map(({ t, te }) => pointsByTime.get(t) ?? { t, te, state: pointState.wait })
   Object.assign(data, { begin: 0, end: series.length })
   data.minuteTimer.scheduleAtMinute02(requestData, obj, panel)
 }
 
-/** At once, the bars that nobody has asked for; every minute, also those that ticks have changed and those that failed. */
+/**
+ * Requests the volumes of bars. Called at once and then every minute. The first call requests the bars that weren't
+ * requested before. The later calls also request bars that ticks have changed, and bars whose request failed.
+ */
 function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first }: { first: boolean }): void {
   const data = footprintData(panelParam)
   if (!data?.high) return
   if (data.series !== panelPointsMap[panelParam.name]) {
-    // The chart was emptied and left, as at the end of a replay.
+    // The chart's bars were removed, for example at the end of a replay.
     data.minuteTimer.stop()
     delete indexDataMap[drawObj.name]
     return
   }
-  const settled: readonly number[] = [pointState.loading, pointState.finish]
-  const due = data.points.filter(({ state }) => (first ? state === pointState.wait : !settled.includes(state)))
-  if (due.length === 0) return
-  for (const bar of due) bar.state = pointState.loading
+  const skippedStates: readonly number[] = [pointState.loading, pointState.finish]
+  const bars = data.points.filter(({ state }) => (first ? state === pointState.wait : !skippedStates.includes(state)))
+  if (bars.length === 0) return
+  for (const bar of bars) bar.state = pointState.loading
   const request: FootprintRequest = {
     drawObj,
     panelParam,
     params: {
       high: data.high,
-      startTime: due[due.length - 1].t,
-      endTime: due[0].te,
-      timeRanges: due.map(({ t, te }) => [t, te]),
+      startTime: bars[bars.length - 1].t,
+      endTime: bars[0].te,
+      timeRanges: bars.map(({ t, te }) => [t, te]),
     },
   }
   webChart_sendMsg(webChart_msgType.CALC_FOOTPRINT, request)
@@ -164,20 +187,21 @@ function calcNewData(obj: FootprintObject, kind: IndexNewDataType, { point }: Ne
   const bars = panelPointsMap[belong]
   const data = footprintData({ name: belong })
   if (!data || data.series !== bars) return
-  // In a replay a bar comes whole, without the ticks that it is made of. Elsewhere there may be enough bars only now.
+  // In a replay, bars arrive complete and without ticks, so their volumes have to be requested. If there are no points
+  // yet, the chart had too few bars until now.
   if (webChart_GetPanelParamByName(belong)?.isReplay || data.points.length === 0) {
     calc(obj)
     return
   }
   if (kind === indexNewDataType.ADD) {
-    data.points.unshift(openedFootprint(bars[0], point.c, data.high))
+    data.points.unshift(createFootprintBar(bars[0], point.c, data.high))
     data.end = data.points.length
   }
-  foldIntoFootprint(data.points[0], point, bars[1]?.c ?? point.c, data.high)
+  addTickToFootprint(data.points[0], point, bars[1]?.c ?? point.c, data.high)
 }
 
-/** Called with every paint of another display. */
-function destroyed(panel: _PanelParam): void {
+/** Deletes the footprint of a chart. Called with every paint while the chart shows its bars in another way. */
+function deleteFootprint(panel: _PanelParam): void {
   footprintData(panel)?.minuteTimer.stop()
   delete indexDataMap[footprintName(panel)]
   delete panel._volume_foot_option
@@ -186,15 +210,15 @@ function destroyed(panel: _PanelParam): void {
 const renderer: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
     if (bars.length === 0) return
-    // A template, or another device, may have chosen the footprint without having it computed.
+    // A template or another device may have switched to the footprint without computing it.
     if (!footprintData(panel)) calc(getObjBaseInfo(panel))
     const options = settingsOf(panel)
-    drawCandlesticks(ctx, panel, bars, obj, footprintPlaces(panel, options.type).candleWidth)
+    drawCandlesticks(ctx, panel, bars, obj, footprintMetrics(panel, options.type).candleWidth)
     const data = footprintData(panel)
-    if (data) guarded(data, () => drawFootprints(ctx, panel, bars, data, options))
+    if (data) runGuarded(data, () => drawFootprints(ctx, panel, bars, data, options))
   },
   isMouseIn: isMouseOnHighLow,
-  results(panel) {
+  calculator(panel) {
     if (isTickPeriod(panel.period)) return undefined
     const obj = getObjBaseInfo(panel)
     return {
@@ -203,7 +227,7 @@ const renderer: KLineRenderer = {
       calcNewData: (kind, detail) => calcNewData(obj, kind, detail),
     }
   },
-  destroyed,
+  destroyed: deleteFootprint,
 }
 kLineRenderers.register([webChart_KLineType.VOLUMEFOOT], renderer)
 
@@ -221,7 +245,7 @@ export const webchart_kLine_volumnFoot = {
   getConsecutiveNumbers,
 }
 
-webchart_history_center.methods[HISTORY_EVENTS.CHANGE_FOOT_PRINT] = bothWays(({ mainPanel, changes }, side) => {
+webchart_history_center.methods[HISTORY_EVENTS.CHANGE_FOOT_PRINT] = undoAndRedo(({ mainPanel, changes }, side) => {
   setGetOption(mainPanel, changes.diff[side])
   if (changes.changeRequestOption) calc(getObjBaseInfo(mainPanel))
 })

@@ -1,4 +1,7 @@
-/** A profile of a fixed range is a drawing. Saved charts may hold an indicator of that name: it shows nothing. */
+/**
+ * The fixed range volume profile (FRVP) as an indicator. Saved charts may contain it, but it shows nothing, because
+ * the FRVP is a drawing tool.
+ */
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 

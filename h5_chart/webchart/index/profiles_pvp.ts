@@ -1,25 +1,34 @@
-/** The periodic volume profile: a histogram for each run of so many bars. The services are asked for what is due, once a minute. */
+/**
+ * The periodic volume profile (PVP). Divides the bars into periods with the same number of bars, and shows a histogram
+ * for each period. New and changed periods are requested once a minute.
+ */
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
 import { getStartOf } from '../profiles/calendarStarts'
-import { foldTick } from '../profiles/liveRows'
+import { addTickToRows } from '../profiles/liveRows'
 import { splitIntoPeriods } from '../profiles/periodic'
-import { keepRows, openRow } from '../profiles/rangeItems'
+import { addFirstRow, reuseRows } from '../profiles/rangeItems'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { dropProfile, type RangeListProfile, rangeListOf } from '../state/volumeProfiles'
+import { deleteProfile, type PeriodicProfile, periodicProfileOf } from '../state/volumeProfiles'
 import { yearCode } from '../time/calendar'
 import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf } from './shared/profileIndicators'
-import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './shared/rangeLists'
+import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
+import {
+  getOrCreateProfile,
+  paintRangeList,
+  requestDueRanges,
+  writePeriodError,
+  writePeriodicLegend,
+} from './shared/rangeLists'
 
-/** What a period is made of, by `periodType`. */
+/** Names of the period units, by `periodType`. */
 const periodTypes: Readonly<Record<number, string>> = {
   [-2]: 'Bar',
   0: 'Minute',
@@ -39,124 +48,135 @@ function optionsOf({ strandOption }: DrawObj) {
   return { periodType: Number(periodType), periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
 }
 
-/** A saved indicator may ask for periods that are shorter than the chart's bars. */
-function isAllowed(obj: DrawObj, panel: _PanelParam): boolean {
+/** Whether the periods are at least as long as a bar of the chart. The periods of a saved indicator may be shorter. */
+function isPeriodAllowed(obj: DrawObj, panel: _PanelParam): boolean {
   const { periodType, periodLength } = optionsOf(obj)
   const { type, n } = getPeriodDate(panel.period)
   return periodType === -2 || type < periodType || (type === periodType && n <= periodLength)
 }
 
-function keyOf(obj: DrawObj, panel: _PanelParam): string {
+function settingsKey(obj: DrawObj, panel: _PanelParam): string {
   const { setType, setSize } = rowLayoutOf(obj)
   const { periodType, periodLength } = optionsOf(obj)
   return [panel.period, setType, setSize, periodType, periodLength].join('-')
 }
 
-/** The periods of all loaded bars; nothing before it is known how many bars the oldest one's year had before it. */
-function currentPeriods(obj: DrawObj, panel: _PanelParam, { counted }: RangeListProfile) {
+/**
+ * Returns the periods of all loaded bars. Periods are counted from the start of the year, so the result is undefined
+ * until the number of bars between that start and the oldest loaded bar is known.
+ */
+function currentPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
   const bars = barsOfPanel(panel)
-  if (bars.length === 0 || counted?.t !== bars[bars.length - 1].t) return undefined
+  if (bars.length === 0 || olderBars?.t !== bars[bars.length - 1].t) return undefined
   const yearEnd = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
-  return splitIntoPeriods(bars, optionsOf(obj).periodLength, counted.before, yearEnd)
+  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, yearEnd)
 }
 
-async function countBefore(obj: DrawObj, panel: _PanelParam, oldest: number): Promise<number> {
+/** Requests the number of bars between the start of the year and the oldest loaded bar. */
+async function countBarsBefore(obj: DrawObj, panel: _PanelParam, oldestTime: number): Promise<number> {
   const { periodType } = optionsOf(obj)
   const { type, n: periodNum } = getPeriodDate(panel.period)
-  const answer = await page.getCountByYear?.({
-    startTime: Math.trunc(getStartOf(oldest, yearCode, panel.name) / 1000),
-    endTime: Math.trunc(oldest / 1000),
+  const response = await page.getCountByYear?.({
+    startTime: Math.trunc(getStartOf(oldestTime, yearCode, panel.name) / 1000),
+    endTime: Math.trunc(oldestTime / 1000),
     period: periodType === -2 ? type : periodType,
     periodNum,
     symbolId: panel.stock?.symbolId ?? '',
   })
-  return Math.max((answer?.count ?? 1) - 1, 0)
+  return Math.max((response?.count ?? 1) - 1, 0)
 }
 
-/** Asks for what is due. Older bars have to be counted first; if that fails, the next minute tries again. */
-async function refresh(obj: DrawObj, panel: _PanelParam): Promise<void> {
-  const drawObj = recordOf(obj)
-  const entry = rangeListOf(drawObj)
-  const oldest = barsOfPanel(panel).at(-1)?.t
-  if (!entry || oldest === undefined || !isIndexNeedDraw(drawObj, panel)) return
-  if (entry.counted?.t !== oldest) {
-    if (entry.counting === oldest) return
-    entry.counting = oldest
+/**
+ * Requests the volumes of new and changed periods. First requests the number of bars between the start of the year and
+ * the oldest loaded bar, if it isn't known yet. If that fails, it is repeated a minute later.
+ */
+async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
+  const drawObj = currentObjectOf(obj)
+  const entry = periodicProfileOf(drawObj)
+  const oldestTime = barsOfPanel(panel).at(-1)?.t
+  if (!entry || oldestTime === undefined || !isIndexNeedDraw(drawObj, panel)) return
+  if (entry.olderBars?.t !== oldestTime) {
+    if (entry.countPendingFor === oldestTime) return
+    entry.countPendingFor = oldestTime
     try {
-      const before = await countBefore(drawObj, panel, oldest)
-      // Meanwhile the indicator may have gone, or older bars come.
-      if (rangeListOf(drawObj) !== entry || entry.counting !== oldest) return
-      entry.counted = { t: oldest, before }
+      const count = await countBarsBefore(drawObj, panel, oldestTime)
+      // The indicator may have been deleted meanwhile, or older bars may have been loaded.
+      if (periodicProfileOf(drawObj) !== entry || entry.countPendingFor !== oldestTime) return
+      entry.olderBars = { t: oldestTime, count }
     } catch (error) {
       console.error(error)
       return
     } finally {
-      if (entry.counting === oldest) entry.counting = undefined
+      if (entry.countPendingFor === oldestTime) entry.countPendingFor = undefined
     }
-    entry.timeDataList = keepRows(entry.timeDataList, currentPeriods(drawObj, panel, entry) ?? entry.timeDataList)
+    entry.timeDataList = reuseRows(entry.timeDataList, currentPeriods(drawObj, panel, entry) ?? entry.timeDataList)
   }
-  requestDue(drawObj, panel, { ...rowLayoutOf(drawObj), name: 'pvp' })
+  requestDueRanges(drawObj, panel, { ...rowLayoutOf(drawObj), name: 'pvp' })
 }
 
-function calc(obj: DrawObj, panel: _PanelParam): void {
-  if (!isAllowed(obj, panel) || !isIndexNeedDraw(obj, panel)) {
-    dropProfile(obj)
+function updateProfile(obj: DrawObj, panel: _PanelParam): void {
+  if (!isPeriodAllowed(obj, panel) || !isIndexNeedDraw(obj, panel)) {
+    deleteProfile(obj)
     showTitle(obj, panel)
     return
   }
-  const entry = listFor(obj, keyOf(obj, panel))
-  entry.timeDataList = keepRows(entry.timeDataList, currentPeriods(obj, panel, entry) ?? entry.timeDataList)
-  entry.minuteTimer?.scheduleAtMinute02(refresh, obj, panel)
+  const entry = getOrCreateProfile(obj, settingsKey(obj, panel))
+  entry.timeDataList = reuseRows(entry.timeDataList, currentPeriods(obj, panel, entry) ?? entry.timeDataList)
+  entry.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
 }
 
-/** The title, and the volume under the crosshair or why there is none. */
+/** Writes the title into the legend, with the volume at the crosshair, or with the reason why there is no profile. */
 function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
   const { periodType, periodLength } = optionsOf(obj)
   const title = `PVP (${periodTypes[periodType]},${periodLength})`
-  if (isAllowed(obj, panel)) writeListLegend(obj, title, time, price)
-  else writeRefusal(obj, title)
+  if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
+  else writePeriodError(obj, title)
 }
 
 export const index_profiles_pvp: IndexModule = {
   calc(obj) {
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel) return
-    indexDataMap[obj.name] ??= { begin: 0, _top_left_TextArr: [{ text: 'PVP', color: '' }], destroyed: dropProfile }
+    indexDataMap[obj.name] ??= { begin: 0, _top_left_TextArr: [{ text: 'PVP', color: '' }], destroyed: deleteProfile }
     indexDataMap[obj.name].end = barsOfPanel(panel).length
-    calc(obj, panel)
+    updateProfile(obj, panel)
   },
 
   calcNewData(obj, kind, { point }) {
-    const entry = rangeListOf(obj)
+    const entry = periodicProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
-    const newest = entry?.timeDataList[0]
-    if (!panel || !newest) return
-    const periods = kind === indexNewDataType.ADD ? currentPeriods(obj, panel, entry) : undefined
-    const opensPeriod = periods !== undefined && periods[0].t !== newest.t
-    // Without rows before it a new period has no grid: its first bar counts in the old one until the next bar.
-    if (periods && (!opensPeriod || newest.price?.length)) entry.timeDataList = keepRows(entry.timeDataList, periods)
-    const [current] = entry.timeDataList
-    if (current !== newest && !current.price) {
-      openRow(current, newest, point)
+    const previousPeriod = entry?.timeDataList[0]
+    if (!panel || !previousPeriod) return
+    const updatedPeriods = kind === indexNewDataType.ADD ? currentPeriods(obj, panel, entry) : undefined
+    const opensPeriod = updatedPeriods !== undefined && updatedPeriods[0].t !== previousPeriod.t
+    // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
+    // previous one has rows. Until then, new bars belong to the previous period.
+    if (updatedPeriods && (!opensPeriod || previousPeriod.price?.length))
+      entry.timeDataList = reuseRows(entry.timeDataList, updatedPeriods)
+    const [currentPeriod] = entry.timeDataList
+    if (currentPeriod !== previousPeriod && !currentPeriod.price) {
+      addFirstRow(currentPeriod, previousPeriod, point)
     } else {
-      // Without rows it may have been answered before anything was traded in it.
-      current.isNeedRequest = true
-      if (current.price?.length) current.te = barsOfPanel(panel)[0].te
-      foldTick(current, current.priceOffset ?? 0, point)
+      // A period without rows may have been requested before anything was traded in it, so it's requested again.
+      currentPeriod.isNeedRequest = true
+      if (currentPeriod.price?.length) currentPeriod.te = barsOfPanel(panel)[0].te
+      addTickToRows(currentPeriod, currentPeriod.priceOffset ?? 0, point)
     }
-    // There a bar comes whole, and the next one may follow within the second.
-    if (panel.isReplay) entry.minuteTimer?.scheduleAtMinute02(refresh, obj, panel)
+    // In a replay, the next bar may follow within a second. So the volumes are requested
+    // immediately, and then every minute.
+    if (panel.isReplay) entry.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    if (isAllowed(obj, panel) && rangeListOf(obj)?.key !== keyOf(obj, panel)) calc(obj, panel)
+    if (isPeriodAllowed(obj, panel) && periodicProfileOf(obj)?.key !== settingsKey(obj, panel))
+      updateProfile(obj, panel)
     const { setType } = rowLayoutOf(obj)
     paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
-      top: ({ price = [], priceOffset = 0, high = 0 }) =>
+      topPrice: ({ price = [], priceOffset = 0, high = 0 }) =>
         setType === 1 ? price[price.length - 1] + priceOffset : high,
       emptyRows: 'lines',
-      fewestRows: 2,
-      linesStay: false,
+      minRows: 2,
+      keepsExtendedLines: false,
     })
   },
 

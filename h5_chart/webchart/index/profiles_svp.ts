@@ -1,115 +1,132 @@
 /**
- * The session volume profiles: a histogram for the same hours of every day, in rows as the trader chooses them, or in fine
- * ones that follow the chart's usual range. The services are asked for what is due, once a minute.
+ * The session volume profiles: a histogram for the same hours of every day. The SVP has the rows that the user chooses.
+ * The SVP HD has finer rows, whose height is computed from the average range of the bars. New and changed sessions are
+ * requested once a minute.
  */
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
-import { foldTick } from '../profiles/liveRows'
-import { keepRows, openRow } from '../profiles/rangeItems'
+import { addTickToRows } from '../profiles/liveRows'
+import { addFirstRow, reuseRows } from '../profiles/rangeItems'
 import { type SessionHours, sessionAt, sessionsOf } from '../profiles/session'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { dropProfile, type RowLayout, rangeListOf } from '../state/volumeProfiles'
+import { deleteProfile, periodicProfileOf, type RowLayout } from '../state/volumeProfiles'
 import { parseTimeString } from '../time/periodCodes'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf } from './shared/profileIndicators'
-import { listFor, paintRangeList, requestDue, writeListLegend, writeRefusal } from './shared/rangeLists'
+import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
+import {
+  getOrCreateProfile,
+  paintRangeList,
+  requestDueRanges,
+  writePeriodError,
+  writePeriodicLegend,
+} from './shared/rangeLists'
 import { calculateATR } from './shock_atr'
 
-interface Kind {
+/** What differs between the session volume profile (SVP) and its variant with finer rows (SVP HD). */
+interface ProfileKind {
   readonly title: string
-  /** The units of the bars that it works on. */
+  /** Period units of the charts on which the indicator is available. */
   readonly units: readonly string[]
-  /** The height of a row in points, where the chart gives it. It stays until the settings change. */
-  readonly rowPoints?: (panel: _PanelParam) => number
+  /**
+   * Returns the row height in points (units of the price's last decimal), for a profile that computes it from the bars.
+   * Called again only when the settings change.
+   */
+  readonly rowHeightInPoints?: (panel: _PanelParam) => number
+  /** Returns the number or the height of the rows to request. */
   layout(obj: DrawObj): RowLayout
 }
 
-const rangeBars = 14
+const atrLength = 14
 
-/** A hundredth of the usual range of a bar. */
-function finePoints(panel: _PanelParam): number {
-  const bars = barsOfPanel(panel).slice(0, rangeBars + 2)
-  const range = calculateATR(bars, rangeBars).ExtATRBuffer.at(-2) ?? 0
-  return Math.max(Math.round(range * 0.01 * 10 ** panel.y_axis.precision), 1)
+/**
+ * Returns the row height in points for the session volume profile with finer rows (SVP HD): a hundredth
+ * of the average true range.
+ */
+function fineRowHeight(panel: _PanelParam): number {
+  const bars = barsOfPanel(panel).slice(0, atrLength + 2)
+  const averageRange = calculateATR(bars, atrLength).ExtATRBuffer.at(-2) ?? 0
+  return Math.max(Math.round(averageRange * 0.01 * 10 ** panel.y_axis.precision), 1)
 }
 
 const hoursOf = ({ strandOption }: DrawObj) => strandOption as SessionHours
 
-function sessionProfile({ title, units, rowPoints, layout }: Kind): IndexModule {
-  const isAllowed = ({ period }: _PanelParam) => units.includes(parseTimeString(period, true)[0]?.toUpperCase() ?? '')
+function createSessionProfile({ title, units, rowHeightInPoints, layout }: ProfileKind): IndexModule {
+  const isPeriodAllowed = ({ period }: _PanelParam) =>
+    units.includes(parseTimeString(period, true)[0]?.toUpperCase() ?? '')
 
-  function keyOf(obj: DrawObj, panel: _PanelParam): string {
+  function settingsKey(obj: DrawObj, panel: _PanelParam): string {
     const { utc, startTime, endTime } = hoursOf(obj)
     const { setType, setSize } = rowLayoutOf(obj)
     return [panel.period, utc, startTime, endTime, setType, setSize].join('-')
   }
 
-  function refresh(obj: DrawObj, panel: _PanelParam): void {
-    const drawObj = recordOf(obj)
-    if (isIndexNeedDraw(drawObj, panel)) requestDue(drawObj, panel, layout(drawObj))
+  function requestSessions(obj: DrawObj, panel: _PanelParam): void {
+    const currentObj = currentObjectOf(obj)
+    if (isIndexNeedDraw(currentObj, panel)) requestDueRanges(currentObj, panel, layout(currentObj))
   }
 
   function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
-    if (isAllowed(panel)) writeListLegend(obj, title, time, price)
-    else writeRefusal(obj, title)
+    if (isPeriodAllowed(panel)) writePeriodicLegend(obj, title, time, price)
+    else writePeriodError(obj, title)
   }
 
-  function calc(obj: DrawObj, panel: _PanelParam): void {
+  function updateProfile(obj: DrawObj, panel: _PanelParam): void {
     showTitle(obj, panel)
-    if (!isAllowed(panel) || !isIndexNeedDraw(obj, panel)) {
-      dropProfile(obj)
+    if (!isPeriodAllowed(panel) || !isIndexNeedDraw(obj, panel)) {
+      deleteProfile(obj)
       return
     }
-    const entry = listFor(obj, keyOf(obj, panel), () => ({ lastRowCount: rowPoints?.(panel) }))
-    entry.timeDataList = keepRows(entry.timeDataList, sessionsOf(barsOfPanel(panel), hoursOf(obj), Date.now()))
-    entry.minuteTimer?.scheduleAtMinute02(refresh, obj, panel)
+    const entry = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({ lastRowCount: rowHeightInPoints?.(panel) }))
+    entry.timeDataList = reuseRows(entry.timeDataList, sessionsOf(barsOfPanel(panel), hoursOf(obj), Date.now()))
+    entry.minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
   }
 
   return {
     calc(obj) {
       const panel = webChart_GetPanelParamByName(obj.belong)
       if (!panel) return
-      indexDataMap[obj.name] ??= { begin: 0, destroyed: dropProfile }
+      indexDataMap[obj.name] ??= { begin: 0, destroyed: deleteProfile }
       indexDataMap[obj.name].end = barsOfPanel(panel).length
-      calc(obj, panel)
+      updateProfile(obj, panel)
     },
 
     calcNewData(obj, _kind, { point }) {
-      const entry = rangeListOf(obj)
+      const entry = periodicProfileOf(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
       if (!entry || !panel) return
       const [bar] = barsOfPanel(panel)
       const session = sessionAt(bar.t, hoursOf(obj))
       if (!session) return
       const { timeDataList: sessions, minuteTimer } = entry
-      const [t, end] = session
-      const te = Math.min(end, bar.te)
-      const newest = sessions[0]
-      if (newest?.t === t) {
-        // Without rows it may have been answered before anything was traded in it.
-        Object.assign(newest, { te, isNeedRequest: true })
-        foldTick(newest, newest.priceOffset ?? 0, point)
-      } else if (!newest || newest.t < t) {
-        const opened = { t, te, isNeedRequest: true }
-        const before = sessions.find(({ price }) => price?.length)
-        if (before) openRow(opened, before, point)
-        sessions.unshift(opened)
+      const [t, sessionEnd] = session
+      const te = Math.min(sessionEnd, bar.te)
+      const newestSession = sessions[0]
+      if (newestSession?.t === t) {
+        // A session without rows may have been requested before anything was traded in it, so it's requested again.
+        Object.assign(newestSession, { te, isNeedRequest: true })
+        addTickToRows(newestSession, newestSession.priceOffset ?? 0, point)
+      } else if (!newestSession || newestSession.t < t) {
+        const newSession = { t, te, isNeedRequest: true }
+        const sessionWithRows = sessions.find(({ price }) => price?.length)
+        if (sessionWithRows) addFirstRow(newSession, sessionWithRows, point)
+        sessions.unshift(newSession)
       }
-      // There a bar comes whole, and the next one may follow within the second.
-      if (panel.isReplay) minuteTimer?.scheduleAtMinute02(refresh, obj, panel)
+      // In a replay, the next bar may follow within a second. So the volumes are requested
+      // immediately, and then every minute.
+      if (panel.isReplay) minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
-      if (isAllowed(panel) && rangeListOf(obj)?.key !== keyOf(obj, panel)) calc(obj, panel)
+      if (isPeriodAllowed(panel) && periodicProfileOf(obj)?.key !== settingsKey(obj, panel)) updateProfile(obj, panel)
       paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
-        top: ({ high = 0 }) => high,
+        topPrice: ({ high = 0 }) => high,
         emptyRows: 'labels',
-        fewestRows: 1,
-        linesStay: true,
+        minRows: 1,
+        keepsExtendedLines: true,
       })
     },
 
@@ -122,17 +139,17 @@ function sessionProfile({ title, units, rowPoints, layout }: Kind): IndexModule 
   }
 }
 
-export const index_profiles_svp = sessionProfile({
+export const index_profiles_svp = createSessionProfile({
   title: 'SVP',
   units: ['S', 'M', 'H'],
   layout: (obj) => ({ ...rowLayoutOf(obj), name: 'pvp' }),
 })
 
-export const index_profiles_svp_hd = sessionProfile({
+export const index_profiles_svp_hd = createSessionProfile({
   title: 'SVP HD',
   units: ['M', 'H'],
-  rowPoints: finePoints,
-  layout: (obj) => ({ setType: 1, setSize: rangeListOf(obj)?.lastRowCount ?? 1, name: 'pvp hd' }),
+  rowHeightInPoints: fineRowHeight,
+  layout: (obj) => ({ setType: 1, setSize: periodicProfileOf(obj)?.lastRowCount ?? 1, name: 'pvp hd' }),
 })
 
 indexModules.register([T.INDEX_PROFILES_SVP], index_profiles_svp)

@@ -1,22 +1,28 @@
-/** The market profile as an indicator: how long the price was where, for each group of days, weeks or months. */
+/**
+ * The market profile (TPO, time price opportunity): shows for how long each price was traded, in ranges of one or
+ * more days, weeks or months.
+ */
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
-import { dropMarketProfile, type MarketSettings, refusalOf, titleOf, updateRanges } from '../profiles/marketData'
+import { deleteMarketProfile, type MarketSettings, refusalKeyOf, titleOf, updateRanges } from '../profiles/marketData'
 import { type MarketStyle, paintMarketProfile } from '../profiles/marketPicture'
-import { askForRanges } from '../profiles/marketRequests'
+import { requestRanges } from '../profiles/marketRequests'
 import { shouldRequestThisMinute } from '../profiles/minuteGate'
 import { indexDataMap, objSelAssistMap, panelPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { DrawObj } from '../state/records'
 import { marketProfileOf } from '../state/volumeProfiles'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { refusedLegend } from './shared/profileIndicators'
+import { errorLegend } from './shared/profileIndicators'
 
-/** Why the chart shows no profile; asked in every frame without one, since a zoom may bring it back. */
-function currentRefusal(obj: DrawObj): string | undefined {
+/**
+ * Returns the key of the text that says why the chart can't show the profile, or undefined if it can. While there is no
+ * profile, this is checked in every frame, because zooming may make it possible.
+ */
+function currentRefusalKey(obj: DrawObj): string | undefined {
   const panel = webChart_GetPanelParamByName(obj.belong)
   const bars = panelPointsMap[obj.belong ?? '']
-  return panel && bars?.length ? refusalOf(obj.strandOption as MarketSettings, panel, bars) : undefined
+  return panel && bars?.length ? refusalKeyOf(obj.strandOption as MarketSettings, panel, bars) : undefined
 }
 
 export const index_profiles_tpo: IndexModule = {
@@ -28,37 +34,37 @@ export const index_profiles_tpo: IndexModule = {
     if (!panel || !bars?.length) return
     const settings = obj.strandOption as MarketSettings
     settings.periodLength = Number(settings.periodLength) || 1
-    const refusal = currentRefusal(obj)
+    const refusalKey = currentRefusalKey(obj)
     const title = titleOf(settings)
-    const _top_left_TextArr = refusal ? refusedLegend(title, refusal) : [{ text: title, color: '' }]
+    const _top_left_TextArr = refusalKey ? errorLegend(title, refusalKey) : [{ text: title, color: '' }]
     const { lastRequestMinute } = indexDataMap[obj.name] ?? {}
     indexDataMap[obj.name] = {
       ...{ begin: 0, end: bars.length, lastRequestMinute, _top_left_TextArr },
-      destroyed: dropMarketProfile,
+      destroyed: deleteMarketProfile,
     }
-    if (!refusal) updateRanges(obj, settings, panel)
-    else if (refusal === 'chart.TPOCalcFailed') dropMarketProfile(obj)
-    askForRanges(obj, panel)
+    if (!refusalKey) updateRanges(obj, settings, panel)
+    else if (refusalKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
+    requestRanges(obj, panel)
   },
 
   async calcNewData(obj) {
     const panel = webChart_GetPanelParamByName(obj.belong)
-    const newest = marketProfileOf(obj)?.tRdata[0]
-    if (!panel || !newest) return
-    const hasEnded = panelPointsMap[panel.name][0].t >= newest.te
+    const newestRange = marketProfileOf(obj)?.tRdata[0]
+    if (!panel || !newestRange) return
+    const hasEnded = panelPointsMap[panel.name][0].t >= newestRange.te
     if (hasEnded) {
-      // Its last minute is still missing.
-      askForRanges(obj, panel)
+      // Requests the ended range once more, because its last minute is still missing.
+      requestRanges(obj, panel)
       updateRanges(obj, obj.strandOption as MarketSettings, panel)
     }
     const isDue = hasEnded || panel.isReplay || (await shouldRequestThisMinute(obj))
-    if (isDue && indexDataMap[obj.name]) askForRanges(obj, panel)
+    if (isDue && indexDataMap[obj.name]) requestRanges(obj, panel)
   },
 
   draw(ctx, panel, obj, firstIndex) {
     const bars = panelPointsMap[panel.name]
     if (!bars?.length) return
-    if (!marketProfileOf(obj) && !currentRefusal(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
+    if (!marketProfileOf(obj) && !currentRefusalKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
     const entry = marketProfileOf(obj)
     const style = obj.strandOption as MarketStyle
     objSelAssistMap[obj.name] = { list: entry && paintMarketProfile(ctx, panel, bars, entry, style) }
@@ -66,7 +72,7 @@ export const index_profiles_tpo: IndexModule = {
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),
 
-  /** The legend keeps its title. */
+  /** Does nothing, because the legend always shows only the title. */
   calcCurrentMouseItem() {},
 }
 

@@ -1,23 +1,26 @@
-/** The volume profile of the visible bars. It asks the services once the chart has come to rest, and then once a minute. */
+/**
+ * The visible range volume profile (VRVP): a histogram of the visible bars. It is requested when the chart has stopped
+ * moving, and then once a minute.
+ */
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
 import { extremesOf } from '../profiles/barSpans'
-import { foldTick } from '../profiles/liveRows'
+import { addTickToRows } from '../profiles/liveRows'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { MinuteTimer } from '../state/minuteTimer'
 import type { _PanelParam, DrawObj, IndexData } from '../state/records'
-import { dropProfile, type RangeRequest, rangeProfileOf, volumnDistributionData } from '../state/volumeProfiles'
+import { deleteProfile, type RangeRequest, rangeProfileOf, volumnDistributionData } from '../state/volumeProfiles'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recordOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
+import { currentObjectOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
 import { paintRangeProfile } from './shared/rangeProfiles'
 
-/** ms for which the visible bars must stay the same. */
-const restTime = 350
+/** Time in ms for which the same bars must be visible before their volumes are requested. */
+const requestDelay = 350
 
 function getVisibleTimeRange(panel: _PanelParam) {
   const bars = barsOfPanel(panel)
@@ -26,98 +29,103 @@ function getVisibleTimeRange(panel: _PanelParam) {
   return { firstIdx, lastIdx, startTime: bars[lastIdx]?.t, endTime: bars[firstIdx]?.te }
 }
 
-function rangeOf(panel: _PanelParam) {
+function rangeWithExtremes(panel: _PanelParam) {
   const range = getVisibleTimeRange(panel)
   const { firstIdx: endXIdx, lastIdx: startXIdx } = range
   return { ...range, startXIdx, endXIdx, ...extremesOf(barsOfPanel(panel), endXIdx, startXIdx) }
 }
 
-/** What the rows depend on. New bars change it only for who looks at others: the range of the newest ones goes along with them. */
-function keyOf(obj: DrawObj, panel: _PanelParam): string {
+/**
+ * Identifies the visible range and the row settings. While the newest bar is visible, new bars don't change the key.
+ */
+function profileKey(obj: DrawObj, panel: _PanelParam): string {
   const { setType, setSize } = rowLayoutOf(obj)
   const { firstIdx, lastIdx, startTime, endTime } = getVisibleTimeRange(panel)
   return [setType, setSize, ...(firstIdx > 0 ? [startTime, endTime] : ['newest', lastIdx])].join()
 }
 
-/** Starts anew when other bars are visible, or other rows are wanted. */
-function checkRange(obj: DrawObj, panel: _PanelParam): void {
+/** Starts a new profile if other bars are visible or the row settings have changed. */
+function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   const { firstIdx, lastIdx } = getVisibleTimeRange(panel)
-  // Before the first paint of other bars, the view may lie beyond the oldest one.
+  // After the bars were replaced, the view may lie beyond the oldest one until the next paint.
   if (firstIdx > lastIdx || !isIndexNeedDraw(obj, panel)) {
-    dropProfile(obj)
+    deleteProfile(obj)
     return
   }
-  const key = keyOf(obj, panel)
+  const key = profileKey(obj, panel)
   if (rangeProfileOf(obj)?.key === key) return
-  dropProfile(obj)
+  deleteProfile(obj)
   const minuteTimer = new MinuteTimer()
-  volumnDistributionData[obj.name] = { ...rangeOf(panel), key, minuteTimer, isNeedRequest: true }
-  minuteTimer.scheduleAtMinute02(request, obj, panel)
+  volumnDistributionData[obj.name] = { ...rangeWithExtremes(panel), key, minuteTimer, isNeedRequest: true }
+  minuteTimer.scheduleAtMinute02(requestRows, obj, panel)
 }
 
-function request(obj: DrawObj, panelParam: _PanelParam): void {
-  const drawObj = recordOf(obj)
-  const entry = rangeProfileOf(obj)
-  if (!entry?.isNeedRequest) return
+function requestRows(obj: DrawObj, panelParam: _PanelParam): void {
+  const drawObj = currentObjectOf(obj)
+  const profile = rangeProfileOf(obj)
+  if (!profile?.isNeedRequest) return
   if (!isIndexNeedDraw(drawObj, panelParam)) {
-    dropProfile(drawObj)
+    deleteProfile(drawObj)
     return
   }
-  // Bars have opened since the last request.
-  if (entry.key === keyOf(drawObj, panelParam)) Object.assign(entry, rangeOf(panelParam))
+  // New bars may have opened since the last request.
+  if (profile.key === profileKey(drawObj, panelParam)) Object.assign(profile, rangeWithExtremes(panelParam))
   const params = {
     ...rowLayoutOf(drawObj),
     name: 'vrvp',
-    startTime: Math.trunc(Number(entry.startTime) / 1000),
-    endTime: Math.trunc(Number(entry.endTime) / 1000),
+    startTime: Math.trunc(Number(profile.startTime) / 1000),
+    endTime: Math.trunc(Number(profile.endTime) / 1000),
   }
   webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
 }
 
-/** Ticks repaint the chart, too: only a paint of other bars puts the check off. */
-function checkAtRest(obj: DrawObj, panel: _PanelParam, data: IndexData, key: string): void {
+/**
+ * Updates the profile after the same bars have been visible for a moment. A repaint of the same bars, for example after
+ * a tick, doesn't restart the delay.
+ */
+function scheduleUpdate(obj: DrawObj, panel: _PanelParam, data: IndexData, key: string): void {
   if (data.paintedKey === key) return
   data.paintedKey = key
   clearTimeout(data.timer)
   data.timer = setTimeout(() => {
-    if (indexDataMap[obj.name] === data) checkRange(recordOf(obj), panel)
-  }, restTime)
+    if (indexDataMap[obj.name] === data) updateProfile(currentObjectOf(obj), panel)
+  }, requestDelay)
 }
 
 export const index_profiles_vrvp: IndexModule = {
   calc(obj) {
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel) return
-    // Without a window of bars the framework calls again whenever it might be needed.
+    // `end` stays 0, so that the results never seem complete, and each check calls `calc` again.
     indexDataMap[obj.name] ??= {
       begin: 0,
       end: 0,
       _top_left_TextArr: [{ text: 'VRVP', color: '' }],
       destroyed({ name }) {
         clearTimeout(indexDataMap[name]?.timer)
-        dropProfile({ name })
+        deleteProfile({ name })
       },
     }
-    checkRange(obj, panel)
+    updateProfile(obj, panel)
   },
 
   calcNewData(obj, _kind, { point }) {
-    const entry = rangeProfileOf(obj)
+    const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
-    if (!panel || !entry?.price || entry.firstIdx !== 0) return
-    foldTick(entry, entry.step ?? 0, point)
-    // There a bar comes whole, and the next one may follow within the second.
-    if (panel.isReplay) entry.minuteTimer?.scheduleAtMinute02(request, obj, panel)
+    if (!panel || !profile?.price || profile.firstIdx !== 0) return
+    addTickToRows(profile, profile.step ?? 0, point)
+    // In a replay, the next bar may follow within a second, so the request can't wait for the next minute.
+    if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestRows, obj, panel)
   },
 
   draw(ctx, panel, obj) {
     const data = indexDataMap[obj.name]
     if (!data) return
-    if (!rangeProfileOf(obj)) checkRange(obj, panel)
-    checkAtRest(obj, panel, data, keyOf(obj, panel))
-    const entry = rangeProfileOf(obj)
+    if (!rangeProfileOf(obj)) updateProfile(obj, panel)
+    scheduleUpdate(obj, panel, data, profileKey(obj, panel))
+    const profile = rangeProfileOf(obj)
     const growsFrom = obj.strandOption.direction === 'left' ? 'left' : 'right'
-    if (entry) paintRangeProfile(ctx, panel, obj, entry, { right: 'axis', growsFrom })
+    if (profile) paintRangeProfile(ctx, panel, obj, profile, { right: 'axis', growsFrom })
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

@@ -7,7 +7,7 @@ import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, indexDataMap } from '../state/engine'
 import { webChart_registerMsgHandler } from '../state/messages'
 import type { KLinePoint } from '../state/records'
-import { clearCharts, unquietBars } from '../testing/fixtures'
+import { clearCharts, volatileBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { drawHideType, specialTimezone, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -19,7 +19,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-function chartWith(options: object = {}, period = 'H1', bars: KLinePoint[] = unquietBars(100), timezone = 'UTC') {
+function chartWith(options: object = {}, period = 'H1', bars: KLinePoint[] = volatileBars(100), timezone = 'UTC') {
   const panel = addPaintedPanel('main', bars, { period })
   Object.assign(panel.trading_session, { timezone, utc: 2 })
   const obj = Object.assign(createIndicator(T.INDEX_PROFILES_VWAP), {
@@ -37,74 +37,77 @@ function chartWith(options: object = {}, period = 'H1', bars: KLinePoint[] = unq
   return { panel, obj, bars, valuesAt }
 }
 
-const typical = ({ h, l, c }: KLinePoint) => (h + l + c) / 3
+const typicalPrice = ({ h, l, c }: KLinePoint) => (h + l + c) / 3
 
-/** The average of a stretch of bars by its definition. */
+/** Returns the volume-weighted average price of some bars, computed by its definition. */
 function averageOf(bars: readonly KLinePoint[]): number {
   const weights = bars.map(({ v }) => v || 1)
   const total = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
-  return total(bars.map((bar, i) => typical(bar) * weights[i])) / total(weights)
+  return total(bars.map((bar, i) => typicalPrice(bar) * weights[i])) / total(weights)
 }
 
-/** The newest bar starts at 12:00 UTC. */
+/** Each row has a time zone, and the number of its bars since midnight. The newest bar starts at 12:00 UTC. */
 test.each([
   ['UTC', 13],
   ['America/New_York', 8],
   [specialTimezone, 15],
-])('each day of %s has its own average, with bands by how far that average has strayed', (timezone, barsToday) => {
-  const quiet = unquietBars(100).map((bar, i) => (i % 5 ? bar : { ...bar, v: 0 }))
-  const { valuesAt, bars } = chartWith({}, 'H1', quiet, timezone)
-  const near = (value: number) => expect.closeTo(value, 2)
-  for (const index of [0, 5, barsToday - 1, barsToday, barsToday + 23]) {
-    const end = index < barsToday ? barsToday : barsToday + 24
-    const day = bars.slice(index, end)
-    const average = averageOf(day)
-    const deviation = calculateStandardDeviation(day.map((_, i) => averageOf(day.slice(i))))
-    const bands = [1, -1, 2, -2, 3, -3].map((multiple) => near(average + multiple * deviation))
-    expect(valuesAt(index)).toEqual([near(average), ...bands])
-  }
-})
+])(
+  'each day in the time zone %s has its own VWAP, and bands at multiples of its standard deviation',
+  (timezone, barsToday) => {
+    const barsWithGaps = volatileBars(100).map((bar, i) => (i % 5 ? bar : { ...bar, v: 0 }))
+    const { valuesAt, bars } = chartWith({}, 'H1', barsWithGaps, timezone)
+    const closeTo = (value: number) => expect.closeTo(value, 2)
+    for (const index of [0, 5, barsToday - 1, barsToday, barsToday + 23]) {
+      const end = index < barsToday ? barsToday : barsToday + 24
+      const day = bars.slice(index, end)
+      const average = averageOf(day)
+      const deviation = calculateStandardDeviation(day.map((_, i) => averageOf(day.slice(i))))
+      const bands = [1, -1, 2, -2, 3, -3].map((multiple) => closeTo(average + multiple * deviation))
+      expect(valuesAt(index)).toEqual([closeTo(average), ...bands])
+    }
+  },
+)
 
-test('a period has values once its first bars are there, and the chart asks for them while it is in view', async () => {
-  const asked = vi.fn()
-  webChart_registerMsgHandler('test', (type) => type === webChart_msgType.HISTORY_DATA && asked())
-  // The newest bar is of the 10th of January, the oldest of December.
-  const all = unquietBars(300)
-  const { panel, obj, bars, valuesAt } = chartWith({ periodMode: 4 }, 'H1', all.slice(0, 200))
+test('the VWAP of a month appears once the first bars of that month are loaded, which are requested when the month is visible', async () => {
+  const onRequest = vi.fn()
+  webChart_registerMsgHandler('test', (type) => type === webChart_msgType.HISTORY_DATA && onRequest())
+  // The newest bar is from 10 January, the oldest one from December.
+  const allBars = volatileBars(300)
+  const { panel, obj, bars, valuesAt } = chartWith({ periodMode: 4 }, 'H1', allBars.slice(0, 200))
   Object.assign(panel, { first_element_idx: 10, last_element_idx: 20, num_per_page: 100 })
-  await expect.poll(() => asked.mock.calls.length).toBeGreaterThan(0)
-  const isAskedFor = () => {
-    asked.mockClear()
+  await expect.poll(() => onRequest.mock.calls.length).toBeGreaterThan(0)
+  const requestsHistory = () => {
+    onRequest.mockClear()
     webChart_TryNeedMoreData(panel)
-    return asked.mock.calls.length > 0
+    return onRequest.mock.calls.length > 0
   }
-  expect([valuesAt(0)[0], isAskedFor()]).toEqual([Number.NaN, true])
+  expect([valuesAt(0)[0], requestsHistory()]).toEqual([Number.NaN, true])
   panel.hide_type = drawHideType.INDEX
-  expect(isAskedFor()).toBe(false)
+  expect(requestsHistory()).toBe(false)
   panel.hide_type = drawHideType.NONE
 
-  bars.push(...all.slice(200))
+  bars.push(...allBars.slice(200))
   index_profiles_vwap.calc?.(obj, 0, 390)
-  const near = (value: number) => expect.closeTo(value, 2)
-  expect([valuesAt(0)[0], isAskedFor()]).toEqual([near(averageOf(all.slice(0, 229))), false])
+  const closeTo = (value: number) => expect.closeTo(value, 2)
+  expect([valuesAt(0)[0], requestsHistory()]).toEqual([closeTo(averageOf(allBars.slice(0, 229))), false])
   expect(valuesAt(229)[0]).toBeNaN()
   panel.last_element_idx = 229
-  expect(isAskedFor()).toBe(true)
-  // The market is no older.
+  expect(requestsHistory()).toBe(true)
+  // Marks the oldest bar of the market.
   bars[299].isFirst = true
   index_profiles_vwap.calc?.(obj, 0, 390)
-  expect([valuesAt(229)[0], isAskedFor()]).toEqual([near(averageOf(all.slice(229))), false])
+  expect([valuesAt(229)[0], requestsHistory()]).toEqual([closeTo(averageOf(allBars.slice(229))), false])
   webChart_registerMsgHandler('test')
 })
 
-test('on bars as long as its period the average is the bar itself, and bands may lie at per cents of it', () => {
+test('if a bar is as long as the period of the VWAP, the VWAP is the price of the bar, and its bands can be percentages of it', () => {
   const { valuesAt, bars } = chartWith({ computedType: 1 }, 'D1')
-  const price = typical(bars[7])
-  const expected = [1, 1.01, 0.99, 1.02, 0.98, 1.03, 0.97].map((share) => expect.closeTo(price * share, 2))
+  const price = typicalPrice(bars[7])
+  const expected = [1, 1.01, 0.99, 1.02, 0.98, 1.03, 0.97].map((factor) => expect.closeTo(price * factor, 2))
   expect(valuesAt(7)).toEqual(expected)
 })
 
-test('a band that is off has no lines and no values, and shifted lines are hit where they are drawn', () => {
+test('a hidden band of the VWAP has no lines and no values, and shifted lines can be hit where they are painted', () => {
   const { panel, obj, valuesAt } = chartWith({ shift: '2' })
   obj.strandOption.externLine[1].show = false
   obj.strandOption.lineList[1].show = false
@@ -116,17 +119,17 @@ test('a band that is off has no lines and no values, and shifted lines are hit w
   expect([isHit(2, average), isHit(2, upper), isHit(2, average - 20)]).toEqual([true, true, false])
 })
 
-test('the newest average is tagged on the price axis, unless that is switched off', () => {
+test('the newest VWAP has a tag on the price axis, unless the tag is switched off', () => {
   const { panel, obj, valuesAt } = chartWith()
   const [average] = valuesAt(0)
-  const written = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
+  const fillText = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText')
   const isTagged = () => {
-    written.mockClear()
+    fillText.mockClear()
     webChart_RedrawPanel(panel)
-    return written.mock.calls.some(([text]) => text === average.toFixed(2))
+    return fillText.mock.calls.some(([text]) => text === average.toFixed(2))
   }
-  const before = isTagged()
+  const wasTagged = isTagged()
   obj.strandOption.showPriceLabel = false
-  expect([before, isTagged()]).toEqual([true, false])
-  written.mockRestore()
+  expect([wasTagged, isTagged()]).toEqual([true, false])
+  fillText.mockRestore()
 })

@@ -1,10 +1,11 @@
 /**
- * The volume-weighted average price since the day, week, month … began, with up to three pairs of bands around it. The bands
- * follow from the average and its deviation, so only these are kept.
+ * The volume-weighted average price (VWAP) since the start of the current day, week, month, quarter or year, with up to
+ * three bands around it. Each band has a line above and a line below the average. Only the average and its deviation
+ * are stored, because the bands follow from them.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { widenRange } from '../bars/valueRange'
+import { includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { getFillColorByLineColor } from '../paint/colours'
 import { fillBetween, type LineStyle, strokePath } from '../paint/paths'
@@ -13,127 +14,138 @@ import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { endOfKnownPeriods, getTimeRange, periodsOf } from './shared/anchorPeriods'
+import { endOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
-import { drawLineByPriceArr, handleStep } from './shared/painters'
+import { drawLineByPriceArr, slotsBetweenHandles } from './shared/painters'
 import { legendValue } from './shared/series'
 import { nextVwap, type VwapStep } from './shared/vwap'
 
-/** A line of a band, or the ground between its two lines. */
+/** The style of one line of a band, or of the fill between both lines. */
 interface BandPart extends LineStyle {
-  /** That of its band. */
+  /** The key of the band. */
   readonly key: string
   readonly type: 'line' | 'background'
   readonly show: boolean
-  /** 1 above the average, -1 below. */
+  /** 1 for the line above the average, -1 for the line below it. */
   readonly diff?: number
 }
 
-/** How far a line lies from the average, in widths of a band. */
+/**
+ * A band around the average. `distance` is the distance of a line from the average, in deviations or in percent. It is
+ * negative below the average.
+ */
 interface Band {
-  readonly lines: readonly { readonly style: BandPart; readonly multiple: number }[]
-  readonly ground: BandPart | undefined
+  readonly lines: readonly { readonly style: BandPart; readonly distance: number }[]
+  readonly fill: BandPart | undefined
 }
 
+/** Value of `computedType` for bands whose distance is a percentage of the average. */
 const percentage = 1
 
-/** The bands, or only those that are switched on. */
-function bandsOf({ strandOption }: DrawObj, areAll = false): Band[] {
+/** Returns the visible bands, or all of them with `includeHidden`. */
+function bandsOf({ strandOption }: DrawObj, includeHidden = false): Band[] {
   const bands: readonly { key: string; show: boolean; value: number | string }[] = strandOption.externLine
   const parts: readonly BandPart[] = strandOption.lineList
   return bands
-    .filter(({ show }) => areAll || show)
+    .filter(({ show }) => includeHidden || show)
     .map(({ key, value }) => {
-      const own = parts.filter((part) => part.key === key)
+      const bandParts = parts.filter((part) => part.key === key)
       return {
-        lines: own
+        lines: bandParts
           .filter(({ type }) => type === 'line')
-          .map((style) => ({ style, multiple: Number(value) * (style.diff ?? 0) })),
-        ground: own.find(({ type }) => type === 'background'),
+          .map((style) => ({ style, distance: Number(value) * (style.diff ?? 0) })),
+        fill: bandParts.find(({ type }) => type === 'background'),
       }
     })
 }
 
+/** Returns the number of slots by which the lines are shifted into the future. */
 const shiftOf = ({ strandOption }: DrawObj): number => Math.trunc(Number(strandOption.shift)) || 0
 
-/** The price of a line at one value of the series. */
-function priceAt({ obj, data }: Results, k: number, multiple: number): number {
+/** Returns the price of a line at entry `k` of the results. With a `distance` of 0, this is the average itself. */
+function priceAt({ obj, data }: Results, k: number, distance: number): number {
   const { computedType, sdMultiple = 1 } = obj.strandOption
   const average = data.baseArray[k]
-  return average + multiple * (computedType === percentage ? average / 100 : sdMultiple * data.deviations[k])
+  return average + distance * (computedType === percentage ? average / 100 : sdMultiple * data.deviations[k])
 }
 
-/** The visible values: from the first one up to, not including, the last. A line leaves the panel at its edges. */
-function visibleValues({ obj, data, firstIndex, lastIndex }: View): [from: number, to: number] {
-  const ahead = shiftOf(obj) - (data.begin ?? 0)
-  return [Math.max(firstIndex + ahead - 1, 0), Math.min(lastIndex + ahead + 2, data.baseArray.length)]
+/**
+ * Returns the start and the end (exclusive) of the visible results. One more result is included on each side, so that
+ * the lines reach the edges of the panel.
+ */
+function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View): [from: number, to: number] {
+  const offset = shiftOf(obj) - (data.begin ?? 0)
+  return [Math.max(firstIndex + offset - 1, 0), Math.min(lastIndex + offset + 2, data.baseArray.length)]
 }
 
-function placesOf(view: View, scalePanel: _PanelParam, multiple: number): Point[] {
+function linePoints(view: View, axisPanel: _PanelParam, distance: number): Point[] {
   const { obj, data, panel } = view
-  const [from, to] = visibleValues(view)
+  const [from, to] = visibleIndexRange(view)
   const firstSlot = (data.begin ?? 0) - shiftOf(obj)
-  const places: Point[] = []
+  const points: Point[] = []
   for (let k = from; k < to; k++) {
-    places.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, multiple), scalePanel) })
+    points.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, distance), axisPanel) })
   }
-  return places
+  return points
 }
 
 const plot: Plot<'baseArray'> = {
   series: 'baseArray',
 
   widen(range, view) {
-    const multiples = bandsOf(view.obj, true).flatMap(({ lines }) => lines.map(({ multiple }) => multiple))
-    const [from, to] = visibleValues(view)
+    const distances = bandsOf(view.obj, true).flatMap(({ lines }) => lines.map(({ distance }) => distance))
+    const [from, to] = visibleIndexRange(view)
     for (let k = from; k < to; k++)
-      for (const multiple of [0, ...multiples]) widenRange(range, priceAt(view, k, multiple))
+      for (const distance of [0, ...distances]) includeInRange(range, priceAt(view, k, distance))
   },
 
-  paint(ctx, view, scalePanel) {
+  paint(ctx, view, axisPanel) {
     const { obj, data, panel } = view
-    const bands = bandsOf(obj).map(({ lines, ground }) => ({
-      ground: ground?.show ? ground : undefined,
+    const bands = bandsOf(obj).map(({ lines, fill }) => ({
+      fill: fill?.show ? fill : undefined,
       lines: lines
-        .filter(({ style }) => style.show || ground?.show)
-        .map(({ style, multiple }) => ({ style, places: placesOf(view, scalePanel, multiple) })),
+        .filter(({ style }) => style.show || fill?.show)
+        .map(({ style, distance }) => ({ style, points: linePoints(view, axisPanel, distance) })),
     }))
-    for (const { style, places } of bands.flatMap(({ lines }) => lines)) {
-      if (style.show) strokePath(ctx, style, places)
+    for (const { style, points } of bands.flatMap(({ lines }) => lines)) {
+      if (style.show) strokePath(ctx, style, points)
     }
-    for (const { ground, lines } of bands) {
-      const colour = getFillColorByLineColor(ground?.lineColor, 30)
-      if (ground && colour) fillBetween(ctx, colour, lines[0].places, lines[1].places)
+    for (const { fill, lines } of bands) {
+      const colour = getFillColorByLineColor(fill?.lineColor, 30)
+      if (fill && colour) fillBetween(ctx, colour, lines[0].points, lines[1].points)
     }
-    const [from, to] = visibleValues(view)
-    const first = (data.begin ?? 0) + from
+    const [from, to] = visibleIndexRange(view)
+    const firstBar = (data.begin ?? 0) + from
     const { baseLine } = obj.strandOption
-    drawLineByPriceArr(ctx, data.baseArray.slice(from, to), first, panel, scalePanel, baseLine, obj, shiftOf(obj))
+    drawLineByPriceArr(ctx, data.baseArray.slice(from, to), firstBar, panel, axisPanel, baseLine, obj, shiftOf(obj))
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    const step = handleStep(panel)
-    for (const { places } of bands.flatMap(({ lines }) => lines)) {
-      places.forEach(({ x, y }, i) => {
-        if ((first - shiftOf(obj) + i) % step === 0) _draw_single_inflection_point(ctx, obj, x, y)
+    const interval = slotsBetweenHandles(panel)
+    for (const { points } of bands.flatMap(({ lines }) => lines)) {
+      points.forEach(({ x, y }, i) => {
+        if ((firstBar - shiftOf(obj) + i) % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
       })
     }
   },
 
-  shapes(view, scalePanel) {
-    const shown = bandsOf(view.obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
-    return [0, ...shown.map(({ multiple }) => multiple)].flatMap((multiple) => {
-      const places = placesOf(view, scalePanel, multiple)
-      return places.slice(1).map((place, i) => [places[i], place])
+  hitShapes(view, axisPanel) {
+    const visibleLines = bandsOf(view.obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
+    return [0, ...visibleLines.map(({ distance }) => distance)].flatMap((distance) => {
+      const points = linePoints(view, axisPanel, distance)
+      return points.slice(1).map((point, i) => [points[i], point])
     })
   },
 
-  /** Those of the bar under the crosshair, wherever the lines are drawn; none where there is no bar. */
+  /**
+   * Returns the values at the bar under the crosshair, even if the lines are shifted. There are none in slots without a
+   * bar.
+   */
   legend(results, index) {
     const { obj, data } = results
     const { begin = 0, end = 0 } = data
     if (index < begin || index >= end) return []
-    const shown = bandsOf(obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
-    return [{ style: obj.strandOption.baseLine, multiple: 0 }, ...shown].map(({ style, multiple }) =>
-      legendValue(obj, priceAt(results, index - begin, multiple), style.lineColor),
+    const visibleLines = bandsOf(obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
+    return [{ style: obj.strandOption.baseLine, distance: 0 }, ...visibleLines].map(({ style, distance }) =>
+      legendValue(obj, priceAt(results, index - begin, distance), style.lineColor),
     )
   },
 }
@@ -142,19 +154,19 @@ const average = indicator({
   compute(bars, _settings: object, previous, panel, { strandOption: { periodMode, applyTo } }) {
     const [newest, oldest] = [bars[0], bars[bars.length - 1]]
     const periods = newest ? getTimeRange({ sTime: oldest.t, eTime: newest.te, timeType: periodMode }, panel) : []
-    const places = periodsOf(bars, periods)
-    // On bars as long as the period, each is a period of its own.
-    const goesOn = (k: number) => periods.length > 0 && places[k] === places[k + 1]
+    const periodIndexes = findPeriodIndexes(bars, periods)
+    // There are no periods if a bar is at least as long as a period of the VWAP. Then each bar is a period of its own.
+    const continuesPeriod = (k: number) => periods.length > 0 && periodIndexes[k] === periodIndexes[k + 1]
     let step: VwapStep | undefined = previous && {
       vwap: previous.baseArray,
       weight: previous.weights,
       count: previous.counts,
-      mean: previous.means,
+      meanVwap: previous.means,
       deviation: previous.deviations,
     }
     const steps: VwapStep[] = []
     for (let k = previous ? 0 : bars.length - 1; k >= 0; k--) {
-      step = nextVwap(bars[k], applyTo, goesOn(k) ? step : undefined)
+      step = nextVwap(bars[k], applyTo, continuesPeriod(k) ? step : undefined)
       steps.push(step)
     }
     steps.reverse()
@@ -162,13 +174,13 @@ const average = indicator({
       baseArray: steps.map(({ vwap }) => vwap),
       weights: steps.map(({ weight }) => weight),
       counts: steps.map(({ count }) => count),
-      means: steps.map(({ mean }) => mean),
+      means: steps.map(({ meanVwap }) => meanVwap),
       deviations: steps.map(({ deviation }) => deviation),
     }
   },
-  knownEnd: (end, _settings, panel, { strandOption }) => endOfKnownPeriods(end, strandOption.periodMode, panel),
+  computableEnd: (end, _settings, panel, { strandOption }) => endOfCompletePeriods(end, strandOption.periodMode, panel),
   inputs: ['periodMode', 'applyTo'],
-  reach: () => 2,
+  barsPerUpdate: () => 2,
   title: (_settings, { strandOption }) => strandOption.topLeftTitle,
   plots: [plot],
 })
@@ -178,7 +190,7 @@ export const index_profiles_vwap: IndexModule = {
 
   priceTags({ name, strandOption }, panel) {
     const { begin, baseArray } = indexDataMap[name] ?? {}
-    // Results that lie wholly in the past don't know the newest average.
+    // The newest average is only known if the results include the newest bar.
     if (!strandOption.showPriceLabel || begin !== 0 || !baseArray?.length) return []
     return [{ y: getYaxisValue(baseArray[0], panel), fillColor: strandOption.baseLine.lineColor }]
   },

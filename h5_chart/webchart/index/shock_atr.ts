@@ -1,4 +1,7 @@
-/** Average True Range: how far prices go in a bar, gaps included. Profiles and the footprint derive their row heights from it. */
+/**
+ * Average True Range: how far the price moves in a bar, including the gap after the previous bar. Volume profiles and
+ * the footprint compute row heights from it.
+ */
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -7,8 +10,8 @@ import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 
 /**
- * The plain average of the last `period` true ranges, oldest bar first, with 0 while it fills. The buffers given are filled;
- * without more bars than the period they stay as they are.
+ * Writes the true range of each bar and the plain average of the last `period` true ranges into the buffers, oldest bar
+ * first. Averages of too few bars are 0. If there aren't more bars than the period, the buffers stay as they are.
  */
 export function calculateATR(
   data: readonly KLinePoint[],
@@ -20,8 +23,8 @@ export function calculateATR(
   if (data.length > count) {
     let sum = 0
     for (let i = 0; i < data.length; i++) {
-      const [bar, before] = [data[data.length - 1 - i], data[data.length - i]]
-      ExtTRBuffer[i] = before ? Math.max(bar.h, before.c) - Math.min(bar.l, before.c) : 0
+      const [bar, previousBar] = [data[data.length - 1 - i], data[data.length - i]]
+      ExtTRBuffer[i] = previousBar ? Math.max(bar.h, previousBar.c) - Math.min(bar.l, previousBar.c) : 0
       if (i <= count) sum += ExtTRBuffer[i]
       if (i < count) ExtATRBuffer[i] = 0
       else if (i === count) ExtATRBuffer[i] = sum / count
@@ -35,10 +38,10 @@ export const index_shock_atr = indicator({
   compute: (bars, { period }: { period: number }) => ({
     ExtATRBuffer: calculateATR(bars, period).ExtATRBuffer.reverse(),
   }),
-  reach: ({ period }) => periodOr14(period) + 1,
+  barsPerUpdate: ({ period }) => periodOr14(period) + 1,
   title: ({ period }) => `ATR(${periodOr14(period)})`,
-  plots: [line('ExtATRBuffer', 'line', { join: 'round', gaps: isZero })],
-  startsWithNone: true,
+  plots: [line('ExtATRBuffer', 'line', { lineJoin: 'round', skipIf: isZero })],
+  startsWithNA: true,
 })
 
 indexModules.register([T.INDEX_SHOCK_ATR], index_shock_atr)

@@ -19,7 +19,7 @@ afterEach(clearCharts)
 test.each([
   ['Bears', T.INDEX_SHOCK_BEARS, index_shock_bears, 'l'],
   ['Bulls', T.INDEX_SHOCK_BULLS, index_shock_bulls, 'h'],
-] as const)('%s Power stands as bars on zero in a panel of its own', (name, type, module, key) => {
+] as const)('%s Power shows bars that begin at zero, in a panel of its own', (name, type, module, key) => {
   const panel = webChart_CreatePanelParam('main')
   panelPointsMap.main = makeBars(60)
   webChart_refresh_now(panel)
@@ -31,10 +31,10 @@ test.each([
   expect(data().array.at(-1)).toEqual({ x: 59, y: oldest[key] - oldest.c })
 
   webChart_refresh_now(panel)
-  const own = webChart_GetPanelParamByName(obj.draw_where)!
-  expect(own).not.toBe(panel)
-  const [x, y] = [getXValueByIdx(3, own), getYaxisValue(data().array[3].y / 2, own)]
-  expect(module.isMouseIn?.(x, y, obj, own)).toBe(true)
+  const subPanel = webChart_GetPanelParamByName(obj.draw_where)!
+  expect(subPanel).not.toBe(panel)
+  const [x, y] = [getXValueByIdx(3, subPanel), getYaxisValue(data().array[3].y / 2, subPanel)]
+  expect(module.isMouseIn?.(x, y, obj, subPanel)).toBe(true)
   module.calcCurrentMouseItem?.(obj, 3, 3, 0)
   const texts = data()._top_left_TextArr!.map(({ text }) => text)
   expect(texts[0]).toBe(`${name}(13)`)

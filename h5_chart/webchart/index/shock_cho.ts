@@ -1,11 +1,11 @@
-/** Chaikin oscillator: a fast average of accumulation and distribution, less a slow one. */
+/** Chaikin Oscillator: a fast average of Accumulation/Distribution, minus a slow one. */
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages } from './shared/averages'
+import { movingAverage } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
-import { accumulation } from './shared/moneyFlow'
+import { accumulationDistribution } from './shared/moneyFlow'
 
 interface Settings {
   fastEma: number
@@ -15,16 +15,16 @@ interface Settings {
 
 export const index_shock_cho = indicator({
   compute(bars, { fastEma, slowEma, calMode }: Settings, previous) {
-    const adList = accumulation(bars, previous?.adList)
-    const fastMa = averages(adList, fastEma, calMode, previous?.fastMa)
-    const slowMa = averages(adList, slowEma, calMode, previous?.slowMa)
+    const adList = accumulationDistribution(bars, previous?.adList)
+    const fastMa = movingAverage(adList, fastEma, calMode, previous?.fastMa)
+    const slowMa = movingAverage(adList, slowEma, calMode, previous?.slowMa)
     const shorter = fastMa.length < slowMa.length ? fastMa : slowMa
     return { array: shorter.map((_, k) => fastMa[k] - slowMa[k]), adList, fastMa, slowMa }
   },
-  reach: ({ fastEma, slowEma }) => Math.max(fastEma, slowEma),
+  barsPerUpdate: ({ fastEma, slowEma }) => Math.max(fastEma, slowEma),
   title: ({ fastEma, slowEma, calMode }) => `CHO(${fastEma},${slowEma},${getOptionByValue(calMode, 2)?.alias})`,
-  plots: [line('array', 'line', { none: isZero })],
-  startsWithNone: true,
+  plots: [line('array', 'line', { missingIf: isZero })],
+  startsWithNA: true,
 })
 
 indexModules.register([T.INDEX_SHOCK_CHO], index_shock_cho)

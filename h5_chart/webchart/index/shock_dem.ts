@@ -1,4 +1,4 @@
-/** DeMarker: the share of rising highs in all that highs rose and lows fell. */
+/** DeMarker: how much the highs have risen, as a fraction of these rises plus the falls of the lows. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator } from './shared/indicator'
@@ -9,20 +9,21 @@ export const index_shock_dem = indicator({
     array: Array.from({ length: Math.max(bars.length - period + 1, 0) }, (_, from) => {
       let up = 0
       let down = 0
-      // A running mean would keep a trace of older moves, which looks like a trend where the price stands still.
+      // Each window is added up again. A running sum would keep rounding errors, which look like a trend
+      // where the price stands still.
       for (let k = from; k < from + period; k++) {
-        // The oldest bar has nothing to be compared with.
-        const before = bars[k + 1] ?? bars[k]
-        up += Math.max(bars[k].h - before.h, 0)
-        down += Math.max(before.l - bars[k].l, 0)
+        // The oldest bar has no previous bar.
+        const previousBar = bars[k + 1] ?? bars[k]
+        up += Math.max(bars[k].h - previousBar.h, 0)
+        down += Math.max(previousBar.l - bars[k].l, 0)
       }
       return up + down === 0 ? 0 : up / (up + down)
     }),
   }),
-  reach: ({ period }) => period + 1,
+  barsPerUpdate: ({ period }) => period + 1,
   title: ({ period }) => `DeM(${period})`,
-  plots: [line('array', 'line', { none: isZero })],
-  startsWithNone: true,
+  plots: [line('array', 'line', { missingIf: isZero })],
+  startsWithNA: true,
 })
 
 indexModules.register([T.INDEX_SHOCK_DEM], index_shock_dem)

@@ -1,8 +1,11 @@
-/** MACD: the distance between a fast and a slow average, its own average, and how far the two lie apart. */
+/**
+ * MACD: the difference between a fast and a slow average, an average of this difference, and a histogram of the
+ * distance between these two lines.
+ */
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf } from './shared/averages'
+import { AverageMethod, movingAverage, pricesOf } from './shared/averages'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
@@ -22,8 +25,8 @@ export function macd(
   const periods = [fastEma, slowEma, macdEma]
   const isComputable = previous || (Math.min(...periods) > 1 && Math.max(...periods) <= bars.length)
   const prices = isComputable ? pricesOf(bars, applyTo) : []
-  const average = (values: number[], period: number, before?: number) =>
-    averages(values, period, AverageMethod.EXPONENTIAL, before)
+  const average = (values: number[], period: number, previousAverage?: number) =>
+    movingAverage(values, period, AverageMethod.EXPONENTIAL, previousAverage)
 
   const fast = average(prices, fastEma, previous?.fast)
   const slow = average(prices, slowEma, previous?.slow)
@@ -34,10 +37,10 @@ export function macd(
 
 export const index_shock_macd = indicator({
   compute: (bars, settings: MacdSettings, previous) => macd(bars, settings, previous),
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: ({ fastEma, slowEma, macdEma }) => `MACD(${fastEma},${slowEma},${macdEma})`,
   plots: [
-    // 0 is painted as a falling bar, and told in both of its entries.
+    // A value of 0 is painted as a falling bar, and appears in both legend entries.
     histogram('histogram', { histogramUp: ({ y }) => y >= 0, histogramDown: ({ y }) => y <= 0 }),
     line('difs', 'dif'),
     line('deas', 'dea'),

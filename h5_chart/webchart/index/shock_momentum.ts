@@ -1,4 +1,4 @@
-/** Momentum: the price in per cent of the one some bars earlier. */
+/** Momentum: the price in percent of an earlier price. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { periodOr14, pricesOf } from './shared/averages'
@@ -8,12 +8,14 @@ import { line } from './shared/lines'
 export const index_shock_momentum = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
     const prices = pricesOf(bars, applyTo)
-    const earlier = prices.slice(periodOr14(period))
-    return { array: earlier.map((before, k) => (before === 0 ? Number.NaN : (prices[k] * 100) / before)) }
+    const earlierPrices = prices.slice(periodOr14(period))
+    return {
+      array: earlierPrices.map((earlier, k) => (earlier === 0 ? Number.NaN : (prices[k] * 100) / earlier)),
+    }
   },
-  reach: ({ period }) => periodOr14(period) + 1,
+  barsPerUpdate: ({ period }) => periodOr14(period) + 1,
   title: ({ period }) => `Momentum(${periodOr14(period)})`,
-  plots: [line('array', 'line', { join: 'round' })],
+  plots: [line('array', 'line', { lineJoin: 'round' })],
 })
 
 indexModules.register([T.INDEX_SHOCK_MOMENTUM], index_shock_momentum)

@@ -1,4 +1,4 @@
-/** OsMA: the histogram of MACD alone. */
+/** OsMA: the histogram of the MACD, without its lines. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { histogram } from './shared/histogram'
@@ -10,7 +10,7 @@ export const index_shock_osMa = indicator({
     const { histogram: list, fast, slow, deas } = macd(bars, settings, previous)
     return { list, fast, slow, deas }
   },
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: ({ fastEma, slowEma, macdEma }) => `OsMA(${fastEma},${slowEma},${macdEma})`,
   plots: [histogram('list', { histogram: () => true })],
 })

@@ -1,43 +1,43 @@
-/** Relative Vigor Index: how much of their ranges the bars have gone from open to close, and a signal line. */
+/** Relative Vigor Index: how far bars move from open to close, as a fraction of their ranges, with a signal line. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator } from './shared/indicator'
 import { isWarmingUp, line } from './shared/lines'
 
-/** Four bars in the weights 1, 2, 2, 1. */
-const weighted = (values: readonly number[], k: number) =>
+/** Returns the sum of four values with the weights 1, 2, 2 and 1. */
+const weightedSum = (values: readonly number[], k: number) =>
   values[k] + 2 * values[k + 1] + 2 * values[k + 2] + values[k + 3]
 
-function sumOf(values: readonly number[], from: number, count: number): number {
+function addWeightedSums(values: readonly number[], from: number, count: number): number {
   let sum = 0
-  for (let i = from; i < from + count; i++) sum += weighted(values, i)
+  for (let i = from; i < from + count; i++) sum += weightedSum(values, i)
   return sum
 }
 
-/** The oldest bars have no value yet, and hold 0. */
-const filled = (values: readonly number[], length: number) => [...values, ...Array.from({ length }, () => 0)]
+/** Appends zeros for the oldest bars, which have no value yet. */
+const padWithZeros = (values: readonly number[], length: number) => [...values, ...Array.from({ length }, () => 0)]
 
-/** Fewer bars than the period and these give nothing. */
-const spare = 9
+/** Number of bars that are needed in addition to the period. */
+const extraBars = 9
 
 export const index_shock_rvi = indicator({
   compute(bars, { period }: { period: number }) {
-    if (bars.length < period + spare) return { rviArray: [], signalArray: [] }
-    const ways = bars.map(({ o, c }) => c - o)
+    if (bars.length < period + extraBars) return { rviArray: [], signalArray: [] }
+    const moves = bars.map(({ o, c }) => c - o)
     const ranges = bars.map(({ h, l }) => h - l)
-    const strengths = Array.from({ length: bars.length - period - 2 }, (_, k) => {
-      const range = sumOf(ranges, k, period)
-      const way = sumOf(ways, k, period)
-      return range === 0 ? way : way / range
+    const vigors = Array.from({ length: bars.length - period - 2 }, (_, k) => {
+      const range = addWeightedSums(ranges, k, period)
+      const move = addWeightedSums(moves, k, period)
+      return range === 0 ? move : move / range
     })
-    const signals = Array.from({ length: strengths.length - 3 }, (_, k) => weighted(strengths, k) / 6)
-    return { rviArray: filled(strengths, period + 2), signalArray: filled(signals, period + 5) }
+    const signals = Array.from({ length: vigors.length - 3 }, (_, k) => weightedSum(vigors, k) / 6)
+    return { rviArray: padWithZeros(vigors, period + 2), signalArray: padWithZeros(signals, period + 5) }
   },
-  reach: ({ period }) => period + spare,
+  barsPerUpdate: ({ period }) => period + extraBars,
   title: ({ period }) => `RVI(${period})`,
   plots: [
-    line('rviArray', 'rvi', { gaps: isWarmingUp, none: isWarmingUp }),
-    line('signalArray', 'signal', { gaps: isWarmingUp, none: isWarmingUp }),
+    line('rviArray', 'rvi', { skipIf: isWarmingUp, missingIf: isWarmingUp }),
+    line('signalArray', 'signal', { skipIf: isWarmingUp, missingIf: isWarmingUp }),
   ],
 })
 

@@ -1,46 +1,52 @@
-/** Stochastic oscillator: where the close lies between the lowest and the highest of the last bars, and a signal line. */
+/**
+ * Stochastic Oscillator: the position of the close between the lowest and the highest price of the last
+ * bars, with a signal line.
+ */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, get_webchart_calMode_list } from './shared/averages'
-import { highest, lowest } from './shared/extremes'
+import { AverageMethod, get_webchart_calMode_list, movingAverage } from './shared/averages'
+import { slidingMax, slidingMin } from './shared/extremes'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
 interface Settings {
   kPeriod: number
-  /** Over how many bars place and range are summed up before they are compared. */
+  /**
+   * Number of bars that each value combines: the sum of their distances from the lowest price to the close is divided
+   * by the sum of their price ranges.
+   */
   slowing: number
   dPeriod: number
   calMode: number
-  /** 1 takes the range from highs and lows, 2 from closes. */
+  /** 1 computes the range from highs and lows, 2 from closes. */
   priceField: number
 }
 
 export const index_shock_stoch = indicator({
   compute(bars, { kPeriod, slowing, dPeriod, calMode, priceField }: Settings, previous) {
-    const warmUp = kPeriod + slowing - 2
+    const warmUpCount = kPeriod + slowing - 2
     if (!previous && bars.length <= kPeriod + dPeriod + slowing) return { stochList: [], signalList: [] }
     const closes = bars.map(({ c }) => c)
-    const highs = highest(priceField === 1 ? bars.map(({ h }) => h) : closes, kPeriod)
-    const lows = lowest(priceField === 1 ? bars.map(({ l }) => l) : closes, kPeriod)
-    const stochList = Array.from({ length: Math.max(bars.length - warmUp, 0) }, (_, k) => {
-      let place = 0
+    const highs = slidingMax(priceField === 1 ? bars.map(({ h }) => h) : closes, kPeriod)
+    const lows = slidingMin(priceField === 1 ? bars.map(({ l }) => l) : closes, kPeriod)
+    const stochList = Array.from({ length: Math.max(bars.length - warmUpCount, 0) }, (_, k) => {
+      let aboveLow = 0
       let range = 0
       for (let i = k; i < k + slowing; i++) {
-        place += closes[i] - lows[i]
+        aboveLow += closes[i] - lows[i]
         range += highs[i] - lows[i]
       }
-      return range === 0 ? 100 : (place / range) * 100
+      return range === 0 ? 100 : (aboveLow / range) * 100
     })
-    if (previous) return { stochList, signalList: averages(stochList, dPeriod, calMode, previous.signalList) }
-    // The signal starts with the zeros that stand before the first value.
-    const fromOldest = [...Array.from({ length: warmUp }, () => 0), ...[...stochList].reverse()]
+    if (previous) return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
+    // The first averages of the signal line include the zeros before the first value.
+    const fromOldest = [...Array.from({ length: warmUpCount }, () => 0), ...[...stochList].reverse()]
     const signals = get_webchart_calMode_list(calMode, fromOldest, dPeriod) ?? []
-    return { stochList, signalList: signals.slice(warmUp + 2).reverse() }
+    return { stochList, signalList: signals.slice(warmUpCount + 2).reverse() }
   },
-  reach: ({ kPeriod, slowing, dPeriod, calMode }) => {
-    const goesOn = calMode === AverageMethod.EXPONENTIAL || calMode === AverageMethod.SMOOTHED
-    return kPeriod + slowing - 1 + (goesOn ? 0 : dPeriod - 1)
+  barsPerUpdate: ({ kPeriod, slowing, dPeriod, calMode }) => {
+    const continuesAverage = calMode === AverageMethod.EXPONENTIAL || calMode === AverageMethod.SMOOTHED
+    return kPeriod + slowing - 1 + (continuesAverage ? 0 : dPeriod - 1)
   },
   title: ({ kPeriod, slowing, dPeriod }) => `Stoch (${kPeriod},${slowing},${dPeriod})`,
   plots: [line('stochList', 'stoch'), line('signalList', 'signal')],

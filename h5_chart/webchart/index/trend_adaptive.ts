@@ -1,24 +1,24 @@
-/** Averages that follow the price closely in a trend and hardly at all in a market without direction. */
+/** Adaptive averages, which follow the price closely in a trend, and hardly at all in a market without direction. */
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { pricesOf, recurrence } from './shared/averages'
-import { rangesOf } from './shared/extremes'
+import { pricesOf, recursiveSeries } from './shared/averages'
+import { slidingRanges } from './shared/extremes'
 import { indicator } from './shared/indicator'
-import { byShift, line } from './shared/lines'
+import { line, shiftSetting } from './shared/lines'
 
-const plots = [line('array', 'line', { shift: byShift })]
+const plots = [line('array', 'line', { shift: shiftSetting })]
 
-/** The changes from bar to bar over a window: the way there, and how much of it was upward. */
-function movement(prices: readonly number[], from: number, count: number): { way: number; up: number } {
-  let way = 0
+/** Adds up the changes from bar to bar in a window: `total` is the sum of all changes, `up` that of the upward ones. */
+function movement(prices: readonly number[], from: number, count: number): { total: number; up: number } {
+  let total = 0
   let up = 0
   for (let i = from; i < from + count; i++) {
     const change = prices[i] - prices[i + 1]
-    way += Math.abs(change)
+    total += Math.abs(change)
     if (change > 0) up += change
   }
-  return { way, up }
+  return { total, up }
 }
 
 interface AmaSettings {
@@ -28,27 +28,27 @@ interface AmaSettings {
   applyTo: number
 }
 
-/** How straight the price went: 1 without a detour, 0 without getting anywhere. */
+/** Returns how directly the price has moved: 1 for a move without detours, 0 if the price is where it began. */
 export function CalculateER(pos: number, price: readonly number[], period: number): number {
-  const { way } = movement(price, pos, period)
-  return way === 0 ? 0 : Math.abs(price[pos] - price[pos + period]) / way
+  const { total } = movement(price, pos, period)
+  return total === 0 ? 0 : Math.abs(price[pos] - price[pos + period]) / total
 }
 
 export const index_trend_ama = indicator({
   compute(bars, { period, fastEma, slowEma, applyTo }: AmaSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const [fast, slow] = [2 / (fastEma + 1), 2 / (slowEma + 1)]
-    const step = (k: number, before: number | undefined) => {
-      if (before === undefined) return prices[k]
-      const factor = CalculateER(k, prices, period) * (fast - slow) + slow
-      return before + factor ** 2 * (prices[k] - before)
+    const [fastFactor, slowFactor] = [2 / (fastEma + 1), 2 / (slowEma + 1)]
+    const valueAt = (k: number, previousValue: number | undefined) => {
+      if (previousValue === undefined) return prices[k]
+      const factor = CalculateER(k, prices, period) * (fastFactor - slowFactor) + slowFactor
+      return previousValue + factor ** 2 * (prices[k] - previousValue)
     }
-    return { array: recurrence(Math.max(prices.length - period - fastEma + 1, 0), step, previous?.array) }
+    return { array: recursiveSeries(Math.max(prices.length - period - fastEma + 1, 0), valueAt, previous?.array) }
   },
-  reach: ({ period }) => period + 1,
+  barsPerUpdate: ({ period }) => period + 1,
   title: ({ period, fastEma, slowEma }) => `AMA(${period}, ${fastEma}, ${slowEma})`,
   plots,
-  titleAlone: true,
+  hidesMissingValues: true,
 })
 
 interface FramaSettings {
@@ -59,25 +59,25 @@ interface FramaSettings {
 export const index_trend_frama = indicator({
   compute(bars, { period, applyTo }: FramaSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const { highs, lows } = rangesOf(bars, period)
-    const step = (k: number, before: number | undefined) => {
-      if (before === undefined) return prices[k]
+    const { highs, lows } = slidingRanges(bars, period)
+    const valueAt = (k: number, previousValue: number | undefined) => {
+      if (previousValue === undefined) return prices[k]
       const [newer, older] = [k, k + period]
-      const halves = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
-      const whole = (Math.max(highs[newer], highs[older]) - Math.min(lows[newer], lows[older])) / (2 * period)
-      // Without any range in either half there is no dimension to follow.
-      if (halves === 0) return before
-      const dimension = Math.log(halves / whole) / Math.LN2
+      const halvesRange = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
+      const wholeRange = (Math.max(highs[newer], highs[older]) - Math.min(lows[newer], lows[older])) / (2 * period)
+      // If the price hasn't moved in either half, there is no fractal dimension to adapt to.
+      if (halvesRange === 0) return previousValue
+      const dimension = Math.log(halvesRange / wholeRange) / Math.LN2
       const factor = Math.exp(-4.6 * (dimension - 1))
-      return factor * prices[k] + (1 - factor) * before
+      return factor * prices[k] + (1 - factor) * previousValue
     }
-    return { array: recurrence(Math.max(bars.length - 2 * period + 1, 0), step, previous?.array) }
+    return { array: recursiveSeries(Math.max(bars.length - 2 * period + 1, 0), valueAt, previous?.array) }
   },
-  reach: ({ period }) => 2 * period,
+  barsPerUpdate: ({ period }) => 2 * period,
   title: ({ period }) => `FRAMA(${period})`,
   plots,
-  titleAlone: true,
-  endsWithValues: true,
+  hidesMissingValues: true,
+  endCountsValues: true,
 })
 
 interface VidyaSettings {
@@ -86,11 +86,14 @@ interface VidyaSettings {
   applyTo: number
 }
 
-/** From -1, when all changes went down, to 1; 0 where the series doesn't reach back far enough. */
+/**
+ * Computes the Chande Momentum Oscillator (CMO), the balance of rising and falling prices: 1 if all changes are upward,
+ * -1 if all are downward. Returns 0 if there are too few older prices.
+ */
 export function calculateCMO(price: readonly number[], period: number, pos: number): number {
   if (pos > price.length - period - 1) return 0
-  const { way, up } = movement(price, pos, period)
-  return way === 0 ? 0 : (2 * up - way) / way
+  const { total, up } = movement(price, pos, period)
+  return total === 0 ? 0 : (2 * up - total) / total
 }
 
 export const index_trend_vidya = indicator({
@@ -98,15 +101,15 @@ export const index_trend_vidya = indicator({
     if (!previous && bars.length < periodEma - 1) return undefined
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
-    const step = (k: number, before: number | undefined) => {
-      if (before === undefined || (!previous && k >= prices.length - periodEma)) return prices[k]
-      const share = factor * Math.abs(calculateCMO(prices, periodCmo, k))
-      return prices[k] * share + before * (1 - share)
+    const valueAt = (k: number, previousValue: number | undefined) => {
+      if (previousValue === undefined || (!previous && k >= prices.length - periodEma)) return prices[k]
+      const weight = factor * Math.abs(calculateCMO(prices, periodCmo, k))
+      return prices[k] * weight + previousValue * (1 - weight)
     }
-    return { array: recurrence(prices.length, step, previous?.array) }
+    return { array: recursiveSeries(prices.length, valueAt, previous?.array) }
   },
-  reach: ({ periodCmo }) => periodCmo + 1,
-  firstTitle: ({ periodCmo, periodEma, applyTo }) =>
+  barsPerUpdate: ({ periodCmo }) => periodCmo + 1,
+  initialTitle: ({ periodCmo, periodEma, applyTo }) =>
     `VIDYA(${periodCmo}, ${periodEma}, ${getOptionByValue(applyTo, 1)?.alias})`,
   title: ({ periodCmo, periodEma }) => `VIDYA(${periodCmo},${periodEma})`,
   plots,

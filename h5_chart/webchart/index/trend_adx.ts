@@ -1,7 +1,7 @@
-/** Average Directional Index: how strong a trend is, with the strength of its rises (+DI) and falls (-DI). */
+/** Average Directional Index: the strength of a trend (ADX), of its rises (+DI) and of its falls (-DI). */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './shared/averages'
+import { recursiveSeries } from './shared/averages'
 import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
@@ -11,9 +11,9 @@ export const index_trend_adx = indicator({
     const period = effectivePeriod(settings.period)
     const moves = directionalMoves(bars)
     const factor = 2 / (period + 1)
-    /** An exponential average that starts from 0. */
-    const smooth = (value: (k: number) => number, before?: number) =>
-      recurrence(moves.length, (k, last = 0) => value(k) * factor + last * (1 - factor), before)
+    /** Computes an exponential average that starts from 0. */
+    const smooth = (valueAt: (k: number) => number, previousAverage?: number) =>
+      recursiveSeries(moves.length, (k, average = 0) => valueAt(k) * factor + average * (1 - factor), previousAverage)
 
     const pdi = smooth((k) => percent(moves[k].up, moves[k].trueRange), previous?.pdi)
     const ndi = smooth((k) => percent(moves[k].down, moves[k].trueRange), previous?.ndi)
@@ -21,10 +21,10 @@ export const index_trend_adx = indicator({
     const count = previous ? 1 : Math.max(bars.length - period, 0)
     return { adx: adx.slice(0, count), pdi: pdi.slice(0, count), ndi: ndi.slice(0, count) }
   },
-  reach: () => 2,
+  barsPerUpdate: () => 2,
   title: ({ period }) => `ADX(${period})`,
   plots: [line('adx', 'adx'), line('pdi', 'addDl'), line('ndi', 'minusDl')],
-  endsWithValues: true,
+  endCountsValues: true,
 })
 
 indexModules.register([T.INDEX_TREND_ADX], index_trend_adx)

@@ -1,8 +1,8 @@
-/** The Average Directional Index as its inventor smoothed it. */
+/** Average Directional Index with the smoothing that its inventor used. */
 import { indexModules } from '../objects/kinds'
 import { indexDataMap } from '../state/engine'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './shared/averages'
+import { recursiveSeries } from './shared/averages'
 import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
@@ -11,11 +11,18 @@ import { drawHorizontalsLine } from './shared/painters'
 const module = indicator({
   compute(bars, settings: { period: number }, previous) {
     const period = effectivePeriod(settings.period)
-    /** Starts from the mean of the period - 1 oldest values; what is newer than these has an average. */
-    const smooth = (values: readonly number[], before?: number) => {
+    /**
+     * Computes a smoothed average. It starts from the mean of the `period` - 1 oldest values. Only
+     * newer values get an average.
+     */
+    const smooth = (values: readonly number[], previousAverage?: number) => {
       const count = Math.max(values.length - period + 1, 0)
       const seed = values.slice(count).reduce((sum, value) => sum + value, 0) / (period - 1)
-      return recurrence(count, (k, last = seed) => (last * (period - 1) + values[k]) / period, before)
+      return recursiveSeries(
+        count,
+        (k, average = seed) => (average * (period - 1) + values[k]) / period,
+        previousAverage,
+      )
     }
     const moves = directionalMoves(bars)
     const ExtATRBuffer = smooth(
@@ -34,21 +41,21 @@ const module = indicator({
     const ndi = ExtNDSBuffer.map((down, k) => percent(down, ExtATRBuffer[k]))
 
     const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
-    // The oldest strength isn't part of the first average, and the average after that one isn't shown either.
+    // The oldest strength isn't part of the first average, and the oldest average isn't shown.
     const averaged = previous ? smooth(strengths, previous.adx) : smooth(strengths.slice(0, -1)).slice(0, -1)
     const adx = period > 1 ? averaged : []
     return { adx, pdi, ndi, ExtATRBuffer, ExtPDSBuffer, ExtNDSBuffer }
   },
-  reach: () => 2,
+  barsPerUpdate: () => 2,
   title: ({ period }) => `ADXW(${period})`,
   plots: [line('adx', 'adxWilder'), line('pdi', 'addDl'), line('ndi', 'minusDl')],
-  endsWithValues: true,
+  endCountsValues: true,
 })
 
 export const index_trend_adx_wilder: typeof module = {
   ...module,
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    // The directional lines wait for the one that they explain.
+    // The lines for rises and falls are only shown together with the ADX line.
     if (indexDataMap[obj.name]?.adx.length) module.draw(ctx, panel, obj, firstIndex, lastIndex)
     else drawHorizontalsLine(ctx, obj)
   },

@@ -1,16 +1,16 @@
-/** Bollinger Bands, and the standard deviation that they are made of as an indicator of its own. */
+/** Bollinger Bands, and the standard deviation as an indicator of its own. */
 import { getValueFromIndexObjByString } from '../objects/indicatorOptions'
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf, StdDev_Func } from './shared/averages'
+import { AverageMethod, movingAverage, pricesOf, StdDev_Func } from './shared/averages'
 import { indicator } from './shared/indicator'
-import { byShift, line } from './shared/lines'
+import { line, shiftSetting } from './shared/lines'
 
 interface Settings {
   period: number
-  /** Of the bands, in standard deviations. */
+  /** Distance of the bands from the average, in standard deviations. */
   deviation: number
   calMode?: number
   applyTo: number
@@ -19,7 +19,7 @@ interface Settings {
 export const index_trend_bollinger = indicator({
   compute(bars, { period, deviation, calMode = AverageMethod.SIMPLE, applyTo }: Settings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const ml = averages(prices, period, calMode, previous?.ml)
+    const ml = movingAverage(prices, period, calMode, previous?.ml)
     const deviations = StdDev_Func(prices, ml, period)
     return {
       ml,
@@ -27,15 +27,15 @@ export const index_trend_bollinger = indicator({
       bl: ml.map((middle, k) => middle - deviation * deviations[k]),
     }
   },
-  reach: ({ period }) => period,
-  firstTitle: ({ period }) => `Bollinger(${period})`,
+  barsPerUpdate: ({ period }) => period,
+  initialTitle: ({ period }) => `Bollinger(${period})`,
   title: (_, obj) => `Bollinger(${getValueFromIndexObjByString(obj).period})`,
   plots: [
-    line('tl', 'upper', { shift: byShift }),
-    line('ml', 'middle', { shift: byShift }),
-    line('bl', 'lower', { shift: byShift }),
+    line('tl', 'upper', { shift: shiftSetting }),
+    line('ml', 'middle', { shift: shiftSetting }),
+    line('bl', 'lower', { shift: shiftSetting }),
   ],
-  endsWithValues: true,
+  endCountsValues: true,
   isHidden: (obj) => Boolean(page.webchart_hide_index_callback?.(obj)),
 })
 
@@ -48,14 +48,14 @@ interface DeviationSettings {
 export const index_trend_stdDev = indicator({
   compute(bars, { period, calMode, applyTo }: DeviationSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const maArray = averages(prices, period, calMode, previous?.maArray)
-    // An exponential average begins before there are prices enough for a deviation.
-    const complete = maArray.slice(0, Math.max(prices.length - period + 1, 0))
-    return { array: StdDev_Func(prices, complete, period), maArray }
+    const maArray = movingAverage(prices, period, calMode, previous?.maArray)
+    // An exponential average begins before there are enough prices for a standard deviation.
+    const fullAverages = maArray.slice(0, Math.max(prices.length - period + 1, 0))
+    return { array: StdDev_Func(prices, fullAverages, period), maArray }
   },
-  reach: ({ period }) => period,
+  barsPerUpdate: ({ period }) => period,
   title: ({ period, calMode }) => `StdDev(${period}, ${getOptionByValue(calMode, 2)?.alias})`,
-  plots: [line('array', 'line', { shift: byShift })],
+  plots: [line('array', 'line', { shift: shiftSetting })],
 })
 
 indexModules.register([T.INDEX_TREND_BOLLINGER], index_trend_bollinger)

@@ -1,27 +1,27 @@
-/** The double and the triple exponential average: averages that make up for their own delay. */
+/** The double and the triple exponential average, which follow the price with less delay than a single one. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, averages, pricesOf } from './shared/averages'
+import { AverageMethod, movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
-import { byShift, line } from './shared/lines'
+import { line, shiftSetting } from './shared/lines'
 
 interface Settings {
   period: number
   applyTo: number
 }
 
-const smooth = (values: readonly number[], period: number, before?: number) =>
-  averages(values, period, AverageMethod.EXPONENTIAL, before)
+const smooth = (values: readonly number[], period: number, previousAverage?: number) =>
+  movingAverage(values, period, AverageMethod.EXPONENTIAL, previousAverage)
 
 export const index_trend_dema = indicator({
   compute(bars, { period, applyTo }: Settings, previous) {
     const maArr = smooth(pricesOf(bars, applyTo), period, previous?.maArr)
     const demaArr = smooth(maArr, period, previous?.demaArr)
-    return { array: maArr.map((first, k) => 2 * first - demaArr[k]), maArr, demaArr }
+    return { array: maArr.map((average, k) => 2 * average - demaArr[k]), maArr, demaArr }
   },
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: ({ period }) => `DEMA(${period})`,
-  plots: [line('array', 'line', { shift: byShift })],
+  plots: [line('array', 'line', { shift: shiftSetting })],
 })
 
 export const index_trend_tema = indicator({
@@ -29,11 +29,11 @@ export const index_trend_tema = indicator({
     const maArr = smooth(pricesOf(bars, applyTo), period, previous?.maArr)
     const demaArr = smooth(maArr, period, previous?.demaArr)
     const temaArr = smooth(demaArr, period, previous?.temaArr)
-    return { array: maArr.map((first, k) => 3 * first - 3 * demaArr[k] + temaArr[k]), maArr, demaArr, temaArr }
+    return { array: maArr.map((average, k) => 3 * average - 3 * demaArr[k] + temaArr[k]), maArr, demaArr, temaArr }
   },
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: ({ period }) => `TEMA(${period})`,
-  plots: [line('array', 'line', { shift: byShift })],
+  plots: [line('array', 'line', { shift: shiftSetting })],
 })
 
 indexModules.register([T.INDEX_TREND_DEMA], index_trend_dema)

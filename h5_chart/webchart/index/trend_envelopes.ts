@@ -1,9 +1,9 @@
-/** Envelopes: two bands, so many per cent above and below an average. */
+/** Envelopes: two bands, a percentage above and below an average. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './shared/averages'
+import { movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
-import { byShift, line } from './shared/lines'
+import { line, shiftSetting } from './shared/lines'
 
 interface Settings {
   period: number
@@ -14,18 +14,21 @@ interface Settings {
 
 export const index_trend_envelopes = indicator({
   compute(bars, { period, deviation, calMode, applyTo }: Settings, previous) {
-    const array = averages(pricesOf(bars, applyTo), period, calMode, previous?.array)
+    const array = movingAverage(pricesOf(bars, applyTo), period, calMode, previous?.array)
     return {
       array,
       upperBand: array.map((average) => average * (1 + deviation / 100)),
       lowerBand: array.map((average) => average * (1 - deviation / 100)),
     }
   },
-  reach: ({ period }) => period,
+  barsPerUpdate: ({ period }) => period,
   title: ({ period }) => `Envelopes(${period})`,
-  plots: [line('upperBand', 'upperBand', { shift: byShift }), line('lowerBand', 'lowerBand', { shift: byShift })],
-  titleAlone: true,
-  endsWithValues: true,
+  plots: [
+    line('upperBand', 'upperBand', { shift: shiftSetting }),
+    line('lowerBand', 'lowerBand', { shift: shiftSetting }),
+  ],
+  hidesMissingValues: true,
+  endCountsValues: true,
 })
 
 indexModules.register([T.INDEX_TREND_ENVELOPES], index_trend_envelopes)

@@ -1,6 +1,6 @@
 /**
- * Ichimoku: the middle of the price range over three periods, two of them drawn ahead as spans with a cloud between, and the
- * closes drawn behind.
+ * Ichimoku: lines through the middle of the recent price range, for three periods. Two of the lines (the spans) are
+ * moved into the future, with a cloud between them. The line of the closes is moved into the past.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
@@ -9,7 +9,7 @@ import { getFillColorByLineColor } from '../paint/colours'
 import { setContext } from '../paint/lineStyle'
 import type { KLinePoint, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { rangesOf } from './shared/extremes'
+import { slidingRanges } from './shared/extremes'
 import { indicator, type Plot } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -19,59 +19,62 @@ interface Settings {
   senkouSpanB: number
 }
 
-/** For each bar the middle between the highest high and the lowest low of the period that ends with it. */
+/** Returns for each bar the middle between the highest high and the lowest low of the last `period` bars. */
 export function getMiddlestList(bars: readonly KLinePoint[], period: number): number[] {
-  const { highs, lows } = rangesOf(bars, period)
+  const { highs, lows } = slidingRanges(bars, period)
   return highs.map((high, k) => (high + lows[k]) / 2)
 }
 
-/** How far on the way from one bar to the next two lines cross, if they do. */
-export function calculateIntersection(a1: number, a2: number, b1: number, b2: number): Point | undefined {
-  const closing = a1 - a2 - (b1 - b2)
-  const x = (a1 - b1) / closing
-  return closing !== 0 && x >= 0 && x <= 1 ? { x, y: a1 + x * (a2 - a1) } : undefined
+/**
+ * Returns where two lines cross between one bar and the next, with x as a fraction of a slot, or
+ * undefined if they don't cross.
+ */
+export function calculateIntersection(aStart: number, aEnd: number, bStart: number, bEnd: number): Point | undefined {
+  const approach = aStart - aEnd - (bStart - bEnd)
+  const x = (aStart - bStart) / approach
+  return approach !== 0 && x >= 0 && x <= 1 ? { x, y: aStart + x * (aEnd - aStart) } : undefined
 }
 
-const ahead = ({ kijunSen }: Readonly<Record<string, number>>) => kijunSen
+const spanShift = ({ kijunSen }: Readonly<Record<string, number>>) => kijunSen
 
-/** Fills what lies between the spans, in the colour of the one that is the lower. */
+/** Fills the area between the spans, in the colour of the lower span. */
 const cloud: Plot<'spanAArr'> = {
   series: 'spanAArr',
   widen() {},
-  shapes: () => [],
+  hitShapes: () => [],
   legend: () => [],
 
-  paint(ctx, { data, settings, styles, panel, firstIndex, lastIndex }, scalePanel) {
+  paint(ctx, { data, settings, styles, panel, firstIndex, lastIndex }, axisPanel) {
     const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
-    const shift = ahead(settings)
+    const shift = spanShift(settings)
     const from = Math.max(firstIndex + shift - 1 - begin, 0)
     const to = Math.min(lastIndex + shift + 1 - begin, spanA.length - 1)
-    const placeOf = (k: number, price: number): Point => ({
+    const positionOf = (k: number, price: number): Point => ({
       x: getXValueByIdx(begin + k - shift, panel),
-      y: getYaxisValue(price, scalePanel),
+      y: getYaxisValue(price, axisPanel),
     })
     const regions = { spanA: new Path2D(), spanB: new Path2D() }
-    let [upper, lower]: [Point[], Point[]] = [[], []]
-    const close = () => {
-      const region = upper[1]?.y > lower[1]?.y ? regions.spanA : regions.spanB
+    let [spanAPoints, spanBPoints]: [Point[], Point[]] = [[], []]
+    const closeRegion = () => {
+      const region = spanAPoints[1]?.y > spanBPoints[1]?.y ? regions.spanA : regions.spanB
       const path = new Path2D()
-      for (const { x, y } of [...upper, ...lower.reverse()]) path.lineTo(x, y)
+      for (const { x, y } of [...spanAPoints, ...spanBPoints.reverse()]) path.lineTo(x, y)
       path.closePath()
       region.addPath(path)
     }
     for (let k = from; k <= to; k++) {
-      upper.push(placeOf(k, spanA[k]))
-      lower.push(placeOf(k, spanB[k]))
+      spanAPoints.push(positionOf(k, spanA[k]))
+      spanBPoints.push(positionOf(k, spanB[k]))
       const crossing = k < to && calculateIntersection(spanA[k], spanA[k + 1], spanB[k], spanB[k + 1])
       if (!crossing) continue
-      const place = placeOf(k + crossing.x, crossing.y)
-      upper.push(place)
-      lower.push(place)
-      close()
-      upper = [place]
-      lower = [place]
+      const crossingPoint = positionOf(k + crossing.x, crossing.y)
+      spanAPoints.push(crossingPoint)
+      spanBPoints.push(crossingPoint)
+      closeRegion()
+      spanAPoints = [crossingPoint]
+      spanBPoints = [crossingPoint]
     }
-    close()
+    closeRegion()
     for (const [region, style] of [
       [regions.spanA, styles.senkouSpanA],
       [regions.spanB, styles.senkouSpanB],
@@ -82,12 +85,12 @@ const cloud: Plot<'spanAArr'> = {
   },
 }
 
-const inPlace = { shift: () => 0 }
-const tenkan = line('tenkanArr', 'tenkanSen', inPlace)
-const kijun = line('kijunArr', 'kijunSen', inPlace)
-const chikou = line('chikouArr', 'chikouSpan', { shift: (settings) => -ahead(settings) })
-const spanA = line('spanAArr', 'senkouSpanA', { shift: ahead })
-const spanB = line('spanBArr', 'senkouSpanB', { shift: ahead })
+const unshifted = { shift: () => 0 }
+const tenkan = line('tenkanArr', 'tenkanSen', unshifted)
+const kijun = line('kijunArr', 'kijunSen', unshifted)
+const chikou = line('chikouArr', 'chikouSpan', { shift: (settings) => -spanShift(settings) })
+const spanA = line('spanAArr', 'senkouSpanA', { shift: spanShift })
+const spanB = line('spanBArr', 'senkouSpanB', { shift: spanShift })
 
 export const index_trend_ikh = indicator({
   compute(bars, { tenkanSen, kijunSen, senkouSpanB }: Settings) {
@@ -101,7 +104,7 @@ export const index_trend_ikh = indicator({
       spanBArr: getMiddlestList(bars, senkouSpanB),
     }
   },
-  reach: ({ tenkanSen, kijunSen, senkouSpanB }) => Math.max(tenkanSen, kijunSen, senkouSpanB),
+  barsPerUpdate: ({ tenkanSen, kijunSen, senkouSpanB }) => Math.max(tenkanSen, kijunSen, senkouSpanB),
   title: ({ tenkanSen, kijunSen, senkouSpanB }) => `IKH(${tenkanSen}, ${kijunSen}, ${senkouSpanB})`,
   plots: [cloud, tenkan, kijun, chikou, spanA, spanB],
   legend: [chikou, tenkan, kijun, spanA, spanB],

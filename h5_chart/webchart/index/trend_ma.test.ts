@@ -27,7 +27,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-test('with too few bars there is a title and no line; exactly as many as the period make one value', () => {
+test('an average has no value with fewer bars than its period, and one value with as many', () => {
   const { data } = chartWith(T.INDEX_TREND_SMMA, 9)
   expect(data()).toEqual({ _top_left_TextArr: [{ text: 'MA(10, SMMA)', color: '' }] })
   clearCharts()
@@ -37,29 +37,29 @@ test('with too few bars there is a title and no line; exactly as many as the per
   expect(full().array[0]).toBeCloseTo(bars.reduce((total, { c }) => total + c, 0) / 10)
 })
 
-test('results in the past only grow older', () => {
+test('results that end before the newest bar keep their values when a bar is added', () => {
   const { obj, data } = chartWith(T.INDEX_TREND_MA, 60)
   Object.assign(data(), { begin: 5, end: 40 })
-  const before = [...data().array]
+  const previousValues = [...data().array]
   index_trend_ma.calcNewData?.(obj, UPDATE, { point: makeBars(1)[0] })
   index_trend_ma.calcNewData?.(obj, ADD, { point: makeBars(1)[0] })
-  expect([data().begin, data().end, data().array]).toEqual([6, 41, before])
+  expect([data().begin, data().end, data().array]).toEqual([6, 41, previousValues])
 })
 
-test('a shifted line is drawn, hit and read at the slots to which it moved', () => {
+test('a shifted line is painted, hit and read at the slots to which it was moved', () => {
   const { panel, obj, data } = chartWith(T.INDEX_TREND_MA, 100, { shift: 3 })
   webChart_RedrawPanel(panel)
   const [newest] = data().array
-  const place = { x: getXValueByIdx(-3, panel), y: getYaxisValue(newest, panel) }
+  const position = { x: getXValueByIdx(-3, panel), y: getYaxisValue(newest, panel) }
   const pixel = panel.offscreenCanvas
     .getContext('2d')!
-    .getImageData((place.x - 1) * devicePixelRatio, 0, 1, panel.offscreenCanvas.height).data
+    .getImageData((position.x - 1) * devicePixelRatio, 0, 1, panel.offscreenCanvas.height).data
   const blue = Array.from({ length: pixel.length / 4 }, (_, y) => y).filter(
     (y) => pixel[4 * y + 2] > 180 && pixel[4 * y] < 120,
   )
-  expect(blue.some((y) => Math.abs(y / devicePixelRatio - place.y) < 4)).toBe(true)
-  expect(index_trend_ma.isMouseIn?.(place.x, place.y, obj, panel)).toBe(true)
-  expect(index_trend_ma.isMouseIn?.(place.x, place.y + 30, obj, panel)).toBe(false)
+  expect(blue.some((y) => Math.abs(y / devicePixelRatio - position.y) < 4)).toBe(true)
+  expect(index_trend_ma.isMouseIn?.(position.x, position.y, obj, panel)).toBe(true)
+  expect(index_trend_ma.isMouseIn?.(position.x, position.y + 30, obj, panel)).toBe(false)
   const oldest = panel.last_element_idx
   const atLeftEdge = [getXValueByIdx(oldest, panel), getYaxisValue(data().array[oldest + 3], panel)] as const
   expect(index_trend_ma.isMouseIn?.(...atLeftEdge, obj, panel)).toBe(true)
@@ -71,7 +71,7 @@ test('a shifted line is drawn, hit and read at the slots to which it moved', () 
   ])
 })
 
-test('a line is hit where it stands, also after the price scale was stretched', () => {
+test('a line can still be hit after the price scale was stretched', () => {
   const { panel, obj, data } = chartWith(T.INDEX_TREND_MA, 100)
   const isHit = () =>
     index_trend_ma.isMouseIn?.(getXValueByIdx(8, panel), getYaxisValue(data().array[8], panel), obj, panel)

@@ -2,9 +2,9 @@
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './shared/averages'
+import { movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
-import { byShift, line } from './shared/lines'
+import { line, shiftSetting } from './shared/lines'
 
 interface Settings {
   period: number
@@ -14,14 +14,14 @@ interface Settings {
 
 export const index_trend_ma = indicator({
   compute: (bars, { period, calMode, applyTo }: Settings, previous) => ({
-    array: averages(pricesOf(bars, applyTo), period, calMode, previous?.array),
+    array: movingAverage(pricesOf(bars, applyTo), period, calMode, previous?.array),
   }),
-  reach: ({ period }) => period,
+  barsPerUpdate: ({ period }) => period,
   title: ({ period, calMode }, { strandOption }) =>
     `${strandOption.name}(${period}, ${getOptionByValue(calMode, 2)?.alias})`,
-  plots: [line('array', 'line', { shift: byShift })],
-  titleAlone: true,
-  endsWithValues: true,
+  plots: [line('array', 'line', { shift: shiftSetting })],
+  hidesMissingValues: true,
+  endCountsValues: true,
 })
 
 indexModules.register([T.INDEX_TREND_MA, T.INDEX_TREND_EMA, T.INDEX_TREND_SMMA, T.INDEX_TREND_LWMA], index_trend_ma)

@@ -1,8 +1,11 @@
-/** Parabolic SAR: a stop price that follows a trend ever faster, and changes sides when it is crossed. */
+/**
+ * Parabolic SAR: a stop price that follows a trend faster and faster, and moves to the other side
+ * when the price crosses it.
+ */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { getElementsFrom } from '../bars/barStore'
-import { widenRange } from '../bars/valueRange'
+import { includeInRange } from '../bars/valueRange'
 import { getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
@@ -12,7 +15,7 @@ import type { _PanelParam, KLinePoint } from '../state/records'
 import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot, type View } from './shared/indicator'
-import { handleStep } from './shared/painters'
+import { slotsBetweenHandles } from './shared/painters'
 import { legendValue } from './shared/series'
 
 interface Settings {
@@ -20,7 +23,7 @@ interface Settings {
   maximum: number
 }
 
-/** The stop price of each bar, newest first. The newest bar's is the one that the bar before it has projected. */
+/** Returns the stop price of each bar, newest first. The stop of the newest bar is projected from the bar before it. */
 export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings): number[] {
   const oldest = bars.length - 1
   if (oldest < 0) return []
@@ -32,38 +35,38 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
   let isLong = false
   let factor = step
   let extreme = bars[oldest - 1].l
-  let turnedAt = oldest
+  let lastTurn = oldest
   for (let i = oldest - 1; i > 0; i--) {
     const { h, l } = bars[i]
     if (isLong ? sar[i] > l : sar[i] < h) {
       isLong = !isLong
-      const passed = bars.slice(i, turnedAt + 1)
-      sar[i] = isLong ? Math.min(...passed.map((bar) => bar.l)) : Math.max(...passed.map((bar) => bar.h))
+      const trendBars = bars.slice(i, lastTurn + 1)
+      sar[i] = isLong ? Math.min(...trendBars.map((bar) => bar.l)) : Math.max(...trendBars.map((bar) => bar.h))
       extreme = isLong ? h : l
       factor = step
-      turnedAt = i
+      lastTurn = i
     } else if (isLong ? h > extreme : l < extreme) {
       extreme = isLong ? h : l
       factor = Math.min(factor + step, maximum)
     }
     const projected = sar[i] + factor * (extreme - sar[i])
-    // It never enters the range of the last two bars.
-    const before = bars[i + 1]
-    sar[i - 1] = isLong ? Math.min(projected, l, before.l) : Math.max(projected, h, before.h)
+    // The stop never enters the range of the last two bars.
+    const previousBar = bars[i + 1]
+    sar[i - 1] = isLong ? Math.min(projected, l, previousBar.l) : Math.max(projected, h, previousBar.h)
   }
   return sar
 }
 
 const radiusOf = ({ wItemRect }: _PanelParam) => Math.min(Math.max(wItemRect / 2, 1), 5)
 
-function visiblePlaces({ data, panel, firstIndex, lastIndex }: View, scalePanel: _PanelParam) {
+function visiblePositions({ data, panel, firstIndex, lastIndex }: View, axisPanel: _PanelParam) {
   const { begin = 0, array } = data
   const from = Math.max(firstIndex, begin)
   const values: number[] = array.slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
   return values.map((value, k) => ({
     index: from + k,
     x: getXValueByIdx(from + k, panel),
-    y: getYaxisValue(value, scalePanel),
+    y: getYaxisValue(value, axisPanel),
   }))
 }
 
@@ -73,33 +76,33 @@ const circles: Plot<'array'> = {
   widen(range, { data, firstIndex, lastIndex }) {
     const { begin = 0, array } = data
     for (const value of array.slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))) {
-      widenRange(range, value)
+      includeInRange(range, value)
     }
   },
 
-  paint(ctx, view, scalePanel) {
+  paint(ctx, view, axisPanel) {
     const { obj, panel, styles } = view
     const { lineColor, lineWidth = 1, lineStyle } = styles.line
     const radius = radiusOf(panel)
-    const places = visiblePlaces(view, scalePanel)
+    const positions = visiblePositions(view, axisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
-    for (const { x, y } of places) {
+    for (const { x, y } of positions) {
       ctx.moveTo(x + radius, y)
       ctx.arc(x, y, radius, 0, 2 * Math.PI)
     }
     ctx.stroke()
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    const step = handleStep(panel)
-    for (const { index, x, y } of places) if (index % step === 0) _draw_single_inflection_point(ctx, obj, x, y)
+    const interval = slotsBetweenHandles(panel)
+    for (const { index, x, y } of positions) if (index % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
   },
 
-  shapes(view, scalePanel) {
+  hitShapes(view, axisPanel) {
     const radius = radiusOf(view.panel)
-    // The smallest circles are a little easier to hit than they look.
+    // The smallest circles have a hit area that is larger than the circle.
     const size = radius === 1 ? 3 : 2 * radius
-    return visiblePlaces(view, scalePanel).map(({ x, y }) => ({
+    return visiblePositions(view, axisPanel).map(({ x, y }) => ({
       x: x - radius,
       y: y - radius,
       width: size,
@@ -112,12 +115,12 @@ const circles: Plot<'array'> = {
   ],
 }
 
-/** A live bar's stop is that of a calculation that began so many bars ago. */
-const reach = 100
+/** Number of newest bars from which a live update computes the stop prices. */
+const barsPerUpdate = 100
 
 const module = indicator({
   compute: (bars, settings: Settings) => ({ array: calcSAR(bars, settings) }),
-  reach: () => reach,
+  barsPerUpdate: () => barsPerUpdate,
   title: ({ step, maximum }) => `SAR(${step},${maximum})`,
   plots: [circles],
 })
@@ -128,8 +131,12 @@ export const index_trend_sar: IndexModule = {
     module.calcNewData?.(obj, type, detail)
     const data = indexDataMap[obj.name]
     if (type !== indexNewDataType.ADD || !data || data.begin) return
-    // The bar that is complete now may have turned the trend: its stop then lies on the other side.
-    const stops = calcSAR(getElementsFrom(obj.belong ?? '', 0, reach), getValueFromIndexObj<Settings>(obj) as Settings)
+    // The bar that has just closed may have reversed the trend. Its stop price is then on the other side of the price,
+    // so it is computed again.
+    const stops = calcSAR(
+      getElementsFrom(obj.belong ?? '', 0, barsPerUpdate),
+      getValueFromIndexObj<Settings>(obj) as Settings,
+    )
     data.array.splice(1, 1, ...stops.slice(1, 2))
   },
 }

@@ -1,27 +1,30 @@
-/** Accumulation/Distribution, and the On Balance Volume: where the volume goes, added up bar by bar. */
+/**
+ * Accumulation/Distribution and On Balance Volume: running sums of the volume that flows into a symbol, minus
+ * the volume that flows out.
+ */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recurrence } from './shared/averages'
+import { recursiveSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
-import { accumulation } from './shared/moneyFlow'
+import { accumulationDistribution } from './shared/moneyFlow'
 
 export const index_turnover_ad = indicator({
-  compute: (bars, _settings: object, previous) => ({ array: accumulation(bars, previous?.array) }),
-  reach: () => 1,
+  compute: (bars, _settings: object, previous) => ({ array: accumulationDistribution(bars, previous?.array) }),
+  barsPerUpdate: () => 1,
   title: () => 'A/D',
-  plots: [line('array', 'line', { none: isZero })],
+  plots: [line('array', 'line', { missingIf: isZero })],
 })
 
 export const index_turnover_obv = indicator({
   compute(bars, _settings: object, previous) {
-    const step = (k: number, before: number | undefined) =>
-      before === undefined ? bars[k].v : before + Math.sign(bars[k].c - bars[k + 1].c) * bars[k].v
-    return { array: recurrence(bars.length, step, previous?.array) }
+    const valueAt = (k: number, previousValue: number | undefined) =>
+      previousValue === undefined ? bars[k].v : previousValue + Math.sign(bars[k].c - bars[k + 1].c) * bars[k].v
+    return { array: recursiveSeries(bars.length, valueAt, previous?.array) }
   },
-  reach: () => 2,
+  barsPerUpdate: () => 2,
   title: () => 'OBV',
-  plots: [line('array', 'line', { none: isZero, hidesZeros: true })],
+  plots: [line('array', 'line', { missingIf: isZero, hideIfAllZero: true })],
 })
 
 indexModules.register([T.INDEX_TURNOVER_AD], index_turnover_ad)

@@ -1,4 +1,4 @@
-/** The Money Flow Index: how much of the turnover came with rising prices, from 0 to 100. */
+/** Money Flow Index: how much of the turnover came with rising prices, from 0 to 100. */
 import { getValueByType } from '../objects/indicatorOptions'
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
@@ -10,22 +10,22 @@ import { isZero, line } from './shared/lines'
 export function calcMFI(bars: readonly KLinePoint[], period: number): number[] {
   const prices = bars.map((bar) => getValueByType(bar, applyToEnum.hlc) ?? 0)
   return Array.from({ length: Math.max(bars.length - period, 0) }, (_, from) => {
-    let rising = 0
-    let falling = 0
+    let risingTurnover = 0
+    let fallingTurnover = 0
     for (let k = from; k < from + period; k++) {
       const turnover = prices[k] * bars[k].v
-      if (prices[k] > prices[k + 1]) rising += turnover
-      else if (prices[k] < prices[k + 1]) falling += turnover
+      if (prices[k] > prices[k + 1]) risingTurnover += turnover
+      else if (prices[k] < prices[k + 1]) fallingTurnover += turnover
     }
-    return falling === 0 ? 100 : 100 - 100 / (1 + rising / falling)
+    return fallingTurnover === 0 ? 100 : 100 - 100 / (1 + risingTurnover / fallingTurnover)
   })
 }
 
 export const index_turnover_mfi = indicator({
   compute: (bars, { period }: { period: number }) => ({ array: calcMFI(bars, period) }),
-  reach: ({ period }) => period + 1,
+  barsPerUpdate: ({ period }) => period + 1,
   title: ({ period }) => `MFI(${period})`,
-  plots: [line('array', 'line', { none: isZero })],
+  plots: [line('array', 'line', { missingIf: isZero })],
 })
 
 indexModules.register([T.INDEX_TURNOVER_MFI], index_turnover_mfi)

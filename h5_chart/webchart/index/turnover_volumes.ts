@@ -1,7 +1,7 @@
-/** The volume of each bar, coloured by whether it is less than that of the bar before. */
+/** The volume of each bar. Its colour shows whether it is less than the volume of the previous bar. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { histogram, risingOrFalling } from './shared/histogram'
+import { barsWithDirection, histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
 const units = [
@@ -11,7 +11,7 @@ const units = [
   [1e3, 'K'],
 ] as const
 
-/** 1,500,000 is written as 1.50M. */
+/** Shortens large numbers: 1,500,000 becomes 1.50M. */
 export function dealNumber(num: number, precision: number): string {
   const unit = units.find(([size]) => num >= size)
   return unit ? (num / unit[0]).toFixed(2) + unit[1] : num.toFixed(precision)
@@ -19,21 +19,21 @@ export function dealNumber(num: number, precision: number): string {
 
 export const index_turnover_volumes = indicator({
   compute: (bars, _settings: object, previous) => ({
-    array: risingOrFalling(
+    array: barsWithDirection(
       bars.map(({ v }) => v || 0),
       previous?.array,
     ),
   }),
-  reach: () => 1,
+  barsPerUpdate: () => 1,
   title: () => 'Volumes',
   plots: [
     histogram(
       'array',
       { valueUp: ({ type }) => type === 1, valueDown: ({ type }) => type === -1 },
-      { write: (volume) => dealNumber(volume, 0) },
+      { format: (volume) => dealNumber(volume, 0) },
     ),
   ],
-  isVolume: true,
+  scaleStartsAtZero: true,
 })
 
 indexModules.register([T.INDEX_TURNOVER_VOLUMES], index_turnover_volumes)

@@ -1,4 +1,7 @@
-/** Low volume bars at the foot of the chart, behind the candles. A switch of the chart turns them on; nobody can take them. */
+/**
+ * Small volume bars at the bottom of the chart, behind the candles. They are switched on in the settings of the
+ * chart, and can't be selected.
+ */
 
 import { getXValueByIdx } from '../axes/viewport'
 import { getElementsFrom } from '../bars/barStore'
@@ -8,18 +11,18 @@ import { plotArea } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
-/** The highest bar's height in cells of the grid. */
-const cells = 2
-/** Half opaque, whatever the colour's own opacity. */
-const half = '80'
+/** Height of the highest bar, in grid cells. */
+const maxCells = 2
+/** The alpha digits of the bars' colour: half opaque, whatever the opacity of the chosen colour. */
+const halfOpacity = '80'
 
 export const index_turnover_volumes_in_panelBotom: IndexModule = {
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    const first = Math.max(firstIndex, 0)
-    const bars = getElementsFrom(panel.name, first, lastIndex + 2)
-    let highest = 0
-    for (const { v } of bars) if (v > highest) highest = v
-    if (bars.length < 2 || highest === 0) return
+    const firstBarIndex = Math.max(firstIndex, 0)
+    const bars = getElementsFrom(panel.name, firstBarIndex, lastIndex + 2)
+    let maxVolume = 0
+    for (const { v } of bars) if (v > maxVolume) maxVolume = v
+    if (bars.length < 2 || maxVolume === 0) return
     const { bottom } = plotArea(panel)
     const { valueUp, valueDown } = getStyleFromIndexObj(obj)
     const width = panel.wItemRect
@@ -27,11 +30,11 @@ export const index_turnover_volumes_in_panelBotom: IndexModule = {
       [valueUp, true],
       [valueDown, false],
     ] as const) {
-      setContext(ctx, { fillStyle: style.lineColor.slice(0, 7) + half })
+      setContext(ctx, { fillStyle: style.lineColor.slice(0, 7) + halfOpacity })
       bars.forEach(({ v }, k) => {
         if (v > (bars[k + 1]?.v ?? Number.POSITIVE_INFINITY) !== isUp) return
-        const height = (v / highest) * cells * panel.hItemFixed
-        const left = Math.trunc(getXValueByIdx(first + k, panel) - width / 2)
+        const height = (v / maxVolume) * maxCells * panel.hItemFixed
+        const left = Math.trunc(getXValueByIdx(firstBarIndex + k, panel) - width / 2)
         ctx.fillRect(left, Math.trunc(bottom - height), width, Math.trunc(height))
       })
     }

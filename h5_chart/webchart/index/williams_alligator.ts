@@ -1,8 +1,8 @@
-/** The Alligator: three averages that stand in the future, each by its own number of slots. */
+/** Alligator: three averages, each moved into the future by its own number of slots. */
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { averages, pricesOf } from './shared/averages'
+import { movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 
@@ -21,23 +21,23 @@ export function alligator(
 ) {
   const prices = pricesOf(bars, applyTo)
   return {
-    jawsList: averages(prices, jawsPeriod, calMode, previous?.jawsList),
-    teethList: averages(prices, teethPeriod, calMode, previous?.teethList),
-    lipsList: averages(prices, lipsPeriod, calMode, previous?.lipsList),
+    jawsList: movingAverage(prices, jawsPeriod, calMode, previous?.jawsList),
+    teethList: movingAverage(prices, teethPeriod, calMode, previous?.teethList),
+    lipsList: movingAverage(prices, lipsPeriod, calMode, previous?.lipsList),
   }
 }
 
-export const longestPeriod = ({ jawsPeriod, teethPeriod, lipsPeriod }: AlligatorSettings): number =>
+export const maxPeriod = ({ jawsPeriod, teethPeriod, lipsPeriod }: AlligatorSettings): number =>
   Math.max(jawsPeriod, teethPeriod, lipsPeriod)
 
 export const index_williams_alligator = indicator({
   compute: (bars, settings: AlligatorSettings, previous) => alligator(bars, settings, previous),
-  reach: longestPeriod,
+  barsPerUpdate: maxPeriod,
   title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Alligator(${jawsPeriod},  ${teethPeriod}, ${lipsPeriod})`,
   plots: [
-    line('jawsList', 'jaws', { shift: ({ jawsShift }) => jawsShift, none: isZero }),
-    line('teethList', 'teeth', { shift: ({ teethShift }) => teethShift, none: isZero }),
-    line('lipsList', 'lips', { shift: ({ lipsShift }) => lipsShift, none: isZero }),
+    line('jawsList', 'jaws', { shift: ({ jawsShift }) => jawsShift, missingIf: isZero }),
+    line('teethList', 'teeth', { shift: ({ teethShift }) => teethShift, missingIf: isZero }),
+    line('lipsList', 'lips', { shift: ({ lipsShift }) => lipsShift, missingIf: isZero }),
   ],
 })
 

@@ -1,8 +1,11 @@
-/** Fractals: an arrow where a bar's high stands above those of two bars on each side, or its low below them. */
+/**
+ * Fractals: an arrow at each bar whose high is above the highs of the two bars on each side, or whose
+ * low is below their lows.
+ */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { getElementsFrom } from '../bars/barStore'
-import { widenRange } from '../bars/valueRange'
+import { includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
@@ -13,14 +16,17 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot, type View } from './shared/indicator'
 import { legendValue } from './shared/series'
 
-/** 1 points up from a high, -1 down from a low. */
+/** 1 for an arrow that points up, above a high. -1 for one that points down, below a low. */
 type Direction = 1 | -1
 
-/** The highs, or the lows, of the bars that stand out; NaN for all others. Each needs two newer and two older bars. */
+/**
+ * Returns the high or the low of each bar that stands out from its neighbours, and NaN for all other bars. A bar needs
+ * two newer and two older bars to stand out.
+ */
 function fractals(bars: readonly KLinePoint[], direction: Direction): number[] {
   const prices = bars.map(({ h, l }) => (direction === 1 ? h : l))
   const standsOut = (k: number) =>
-    [k - 2, k - 1, k + 1, k + 2].every((other) => direction * prices[k] > direction * prices[other])
+    [k - 2, k - 1, k + 1, k + 2].every((neighbour) => direction * prices[k] > direction * prices[neighbour])
   return prices.map((price, k) => (standsOut(k) ? price : Number.NaN))
 }
 
@@ -29,40 +35,40 @@ interface Arrow {
   readonly wings: readonly [Point, Point]
 }
 
-function arrows(view: View, series: string, direction: Direction, scalePanel: _PanelParam): Arrow[] {
+function arrows(view: View, seriesName: string, direction: Direction, axisPanel: _PanelParam): Arrow[] {
   const { data, panel, firstIndex, lastIndex } = view
   const { begin = 0 } = data
   const width = panel.wItemRect
   const from = Math.max(firstIndex, begin)
-  const values: number[] = data[series].slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
+  const values: number[] = data[seriesName].slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
   return values.flatMap((value, k) => {
     if (!Number.isFinite(value)) return []
     const x = getXValueByIdx(from + k, panel)
-    const tip = { x, y: getYaxisValue(value, scalePanel) - direction * Math.max(width, 10) }
+    const tip = { x, y: getYaxisValue(value, axisPanel) - direction * Math.max(width, 10) }
     const wingY = tip.y + direction * Math.max(width / 2, 5)
     return { tip, wings: [x - width / 2, x + width / 2].map((wingX) => ({ x: wingX, y: wingY })) as [Point, Point] }
   })
 }
 
-const marks = <Name extends string>(series: Name, style: string, direction: Direction): Plot<Name> => ({
-  series,
+const arrowPlot = <Name extends string>(seriesName: Name, styleName: string, direction: Direction): Plot<Name> => ({
+  series: seriesName,
 
   widen(range, { data, firstIndex, lastIndex }) {
     const { begin = 0 } = data
-    for (const value of data[series].slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))) {
-      widenRange(range, value)
+    for (const value of data[seriesName].slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))) {
+      includeInRange(range, value)
     }
   },
 
-  paint(ctx, view, scalePanel) {
+  paint(ctx, view, axisPanel) {
     const { obj, panel, styles } = view
     const width = panel.wItemRect
-    const { lineColor, lineWidth = 1 } = styles[style]
-    const all = arrows(view, series, direction, scalePanel)
+    const { lineColor, lineWidth = 1 } = styles[styleName]
+    const visibleArrows = arrows(view, seriesName, direction, axisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth: Math.min(width, lineWidth) })
     ctx.beginPath()
-    for (const { tip, wings } of all) {
-      // On the thinnest bars a short stroke stands for the arrow.
+    for (const { tip, wings } of visibleArrows) {
+      // If bars are 1 px wide, a short line replaces the arrow.
       const [from, to] = width === 1 ? [tip, { x: tip.x, y: tip.y + direction }] : wings
       ctx.moveTo(from.x, from.y)
       if (width !== 1) ctx.lineTo(tip.x, tip.y)
@@ -70,22 +76,22 @@ const marks = <Name extends string>(series: Name, style: string, direction: Dire
     }
     ctx.stroke()
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    for (const { tip } of all) _draw_single_inflection_point(ctx, obj, tip.x, tip.y)
+    for (const { tip } of visibleArrows) _draw_single_inflection_point(ctx, obj, tip.x, tip.y)
   },
 
-  shapes: (view, scalePanel) =>
-    arrows(view, series, direction, scalePanel).flatMap(({ tip, wings }) => wings.map((wing) => [tip, wing])),
+  hitShapes: (view, axisPanel) =>
+    arrows(view, seriesName, direction, axisPanel).flatMap(({ tip, wings }) => wings.map((wing) => [tip, wing])),
 
   legend: ({ obj, data, styles }, index) => [
-    legendValue(obj, data[series]?.[index - (data.begin ?? 0)], styles[style].lineColor),
+    legendValue(obj, data[seriesName]?.[index - (data.begin ?? 0)], styles[styleName].lineColor),
   ],
 })
 
 const module = indicator({
   compute: (bars) => (bars.length < 5 ? undefined : { upList: fractals(bars, 1), downList: fractals(bars, -1) }),
-  reach: () => 5,
+  barsPerUpdate: () => 5,
   title: () => 'Fractals',
-  plots: [marks('upList', 'valueUp', 1), marks('downList', 'valueDown', -1)],
+  plots: [arrowPlot('upList', 'valueUp', 1), arrowPlot('downList', 'valueDown', -1)],
 })
 
 export const index_williams_fractals: IndexModule = {
@@ -97,7 +103,7 @@ export const index_williams_fractals: IndexModule = {
       return
     }
     if (!data) return
-    // The newest bar decides whether the one two bars before it stands out.
+    // The newest bar decides whether the second bar before it stands out.
     const bars = getElementsFrom(obj.belong ?? '', 0, 5)
     const isNew = type === indexNewDataType.ADD
     for (const [list, direction] of [

@@ -1,70 +1,74 @@
 /**
- * The Gator oscillator: how far the Alligator's lines lie apart where they are drawn, jaws and teeth above zero, teeth and
- * lips below. A bar that is longer than the one before it has the colour of growth.
+ * Gator Oscillator: the distances between the Alligator's lines, at the slots where the lines are drawn. The
+ * distance between jaws and teeth is above zero, that between teeth and lips below. A bar that is longer than the
+ * previous one has another colour.
  */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { histogram } from './shared/histogram'
 import { type IndexBar, indicator, type Results } from './shared/indicator'
-import { type AlligatorSettings, alligator, longestPeriod } from './williams_alligator'
+import { type AlligatorSettings, alligator, maxPeriod } from './williams_alligator'
 
-interface Pair {
+interface LinePair {
   readonly lines: readonly [series: string, series: string]
   readonly shifts: readonly [setting: string, setting: string]
-  /** 1 stands above zero, -1 hangs below. */
+  /** 1 for bars above zero, -1 for bars below. */
   readonly side: 1 | -1
 }
 
-const above: Pair = {
+const above: LinePair = {
   lines: ['jawsList', 'teethList'],
   shifts: ['jawsShift', 'teethShift'],
   side: 1,
 }
-const below: Pair = {
+const below: LinePair = {
   lines: ['lipsList', 'teethList'],
   shifts: ['lipsShift', 'teethShift'],
   side: -1,
 }
 
-function lengthAt({ data, settings }: Results, { lines, shifts }: Pair, slot: number): number {
-  const [first, second] = lines.map((name, i): number => {
-    const bar = slot + settings[shifts[i]]
-    return data[name]?.[bar - (data.begin ?? 0)]
+function distanceAt({ data, settings }: Results, { lines, shifts }: LinePair, slot: number): number {
+  const [valueA, valueB] = lines.map((name, i): number => {
+    const barIndex = slot + settings[shifts[i]]
+    return data[name]?.[barIndex - (data.begin ?? 0)]
   })
-  return Math.abs(first - second)
+  return Math.abs(valueA - valueB)
 }
 
-function barAt(results: Results, pair: Pair, slot: number): IndexBar | undefined {
-  const length = lengthAt(results, pair, slot)
-  if (!Number.isFinite(length)) return undefined
-  const before = lengthAt(results, pair, slot + 1)
-  // Nothing to compare with, or nothing at all, isn't growth.
-  return { x: slot, y: pair.side * length, type: before > 0 && before < length ? 1 : 0 }
+function barAt(results: Results, pair: LinePair, slot: number): IndexBar | undefined {
+  const distance = distanceAt(results, pair, slot)
+  if (!Number.isFinite(distance)) return undefined
+  const previousDistance = distanceAt(results, pair, slot + 1)
+  // `type` is 1 if this histogram bar is longer than the previous one. It is 0 if the previous one is missing or empty.
+  return { x: slot, y: pair.side * distance, type: previousDistance > 0 && previousDistance < distance ? 1 : 0 }
 }
 
-function barsBetween(results: Results, pair: Pair, first: number, last: number): IndexBar[] {
-  const slots = Array.from({ length: Math.max(last - first + 1, 0) }, (_, i) => first + i)
+function barsBetween(results: Results, pair: LinePair, firstSlot: number, lastSlot: number): IndexBar[] {
+  const slots = Array.from({ length: Math.max(lastSlot - firstSlot + 1, 0) }, (_, i) => firstSlot + i)
   return slots.flatMap((slot) => barAt(results, pair, slot) ?? [])
 }
 
 const isGrowing = ({ type }: IndexBar) => type === 1
 const isShrinking = (bar: IndexBar) => !isGrowing(bar)
 
-/** Without a value the legend has the colour of the style that comes first. */
-const gap = (pair: Pair, styles: Readonly<Record<string, (bar: IndexBar) => boolean>>) =>
-  histogram('jawsList', styles, {
-    barsBetween: (results, first, last) => barsBetween(results, pair, first, last),
+/**
+ * Creates the histogram of the distance between two lines. While there is no value, the legend has the
+ * colour of the first style.
+ */
+const distanceHistogram = (pair: LinePair, styleTests: Readonly<Record<string, (bar: IndexBar) => boolean>>) =>
+  histogram('jawsList', styleTests, {
+    barsBetween: (results, firstSlot, lastSlot) => barsBetween(results, pair, firstSlot, lastSlot),
     shift: ({ teethShift }) => teethShift,
-    isOneEntry: true,
+    hasSingleEntry: true,
   })
 
 export const index_williams_gator = indicator({
   compute: (bars, settings: AlligatorSettings, previous) => alligator(bars, settings, previous),
-  reach: longestPeriod,
+  barsPerUpdate: maxPeriod,
   title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Gator(${jawsPeriod}, ${teethPeriod}, ${lipsPeriod})`,
   plots: [
-    gap(above, { gatorUp: isGrowing, gatorDown: isShrinking }),
-    gap(below, { gatorDown: isShrinking, gatorUp: isGrowing }),
+    distanceHistogram(above, { gatorUp: isGrowing, gatorDown: isShrinking }),
+    distanceHistogram(below, { gatorDown: isShrinking, gatorUp: isGrowing }),
   ],
 })
 

@@ -1,4 +1,7 @@
-/** One finger on the plot moves the chart. Outside full screen the page may take the touch instead: how it begins decides. */
+/**
+ * Scrolls the chart with one finger on the plot area. Outside full screen, a touch that begins vertically may scroll
+ * the page instead.
+ */
 import { webChart_ChangePanelDisplayArea } from '../axes/viewport'
 import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webchart_kLineJump_flash } from '../render/jumpFlash'
@@ -9,58 +12,66 @@ import { fullScreenMode } from '../vocabulary/enumerations'
 import { startCoasting } from './coasting'
 import type { ChartTouch, Gesture } from './gesture'
 
-/** A finger that has rested this long, in ms, before it lifts leaves the chart where it is. */
-const restsAfter = 30
-/** px that tell where a finger goes: it rolls a little before that. Page and chart rest until then. */
-const tellsDirection = 5
-/** Places of the finger that tell how fast it was: five steps. */
-const trailLength = 6
+/**
+ * The longest pause within a movement. If the finger rests longer before it lifts, the chart
+ * stops instead of coasting on.
+ */
+const maxPauseMs = 30
+/**
+ * The direction of a touch is judged after this many px, because a finger rolls a little first. Until then, neither the
+ * page nor the chart scrolls.
+ */
+const directionThreshold = 5
+/** The speed at which the chart starts to coast is computed from this many finger positions. */
+const maxPositions = 6
 
-let restTimer: ReturnType<typeof setTimeout> | undefined
+let pauseTimer: ReturnType<typeof setTimeout> | undefined
 
-/** The frame loop follows the finger from here on, at its own pace. */
-function noteMovement(): void {
+/** Makes the frame loop redraw the chart continuously until the finger pauses. */
+function redrawWhileMoving(): void {
   engine.need_refresh = true
   engine.is_mouse_draging = true
-  clearTimeout(restTimer)
-  restTimer = setTimeout(() => {
+  clearTimeout(pauseTimer)
+  pauseTimer = setTimeout(() => {
     engine.is_mouse_draging = false
-  }, restsAfter)
+  }, maxPauseMs)
 }
 
-type Place = Pick<ChartTouch, 'clientX' | 'clientY' | 'time'>
+type FingerPosition = Pick<ChartTouch, 'clientX' | 'clientY' | 'time'>
 
-/** px per ms sideways. */
-function speedOf(trail: readonly Place[]): number {
-  const [from, to] = [trail[0], trail[trail.length - 1]]
-  return to.time > from.time ? (to.clientX - from.clientX) / (to.time - from.time) : 0
+/** Returns the horizontal speed in px per ms, positive to the right. */
+function speedOf(positions: readonly FingerPosition[]): number {
+  const [first, last] = [positions[0], positions[positions.length - 1]]
+  return last.time > first.time ? (last.clientX - first.clientX) / (last.time - first.time) : 0
 }
 
 export class ChartDrag implements Gesture {
-  private isForChart: boolean | undefined
-  /** Where the finger was when the view had its committed position. */
-  private origin: Place
-  private readonly trail: Place[]
+  /** Whether the touch scrolls the chart and not the page. Undefined until its direction is clear. */
+  private scrollsChart: boolean | undefined
+  /** The finger position from which movements are measured. It changes when something else has scrolled the chart. */
+  private origin: FingerPosition
+  /** The last positions of the finger, oldest first. */
+  private readonly fingerPositions: FingerPosition[]
 
   constructor(
     private readonly panel: _PanelParam,
-    private readonly start: Place,
+    private readonly start: FingerPosition,
   ) {
     this.origin = start
-    this.trail = [start]
+    this.fingerPositions = [start]
   }
 
   move(touch: ChartTouch): boolean {
-    if (!this.belongsToChart(touch)) return false
-    const { panel, trail } = this
-    noteMovement()
+    if (!this.shouldScrollChart(touch)) return false
+    const { panel, fingerPositions } = this
+    redrawWhileMoving()
     if (engine.customXOffset) {
-      // The view has got another position meanwhile: that is where the finger held it last.
+      // Something else has scrolled the chart since the last movement, so measure from the finger's last position.
       engine.customXOffset = false
-      this.origin = { ...this.origin, clientX: trail[trail.length - 1].clientX }
+      this.origin = { ...this.origin, clientX: fingerPositions[fingerPositions.length - 1].clientX }
     }
-    trail.push(touch)
-    if (trail.length > trailLength) trail.shift()
+    fingerPositions.push(touch)
+    if (fingerPositions.length > maxPositions) fingerPositions.shift()
     webChart_ChangePanelDisplayArea(panel, touch.clientX - this.origin.clientX, touch.clientY - this.origin.clientY)
     const mainPanel = webChart_GetMainPanelByPanel(panel)
     if (mainPanel) webchart_kLineJump_flash.update(mainPanel)
@@ -68,17 +79,20 @@ export class ChartDrag implements Gesture {
     return true
   }
 
-  /** While the price scale is automatic, the chart has no use for a finger that moves up or down. */
-  private belongsToChart({ clientX, clientY }: Place): boolean {
+  /**
+   * Returns whether the touch scrolls the chart. With an automatic price scale, the chart scrolls only horizontally, so
+   * a touch that begins vertically is left to the page, except in full screen.
+   */
+  private shouldScrollChart({ clientX, clientY }: FingerPosition): boolean {
     if (!this.panel.y_axis.fixed || engine._chartFullScreen !== fullScreenMode.NONE) return true
-    const [x, y] = [clientX - this.start.clientX, clientY - this.start.clientY].map(Math.abs)
-    if (Math.hypot(x, y) >= tellsDirection) this.isForChart ??= x >= y
-    return this.isForChart ?? false
+    const [dx, dy] = [clientX - this.start.clientX, clientY - this.start.clientY].map(Math.abs)
+    if (Math.hypot(dx, dy) >= directionThreshold) this.scrollsChart ??= dx >= dy
+    return this.scrollsChart ?? false
   }
 
   end({ time }: ChartTouch): void {
-    const { trail } = this
-    const isMoving = trail.length > 1 && time - trail[trail.length - 1].time <= restsAfter
-    if (isMoving) startCoasting(this.panel, speedOf(trail))
+    const { fingerPositions } = this
+    const isMoving = fingerPositions.length > 1 && time - fingerPositions[fingerPositions.length - 1].time <= maxPauseMs
+    if (isMoving) startCoasting(this.panel, speedOf(fingerPositions))
   }
 }

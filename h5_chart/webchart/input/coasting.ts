@@ -1,4 +1,4 @@
-/** A chart that is let go while it moves coasts on, ever slower, until it rests or a finger comes down. */
+/** Lets a chart coast after a fling: it scrolls on, ever slower, until it stops or a finger comes down. */
 import { webChart_ChangePanelDisplayArea, webChart_EndChangeElemntPos } from '../axes/viewport'
 import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
@@ -8,19 +8,23 @@ import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 
-/** The law below counts in steps of this many ms; the frames between them show parts of a step. */
-const stepLength = 20
-/** px per ms at which the chart stands still. */
-const slowest = 0.005
+/** The movement of a coasting chart is computed in steps of this length. Frames in between show a part of a step. */
+const stepMs = 20
+/** The speed, px per ms, below which the chart stops. */
+const minSpeed = 0.005
 
-interface Coast {
+interface CoastState {
   /** px per ms, positive to the right. */
   readonly speed: number
+  /** A factor that slows the chart down. It begins at 1 and becomes smaller with each step. */
   readonly damping: number
 }
 
-/** How far a step takes the chart, and what is left after it. A quick fling towards older bars takes it up to three times as far. */
-export function coastStep({ speed, damping }: Coast): Coast & { distance: number } {
+/**
+ * Returns the distance of a step in px, and the state after the step. A quick fling towards older bars goes up to three
+ * times as far.
+ */
+export function coastStep({ speed, damping }: CoastState): CoastState & { distance: number } {
   const boost = speed > 1.5 ? Math.min(speed, 3) : 1
   return {
     distance: speed * 16 * damping * boost,
@@ -29,14 +33,15 @@ export function coastStep({ speed, damping }: Coast): Coast & { distance: number
   }
 }
 
-let frame = 0
+/** The requested animation frame, or 0 while no chart coasts. */
+let frameRequest = 0
 
-/** Whether the chart was still moving. */
+/** Stops a coasting chart. Returns whether there was one. */
 export function stopCoasting(): boolean {
-  const wasMoving = frame !== 0
-  cancelAnimationFrame(frame)
-  frame = 0
-  return wasMoving
+  const wasCoasting = frameRequest !== 0
+  cancelAnimationFrame(frameRequest)
+  frameRequest = 0
+  return wasCoasting
 }
 
 export function startCoasting(panel: _PanelParam, speed: number): void {
@@ -44,30 +49,30 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (speed === 0 || !mainPanel) return
   let step = coastStep({ speed, damping: 1 })
-  let stepEnds = performance.now() + stepLength
-  let wholeSteps = 0
-  let travelled = 0
-  const go = (now: number): void => {
-    frame = 0
+  let stepEnd = performance.now() + stepMs
+  let completedDistance = 0
+  let appliedDistance = 0
+  const moveChart = (frameTime: number): void => {
+    frameRequest = 0
     if (!webChartPanelArray.includes(panel)) return
-    while (now >= stepEnds && Math.abs(step.speed) >= slowest) {
-      wholeSteps += step.distance
+    while (frameTime >= stepEnd && Math.abs(step.speed) >= minSpeed) {
+      completedDistance += step.distance
       step = coastStep(step)
-      stepEnds += stepLength
+      stepEnd += stepMs
     }
-    const share = Math.min(Math.max(1 - (stepEnds - now) / stepLength, 0), 1)
-    const place = wholeSteps + step.distance * share
-    // Each frame starts from where the view is: a new bar may have moved it since.
-    webChart_ChangePanelDisplayArea(panel, place - travelled, 0)
+    const stepFraction = Math.min(Math.max(1 - (stepEnd - frameTime) / stepMs, 0), 1)
+    const distance = completedDistance + step.distance * stepFraction
+    // Moves the chart from its current position, because a new bar may have moved it since the last frame.
+    webChart_ChangePanelDisplayArea(panel, distance - appliedDistance, 0)
     webChart_EndChangeElemntPos(panel)
     webchart_kLineJump_flash.update(mainPanel)
     webChart_TryNeedMoreData(panel)
     engine.need_refresh = true
-    travelled = place
-    if (share < 1) frame = requestAnimationFrame(go)
+    appliedDistance = distance
+    if (stepFraction < 1) frameRequest = requestAnimationFrame(moveChart)
     else webChart_CalcAllIndexData(mainPanel.name)
   }
-  frame = requestAnimationFrame(go)
+  frameRequest = requestAnimationFrame(moveChart)
 }
 
 services.stopInertia = stopCoasting

@@ -1,14 +1,16 @@
 /**
- * A drawing that a finger holds: it leaves its panel for the display canvas and, once the finger has gone farther than in a
- * tap, goes with it, as a whole or by one of its points. Letting it go records the change for undo. Until the drawing goes,
- * the touch is a tap that selects it, and a second finger makes it a pinch.
+ * Drags a drawing with one finger, as a whole or by one of its points. During the drag, the drawing is painted on the
+ * display canvas. The end of the drag records the change for undo.
+ *
+ * The drawing follows once the finger has moved too far for a tap. Until then, the touch is a tap that selects the
+ * drawing, and a second finger starts a pinch.
  */
 import { _h_filterDifferentValue, type Difference, HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
 import { anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
-import { selectObject, tellSelectedLater, webChartUnselectedAll } from '../objects/selection'
-import { contentOf, isSameObject } from '../objects/transientState'
+import { notifySelectedLater, selectObject, webChartUnselectedAll } from '../objects/selection'
+import { isSameObject, undoableState } from '../objects/transientState'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
@@ -18,137 +20,149 @@ import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { services } from '../state/services'
 import { finishEditDrawObj } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
-import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
+import { isBrushStroke, toolInfoOf } from '../vocabulary/toolFacts'
 import { isDrawType } from '../vocabulary/toolTypes'
-import { type ChartTouch, type Gesture, isBeyondTap, tapReach } from './gesture'
+import { type ChartTouch, exceedsTap, type Gesture, tapTolerance } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
-let inHand: HeldDrawing | undefined
-services.letDrawingGo = () => inHand?.letGo()
+let activeDrag: DrawingDrag | undefined
+services.cancelDrawingDrag = () => activeDrag?.cancel()
 
-const placesOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x, y }))
+const positionsOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x, y }))
 
-export class HeldDrawing implements Gesture {
-  private readonly before: ReturnType<typeof contentOf>
-  /** Of its points. Some tools paint them where their times and prices aren't. */
-  private readonly placesBefore: readonly Point[]
-  /** Where on the display canvas the finger has taken the drawing, and where it has brought it. */
+export class DrawingDrag implements Gesture {
+  private readonly originalContent: ReturnType<typeof undoableState>
+  /** The points' positions on the display canvas. Some tools paint a point elsewhere than at its time and price. */
+  private readonly originalPositions: readonly Point[]
+  /** Where the finger came down, on the display canvas. */
   private readonly start: Point
-  private place: Point
-  /** How far the finger is ahead of that. */
-  private ahead: Point = { x: 0, y: 0 }
-  private hasGone = false
+  /**
+   * The current position of the part of the drawing that was touched. As long as the drawing is at its original
+   * position, this is the same object as `start`.
+   */
+  private position: Point
+  /** The distance from `position` to the finger. */
+  private fingerOffset: Point = { x: 0, y: 0 }
+  private isDragging = false
 
   constructor(
     private readonly drawing: DrawObj,
     private readonly panel: _PanelParam,
     touch: ChartTouch,
-    /** A tap opens the text editor. */
-    private readonly opensEditor: boolean,
-    /** Before the finger came down. */
-    private readonly selected: readonly DrawObj[],
+    private readonly tapOpensEditor: boolean,
+    private readonly previousSelection: readonly DrawObj[],
   ) {
     engine._curEditDrawObj = drawing
-    inHand = this
+    activeDrag = this
     this.start = { x: touch.offsetX, y: touch.offsetY }
-    this.place = this.start
-    this.before = contentOf(drawing)
-    this.placesBefore = drawing.points.map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y }))
+    this.position = this.start
+    this.originalContent = undoableState(drawing)
+    this.originalPositions = drawing.points.map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y }))
     createMiniWindow(touch, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
     webChart_refresh_now(panel)
     drawing._isMouseDowning = true
-    this.bringTo(this.start)
+    this.dragTo(this.start)
   }
 
-  private bringTo(place: Point): void {
+  private dragTo(target: Point): void {
     const { drawing, panel } = this
     const ctx = engine._displayCtx
     if (!ctx) return
     clearDisplayCanvas()
-    if (place === this.start) this.takeAnew()
-    const { x, y } = place
-    drawToolsInEditMode(ctx, drawing, panel, x - this.place.x, y - this.place.y, x, y)
-    if (!factsOf(drawing).tagsTime) {
+    if (target === this.start) this.resetToStart()
+    const { x, y } = target
+    drawToolsInEditMode(ctx, drawing, panel, x - this.position.x, y - this.position.y, x, y)
+    if (!toolInfoOf(drawing).hasTimeTag) {
       clearOuterAreaOfPanel(panel)
-      // That has taken the price off the axis as well.
+      // Paints the drawing's price tags again, which `clearOuterAreaOfPanel` has cleared.
       webchart_drawg_tool_axisMsg(ctx, drawing, panel)
     }
-    this.place = place
+    this.position = target
   }
 
-  /** The drawing as it was, whatever the magnet and the way have made of it, with its points on the display canvas. */
-  private takeAnew(): void {
-    const { drawing, placesBefore } = this
-    this.putBack()
+  /**
+   * Restores the drawing as it was before the drag, without the effects of the magnet and of earlier movements. Its
+   * points get their positions on the display canvas.
+   */
+  private resetToStart(): void {
+    const { drawing, originalPositions } = this
+    this.restore()
     drawing.points.forEach((point, i) => {
-      const { x, y } = placesBefore[i] ?? point
+      const { x, y } = originalPositions[i] ?? point
       Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
     })
-    this.place = this.start
+    this.position = this.start
   }
 
   move(touch: ChartTouch): boolean {
-    if (!this.isHeld()) return true
+    if (!this.isActive()) return true
     const { panel } = this
-    this.hasGone ||= this.goes(touch)
-    if (this.hasGone) {
+    this.isDragging ||= this.tryStartDrag(touch)
+    if (this.isDragging) {
       engine.webchart_current_editObj_isDrag = true
       this.drawing._isDraging = true
-      const place = this.placeUnder(touch)
-      if (isXyInPanelDrawArea(place.x, place.y, panel)) this.bringTo(place)
+      const position = this.positionFor(touch)
+      if (isXyInPanelDrawArea(position.x, position.y, panel)) this.dragTo(position)
     }
     updateMiniWindow(touch, panel)
     return true
   }
 
-  /** The start itself when the finger has brought the drawing back to the pixel. */
-  private placeUnder({ offsetX, offsetY }: ChartTouch): Point {
-    const { start, ahead } = this
-    const [x, y] = [offsetX - ahead.x, offsetY - ahead.y]
-    const isBack = Math.abs(x - start.x) < 0.5 && Math.abs(y - start.y) < 0.5
-    return isBack ? start : { x, y }
+  /**
+   * Returns the position to which a touch drags the drawing. Within half a px of `start`, returns `start` itself, which
+   * counts as not moved.
+   */
+  private positionFor({ offsetX, offsetY }: ChartTouch): Point {
+    const { start, fingerOffset } = this
+    const [x, y] = [offsetX - fingerOffset.x, offsetY - fingerOffset.y]
+    const isAtStart = Math.abs(x - start.x) < 0.5 && Math.abs(y - start.y) < 0.5
+    return isAtStart ? start : { x, y }
   }
 
   /**
-   * The first px of the way stay between the finger and the drawing, which so begins without a jump. They are whole ones, or
-   * it could never be brought back to just where it was.
+   * Starts the drag if the finger has moved too far for a tap. The drawing then follows at the distance that a tap
+   * allows, so that it doesn't jump to the finger. This distance is in whole px, so that the user can drag the drawing
+   * back to exactly where it was.
    */
-  private goes({ offsetX, offsetY }: ChartTouch): boolean {
-    const { place, ahead } = this
-    const [x, y] = [offsetX - ahead.x - place.x, offsetY - ahead.y - place.y]
-    if (!isBeyondTap(x, y)) return false
-    const share = tapReach / Math.hypot(x, y)
-    this.ahead = { x: ahead.x + Math.round(x * share), y: ahead.y + Math.round(y * share) }
+  private tryStartDrag({ offsetX, offsetY }: ChartTouch): boolean {
+    const { position, fingerOffset } = this
+    const [dx, dy] = [offsetX - fingerOffset.x - position.x, offsetY - fingerOffset.y - position.y]
+    if (!exceedsTap(dx, dy)) return false
+    const fraction = tapTolerance / Math.hypot(dx, dy)
+    this.fingerOffset = { x: fingerOffset.x + Math.round(dx * fraction), y: fingerOffset.y + Math.round(dy * fraction) }
     return true
   }
 
-  isFirm(): boolean {
-    return this.hasGone && this.isHeld()
+  ignoresNewFinger(): boolean {
+    return this.isDragging && this.isActive()
   }
 
-  wait({ offsetX, offsetY }: ChartTouch): void {
-    this.ahead = { x: offsetX - this.place.x, y: offsetY - this.place.y }
+  skipMove({ offsetX, offsetY }: ChartTouch): void {
+    this.fingerOffset = { x: offsetX - this.position.x, y: offsetY - this.position.y }
   }
 
-  /** Undo, other bars or a turned phone may have taken it out of the hand. */
-  private isHeld(): boolean {
-    return inHand === this
+  /**
+   * Whether this is still the active drag. It may have been cancelled, for example by undo, by a rotation of the phone,
+   * or because the bars were replaced.
+   */
+  private isActive(): boolean {
+    return activeDrag === this
   }
 
-  private release(): void {
+  private clearDragState(): void {
     const { drawing } = this
-    inHand = undefined
+    activeDrag = undefined
     engine._curEditDrawObj = null
     engine.webchart_current_editObj_isDrag = false
     drawing._isDraging = false
     drawing._isMouseDowning = false
   }
 
-  letGo(): void {
+  cancel(): void {
     const { drawing } = this
-    this.putBack()
-    this.release()
+    this.restore()
+    this.clearDragState()
     drawing.status = webChart_DrawObjStatus.normal
     for (const point of drawing.points) point.ing = 0
     closeMiniWindow()
@@ -156,62 +170,66 @@ export class HeldDrawing implements Gesture {
   }
 
   end(touch: ChartTouch): void {
-    if (!this.isHeld()) return
-    const { drawing, panel, hasGone } = this
-    const isPinch = !hasGone && touch.fingers.length > 1
-    if (!isPinch) tellSelectedLater(drawing)
-    const isTap = !hasGone && !isPinch && touch.panel
-    if (isTap && this.opensEditor && !drawing.isEditing) {
+    if (!this.isActive()) return
+    const { drawing, panel, isDragging } = this
+    const isPinch = !isDragging && touch.fingers.length > 1
+    if (!isPinch) notifySelectedLater(drawing)
+    const isTap = !isDragging && !isPinch && touch.panel
+    if (isTap && this.tapOpensEditor && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }
-    const isMoved = this.place !== this.start
-    // What the finger has changed is told with its step.
+    const isMoved = this.position !== this.start
+    // Recording the change for undo also reports it to the page, so `finishEditDrawObj` must not report it.
     engine.webchart_current_editObj_isDrag = false
-    const places = placesOf(drawing)
+    const positions = positionsOf(drawing)
     finishEditDrawObj(drawing, panel)
-    if (isMoved) this.keepMove(places)
-    else this.putBack()
-    this.release()
-    if (isPinch) this.selectAsBefore(touch)
+    if (isMoved) this.recordMove(positions)
+    else this.restore()
+    this.clearDragState()
+    if (isPinch) this.restoreSelection(touch)
   }
 
   /**
-   * Live prices may have stretched the scale or added a bar under the held drawing: points that the finger didn't move stand
-   * where they stood on the chart, not where they stood on the screen.
+   * Records the new position of the drawing for undo. Points that the finger hasn't moved keep their times and prices.
+   * Computed from pixels, these would be wrong if live prices have changed the price scale or added a bar during the
+   * drag.
    */
-  private keepMove(places: readonly Point[]): void {
-    const { drawing, panel, before, placesBefore } = this
+  private recordMove(positions: readonly Point[]): void {
+    const { drawing, panel, originalContent, originalPositions } = this
     drawing.points.forEach((point, i) => {
-      const hasMoved = places[i].x !== placesBefore[i]?.x || places[i].y !== placesBefore[i].y
-      if (!hasMoved) Object.assign(point, before.points[i])
+      const hasMoved = positions[i].x !== originalPositions[i]?.x || positions[i].y !== originalPositions[i].y
+      if (!hasMoved) Object.assign(point, originalContent.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
     const difference = this.difference()
-    // What follows from its points may look changed until the next paint.
-    if (!difference || isSameObject(before, contentOf(drawing))) return
+    // Fields that are computed from the points may differ until the next paint, though the user has changed nothing.
+    if (!difference || isSameObject(originalContent, undoableState(drawing))) return
     webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
   }
 
   private difference(): Difference | undefined {
-    return _h_filterDifferentValue(this.before, contentOf(this.drawing))
+    return _h_filterDifferentValue(this.originalContent, undoableState(this.drawing))
   }
 
-  /** As if no finger had taken it. What else has changed it meanwhile, such as its open settings, stays if it hasn't gone. */
-  private putBack(): void {
-    const { drawing, panel, before } = this
+  /**
+   * Restores the drawing as it was before the touch. If the drag hasn't started, other changes since then are kept,
+   * such as those of the open settings.
+   */
+  private restore(): void {
+    const { drawing, panel, originalContent } = this
     const { points } = drawing
-    if (this.hasGone) Object.assign(drawing, this.difference()?.from, { points })
+    if (this.isDragging) Object.assign(drawing, this.difference()?.from, { points })
     points.forEach((point, i) => {
-      Object.assign(point, before.points[i])
+      Object.assign(point, originalContent.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
   }
 
-  /** Who zooms has chosen nothing. */
-  private selectAsBefore({ fingers }: ChartTouch): void {
+  /** Restores the selection from before the touch, because a pinch selects nothing. */
+  private restoreSelection({ fingers }: ChartTouch): void {
     closeMiniWindow()
     webChartUnselectedAll({ targetTouches: fingers })
-    for (const obj of this.selected) {
+    for (const obj of this.previousSelection) {
       if (isDrawType(obj)) webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, obj)
       selectObject(obj)
     }

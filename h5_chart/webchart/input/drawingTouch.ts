@@ -1,6 +1,7 @@
 /**
- * A touch with a drawing tool in hand. A tap places the next point when the finger lifts: until then a second finger makes it
- * a pinch, since who zooms in to hit a price exactly mustn't set a point by it. A brush draws along the finger's way.
+ * Draws with the active tool. A tap places the next point when the finger lifts. Until then, a second finger starts a
+ * pinch, so that the user can zoom in to hit a price without placing a point. A brush draws along the path of the
+ * finger.
  */
 import { isXyInPanelDrawArea } from '../objects/hitTest'
 import { paintDrawingInProgress } from '../render/displayCanvas'
@@ -13,25 +14,25 @@ import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerat
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import type { ChartTouch, Gesture } from './gesture'
 
-/** px, sideways and up or down together, that a finger goes before its way counts as a stroke. */
-const strokeBegins = 5
+/** A brush starts to draw when the finger's horizontal plus vertical movement is more than this many px. */
+const strokeThreshold = 5
 
 export class DrawingTouch implements Gesture {
   private isStroke = false
-  /** The point that waits for this tap, as it was before. */
-  private readonly waiting: DrawPoint | undefined
+  /** The last point of the drawing in progress, as it was before this touch moved it. */
+  private readonly originalLastPoint: DrawPoint | undefined
 
   constructor(
     private readonly panel: _PanelParam,
     private readonly start: ChartTouch,
   ) {
     const drawing = engine._curDrawingObj
-    const ownPanel = webChart_GetPanelParamByName(drawing?.belong)
+    const drawingPanel = webChart_GetPanelParamByName(drawing?.belong)
     const { offsetX, offsetY } = start
-    if (!drawing || !ownPanel || !isXyInPanelDrawArea(offsetX, offsetY, ownPanel)) return
-    // The drawing already shows how it will be.
-    this.waiting = { ...drawing.points[drawing.points.length - 1] }
-    setDrawingLastPoint(drawing, ownPanel, offsetX, offsetY)
+    if (!drawing || !drawingPanel || !isXyInPanelDrawArea(offsetX, offsetY, drawingPanel)) return
+    this.originalLastPoint = { ...drawing.points[drawing.points.length - 1] }
+    // Moves the last point to the finger, to show the drawing as it will be after the tap.
+    setDrawingLastPoint(drawing, drawingPanel, offsetX, offsetY)
     paintDrawingInProgress()
   }
 
@@ -39,9 +40,9 @@ export class DrawingTouch implements Gesture {
     const { start } = this
     if (!isBrushStroke({ type: engine._curDrawingToolType })) return true
     if (!this.isStroke) {
-      if (Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY) <= strokeBegins) return true
+      if (Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY) <= strokeThreshold) return true
       this.isStroke = true
-      this.place()
+      this.placePoint()
     }
     const drawing = engine._curDrawingObj
     const panel = webChart_GetPanelParamByName(drawing?.belong)
@@ -52,12 +53,12 @@ export class DrawingTouch implements Gesture {
     return true
   }
 
-  isFirm(): boolean {
+  ignoresNewFinger(): boolean {
     return this.isStroke
   }
 
-  /** Gives the drawing its point where the finger came down. That may be its first, or its last. */
-  private place(): void {
+  /** Places a point where the finger came down. It may be the first point of a drawing, or the last. */
+  private placePoint(): void {
     const { panel, start } = this
     dotToolsPointIsDrawingObj(engine._displayCtx, panel, start.offsetX, start.offsetY)
     const drawing = engine._curDrawingObj
@@ -68,23 +69,24 @@ export class DrawingTouch implements Gesture {
 
   end({ fingers, panel }: ChartTouch): void {
     if (!this.isStroke) {
-      // Who leaves the chart with the finger takes the tap back, as with a button.
+      // Cancels the tap if there is a second finger, or if the finger was lifted outside the chart.
+      // Buttons ignore such taps, too.
       if (fingers.length > 1 || !panel) {
-        this.takeBack()
+        this.restoreLastPoint()
         return
       }
-      this.place()
+      this.placePoint()
     }
     const drawing = engine._curDrawingObj
-    const ownPanel = webChart_GetPanelParamByName(drawing?.belong)
-    if (!drawing || !ownPanel) return
-    if (!drawing.drawFinishStatus && isBrushStroke(drawing)) finishDrawingObj(drawing, ownPanel)
+    const drawingPanel = webChart_GetPanelParamByName(drawing?.belong)
+    if (!drawing || !drawingPanel) return
+    if (!drawing.drawFinishStatus && isBrushStroke(drawing)) finishDrawingObj(drawing, drawingPanel)
     if (drawing.drawFinishStatus) engine._curDrawingObj = null
   }
 
-  private takeBack(): void {
-    const last = engine._curDrawingObj?.points.at(-1)
-    if (last && this.waiting) Object.assign(last, this.waiting)
+  private restoreLastPoint(): void {
+    const lastPoint = engine._curDrawingObj?.points.at(-1)
+    if (lastPoint && this.originalLastPoint) Object.assign(lastPoint, this.originalLastPoint)
     paintDrawingInProgress()
   }
 }

@@ -1,4 +1,4 @@
-/** The eraser: a touch deletes what lies under it. */
+/** The eraser tool: deletes the object under the finger. */
 import { getMouseInDrawObj } from '../objects/hitTest'
 import { webChart_DeleteGraph, webchart_global_delete_indexObj } from '../panels/deletion'
 import { webChart_GetPanelParamByName } from '../state/lookups'
@@ -6,13 +6,16 @@ import type { _PanelParam } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType } from '../vocabulary/toolTypes'
 
-/** `x` and `y` in display pixels. An indicator goes as from the legend, but the log leaves out panels that the eraser closes. */
+/**
+ * Deletes the object at `x` and `y`, px of the display canvas. For an indicator below the main panel, deletes its whole
+ * sub-panel, which is the only deletion that can't be undone.
+ */
 export function webChart_DeleteEraserInDrawObj(x: number, y: number, panel: _PanelParam): void {
   const obj = getMouseInDrawObj(x - panel.x, y - panel.y, panel)
   if (!obj) return
   if (isIndexType(obj)) {
-    const isAmongBars = webChart_GetPanelParamByName(obj.draw_where)?.panel_type === webChartPanelType.main
-    webchart_global_delete_indexObj(obj, isAmongBars)
+    const isInMainPanel = webChart_GetPanelParamByName(obj.draw_where)?.panel_type === webChartPanelType.main
+    webchart_global_delete_indexObj(obj, isInMainPanel)
   } else if (isDrawType(obj)) {
     webChart_DeleteGraph(obj)
   }

@@ -1,35 +1,42 @@
-/** What the touch pipeline and its gestures tell each other. */
-import type { _PanelParam, PointerPlace } from '../state/records'
+/** The interface between the touch handler (`touch.ts`) and the gestures that it runs. */
+import type { _PanelParam, PointerPosition } from '../state/records'
 import type { WorkAreaType } from '../vocabulary/enumerations'
 
-/** Where the first finger is. */
-export interface ChartTouch extends PointerPlace {
-  /** ms, on the clock of the page's events. */
+/** The position of the first finger, and what lies under it. */
+export interface ChartTouch extends PointerPosition {
+  /** The event's `timeStamp`, ms. */
   readonly time: number
-  /** The panel under it, and the part of the panel. Absent beside the panels, and where a panel has no bars. */
+  /** The panel under the finger. Undefined outside the panels, and on a panel without bars. */
   readonly panel?: _PanelParam
+  /** The part of the panel under the finger: the plot area or an axis. */
   readonly area: WorkAreaType
-  /** All fingers on the chart. */
+  /** The fingers that are on the chart after the event. A finger that has just been lifted isn't among them. */
   readonly fingers: ArrayLike<Touch>
 }
 
-/** What one touch does from its beginning to its end. */
+/** Handles a touch of one or two fingers from its beginning to its end. */
 export interface Gesture {
-  /** True: the chart takes this step of the touch, and the page must not scroll. */
+  /** Handles a movement. Returns true if the chart uses the movement, so that the page must not scroll. */
   move(touch: ChartTouch): boolean
-  /** True while a second finger can't make the touch a pinch. It is ignored, and so is what the first one does beside it. */
-  isFirm?(): boolean
-  /** A step beside a finger that is ignored: the gesture goes on from there once that has gone. */
-  wait?(touch: ChartTouch): void
-  /** Also comes when the finger has left the panels, or the system has taken the touch away; `panel` is absent then. */
+  /** Whether a second finger is ignored. Otherwise, the second finger ends this gesture and starts a pinch. */
+  ignoresNewFinger?(): boolean
+  /** Called instead of `move` while an ignored finger is on the chart. The next `move` continues from this position. */
+  skipMove?(touch: ChartTouch): void
+  /**
+   * Ends the gesture when a finger is lifted or added. `panel` is undefined if the finger has left the panels or the
+   * system has cancelled the touch.
+   */
   end?(touch: ChartTouch): void
 }
 
-/** px that a finger may stray while it taps or rests: none lies quite still, and iPhones report every pixel. */
-export const tapReach = 8
+/**
+ * The movement in px that ends a tap or a long press. Smaller ones are ignored, because no finger is quite still, and
+ * iPhones report every pixel.
+ */
+export const tapTolerance = 8
 
-/** Whether a finger that has gone so far does more than that. */
-export const isBeyondTap = (x: number, y: number): boolean => Math.hypot(x, y) >= tapReach
+/** Whether a finger has moved too far for a tap or a long press. */
+export const exceedsTap = (dx: number, dy: number): boolean => Math.hypot(dx, dy) >= tapTolerance
 
-/** Nothing on the chart follows the finger, and neither does the page. */
-export const idle: Gesture = { move: () => true }
+/** Does nothing, and keeps the page from scrolling. */
+export const idleGesture: Gesture = { move: () => true }

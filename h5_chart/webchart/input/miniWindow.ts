@@ -1,34 +1,36 @@
-/** A small window in a corner of the chart that shows what the finger hides while it holds a drawing. */
+/** The mini window shows the part of the chart that the finger hides while it drags a drawing. */
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine } from '../state/engine'
-import type { _PanelParam, PointerPlace } from '../state/records'
+import type { _PanelParam, PointerPosition } from '../state/records'
 
-/** A tap is over before the window opens. */
-const opensAfter = 50
-/** px of the chart that it shows each way; the style sheet gives the window this room. */
+/**
+ * The mini window, which shows the chart under the finger, opens after this delay, so that a quick tap doesn't open it.
+ */
+const openDelayMs = 50
+/** Width and height of the mini window's content, px. The style sheet must have the same size. */
 const size = 76
 
-let timer: ReturnType<typeof setTimeout> | undefined
+let openTimer: ReturnType<typeof setTimeout> | undefined
 let canvas: HTMLCanvasElement | null = null
-let finger: PointerPlace
+let fingerPosition: PointerPosition
 
-export function createMiniWindow(touch: PointerPlace, panel: _PanelParam): void {
+export function createMiniWindow(touch: PointerPosition, panel: _PanelParam): void {
   closeMiniWindow()
-  finger = touch
-  timer = setTimeout(() => {
+  fingerPosition = touch
+  openTimer = setTimeout(() => {
     const element = document.createElement('div')
     element.className = 'mini-window'
     canvas = document.createElement('canvas')
     webchartSetCanvasPixelRatio(canvas, { width: size, height: size })
     element.append(canvas)
     engine._parentDiv?.append(element)
-    updateMiniWindow(finger, panel)
-  }, opensAfter)
+    updateMiniWindow(fingerPosition, panel)
+  }, openDelayMs)
 }
 
-/** Moves the window out of the finger's way and shows what lies under it: the chart, and the held drawing over it. */
-export function updateMiniWindow(touch: PointerPlace, panel: _PanelParam): void {
-  finger = touch
+/** Moves the mini window to the side without the finger, and paints the chart and the dragged drawing into it. */
+export function updateMiniWindow(touch: PointerPosition, panel: _PanelParam): void {
+  fingerPosition = touch
   const { offsetX, offsetY } = touch
   const { _displayCanvas } = engine
   const ctx = canvas?.getContext('2d')
@@ -41,18 +43,18 @@ export function updateMiniWindow(touch: PointerPlace, panel: _PanelParam): void 
 
   const x = offsetX - size / 2
   const y = Math.max(offsetY - size / 2, 0)
-  const ratio = ctx.canvas.width / size
-  const copy = (from: HTMLCanvasElement, left: number, top: number) =>
-    ctx.drawImage(from, left * ratio, top * ratio, size * ratio, size * ratio, 0, 0, size, size)
+  const pixelRatio = ctx.canvas.width / size
+  const copyPart = (source: HTMLCanvasElement, left: number, top: number) =>
+    ctx.drawImage(source, left * pixelRatio, top * pixelRatio, size * pixelRatio, size * pixelRatio, 0, 0, size, size)
   ctx.clearRect(0, 0, size, size)
-  copy(panel.offscreenCanvas, x - panel.x, y - panel.y)
-  copy(_displayCanvas, x, y)
+  copyPart(panel.offscreenCanvas, x - panel.x, y - panel.y)
+  copyPart(_displayCanvas, x, y)
 }
 
 export function closeMiniWindow(): void {
-  clearTimeout(timer)
+  clearTimeout(openTimer)
   canvas?.parentElement?.remove()
-  // iPhones would count its memory on.
+  // Frees the memory of the canvas. iPhones would otherwise still count it after the removal.
   if (canvas) canvas.width = 0
   canvas = null
 }

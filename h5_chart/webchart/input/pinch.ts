@@ -1,33 +1,38 @@
-/** Two fingers zoom the chart, a level for each step, about the point between them where they began. */
+/**
+ * Zooms the chart with two fingers, one level at a time. The bar that was between the fingers at first stays in place.
+ */
 import { getXaxisIdx, webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { webChart_TryNeedMoreData } from '../objects/historyRequests'
 import { webChart_refresh_now } from '../render/frameLoop'
 import type { ChartTouch, Gesture } from './gesture'
 
-/** px by which the fingers' distance must change. Smaller changes add up. */
-const smallestStep = 2
+/** The distance between the fingers must change by this many px for the next zoom level. Smaller changes add up. */
+const minDistanceChange = 2
 
-const distanceOf = ({ 0: a, 1: b }: ArrayLike<Touch>): number =>
+const distanceBetween = ({ 0: a, 1: b }: ArrayLike<Touch>): number =>
   Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY)
 
 export class Pinch implements Gesture {
   private distance: number
-  /** On the display canvas. */
-  private readonly middle: number
+  /**
+   * The x position whose bar stays in place, on the display canvas: the middle between the
+   * fingers when the pinch began.
+   */
+  private readonly anchorX: number
 
   constructor({ fingers, clientX, offsetX }: ChartTouch) {
-    this.distance = distanceOf(fingers)
-    this.middle = (fingers[0].clientX + fingers[1].clientX) / 2 - (clientX - offsetX)
+    this.distance = distanceBetween(fingers)
+    this.anchorX = (fingers[0].clientX + fingers[1].clientX) / 2 - (clientX - offsetX)
   }
 
   move({ fingers, panel }: ChartTouch): boolean {
-    const distance = distanceOf(fingers)
+    const distance = distanceBetween(fingers)
     const change = distance - this.distance
-    if (Math.abs(change) < smallestStep || !panel) return true
+    if (Math.abs(change) < minDistanceChange || !panel) return true
     this.distance = distance
-    // Right of the newest bar there is nothing to hold on to: the right edge stays.
-    const isOverBars = getXaxisIdx(this.middle - panel.x, panel).idx >= 0
-    webChart_ChangePanelRateLevel(panel, change > 0, isOverBars ? this.middle : -1)
+    // To the right of the newest bar, there is no bar to keep in place, so the right edge of the chart stays in place.
+    const isOverBars = getXaxisIdx(this.anchorX - panel.x, panel).idx >= 0
+    webChart_ChangePanelRateLevel(panel, change > 0, isOverBars ? this.anchorX : -1)
     webChart_refresh_now(panel)
     webChart_TryNeedMoreData(panel)
     return true

@@ -1,55 +1,58 @@
-/** A finger on the price axis stretches the range of prices when it goes down and squeezes it when it goes up. */
+/** Scales the price axis with a finger on it: a drag down shows a larger price range, a drag up a smaller one. */
 import { showResetButton } from '../render/boxButtons'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { _PanelParam } from '../state/records'
 import type { ChartTouch, Gesture } from './gesture'
 
-/** px that the finger must go for a step. */
+/** The finger must move farther than this many px for each step. */
 const stepDistance = 5
 
-/** The stretch after a step: bigger steps for a range that is stretched far, smaller ones for a squeezed one. */
-function nextStretch(ratio: number, direction: number): number {
+/**
+ * Returns the scale ratio after one step. A step is 5 % of a ratio up to 1, 0.05 for ratios up to 4,
+ * and 0.1 for larger ones.
+ */
+function nextScaleRatio(ratio: number, direction: number): number {
   return ratio + Math.sign(direction) * Math.min(ratio / 20, ratio > 4 ? 0.1 : 0.05)
 }
 
 export class PriceAxisDrag implements Gesture {
-  private y: number
-  private hasStretched = false
+  private lastStepY: number
+  private hasScaled = false
 
   constructor(
     private readonly panel: _PanelParam,
     start: ChartTouch,
   ) {
-    this.y = start.offsetY
+    this.lastStepY = start.offsetY
   }
 
   move({ offsetX, offsetY }: ChartTouch): boolean {
-    const way = offsetY - this.y
-    if (Math.abs(way) > stepDistance && this.isOnAxis(offsetX, offsetY)) {
-      this.y = offsetY
-      this.stretch(way)
+    const distance = offsetY - this.lastStepY
+    if (Math.abs(distance) > stepDistance && this.isOnPriceAxis(offsetX, offsetY)) {
+      this.lastStepY = offsetY
+      this.scale(distance)
     }
     return true
   }
 
-  private isOnAxis(offsetX: number, offsetY: number): boolean {
+  private isOnPriceAxis(offsetX: number, offsetY: number): boolean {
     const { x, y, width, height, y_axis } = this.panel
     const [inPanelX, inPanelY] = [offsetX - x, offsetY - y]
     return inPanelX > width - y_axis.width && inPanelX < width && inPanelY >= 0 && inPanelY <= height
   }
 
-  /** The scale follows the visible bars while the finger is on it. */
-  private stretch(way: number): void {
+  /** Scales the axis by one step. Until the finger lifts, the axis still adapts to the visible bars. */
+  private scale(direction: number): void {
     const { panel } = this
-    this.hasStretched = true
+    this.hasScaled = true
     panel.y_axis.fixed = true
-    panel._y_scale_ratio = nextStretch(panel._y_scale_ratio, way)
+    panel._y_scale_ratio = nextScaleRatio(panel._y_scale_ratio, direction)
     webChart_RedrawPanel(panel)
     showResetButton(panel)
   }
 
-  /** From now on the scale stays as the user left it. */
+  /** Stops the axis from adapting to the visible bars, so that it stays as the user has scaled it. */
   end(): void {
-    if (this.hasStretched) this.panel.y_axis.fixed = false
+    if (this.hasScaled) this.panel.y_axis.fixed = false
   }
 }

@@ -1,4 +1,4 @@
-/** Follows the shift key of a keyboard that is attached to the device: while it is held, some drawings keep an even shape. */
+/** Tracks the shift key of an attached keyboard. While the key is pressed, Fibonacci circles stay round. */
 import { engine } from '../state/engine'
 
 window.addEventListener('keydown', ({ shiftKey }) => {

@@ -1,5 +1,5 @@
-/** Starts the engine on the page's chart container, once the app has put that on the page. */
-import { leaveTool } from '../panels/currentTool'
+/** Starts the engine in the page's chart container. The page calls `webChart_init` once the container exists. */
+import { deactivateDrawingTool } from '../panels/currentTool'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { engine, webChartPanelArray } from '../state/engine'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -19,27 +19,27 @@ export function webChartInit(): void {
   canvas.id = 'display_c'
   canvas.className = 'web-chart-canvas display'
   canvas.style.zIndex = '10'
-  // It gets a size after the first candles: memory for a whole screen would hold them up.
+  // The canvas gets a size after the first candles, because allocating memory for a whole screen would delay them.
   canvas.width = 0
   canvas.height = 0
   container.append(canvas)
   Object.assign(engine, { _parentDiv: container, _displayCanvas: canvas, _displayCtx: canvas.getContext('2d') })
 
   window.addEventListener('click', (event) => {
-    // The path is that of the tap: a button may have left the page since.
-    if (!event.composedPath().includes(container)) leaveChart()
+    // `composedPath` includes the container even if the tapped chart button was removed by its own click handler.
+    if (!event.composedPath().includes(container)) hideCrosshairAndTool()
   })
   new MouseEventHandler(canvas)
 }
 
-function leaveChart(): void {
+function hideCrosshairAndTool(): void {
   const mainPanel = webChartPanelArray.find((panel) => panel.panel_type === webChartPanelType.main)
   if (mainPanel) webChart_clearCrossLine(mainPanel)
-  leaveTool()
+  deactivateDrawingTool()
 }
 
 export function getCookieValue(name: string): string | null {
-  const start = `${name}=`
-  const pair = document.cookie.split('; ').find((text) => text.startsWith(start) && text.length > start.length)
-  return pair ? pair.slice(start.length) : null
+  const prefix = `${name}=`
+  const pair = document.cookie.split('; ').find((text) => text.startsWith(prefix) && text.length > prefix.length)
+  return pair ? pair.slice(prefix.length) : null
 }

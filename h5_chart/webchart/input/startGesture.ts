@@ -1,13 +1,13 @@
-/** What one finger begins where it comes down: a step of a new drawing, the hold on one, the eraser, a drag of the chart, or a tap. */
-import { markTouched, objectUnderFinger } from '../objects/hitTest'
+/** Chooses the gesture of one finger by the active tool and by what lies under the finger. */
+import { findTouchedObject, markTouched } from '../objects/hitTest'
 import { indexModules } from '../objects/kinds'
-import { selectNothing, selectObject, webChartUnselectedAll } from '../objects/selection'
-import { isFaded } from '../panels/overlays'
+import { clearSelection, selectObject, webChartUnselectedAll } from '../objects/selection'
+import { isReplacingBars } from '../panels/overlays'
 import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { beginsDrawing } from '../tools/shared/lifeCycle'
+import { canStartDrawing } from '../tools/shared/lifeCycle'
 import {
   fullScreenMode,
   type WorkAreaType,
@@ -15,92 +15,104 @@ import {
   webChart_msgType,
   webChartWorkAreaType,
 } from '../vocabulary/enumerations'
-import { factsOf } from '../vocabulary/toolFacts'
+import { toolInfoOf } from '../vocabulary/toolFacts'
 import { isDrawType, isKLineEvent, webChart_ToolType } from '../vocabulary/toolTypes'
 import { ChartDrag } from './chartDrag'
-import { HeldDrawing } from './drawingDrag'
+import { DrawingDrag } from './drawingDrag'
 import { DrawingTouch } from './drawingTouch'
 import { webChart_DeleteEraserInDrawObj } from './eraser'
-import { type ChartTouch, type Gesture, idle } from './gesture'
+import { type ChartTouch, type Gesture, idleGesture } from './gesture'
 import { PriceAxisDrag } from './priceAxisDrag'
-import { ChartFinger } from './tapOrDrag'
+import { TapOrDrag } from './tapOrDrag'
 
-/** With `stopsChart`, the finger has come down on a chart that was coasting: it stops it, or flicks it on, and takes nothing along. */
-export function beginGesture(touch: ChartTouch, panel: _PanelParam, stopsChart: boolean): Gesture {
+/**
+ * Starts the gesture of a finger that has come down on `panel`. A finger that has stopped a coasting chart selects and
+ * drags no object: it stops the chart or flings it on.
+ */
+export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCoasting: boolean): Gesture {
   const { offsetX: x, offsetY: y, area } = touch
-  removeMeasure()
-  const hasFaded = isFaded(panel)
-  const drag = () => dragFrom(area, touch, panel)
+  removeMeasurement()
+  const isLoading = isReplacingBars(panel)
+  const createDrag = () => createDragGesture(area, touch, panel)
   const tool = engine._curDrawingToolType
   const isPointer = tool < webChart_ToolType.HORIZONTAL_LINE
-  const touched = isPointer && !hasFaded ? objectUnderFinger(x, y, panel) : null
-  closeOpenEvent(touched, touch, panel)
-  if (hasFaded) return new ChartFinger(touch, drag(), () => {})
-  if (engine._curDrawingObj || beginsDrawing(panel, x, y)) {
+  const hitObject = isPointer && !isLoading ? findTouchedObject(x, y, panel) : null
+  closeEventDialog(hitObject, touch, panel)
+  if (isLoading) return new TapOrDrag(touch, createDrag(), () => {})
+  if (engine._curDrawingObj || canStartDrawing(panel, x, y)) {
     webChartUnselectedAll({ targetTouches: touch.fingers })
     return new DrawingTouch(panel, touch)
   }
 
   const isEraser = tool === webChart_ToolType.ERASER
   if (isEraser) webChart_DeleteEraserInDrawObj(x, y, panel)
-  else if (touched && !stopsChart && isDrawType(touched) && isMovable(touched, panel)) {
-    return hold(touched, touch, panel)
+  else if (hitObject && !hasStoppedCoasting && isDrawType(hitObject) && isDraggable(hitObject, panel)) {
+    return startDrawingDrag(hitObject, touch, panel)
   }
-  // Whoever taps the crosshair away doesn't look for a line under it.
-  const wanted = engine.showCrossLine ? null : touched
-  // A click must not find what an earlier tap has touched.
+  // A tap that hides the crosshair selects nothing.
+  const tapTarget = engine.showCrossLine ? null : hitObject
+  // Forgets the last hit object. Otherwise, the click after this tap could open an event marker
+  // that an earlier tap has hit.
   engine._prev_selected_drawobj = null
-  return new ChartFinger(touch, drag(), () => isEraser || stopsChart || tap(wanted, touch))
+  return new TapOrDrag(touch, createDrag(), () => isEraser || hasStoppedCoasting || selectTapped(tapTarget, touch))
 }
 
-/** In the small view, a thumb that scrolls the page comes down anywhere: only a drawing that a tap has selected goes along. */
-function isMovable({ lock, status }: DrawObj, { draw_edit_lock }: _PanelParam): boolean {
+/**
+ * Whether a finger may drag the drawing. Outside full screen, only a selected drawing can be dragged, because a finger
+ * anywhere on the chart may be scrolling the page.
+ */
+function isDraggable({ lock, status }: DrawObj, { draw_edit_lock }: _PanelParam): boolean {
   if (draw_edit_lock || lock) return false
   return engine._chartFullScreen !== fullScreenMode.NONE || status === webChart_DrawObjStatus.be_selected
 }
 
-function dragFrom(area: WorkAreaType, touch: ChartTouch, panel: _PanelParam): Gesture {
+function createDragGesture(area: WorkAreaType, touch: ChartTouch, panel: _PanelParam): Gesture {
   if (area === webChartWorkAreaType.Y_AREA) return new PriceAxisDrag(panel, touch)
-  return area === webChartWorkAreaType.X_AREA ? idle : new ChartDrag(panel, touch)
+  return area === webChartWorkAreaType.X_AREA ? idleGesture : new ChartDrag(panel, touch)
 }
 
-/** A measure shows until the next touch. */
-function removeMeasure(): void {
+/** Removes the measurement, which is visible only until the next touch. */
+function removeMeasurement(): void {
   const index = _drawObjArray.findIndex(({ type }) => type === webChart_ToolType.MEASURE)
   if (index >= 0) _drawObjArray.splice(index, 1)
   clearDisplayCanvas()
 }
 
-/** A finger on the marker of the open event only closes it; the layer must know, or the tap would open it again. */
-function closeOpenEvent(touched: DrawObj | null, { offsetX, offsetY }: ChartTouch, panel: _PanelParam): void {
-  const events = indexModules.find(webChart_ToolType.KLINE_EVENT)
-  if (touched && isKLineEvent(touched)) events?.close?.(panel, touched, offsetX - panel.x, offsetY - panel.y)
-  else events?.close?.(panel)
+/**
+ * Closes the dialog of the open event. If the finger is on the marker of that event, the click that follows must not
+ * open the event again, so `close` gets the position of the finger.
+ */
+function closeEventDialog(hitObject: DrawObj | null, { offsetX, offsetY }: ChartTouch, panel: _PanelParam): void {
+  const module = indexModules.find(webChart_ToolType.KLINE_EVENT)
+  if (hitObject && isKLineEvent(hitObject)) module?.close?.(panel, hitObject, offsetX - panel.x, offsetY - panel.y)
+  else module?.close?.(panel)
 }
 
-/** A drawing that may be moved is in the hand from here on, and goes with the finger once that has gone farther than in a tap. */
-function hold(drawing: DrawObj, touch: ChartTouch, panel: _PanelParam): Gesture {
-  // Another tool or undo may have ended its selection since: the first tap selects it anew.
-  const selected = _drawObjArray.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
-  const opensEditor = selected.includes(drawing) && factsOf(drawing).hasEditor === true
-  turnTo(drawing, touch)
-  return new HeldDrawing(drawing, panel, touch, opensEditor, selected)
+/** Starts the drag of a drawing. The drawing follows once the finger has moved too far for a tap. */
+function startDrawingDrag(drawing: DrawObj, touch: ChartTouch, panel: _PanelParam): Gesture {
+  // A tap opens the editor only if the drawing is already selected. Undo or another tool may have
+  // deselected it since the last tap.
+  const selectedObjects = _drawObjArray.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
+  const tapOpensEditor = selectedObjects.includes(drawing) && toolInfoOf(drawing).hasEditor === true
+  markHit(drawing, touch)
+  return new DrawingDrag(drawing, panel, touch, tapOpensEditor, selectedObjects)
 }
 
-/** Selects what can't be dragged, or nothing. A tap on an event marker goes on as a click. */
-function tap(touched: DrawObj | null, touch: ChartTouch): void {
-  if (!touched) {
-    selectNothing({ targetTouches: touch.fingers })
+/** Selects the tapped object, or nothing. An event marker isn't selected: it opens with the click that follows. */
+function selectTapped(hitObject: DrawObj | null, touch: ChartTouch): void {
+  if (!hitObject) {
+    clearSelection({ targetTouches: touch.fingers })
     return
   }
-  turnTo(touched, touch)
-  if (!isKLineEvent(touched)) selectObject(touched)
+  markHit(hitObject, touch)
+  if (!isKLineEvent(hitObject)) selectObject(hitObject)
 }
 
-function turnTo(touched: DrawObj, { fingers }: ChartTouch): void {
+/** Deselects all objects, shows the handles of the one that was hit, and reports a hit drawing to the page. */
+function markHit(hitObject: DrawObj, { fingers }: ChartTouch): void {
   webChartUnselectedAll({ targetTouches: fingers })
-  markTouched(touched)
-  if (!isDrawType(touched)) return
-  engine._prevClickedDrawObjName = touched.name
-  webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, touched)
+  markTouched(hitObject)
+  if (!isDrawType(hitObject)) return
+  engine._prevClickedDrawObjName = hitObject.name
+  webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, hitObject)
 }

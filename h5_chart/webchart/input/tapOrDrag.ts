@@ -1,33 +1,33 @@
-/** A finger that takes nothing: it moves the chart and leaves the selection as it is. Lifted where it came down, it is a tap. */
+/** A touch that moves no drawing: it drags the chart or an axis, or is a tap if the finger hardly moves. */
 import { stopCoasting } from './coasting'
-import { type ChartTouch, type Gesture, isBeyondTap } from './gesture'
+import { type ChartTouch, exceedsTap, type Gesture } from './gesture'
 
-export class ChartFinger implements Gesture {
-  /** It has gone farther than a finger strays that taps or rests. */
-  hasMoved = false
-  last: ChartTouch
+export class TapOrDrag implements Gesture {
+  /** Whether the finger has moved too far for a tap or a long press. */
+  isDrag = false
+  lastTouch: ChartTouch
 
   constructor(
     private readonly start: ChartTouch,
     private readonly drag: Gesture,
-    private readonly tap: () => void,
+    private readonly onTap: () => void,
   ) {
-    this.last = start
+    this.lastTouch = start
   }
 
   move(touch: ChartTouch): boolean {
     const { start } = this
-    this.last = touch
-    this.hasMoved ||= isBeyondTap(touch.clientX - start.clientX, touch.clientY - start.clientY)
+    this.lastTouch = touch
+    this.isDrag ||= exceedsTap(touch.clientX - start.clientX, touch.clientY - start.clientY)
     return this.drag.move(touch)
   }
 
   end(touch: ChartTouch): void {
     this.drag.end?.(touch)
-    if (this.hasMoved) return
-    // So short a way is no flick, however quick it was.
+    if (this.isDrag) return
+    // `drag` may have made the chart coast, but such a short movement is no fling, however quick it was.
     stopCoasting()
-    // A second finger makes it a pinch, and the page may have taken the touch for itself.
-    if (touch.panel && touch.fingers.length === 0) this.tap()
+    // The touch is no tap if a second finger has come down or the browser has cancelled the touch to scroll the page.
+    if (touch.panel && touch.fingers.length === 0) this.onTap()
   }
 }

@@ -5,7 +5,7 @@ import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules, indexModules } from '../objects/kinds'
 import { webChartUnselectedAll } from '../objects/selection'
-import { contentOf } from '../objects/transientState'
+import { undoableState } from '../objects/transientState'
 import { editGraph } from '../paint/dragStep'
 import { isMouseIn } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
@@ -24,7 +24,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { holdAt, tapAt, touchAt } from '../testing/touches'
+import { startDragAt, tapAt, touchAt } from '../testing/touches'
 import { webChart_addImage } from '../tools/shared/addImage'
 import {
   fullScreenMode,
@@ -36,18 +36,18 @@ import {
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 let panel: _PanelParam
-const app = vi.fn<MsgHandler>()
-const names = new Map(Object.entries(webChart_msgType).map(([name, code]) => [code, name]))
-/** What the app has been told, without the steps of the finger. */
-const told = () =>
-  app.mock.calls
+const onMessage = vi.fn<MsgHandler>()
+const messageNames = new Map(Object.entries(webChart_msgType).map(([name, code]) => [code, name]))
+/** Returns the messages to the page, except those about finger movements and requests for newer bars. */
+const sentMessages = () =>
+  onMessage.mock.calls
     .filter(([type]) => type !== webChart_msgType.CHART_TOUCH_MOVE && type !== webChart_msgType.NEW_DATA)
-    .map(([type, data]) => (typeof data === 'object' ? names.get(type) : `${names.get(type)} ${data}`))
+    .map(([type, data]) => (typeof data === 'object' ? messageNames.get(type) : `${messageNames.get(type)} ${data}`))
 const nextTask = () => new Promise((done) => setTimeout(done))
 
-type Place = [x: number, y: number]
+type Position = [x: number, y: number]
 
-/** A line between two points, or one point, that shows nothing but can be touched. */
+/** Paints nothing, but lets hit tests find the line between the first two points. */
 const draw = (_ctx: CanvasRenderingContext2D, obj: DrawObj) => {
   obj.assistSelect = obj.points.length > 1 ? [obj.points.slice(0, 2)] : []
 }
@@ -59,18 +59,18 @@ drawToolModules.register([T.SLASH, T.TEXT, T.NOTE, T.FREE_LINE_DRAWING], {
 
 beforeAll(() => {
   startChartPage()
-  webChart_registerMsgHandler('test', app)
+  webChart_registerMsgHandler('test', onMessage)
   vi.spyOn(console, 'log').mockImplementation(() => {})
 })
 beforeEach(() => {
   panel = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
-  // A test before may have left the container as high as in full screen.
+  // An earlier test may have left the container at its full-screen height.
   webChart_LayoutPanel(panel)
   panelPointsMap.A = makeBars(500)
   webChart_SetMainPanelXOffset(panel, 1000)
   webChart_refresh_now(panel)
   Object.assign(engine, { _curDrawingToolType: T.CROSSHAIR, _chartFullScreen: fullScreenMode.VERTICAL })
-  app.mockClear()
+  onMessage.mockClear()
 })
 afterEach(async () => {
   vi.useRealTimers()
@@ -81,11 +81,11 @@ afterEach(async () => {
   Object.assign(engine, { _curDrawingObj: null, _prevClickedDrawObjName: null })
 })
 
-/** A drawing with anchors at these places of the panel, snapped to the slots. */
-function addDrawing(type: number, ...places: Place[]): DrawObj {
+/** Adds a drawing with points at these positions of the panel, moved to the centres of their slots. */
+function addDrawing(type: number, ...positions: Position[]): DrawObj {
   const obj = createNewDrawingObj(type, panel)
   obj.status = status.normal
-  obj.points = places.map(([x, y]) => {
+  obj.points = positions.map(([x, y]) => {
     const xIdx = Math.round((getXValueByIdx(0, panel) - x) / panel.wItem)
     return { x, y, xIdx, t: panelPointsMap.A[xIdx].t, yPrice: getValueByY(y, panel) }
   })
@@ -93,13 +93,13 @@ function addDrawing(type: number, ...places: Place[]): DrawObj {
   webChart_refresh_now(panel)
   return obj
 }
-const anchors = ({ points }: DrawObj) => points.map(({ t, yPrice }) => [t, yPrice])
+const anchorsOf = ({ points }: DrawObj) => points.map(({ t, yPrice }) => [t, yPrice])
 
-test('a finger that rests shows the crosshair, which follows it and goes with the next tap', () => {
+test('a long press shows the crosshair, which follows the finger and disappears with the next tap', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const finger = touchAt(100, 100)
   vi.advanceTimersByTime(300)
-  // None rests quite still.
+  // No finger rests quite still.
   finger.moveTo(105, 104)
   vi.advanceTimersByTime(199)
   expect(engine.showCrossLine).toBe(false)
@@ -110,9 +110,9 @@ test('a finger that rests shows the crosshair, which follows it and goes with th
   finger.moveTo(120, 120)
   finger.lift()
   expect(engine.showCrossLine).toBe(true)
-  expect(panel.xOffset, 'the chart stays').toBe(xOffset)
+  expect(panel.xOffset, 'the chart does not scroll').toBe(xOffset)
   tapAt(100, 100)
-  expect(told()).toEqual([
+  expect(sentMessages()).toEqual([
     'CLICK_BLANK_SPACE 1',
     'CLICK_BLANK_SPACE 5',
     'TOGGLE_MOUSE_CROSS true',
@@ -137,105 +137,108 @@ test.each<[string, () => { lift(): void }]>([
     },
   ],
   [
-    'is joined by another',
+    'is joined by a second one',
     () => {
       const [first, second] = [touchAt(200, 150), touchAt(300, 150)]
       return { lift: () => [second, first].forEach((finger) => void finger.lift()) }
     },
   ],
   [
-    'lifts',
+    'lifts early',
     () => {
       tapAt(200, 150)
       return { lift() {} }
     },
   ],
   ['rests on the price axis', () => touchAt(panel.width - 5, 100)],
-  ['holds a drawing', () => touchAt(110, 60)],
-])('no crosshair under a finger that %s', (_, touch) => {
+  ['rests on a drawing', () => touchAt(110, 60)],
+])('a finger that %s shows no crosshair', (_, touch) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   addDrawing(T.SLASH, [60, 60], [160, 60])
-  const fingers = touch()
+  const finger = touch()
   vi.advanceTimersByTime(1000)
   expect(engine.showCrossLine).toBe(false)
-  fingers.lift()
+  finger.lift()
 })
 
-test('a drawing follows the finger, tells the app, and goes back with undo', async () => {
+test('a drag moves a drawing, reports the change to the page, and can be undone', async () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-  const before = anchors(line)
-  const finger = holdAt(160, 100)
+  const oldAnchors = anchorsOf(line)
+  const finger = startDragAt(160, 100)
   expect(line.status).toBe(status.edit_ing)
   expect(finger.moveTo(200, 130)).toBe(false)
   finger.moveTo(200, 140)
   finger.lift()
   await nextTask()
-  expect(told()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED', 'TOOL_DRAW_CUD'])
+  expect(sentMessages()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED', 'TOOL_DRAW_CUD'])
   expect([line.status, engine._curEditDrawObj, panel.xOffset]).toEqual([status.be_selected, null, 1000])
-  expect(line.points[0]).toMatchObject({ t: before[0][0], yPrice: before[0][1] })
-  expect(line.points[1].t! - Number(before[1][0])).toBe(Math.round(40 / panel.wItem) * 3_600_000)
+  expect(line.points[0]).toMatchObject({ t: oldAnchors[0][0], yPrice: oldAnchors[0][1] })
+  expect(line.points[1].t! - Number(oldAnchors[1][0])).toBe(Math.round(40 / panel.wItem) * 3_600_000)
   expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(140, 0)
 
   webchart_history_center.cancel('A')
-  expect(anchors(line)).toEqual(before)
+  expect(anchorsOf(line)).toEqual(oldAnchors)
 })
 
-test('in the small view, a thumb that scrolls the page takes no line along, until a tap has selected it', () => {
+test('outside full screen, a finger drags a drawing only after a tap has selected the drawing', () => {
   engine._chartFullScreen = fullScreenMode.NONE
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-  const before = anchors(line)
+  const oldAnchors = anchorsOf(line)
   const drag = () => {
     const finger = touchAt(110, 80)
-    const isPageFree = finger.moveTo(112, 130)
+    const pageScrolls = finger.moveTo(112, 130)
     finger.lift(100)
-    return [isPageFree, JSON.stringify(anchors(line)) !== JSON.stringify(before)]
+    return [pageScrolls, JSON.stringify(anchorsOf(line)) !== JSON.stringify(oldAnchors)]
   }
   expect([drag(), line.status]).toEqual([[true, false], status.normal])
   tapAt(110, 80)
   expect(drag()).toEqual([false, true])
 })
 
-test('two taps that a busy phone hears at once select only what the second one means', async () => {
+test('if two taps are handled at once, only the second one decides what is selected', async () => {
   addDrawing(T.SLASH, [60, 60], [160, 100])
   tapAt(110, 80)
   tapAt(300, 150)
   await nextTask()
-  expect(told().at(-1)).toBe('CLICK_BLANK_SPACE 5')
+  expect(sentMessages().at(-1)).toBe('CLICK_BLANK_SPACE 5')
 })
 
-test.each<[string, Place, number[], [number, number], _PanelParam['magnet_type']?]>([
-  ['strays in a tap on a handle', [160, 100], [107, 102], [0, 0], magnetType.STRONG],
-  ['strays in a tap on the line', [110, 80], [73, 80], [0, 0], magnetType.STRONG],
-  ['has gone 8 px', [160, 100], [108], [0, 0]],
-  ['has gone one more', [160, 100], [108, 109], [0, 1]],
-  ['goes far at once', [160, 100], [138], [0, 30]],
-  ['takes the whole line', [110, 80], [72, 50], [-22, -22]],
-  ['moves a handle a little after all', [160, 100], [140, 106], [0, -2]],
-  ['brings a handle back', [160, 100], [108, 140, 108], [0, 0], magnetType.STRONG],
-])('a finger that %s: the ends of the line move with it, and undo knows of it', async (_, from, way, moved, magnet) => {
-  panel.magnet_type = magnet ?? magnetType.NONE
-  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-  const before = contentOf(line)
-  const finger = touchAt(...from)
-  for (const y of way) finger.moveTo(from[0], y)
-  finger.lift()
-  await nextTask()
-  const heights = line.points.map(({ yPrice }) => Math.round(getYaxisValue(Number(yPrice), panel)))
-  expect(heights).toEqual([60 + moved[0], 100 + moved[1]])
-  const isMoved = moved[1] !== 0
-  expect(webchart_history_center.data.A?.h.length ?? 0).toBe(isMoved ? 1 : 0)
-  expect([JSON.stringify(contentOf(line)) !== JSON.stringify(before), told().includes('TOOL_DRAW_CUD')]).toEqual([
-    isMoved,
-    isMoved,
-  ])
-  expect(line.status).toBe(status.be_selected)
-})
+test.each<[string, Position, number[], [number, number], _PanelParam['magnet_type']?]>([
+  ['moves a little in a tap on a handle', [160, 100], [107, 102], [0, 0], magnetType.STRONG],
+  ['moves a little in a tap on the line', [110, 80], [73, 80], [0, 0], magnetType.STRONG],
+  ['moves 8 px', [160, 100], [108], [0, 0]],
+  ['moves 9 px', [160, 100], [108, 109], [0, 1]],
+  ['moves far in one step', [160, 100], [138], [0, 30]],
+  ['drags the whole line', [110, 80], [72, 50], [-22, -22]],
+  ['drags a handle away and almost back', [160, 100], [140, 106], [0, -2]],
+  ['drags a handle away and back', [160, 100], [108, 140, 108], [0, 0], magnetType.STRONG],
+])(
+  'a line follows the finger only after 8 px, and only a changed position can be undone: the finger %s',
+  async (_, start, path, distances, magnet) => {
+    panel.magnet_type = magnet ?? magnetType.NONE
+    const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+    const previousState = undoableState(line)
+    const finger = touchAt(...start)
+    for (const y of path) finger.moveTo(start[0], y)
+    finger.lift()
+    await nextTask()
+    const ends = line.points.map(({ yPrice }) => Math.round(getYaxisValue(Number(yPrice), panel)))
+    expect(ends).toEqual([60 + distances[0], 100 + distances[1]])
+    const isMoved = distances[1] !== 0
+    expect(webchart_history_center.data.A?.h.length ?? 0).toBe(isMoved ? 1 : 0)
+    expect([
+      JSON.stringify(undoableState(line)) !== JSON.stringify(previousState),
+      sentMessages().includes('TOOL_DRAW_CUD'),
+    ]).toEqual([isMoved, isMoved])
+    expect(line.status).toBe(status.be_selected)
+  },
+)
 
-test('two fingers zoom when the first has come down on a drawing, which stands where it stood', async () => {
-  const [line, other] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 160], [160, 200])]
+test('two fingers zoom the chart even if the first one is on a drawing, which stays in place', async () => {
+  const [line, selectedLine] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 160], [160, 200])]
   tapAt(110, 180)
   await nextTask()
-  const before = [line, other].map(anchors)
+  const oldAnchors = [line, selectedLine].map(anchorsOf)
   const { rateLevel } = panel
   const first = touchAt(110, 80)
   first.moveTo(115, 85)
@@ -243,19 +246,19 @@ test('two fingers zoom when the first has come down on a drawing, which stands w
   for (const x of [220, 240]) second.moveTo(x, 80)
   expect(panel.rateLevel).toBeGreaterThan(rateLevel)
   second.lift()
-  // The finger that is left does nothing more.
+  // The remaining finger has no effect.
   first.moveTo(180, 140)
   first.lift()
   await nextTask()
-  expect([line, other].map(anchors)).toEqual(before)
-  expect([line.status, other.status, engine._curEditDrawObj]).toEqual([status.normal, status.be_selected, null])
+  expect([line, selectedLine].map(anchorsOf)).toEqual(oldAnchors)
+  expect([line.status, selectedLine.status, engine._curEditDrawObj]).toEqual([status.normal, status.be_selected, null])
   expect(webchart_history_center.data.A).toBeUndefined()
 })
 
-test('once a drawing has gone with the finger, another one neither zooms nor makes it jump', () => {
+test('during the drag of a drawing, a second finger neither zooms the chart nor makes the drawing jump', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const { rateLevel } = panel
-  const first = holdAt(160, 100)
+  const first = startDragAt(160, 100)
   first.moveTo(160, 120)
   const second = touchAt(250, 100)
   second.moveTo(300, 100)
@@ -267,9 +270,9 @@ test('once a drawing has gone with the finger, another one neither zooms nor mak
   expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(130, 0)
 })
 
-test('a finger on a chart that coasts flicks it on, and takes no drawing along', async () => {
+test('a swipe over a drawing on a coasting chart scrolls the chart on, and doesn’t drag the drawing', async () => {
   const line = addDrawing(T.SLASH, [-900, 60], [900, 60])
-  const before = anchors(line)
+  const oldAnchors = anchorsOf(line)
   const fling = (y: number) => {
     const finger = touchAt(200, y)
     for (const x of [220, 240]) finger.moveTo(x, y)
@@ -279,10 +282,10 @@ test('a finger on a chart that coasts flicks it on, and takes no drawing along',
   await new Promise(requestAnimationFrame)
   const { xOffset } = panel
   fling(60)
-  expect([anchors(line), panel.xOffset - xOffset, line.status]).toEqual([before, 40, status.normal])
+  expect([anchorsOf(line), panel.xOffset - xOffset, line.status]).toEqual([oldAnchors, 40, status.normal])
 })
 
-test('a tap that strays flicks no chart on, which the next tap would only stop', async () => {
+test('a tap with a small movement does not make the chart coast, so the next tap selects a drawing', async () => {
   const line = addDrawing(T.SLASH, [-900, 60], [900, 60])
   const finger = touchAt(200, 150)
   finger.moveTo(205, 152)
@@ -294,43 +297,45 @@ test('a tap that strays flicks no chart on, which the next tap would only stop',
 
 test.each([
   ['the eraser', T.ERASER],
-  ['a line', T.SLASH],
-  ['nothing', T.CROSSHAIR],
-])(
-  'a chart that fades while other bars load still follows the finger, which draws and moves nothing with %s in hand',
-  (_, tool) => {
-    const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-    const before = anchors(line)
-    engine._curDrawingToolType = tool
-    webChart_ShowLoading('A', true, loadType.first)
-    const finger = touchAt(160, 100)
-    finger.moveTo(200, 100)
-    finger.lift(100)
-    tapAt(200, 100)
-    expect(webChart_addImage('A', { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5 })).toBe(false)
-    expect([panel.xOffset, anchors(line), _drawObjArray, engine._curDrawingObj]).toEqual([1040, before, [line], null])
-    webChart_ShowLoading('A', false)
-    tapAt(200, 100)
-    expect([_drawObjArray.length > 0, engine._curDrawingObj !== null]).toEqual([tool !== T.ERASER, tool === T.SLASH])
-  },
-)
-
-test('while a point is held, the other one keeps its price and time, whatever the market does', () => {
+  ['the line tool', T.SLASH],
+  ['no tool', T.CROSSHAIR],
+])('while other bars load, a finger with %s active scrolls the chart and changes no drawing', (_, tool) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-  const [fixedPoint] = anchors(line)
+  const oldAnchors = anchorsOf(line)
+  engine._curDrawingToolType = tool
+  webChart_ShowLoading('A', true, loadType.first)
+  const finger = touchAt(160, 100)
+  finger.moveTo(200, 100)
+  finger.lift(100)
+  tapAt(200, 100)
+  expect(webChart_addImage('A', { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5 })).toBe(false)
+  expect([panel.xOffset, anchorsOf(line), _drawObjArray, engine._curDrawingObj]).toEqual([
+    1040,
+    oldAnchors,
+    [line],
+    null,
+  ])
+  webChart_ShowLoading('A', false)
+  tapAt(200, 100)
+  expect([_drawObjArray.length > 0, engine._curDrawingObj !== null]).toEqual([tool !== T.ERASER, tool === T.SLASH])
+})
+
+test('while one point of a line is dragged, the other one keeps its price and time if the price scale changes', () => {
+  const line = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const [fixedPoint] = anchorsOf(line)
   const finger = touchAt(160, 100)
   panelPointsMap.A[Math.round((getXValueByIdx(0, panel) - 200) / panel.wItem)].h = 400
   webChart_refresh_now(panel)
   finger.moveTo(170, 110)
   finger.lift()
-  expect(anchors(line)[0]).toEqual(fixedPoint)
+  expect(anchorsOf(line)[0]).toEqual(fixedPoint)
 })
 
 test.each([
-  ['the bars go', () => webChart_ClearPointsInPanel('A'), true],
-  ['undo takes it', () => webchart_history_center.cancel('A'), false],
+  ['the bars are removed', () => webChart_ClearPointsInPanel('A'), true],
+  ['undo removes the drawing', () => webchart_history_center.cancel('A'), false],
   [
-    'the chart fills the screen',
+    'the chart enters full screen',
     () => {
       webChart_ToggleFullScreen(fullScreenMode.VERTICAL)
       webChart_ToggleFullScreen(fullScreenMode.NONE)
@@ -338,9 +343,9 @@ test.each([
     true,
   ],
   ['all drawings are locked', () => webChart_SetEditLock('A', true), true],
-  ['a tool is taken in hand', () => webChart_SetCurrentToolType(T.SLASH), true],
+  ['a tool becomes active', () => webChart_SetCurrentToolType(T.SLASH), true],
   [
-    'the phone turns',
+    'the phone is rotated',
     async () => {
       const { style } = engine._parentDiv!
       style.width = '300px'
@@ -349,88 +354,88 @@ test.each([
     },
     true,
   ],
-])('a held drawing keeps its prices and times when %s', async (_, happens, stays) => {
+])('a dragged drawing returns to its prices and times when %s', async (_, interrupt, remains) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   webchart_history_center.set('A', line.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: line, panelParam: panel })
-  const before = anchors(line)
+  const oldAnchors = anchorsOf(line)
   const finger = touchAt(160, 100)
   finger.moveTo(200, 130)
-  await happens()
+  await interrupt()
   panelPointsMap.A = makeBars(300)
   webChart_refresh_now(panel)
   finger.moveTo(220, 140)
   finger.lift()
-  expect(anchors(line)).toEqual(before)
-  expect([_drawObjArray.includes(line), line.status, engine._curEditDrawObj]).toEqual([stays, status.normal, null])
+  expect(anchorsOf(line)).toEqual(oldAnchors)
+  expect([_drawObjArray.includes(line), line.status, engine._curEditDrawObj]).toEqual([remains, status.normal, null])
   expect(webchart_history_center.data.A.h).toHaveLength(1)
 })
 
-test('undo takes a drawing out of the hand, and then takes back its last step', () => {
-  const [line, other] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 160], [160, 200])]
-  const before = anchors(line)
+test('undo during the drag of a drawing cancels the drag, and also undoes the last step', () => {
+  const [line, deletedLine] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 160], [160, 200])]
+  const oldAnchors = anchorsOf(line)
   const colours = { from: { lineColor: '#111111' }, to: { lineColor: '#222222' } }
   Object.assign(line, colours.to)
   webchart_history_center.set('A', line.name, HISTORY_EVENTS.CHANGE, colours)
-  webChart_DeleteGraph(other)
+  webChart_DeleteGraph(deletedLine)
   const finger = touchAt(160, 100)
   finger.moveTo(200, 140)
   webchart_history_center.cancel('A')
-  const selected = () => _drawObjArray.filter((obj) => obj.status !== status.normal).map(({ name }) => name)
-  expect(selected()).toEqual([other.name])
+  const selectedNames = () => _drawObjArray.filter((obj) => obj.status !== status.normal).map(({ name }) => name)
+  expect(selectedNames()).toEqual([deletedLine.name])
   webchart_history_center.cancel('A')
-  // As open settings do.
+  // Changes the drawing as its open settings do.
   line.lineWidth = 4
   finger.moveTo(200, 180)
   finger.lift()
-  expect([anchors(line), selected()]).toEqual([before, []])
+  expect([anchorsOf(line), selectedNames()]).toEqual([oldAnchors, []])
   expect(line).toMatchObject({ lineColor: '#111111', lineWidth: 4 })
 })
 
-test('a drawing is let go when the finger leaves the chart, or the system takes the touch away', () => {
+test('the drag of a drawing ends when the finger leaves the chart, or when the system cancels the touch', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
-  const finger = holdAt(160, 100)
+  const finger = startDragAt(160, 100)
   finger.moveTo(200, 130)
   finger.moveTo(200, 600)
   finger.lift()
   expect([line.status, engine._curEditDrawObj]).toEqual([status.be_selected, null])
   expect(getYaxisValue(Number(line.points[1].yPrice), panel)).toBeCloseTo(130, 0)
-  const taken = touchAt(200, 130)
-  taken.moveTo(220, 150)
-  taken.cancel()
+  const cancelledFinger = touchAt(200, 130)
+  cancelledFinger.moveTo(220, 150)
+  cancelledFinger.cancel()
   expect([line.status, engine._curEditDrawObj]).toEqual([status.be_selected, null])
-  // Both moves can be taken back.
+  // Both moves can be undone.
   expect(webchart_history_center.data.A.h).toHaveLength(2)
 })
 
-test('a small window shows what a finger hides, on the other side of the chart, until it lifts', () => {
+test('the mini window shows on the side of the chart without the finger, and closes when the finger lifts', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   addDrawing(T.SLASH, [60, 60], [160, 100])
-  const find = () => document.querySelector<HTMLElement>('.mini-window')
+  const findWindow = () => document.querySelector<HTMLElement>('.mini-window')
   const finger = touchAt(160, 100)
   vi.advanceTimersByTime(49)
-  expect(find()).toBeNull()
+  expect(findWindow()).toBeNull()
   vi.advanceTimersByTime(1)
-  expect(find()?.style).toMatchObject({ left: 'auto', right: `${panel.y_axis.width + 4}px` })
+  expect(findWindow()?.style).toMatchObject({ left: 'auto', right: `${panel.y_axis.width + 4}px` })
   finger.moveTo(250, 100)
-  expect(find()?.style).toMatchObject({ left: '4px', right: 'auto' })
-  const { firstElementChild: canvas } = find()!
+  expect(findWindow()?.style).toMatchObject({ left: '4px', right: 'auto' })
+  const { firstElementChild: canvas } = findWindow()!
   finger.lift()
-  expect([find(), canvas]).toMatchObject([null, { width: 0 }])
+  expect([findWindow(), canvas]).toMatchObject([null, { width: 0 }])
 })
 
 test.each([
   ['the drawing', (line: DrawObj) => Object.assign(line, { lock: true })],
   ['the panel', () => Object.assign(panel, { draw_edit_lock: true })],
-])('with a lock on %s, a tap selects a drawing, and a drag moves the chart', (_, lock) => {
+])('with a lock on %s, a tap selects the drawing, and a drag scrolls the chart', (_, lock) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   lock(line)
-  const before = anchors(line)
+  const oldAnchors = anchorsOf(line)
   const finger = touchAt(160, 100)
   finger.moveTo(200, 100)
   finger.lift(100)
-  expect([line.status, anchors(line), panel.xOffset, told()]).toEqual([status.normal, before, 1040, []])
+  expect([line.status, anchorsOf(line), panel.xOffset, sentMessages()]).toEqual([status.normal, oldAnchors, 1040, []])
   tapAt(200, 100)
-  expect(told()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED'])
+  expect(sentMessages()).toEqual(['CLICK_BLANK_SPACE 1', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_OBJ_SELECTED'])
   expect(line.status).toBe(status.be_selected)
 })
 
@@ -438,7 +443,7 @@ test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
   ['taps', () => tapAt(200, 150), 'the indicator'],
   ['taps twice', () => [tapAt(200, 150), tapAt(200, 150)], 'the indicator'],
   [
-    'trembles in a tap',
+    'moves a little in a tap',
     () => {
       const finger = touchAt(200, 150)
       finger.moveTo(205, 155)
@@ -457,7 +462,7 @@ test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
     'the line',
   ],
   [
-    'stops the chart that it has flung',
+    'stops the coasting chart',
     async () => {
       const finger = touchAt(200, 150)
       finger.moveTo(230, 150)
@@ -469,7 +474,7 @@ test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
     'the line',
   ],
   [
-    'is joined by another',
+    'is joined by a second one',
     () => {
       const [first, second] = [touchAt(200, 150), touchAt(300, 150)]
       second.lift()
@@ -495,7 +500,7 @@ test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
     },
     'nothing',
   ],
-])('a finger on an indicator that %s', async (_, touch, selected) => {
+])('only a tap selects an indicator: the finger %s', async (_, touch, selected) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 60])
   tapAt(110, 60)
   const indicator = Object.assign(createNewDrawingObj(T.INDEX_TREND_MA, panel), { draw_where: 'A' })
@@ -507,16 +512,16 @@ test.each<[string, () => unknown, 'the indicator' | 'nothing' | 'the line']>([
   expect([isSelected(indicator), isSelected(line)]).toEqual([selected === 'the indicator', selected === 'the line'])
 })
 
-test('a handle on show is taken before newer drawings that lie over it, and only a handle', () => {
-  const old = addDrawing(T.SLASH, [60, 60], [160, 100])
+test('where two drawings overlap, a finger drags the newer one, unless it touches a visible handle of the older one', () => {
+  const older = addDrawing(T.SLASH, [60, 60], [160, 100])
   tapAt(110, 80)
-  const young = addDrawing(T.SLASH, [60, 60], [160, 100])
+  const newer = addDrawing(T.SLASH, [60, 60], [160, 100])
   const drag = (x: number, y: number) => {
-    const before = [old, young].map(anchors)
+    const oldAnchors = [older, newer].map(anchorsOf)
     const finger = touchAt(x, y)
     finger.moveTo(x + 30, y + 20)
     finger.lift()
-    return [old, young].map((line, i) => anchors(line).map((anchor, k) => anchor[1] !== before[i][k][1]))
+    return [older, newer].map((line, i) => anchorsOf(line).map((anchor, k) => anchor[1] !== oldAnchors[i][k][1]))
   }
   expect(drag(160, 100)).toEqual([
     [false, true],
@@ -532,71 +537,71 @@ test.each([
   ['a text', T.TEXT, 5, 1],
   ['a text', T.TEXT, 6, 0],
   ['a note', T.NOTE, 0, 0],
-])('%s (%i) tapped again and lifted %i px beside and above opens the editor %i times', (_, type, way, times) => {
+])('a second tap on %s (type %i) that moves %i px each way opens the editor %i times', (_, type, distance, times) => {
   addDrawing(type, [100, 100])
   tapAt(100, 100)
-  // As undo and another tool do.
+  // Deselects the drawing. Undo and the choice of another tool do the same.
   webChartUnselectedAll()
   tapAt(100, 100)
   const finger = touchAt(100, 100)
-  expect(told()).not.toContain('DISPLAY_TEXT_INPUT')
-  finger.moveTo(100 + way, 100 - way)
+  expect(sentMessages()).not.toContain('DISPLAY_TEXT_INPUT')
+  finger.moveTo(100 + distance, 100 - distance)
   finger.lift()
-  expect(told().filter((name) => name === 'DISPLAY_TEXT_INPUT')).toHaveLength(times)
+  expect(sentMessages().filter((name) => name === 'DISPLAY_TEXT_INPUT')).toHaveLength(times)
 })
 
-test('where drawings overlap, the finger takes the newest and the eraser the oldest', () => {
-  const [old, young] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 60], [160, 100])]
-  const hidden = addDrawing(T.SLASH, [60, 60], [160, 100])
-  hidden.symbolId = 'another'
+test('where drawings overlap, a tap selects the newest one, and the eraser deletes the oldest one', () => {
+  const [older, newer] = [addDrawing(T.SLASH, [60, 60], [160, 100]), addDrawing(T.SLASH, [60, 60], [160, 100])]
+  const hiddenLine = addDrawing(T.SLASH, [60, 60], [160, 100])
+  hiddenLine.symbolId = 'another'
   tapAt(110, 80)
-  expect([old.status, young.status, hidden.status]).toEqual([status.normal, status.be_selected, status.normal])
+  expect([older.status, newer.status, hiddenLine.status]).toEqual([status.normal, status.be_selected, status.normal])
 
   engine._curDrawingToolType = T.ERASER
   const finger = touchAt(110, 80)
-  expect(_drawObjArray).toEqual([young, hidden])
+  expect(_drawObjArray).toEqual([newer, hiddenLine])
   finger.moveTo(150, 80)
   finger.lift(100)
   expect(panel.xOffset).toBe(1040)
 })
 
-test('taps give a drawing its points, the finger between them nothing', async () => {
+test('each tap adds a point to a drawing, and a movement between the taps adds none', async () => {
   engine._curDrawingToolType = T.SLASH
   const finger = touchAt(60, 60)
   expect(finger.moveTo(100, 100)).toBe(false)
   finger.lift()
   expect(engine._curDrawingObj?.points.map(({ y }) => y)).toEqual([60, 60])
-  app.mockClear()
+  onMessage.mockClear()
   tapAt(160, 100)
   await nextTask()
-  expect(told().slice(-3)).toEqual(['TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'])
+  expect(sentMessages().slice(-3)).toEqual(['TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'])
   expect([engine._curDrawingObj, panel.xOffset, _drawObjArray.length]).toEqual([null, 1000, 1])
 })
 
 test.each([
-  ['a line', T.SLASH, 0],
-  ['a line that has its first point', T.SLASH, 1],
-  ['a brush', T.FREE_LINE_DRAWING, 0],
-])('with %s in hand, two fingers zoom and leave no point', (_, tool, taps) => {
+  ['the line tool', T.SLASH, 0],
+  ['the line tool after its first point', T.SLASH, 1],
+  ['the brush', T.FREE_LINE_DRAWING, 0],
+])('with %s active, two fingers zoom the chart and add no point', (_, tool, taps) => {
   engine._curDrawingToolType = tool
   for (let i = 0; i < taps; i++) tapAt(60, 60)
   const points = () => engine._curDrawingObj?.points.map(({ x, y }) => ({ x, y }))
-  const before = points()
+  const previousPoints = points()
   const { rateLevel } = panel
   const first = touchAt(150, 100)
   first.moveTo(152, 101)
   const second = touchAt(200, 100)
-  expect(points()).toEqual(before)
+  expect(points()).toEqual(previousPoints)
   second.moveTo(220, 100)
   second.moveTo(240, 100)
   expect(panel.rateLevel).toBeGreaterThan(rateLevel)
   second.lift()
   first.lift()
-  expect(engine._curDrawingObj?.points.length).toBe(before?.length)
+  expect(engine._curDrawingObj?.points.length).toBe(previousPoints?.length)
   expect([_drawObjArray.length, engine._curDrawingToolType]).toEqual([0, tool])
 })
 
-test('a finger that rests with a tool in hand shows the line it will make, and places the point when it lifts', () => {
+test('with a tool active, a resting finger shows a preview, not the crosshair, and adds a point when it lifts', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   engine._curDrawingToolType = T.SLASH
   tapAt(60, 60)
@@ -608,19 +613,19 @@ test('a finger that rests with a tool in hand shows the line it will make, and p
   expect(_drawObjArray).toHaveLength(1)
 })
 
-test('between two taps the first point stays at its price, whatever the market does', () => {
+test('between two taps, the first point of a drawing keeps its price when the price scale changes', () => {
   engine._curDrawingToolType = T.SLASH
   tapAt(160, 60)
   const price = getValueByY(60, panel)
   panelPointsMap.A[Math.round((getXValueByIdx(0, panel) - 200) / panel.wItem)].h = 400
   webChart_refresh_now(panel)
-  const [placed, waiting] = engine._curDrawingObj!.points
-  expect(placed.y).toBeGreaterThan(80)
-  expect(placed.y).toBeCloseTo(getYaxisValue(Number(price), panel), 0)
-  expect(waiting).toMatchObject({ x: placed.x, y: placed.y })
+  const [firstPoint, lastPoint] = engine._curDrawingObj!.points
+  expect(firstPoint.y).toBeGreaterThan(80)
+  expect(firstPoint.y).toBeCloseTo(getYaxisValue(Number(price), panel), 0)
+  expect(lastPoint).toMatchObject({ x: firstPoint.x, y: firstPoint.y })
 })
 
-test('a brush draws once the finger has gone more than 5 px', () => {
+test('a brush starts to draw when the finger has moved more than 5 px', () => {
   engine._curDrawingToolType = T.FREE_LINE_DRAWING
   const finger = touchAt(60, 60)
   finger.moveTo(63, 62)
@@ -633,18 +638,18 @@ test('a brush draws once the finger has gone more than 5 px', () => {
   expect([engine._curDrawingObj, _drawObjArray.length]).toEqual([null, 1])
 })
 
-test('an event marker opens with a tap, and the event closes with the next touch', () => {
-  const layer = Object.assign(createNewDrawingObj(T.KLINE_EVENT, panel), { draw_where: 'A' })
+test('a tap on an event marker opens the details of the event, and the next touch closes them', () => {
+  const eventLayer = Object.assign(createNewDrawingObj(T.KLINE_EVENT, panel), { draw_where: 'A' })
   const [close, click] = [vi.fn(), vi.fn()]
   indexModules.register([T.KLINE_EVENT], { draw() {}, isMouseIn: (x) => x < 100, close, click })
-  indexDataMap[layer.name] = {}
-  _drawObjArray.push(layer)
+  indexDataMap[eventLayer.name] = {}
+  _drawObjArray.push(eventLayer)
   tapAt(50, 50)
   document.elementFromPoint(50, 50)?.dispatchEvent(new MouseEvent('click', { clientX: 50, clientY: 50, bubbles: true }))
   tapAt(200, 50)
   document
     .elementFromPoint(200, 50)
     ?.dispatchEvent(new MouseEvent('click', { clientX: 200, clientY: 50, bubbles: true }))
-  expect(close.mock.calls).toEqual([[panel, layer, 50, 50], [panel]])
-  expect(click.mock.calls).toEqual([[50, 50, layer, panel]])
+  expect(close.mock.calls).toEqual([[panel, eventLayer, 50, 50], [panel]])
+  expect(click.mock.calls).toEqual([[50, 50, eventLayer, panel]])
 })

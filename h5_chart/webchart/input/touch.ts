@@ -1,15 +1,11 @@
-/**
- * The fingers on the chart: where they are, which gesture they make, and whether the page may scroll under them. The first
- * finger's place and the chosen tool decide on the gesture, a second finger or a long rest change it, and it gets every
- * step of the touch until its end.
- */
+/** Handles the touches on the chart: starts and runs their gestures, and decides whether the page may scroll. */
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
 import { webChart_EndChangeElemntPos } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { getCurExistMouseSelectedDrawObj } from '../objects/hitTest'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import { indexModules } from '../objects/kinds'
-import { BecauseCanvasElementSizeChange, letDrawingGo } from '../panels/fullScreen'
+import { BecauseCanvasElementSizeChange, cancelDragAndUnselect } from '../panels/fullScreen'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { engine } from '../state/engine'
@@ -21,44 +17,48 @@ import { webChart_msgType, webChartWorkAreaType } from '../vocabulary/enumeratio
 import { isKLineEvent } from '../vocabulary/toolTypes'
 import { stopCoasting } from './coasting'
 import { CrosshairDrag } from './crosshairDrag'
-import { type ChartTouch, type Gesture, idle } from './gesture'
+import { type ChartTouch, type Gesture, idleGesture } from './gesture'
 import { closeMiniWindow } from './miniWindow'
 import { Pinch } from './pinch'
-import { beginGesture } from './startGesture'
-import { ChartFinger } from './tapOrDrag'
+import { startGesture } from './startGesture'
+import { TapOrDrag } from './tapOrDrag'
 
-/** ms that a finger rests before the crosshair shows. */
-const longPressTime = 500
+/** The crosshair shows when a finger has rested this long. */
+const longPressMs = 500
 
-const idsOf = (fingers: TouchList): number[] => Array.from(fingers, ({ identifier }) => identifier)
+const idsOf = (touches: TouchList): number[] => Array.from(touches, ({ identifier }) => identifier)
 
-/** Holding a finger still would select the text that stands nearest to the chart. */
+/** Allows or prevents the selection of text. A long press would select the text that is nearest to the chart. */
 const allowTextSelection = (allowed: boolean): void =>
   document.body.style.setProperty('-webkit-user-select', allowed ? 'auto' : 'none')
 
 export class MouseEventHandler {
   private gesture: Gesture | null = null
-  /** Who makes the gesture, and where it began. */
-  private fingers: number[] = []
+  /** The identifiers of the fingers that make the gesture. */
+  private fingerIds: number[] = []
+  /** The panel on which the gesture began. */
   private panel: _PanelParam | undefined
-  /** Where the display canvas is in the window: measured when a finger comes down, since a move must not wait for it. */
-  private corner = { left: 0, top: 0 }
-  /** The finger that came down last has found the chart coasting. */
-  private stopsChart = false
+  /**
+   * The position of the display canvas in the window. Measured when a finger comes down, because measuring would delay
+   * each movement.
+   */
+  private canvasCorner = { left: 0, top: 0 }
+  /** Whether the last finger that came down has stopped a coasting chart. */
+  private hasStoppedCoasting = false
   private longPress: ReturnType<typeof setTimeout> | undefined
 
-  /** Listens to the chart container, whose size is that of the display canvas. */
+  /** Adds the touch listeners to the chart container, which has the position and the size of `displayCanvas`. */
   constructor(private readonly displayCanvas: HTMLElement) {
     if (!(displayCanvas instanceof HTMLElement)) throw new Error('传入的 targetElement 不是一个dom元素')
     const container = engine._parentDiv
     container?.addEventListener('touchstart', (event) => this.touchStart(event), { passive: true })
     container?.addEventListener('touchmove', (event) => this.touchMove(event), { passive: false })
-    container?.addEventListener('click', (event) => this.click(event))
-    const stopChart = () => {
-      this.stopsChart = stopCoasting()
+    container?.addEventListener('click', (event) => this.openChartEvent(event))
+    const stopCoastingChart = () => {
+      this.hasStoppedCoasting = stopCoasting()
     }
-    document.addEventListener('touchstart', stopChart, { capture: true, passive: true })
-    document.addEventListener('touchmove', keepPageStill, { passive: false })
+    document.addEventListener('touchstart', stopCoastingChart, { capture: true, passive: true })
+    document.addEventListener('touchmove', preventPageScroll, { passive: false })
     for (const end of ['touchend', 'touchcancel'] as const) {
       container?.addEventListener(end, (event) => this.touchEnd(event))
       document.addEventListener(end, () => {
@@ -67,13 +67,13 @@ export class MouseEventHandler {
       })
     }
     new ResizeObserver(() => {
-      if (engine._curEditDrawObj) letDrawingGo()
+      if (engine._curEditDrawObj) cancelDragAndUnselect()
       requestAnimationFrame(BecauseCanvasElementSizeChange)
     }).observe(displayCanvas)
   }
 
-  private read({ timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
-    const [offsetX, offsetY] = [clientX - this.corner.left, clientY - this.corner.top]
+  private toChartTouch({ timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
+    const [offsetX, offsetY] = [clientX - this.canvasCorner.left, clientY - this.canvasCorner.top]
     const { e, t: area } = webChart_GetPanelParamByCoordinate(offsetX, offsetY)
     const panel = e && barsOfPanel(e).length > 0 ? e : undefined
     return { clientX, clientY, offsetX, offsetY, time: timeStamp, panel, area, fingers: targetTouches }
@@ -81,82 +81,84 @@ export class MouseEventHandler {
 
   private touchStart(event: TouchEvent): void {
     const { targetTouches } = event
-    this.corner = this.displayCanvas.getBoundingClientRect()
-    const touch = this.read(event, targetTouches[0])
+    this.canvasCorner = this.displayCanvas.getBoundingClientRect()
+    const touch = this.toChartTouch(event, targetTouches[0])
     const { panel, area } = touch
-    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && this.gesture?.isFirm?.())) return
+    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && this.gesture?.ignoresNewFinger?.())) return
 
-    // A second finger ends what the first one did; the chart doesn't coast under both.
+    // A second finger ends the gesture of the first one. The chart must not coast during the pinch.
     this.gesture?.end?.(touch)
     stopCoasting()
     allowTextSelection(false)
     webChart_EndChangeElemntPos(panel)
     clearTimeout(this.longPress)
-    this.fingers = idsOf(targetTouches)
+    this.fingerIds = idsOf(targetTouches)
     this.panel = panel
-    const gesture = targetTouches.length === 2 ? new Pinch(touch) : beginGesture(touch, panel, this.stopsChart)
+    const gesture = targetTouches.length === 2 ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     this.gesture = gesture
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
-    if (!(gesture instanceof ChartFinger) || area === webChartWorkAreaType.Y_AREA) return
+    if (!(gesture instanceof TapOrDrag) || area === webChartWorkAreaType.Y_AREA) return
     this.longPress = setTimeout(() => {
-      this.gesture = new CrosshairDrag(gesture.last)
-    }, longPressTime)
+      this.gesture = new CrosshairDrag(gesture.lastTouch)
+    }, longPressMs)
   }
 
   private touchMove(event: TouchEvent): void {
     const { gesture } = this
     if (!gesture) return
     const { targetTouches } = event
-    let isTaken = true
-    if (targetTouches.length !== this.fingers.length) gesture.wait?.(this.read(event, targetTouches[0]))
+    let isHandled = true
+    if (targetTouches.length !== this.fingerIds.length) gesture.skipMove?.(this.toChartTouch(event, targetTouches[0]))
     else {
       services.hideIntroduce()
       webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)
-      isTaken = gesture.move(this.read(event, targetTouches[0]))
-      if (gesture instanceof ChartFinger && gesture.hasMoved) clearTimeout(this.longPress)
+      isHandled = gesture.move(this.toChartTouch(event, targetTouches[0]))
+      if (gesture instanceof TapOrDrag && gesture.isDrag) clearTimeout(this.longPress)
     }
-    // Once the page scrolls, it can't be held any more.
-    if (isTaken && event.cancelable) event.preventDefault()
+    // The event can't be cancelled any more once the page has begun to scroll.
+    if (isHandled && event.cancelable) event.preventDefault()
   }
 
   private touchEnd(event: TouchEvent): void {
-    const { gesture, panel, fingers } = this
-    const finger = Array.from(event.changedTouches).find(({ identifier }) => fingers.includes(identifier))
-    if (!gesture || !finger) return
+    const { gesture, panel, fingerIds } = this
+    const liftedFinger = Array.from(event.changedTouches).find(({ identifier }) => fingerIds.includes(identifier))
+    if (!gesture || !liftedFinger) return
     clearTimeout(this.longPress)
     engine.webchart_cross_draw_measure_startInfo = null
     webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
-    // A finger that is left does nothing until another one comes down.
-    this.fingers = idsOf(event.targetTouches)
-    this.gesture = this.fingers.length > 0 ? idle : null
+    // A finger that remains on the chart does nothing until another one comes down.
+    this.fingerIds = idsOf(event.targetTouches)
+    this.gesture = this.fingerIds.length > 0 ? idleGesture : null
     this.panel = undefined
     if (!this.gesture) allowTextSelection(true)
 
-    const touch = this.read(event, finger)
+    const touch = this.toChartTouch(event, liftedFinger)
     gesture.end?.(event.type === 'touchcancel' ? { ...touch, panel: undefined } : touch)
-    if (panel) settle(panel)
+    if (panel) commitScroll(panel)
   }
 
-  /** The tap on an event marker; the marker itself was found when the finger came down. */
-  private click({ clientX, clientY }: MouseEvent): void {
+  /** Opens the event whose marker was hit when the finger came down. */
+  private openChartEvent({ clientX, clientY }: MouseEvent): void {
     const { left, top } = this.displayCanvas.getBoundingClientRect()
     const [x, y] = [clientX - left, clientY - top]
     const panel = webChart_GetPanelParamByCoordinate(x, y).e
-    const touched = panel && getCurExistMouseSelectedDrawObj(panel)
-    if (touched && isKLineEvent(touched)) {
-      indexModules.find(touched.type)?.click?.(x - panel.x, y - panel.y, touched, panel)
+    const hitObject = panel && getCurExistMouseSelectedDrawObj(panel)
+    if (hitObject && isKLineEvent(hitObject)) {
+      indexModules.find(hitObject.type)?.click?.(x - panel.x, y - panel.y, hitObject, panel)
     }
   }
 }
 
-/** A drawing keeps the page where it is, wherever on the page the finger is. */
-function keepPageStill(event: TouchEvent): void {
+/** Prevents the page from scrolling while the user draws or drags a drawing, wherever on the page the finger is. */
+function preventPageScroll(event: TouchEvent): void {
   const isDrawing = engine._curEditDrawObj !== null || engine._curDrawingObj !== null
   if (isDrawing && event.cancelable) event.preventDefault()
 }
 
-/** The next touch starts from here. What the view shows now may need more results of the indicators. */
-function settle(panel: _PanelParam): void {
+/**
+ * Saves the scroll position as the start of the next scroll, and computes missing indicator values of the visible bars.
+ */
+function commitScroll(panel: _PanelParam): void {
   const mainPanel = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
   if (!mainPanel) return
   webChart_EndChangeElemntPos(panel)

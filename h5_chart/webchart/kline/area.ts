@@ -1,4 +1,4 @@
-/** The close prices as a line over a fill that fades toward the foot of the panel. */
+/** Bar display "area": a line through the closing prices, with a fill that fades towards the bottom of the panel. */
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { colorFrom16toRgba } from '../paint/colours'
 import { webChart_KLineType } from '../vocabulary/enumerations'
@@ -10,10 +10,10 @@ export const webchart_kLine_polygonalLine_area: KLineRenderer = {
     if (bars.length === 0) return
     const points = closePoints(panel, bars)
     const strokeStyle = seriesLineColor(panel, obj)
-    const fill = ctx.createLinearGradient(0, 0, 0, panel.height)
-    fill.addColorStop(0, colorFrom16toRgba(strokeStyle, 0.3))
-    fill.addColorStop(1, colorFrom16toRgba(strokeStyle, 0))
-    ctx.fillStyle = fill
+    const gradient = ctx.createLinearGradient(0, 0, 0, panel.height)
+    gradient.addColorStop(0, colorFrom16toRgba(strokeStyle, 0.3))
+    gradient.addColorStop(1, colorFrom16toRgba(strokeStyle, 0))
+    ctx.fillStyle = gradient
     ctx.beginPath()
     tracePoints(ctx, [
       ...points,

@@ -1,6 +1,6 @@
 /**
- * Candles. They stand at their exact place, not on whole pixels, so that none of them jumps while the chart moves. All parts
- * are filled as upright rectangles, which costs the browser a fraction of the same shapes as lines.
+ * Bar display "candles". Candles aren't aligned to device pixels: aligned ones would jump from pixel to pixel while the
+ * chart scrolls. All parts are filled rectangles, because browsers paint these much faster than lines.
  */
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
@@ -8,7 +8,7 @@ import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLineXaxisPointWithItemWidth } from './common'
-import { type BarGroup, isMouseOnHighLow, risingAndFalling } from './risingFalling'
+import { type BarGroup, groupByDirection, isMouseOnHighLow } from './risingFalling'
 
 type Context = CanvasRenderingContext2D
 
@@ -25,13 +25,13 @@ export function drawCandlesticks(
   width: number,
 ): void {
   const isNarrow = _kLineXaxisPointWithItemWidth(panel) === 1
-  for (const group of risingAndFalling(panel, bars, obj)) {
+  for (const group of groupByDirection(panel, bars, obj)) {
     if (isNarrow) drawHighLows(ctx, panel, group)
     else drawCandles(ctx, panel, group, width)
   }
 }
 
-/** Bars too narrow for a body. */
+/** Paints bars that are too narrow for a candle body as vertical lines. */
 function drawHighLows(ctx: Context, panel: _PanelParam, { bars, frame }: BarGroup): void {
   const scale = panelScale(panel)
   setContext(ctx, { fillStyle: frame })
@@ -45,27 +45,27 @@ interface Candle {
   readonly x: number
   readonly high: number
   readonly low: number
-  /** The upper and the lower end of the body, at least a pixel apart. */
+  /** Upper and lower edge of the body in px, at least 1 px apart. */
   readonly top: number
   readonly bottom: number
-  /** Open and close are the same price: a dash stands for the body. */
+  /** Whether open and close are equal. The body is then a horizontal line. */
   readonly isFlat: boolean
 }
 
-function placeCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[] {
+function layOutCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[] {
   const scale = panelScale(panel)
-  const unit = 10 ** panel.y_axis.precision
+  const priceFactor = 10 ** panel.y_axis.precision
   return bars.map(({ x, e }) => {
     const [open, close] = [scale.y(e.o), scale.y(e.c)]
     const top = Math.min(open, close)
-    const isFlat = Math.round(e.o * unit) === Math.round(e.c * unit)
+    const isFlat = Math.round(e.o * priceFactor) === Math.round(e.c * priceFactor)
     const bottom = isFlat ? top : top + Math.max(Math.abs(open - close), 1)
     return { x: scale.x(x), high: scale.y(e.h), low: scale.y(e.l), top, bottom, isFlat }
   })
 }
 
 function drawCandles(ctx: Context, panel: _PanelParam, { bars, fill, frame }: BarGroup, width: number): void {
-  const candles = placeCandles(panel, bars)
+  const candles = layOutCandles(panel, bars)
   const isOneColour = fill === frame
   setContext(ctx, { fillStyle: frame, strokeStyle: frame, lineWidth: 1 })
   for (const { x, high, low, top, bottom, isFlat } of candles) {

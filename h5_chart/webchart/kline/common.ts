@@ -1,4 +1,7 @@
-/** What the bar displays share: the series' colours and entry points, the visible bars, and the marking of a hit. */
+/**
+ * Colours, visible bars and hit tests for all bar displays (candles, line and so on). Hosts use
+ * `webchart_kLine_draw_common`.
+ */
 import {
   getElementArrayByIndex,
   getFirstElementIdx,
@@ -20,11 +23,11 @@ import type { _PanelParam, DrawObj, ThemeOption, VisibleBar } from '../state/rec
 import { webchart_kLine_theme_options } from '../state/themes'
 import { isKLineDrawObj } from '../vocabulary/toolTypes'
 
-/** Whether a point hits the bars, in the way that the panel shows them. */
+/** Returns whether a point hits the bars in the current bar display of the panel. */
 function isMouseIn(x: number, y: number, seriesObj: DrawObj, panel: _PanelParam): boolean {
   if (!isKLineDrawObj(seriesObj)) return false
-  const kind = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
-  return kLineRenderers.find(kind)?.isMouseIn(x, y, seriesObj, panel) ?? false
+  const displayType = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
+  return kLineRenderers.find(displayType)?.isMouseIn(x, y, seriesObj, panel) ?? false
 }
 
 export const webchart_kLine_draw_common = {
@@ -40,23 +43,26 @@ export const webchart_kLine_draw_common = {
 
 export const _kLineXaxisPointWithItemWidth = (panel: _PanelParam): number => panel.wItemRect
 
-/** The colours of a series: those of the panel's theme, with the user's own over them. Ask once for each paint. */
+/**
+ * Returns the colours of a bar series: those that the user has chosen, and the theme's for all others. Call only once
+ * per paint, because each call creates a new object.
+ */
 export function _getKLine_default_theme_option(panel: _PanelParam): ThemeOption {
   panel._themeOption ??= webchart_kLine_theme_options(0)
   return { ...webchart_kLine_theme_options(panel._themeOption.type), ...panel._themeOption }
 }
 
-/** The bars in view, newest first, for a hit test. */
+/** Returns the visible bars, newest first. */
 export function visibleBars(panel: _PanelParam): readonly VisibleBar[] {
   return getElementArrayByIndex(panel, getFirstElementIdx(panel), getLastElementIdx(panel)).array
 }
 
-/** Marks a hit on a series. */
+/** Records that a touch has hit a bar series: sets the `edit_status` of the series' chart object. */
 export function _kLine_set_cursor_point(obj: DrawObj, editStatus: DrawObj['edit_status'] = 'move'): void {
   obj.edit_status = editStatus
 }
 
-/** Whether a point lies in the square around another. */
+/** Returns whether the point (mx, my) lies in the square around (tx, ty). */
 export function kline_isMouseInTargetPoint(
   mx: number,
   my: number,
@@ -65,6 +71,6 @@ export function kline_isMouseInTargetPoint(
   lineWidth = 1,
   tolerance = 4,
 ): boolean {
-  const reach = lineWidth / 2 + tolerance
-  return isMouseOnRect(mx, my, tx - reach, ty - reach, 2 * reach)
+  const halfSize = lineWidth / 2 + tolerance
+  return isMouseOnRect(mx, my, tx - halfSize, ty - halfSize, 2 * halfSize)
 }

@@ -20,24 +20,27 @@ afterEach(clearCharts)
 const colours = { rise: '#26A69A', fall: '#EF5350', last: '#f5a623', bid: '#0066ca', ask: '#eb3855' }
 type Colour = keyof typeof colours | 'none'
 
-/** A chart of wide bars with these prices, newest first, and nothing else on it. */
+/** Creates a chart with wide bars of the given prices, newest first, without a grid or price lines. */
 function chart(bars: Partial<KLinePoint>[], data: Partial<_PanelParam> = {}) {
   const all = makeBars(bars.length).map((bar, i) => ({ ...bar, ...bars[i] }))
   const widths = { wItem: 40, wItemRect: 20 }
-  const off = { coodGrid_visibility: false, newPrice_visibility: false, kLine_finish_time_visibility: false }
-  const panel = addPaintedPanel('main', all, { xOffset: -20, ...off, ...data })
+  const hidden = { coodGrid_visibility: false, newPrice_visibility: false, kLine_finish_time_visibility: false }
+  const panel = addPaintedPanel('main', all, { xOffset: -20, ...hidden, ...data })
   Object.assign(panel, widths)
   webChart_refresh_now(panel)
   webChart_refresh_now(panel)
   return panel
 }
 
-/** Which colour covers a place: a bar's centre at the height of a price, moved by some px. */
+/**
+ * Returns the colour of one pixel: horizontally at the centre of a bar, vertically at `price`,
+ * then moved by (dx, dy) px.
+ */
 function colourAt(panel: _PanelParam, index: number, dx: number, price: number, dy = 0): Colour {
   const scale = panelScale(panel)
   const [x, y] = [scale.x(index) + dx, scale.y(price) + dy].map((px) => px * devicePixelRatio)
   const { data } = panel.offscreenCanvas.getContext('2d')!.getImageData(x, y, 1, 1)
-  // Candles keep their place between two pixels, and cover both by half.
+  // Half-covered pixels count as painted, because the edges of candles aren't aligned to device pixels.
   if (data[3] < 100) return 'none'
   const names = Object.keys(colours) as (keyof typeof colours)[]
   const distance = (name: keyof typeof colours) =>
@@ -52,7 +55,7 @@ const rising = { o: 100, c: 108, h: 112, l: 96 }
 const falling = { o: 108, c: 100, h: 112, l: 96 }
 const flat = { o: 104, c: 104, h: 112, l: 96 }
 
-test('candles have a body, wicks, and a colour that says where the price went', () => {
+test('a candle has a body, wicks, and the colour of a rising or falling price', () => {
   const panel = chart([rising, falling, flat])
   expect([colourAt(panel, 0, 7, 104), colourAt(panel, 1, 7, 104)]).toEqual(['rise', 'fall'])
   expect([colourAt(panel, 0, 0, 110), colourAt(panel, 0, 7, 110), colourAt(panel, 0, 0, 113)]).toEqual([
@@ -60,7 +63,7 @@ test('candles have a body, wicks, and a colour that says where the price went', 
     'none',
     'none',
   ])
-  // Equal at the price's decimals: a dash, in the colour of a fall.
+  // Open and close are equal after rounding: the body is a line in the colour of falling bars.
   expect([colourAt(panel, 2, 7, 104), colourAt(panel, 2, 7, 104, 3), colourAt(panel, 2, 0, 100)]).toEqual([
     'fall',
     'none',
@@ -68,7 +71,7 @@ test('candles have a body, wicks, and a colour that says where the price went', 
   ])
 })
 
-test('bars open to the left and close to the right', () => {
+test('a bar has its open on the left and its close on the right', () => {
   const panel = chart([rising, falling], { k_line_type: Kind.BARCHART })
   const sides = (index: number, price: number) => [-5, 5].map((dx) => colourAt(panel, index, dx, price) !== 'none')
   expect([sides(0, 108), sides(0, 100), sides(1, 108), sides(1, 100)]).toEqual([
@@ -79,10 +82,10 @@ test('bars open to the left and close to the right', () => {
   ])
 })
 
-test('at the narrow levels candles and bars are lines, which a bar without a range has too', () => {
+test('candles and bars without space for details are painted as vertical lines, even if all prices are equal', () => {
   for (const k_line_type of [Kind.CANDLESTICKS, Kind.BARCHART]) {
-    const still = { o: 104, c: 104, h: 104, l: 104 }
-    const panel = chart([rising, still], { k_line_type })
+    const equal = { o: 104, c: 104, h: 104, l: 104 }
+    const panel = chart([rising, equal], { k_line_type })
     panel.wItemRect = 1
     webChart_refresh_now(panel)
     expect([colourAt(panel, 0, 0, 104), colourAt(panel, 0, 2, 104)]).toEqual(['rise', 'none'])
@@ -91,7 +94,7 @@ test('at the narrow levels candles and bars are lines, which a bar without a ran
   }
 })
 
-test('the area fades below its line', () => {
+test('the fill of the area display fades below its line', () => {
   const panel = chart([rising, rising, rising], { k_line_type: Kind.AREACHART })
   const alphaAt = (price: number) => {
     const { x, y } = panelScale(panel)
@@ -104,13 +107,13 @@ test('the area fades below its line', () => {
   expect(alphaAt(100)).toBeGreaterThan(0)
 })
 
-describe('a tick chart', () => {
+describe('tick chart', () => {
   const ticks = [
     { c: 104, buy: 103, sell: 105 },
     { c: 104, buy: 0, sell: 105 },
     { c: 104, buy: 103, sell: 105 },
   ]
-  test('shows last price, bid and ask, whatever display is chosen, and passes over missing quotes', () => {
+  test('a tick chart shows the last price, the bid and the ask in every bar display, and skips missing prices', () => {
     const panel = chart(ticks, { period: 'Tick', k_line_type: Kind.CANDLESTICKS })
     expect([104, 103, 105].map((price) => colourAt(panel, 1, 0, price))).toEqual(['last', 'bid', 'ask'])
     panel.tickBuyPriceLine_visibility = false
@@ -119,7 +122,7 @@ describe('a tick chart', () => {
   })
 })
 
-describe('a finger hits', () => {
+describe('hit tests of bar displays', () => {
   const hits = (panel: _PanelParam, index: number, price: number, dx: number, dy: number) => {
     const series = _drawObjArray.find((obj) => obj.belong === panel.name) as DrawObj
     const { x, y } = panelScale(panel)
@@ -131,14 +134,14 @@ describe('a finger hits', () => {
     ['bar', Kind.BARCHART, 96, [-10, 0], [0, 0.1]],
     ['line', Kind.LINECHART, 108, [20, 5], [20, 5.1]],
     ['area', Kind.AREACHART, 108, [4.5, 4.5], [0, -5.1]],
-  ])('a %s up to its edge', (_name, k_line_type, price, inside, outside) => {
+  ])('a touch hits a %s up to its edge', (_name, k_line_type, price, inside, outside) => {
     const panel = chart([rising, rising, rising], { k_line_type })
     expect(hits(panel, 1, price, inside[0], inside[1])).toBe(true)
     expect(hits(panel, 1, price, outside[0], outside[1])).toBe(false)
     expect(_drawObjArray[0].edit_status).toBe('move')
   })
 
-  test('a tick line also while it is hidden', () => {
+  test('a touch hits a line of a tick chart even if the line is hidden', () => {
     const panel = chart([{ c: 104, buy: 90, sell: 120 }], { period: 'Tick', tickBuyPriceLine_visibility: false })
     expect([hits(panel, 0, 90, 0, 0), hits(panel, 0, 97, 0, 0)]).toEqual([true, false])
   })

@@ -1,4 +1,4 @@
-/** The close prices as a line. */
+/** Bar display "line": a line through the closing prices. */
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { _check_isMouseOnLine } from '../paint/hit'
@@ -12,18 +12,18 @@ export function closePoints(panel: _PanelParam, bars: readonly VisibleBar[]): Po
   return bars.map(({ x, e }) => ({ x: scale.x(x), y: scale.y(e.c) }))
 }
 
-/** Whether a place lies on a line through points, or near one of them. */
+/** Returns whether (x, y) lies on the line through `points`, or near one of the points. */
 export function isOnPolyline(x: number, y: number, points: readonly Point[]): boolean {
   return points.some((point, i) => {
-    const newer = points[i - 1] ?? point
+    const previous = points[i - 1] ?? point
     return (
       kline_isMouseInTargetPoint(x, y, point.x, point.y) ||
-      _check_isMouseOnLine(x, y, newer.x, newer.y, point.x, point.y, 1, 4)
+      _check_isMouseOnLine(x, y, previous.x, previous.y, point.x, point.y, 1, 4)
     )
   })
 }
 
-/** Hits the line of the close prices; the area display shares it. */
+/** Returns whether (x, y) hits the line of the closing prices. Also used by the area display. */
 export function isMouseOnClose(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
   const isHit = isOnPolyline(x, y, closePoints(panel, visibleBars(panel)))
   if (isHit) _kLine_set_cursor_point(obj)

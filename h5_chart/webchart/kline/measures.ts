@@ -1,9 +1,12 @@
-/** Measures of a series that the engine offers on the page. Its own displays don't need them. */
+/** Calculations for bar displays that hosts may call on `window`. The engine doesn't use them. */
 import simplify from 'simplify-js'
 import type { Point } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
 
-/** Pixel tolerances for more than 400, 700 and 1000 points, by line width; thicker lines hide more. */
+/**
+ * Maximum distance in px between the simplified line and the points that it leaves out, for lines with more than 400,
+ * 700 and 1000 points. By line width, because a wide line hides larger deviations.
+ */
 const tolerances: Readonly<Record<number, readonly [number, number, number]>> = {
   2: [0.2, 2, 4],
   3: [0.5, 3, 5],
@@ -14,14 +17,14 @@ interface ClosePoint extends Point {
   yClose: number
 }
 
-/** Thins out the points of a close line as far as nobody sees it. */
+/** Simplifies the line through the closing prices: removes points that don't visibly change the line. */
 export function _simplify_draw_points<Item extends ClosePoint>(points: readonly Item[]): readonly Item[] {
   const count = points.length
   const lineWidth = Math.min(webChart_FrameParam.linechart_line_width, 4)
-  const [few, many, most] = lineWidth <= 1 ? [0, 0, 1] : (tolerances[lineWidth] ?? tolerances[4])
-  const tolerance = count > 1000 ? most : count > 700 ? many : count > 400 ? few : 0
+  const [over400, over700, over1000] = lineWidth <= 1 ? [0, 0, 1] : (tolerances[lineWidth] ?? tolerances[4])
+  const tolerance = count > 1000 ? over1000 : count > 700 ? over700 : count > 400 ? over400 : 0
   if (tolerance === 0) return points
-  // The library hands back the points that it keeps, not copies of them.
+  // `simplify` returns some of the records that it gets, so the result has all fields of `Item`.
   return simplify(
     points.map((point) => ({ ...point, y: point.yClose })),
     tolerance,
@@ -33,7 +36,7 @@ export function _getDrawkLineColor(open: number, close: number): string {
   return close >= open ? webChart_FrameParam.candlestick_rise_color : webChart_FrameParam.candlestick_fall_color
 }
 
-/** Lengths of a candle's parts, from the heights of its prices; none is shorter than a pixel. */
+/** Returns the lengths of a candle's parts in px, at least 1. All parameters are y positions. */
 export function _getDrawKLine_LineHeight_PieceHeight(high: number, open: number, low: number, close: number) {
   const length = (from: number, to: number) => Math.max(Math.abs(from - to), 1)
   return {
@@ -44,11 +47,11 @@ export function _getDrawKLine_LineHeight_PieceHeight(high: number, open: number,
   }
 }
 
-/** Side margin of a bar in px. */
+/** Returns the margin on each side of a bar in px. */
 export function _kLineGetDistanceOriginWithZoom(zoom: number): number {
   if (zoom <= -10) return 1
   return zoom <= 1 ? 2 : zoom <= 5 ? 3 : zoom <= 10 ? 4 : 5
 }
 
-/** A series never shows handles, selected or not. */
+/** Does nothing, because a bar series has no handles. Hosts may call this function for every object. */
 export function kline_drawFocusPoints(): void {}

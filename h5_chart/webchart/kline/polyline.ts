@@ -1,4 +1,4 @@
-/** The line that the close, area and tick displays draw through their points. */
+/** Paints a line through points, for the line, area and tick displays. */
 import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
@@ -7,15 +7,15 @@ import { _getKLine_default_theme_option } from './common'
 
 type Context = CanvasRenderingContext2D
 
-/** The colour of a series that is one line: of a second symbol its own, else the theme's. */
+/** Returns the line colour of a series: for an overlaid symbol its own colour, otherwise the theme's. */
 export function seriesLineColor(panel: _PanelParam, obj: DrawObj): string {
   return (isSuperposition(obj) && obj.lineColor) || _getKLine_default_theme_option(panel).lineColor
 }
 
-/** Adds the points to the context's path, on whole device pixels. */
+/** Adds the points to the current path, aligned to device pixels. */
 export function tracePoints(ctx: Context, points: readonly Point[]): void {
-  const { snap } = crispPen(ctx, 2)
-  for (const { x, y } of points) ctx.lineTo(snap(x), snap(y))
+  const { snapToPixel } = crispPen(ctx, 2)
+  for (const { x, y } of points) ctx.lineTo(snapToPixel(x), snapToPixel(y))
 }
 
 export function webchart_kLine_line_draw_fn(

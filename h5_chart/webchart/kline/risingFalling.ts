@@ -1,4 +1,4 @@
-/** What candles and bars share: a colour for rising and one for falling prices, and the box that a finger hits. */
+/** The colours of rising and falling bars, and the hit test, for the bar displays "candles" and "bars". */
 import { panelScale } from '../axes/panelScale'
 import { isMouseOnRect } from '../paint/hit'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
@@ -16,8 +16,8 @@ export interface BarGroup {
   readonly frame: string
 }
 
-/** A bar that closes where it opened counts as falling. */
-export function risingAndFalling(panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): BarGroup[] {
+/** Divides bars into rising and falling ones, with their colours. A bar that closes at its open counts as falling. */
+export function groupByDirection(panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): BarGroup[] {
   const theme = _getKLine_default_theme_option(panel)
   const colours = isSuperposition(obj)
     ? [obj.upColor, obj.upBorderColor, obj.downColor, obj.downBorderColor]
@@ -29,7 +29,7 @@ export function risingAndFalling(panel: _PanelParam, bars: readonly VisibleBar[]
   ]
 }
 
-/** Hits the box from a bar's high to its low. */
+/** Returns whether (x, y) hits the rectangle between high and low of a visible bar. */
 export function isMouseOnHighLow(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
   const scale = panelScale(panel)
   const width = _kLineXaxisPointWithItemWidth(panel)

@@ -1,4 +1,4 @@
-/** Ticks as up to three lines: last price, bid and ask. */
+/** Bar display of the Tick period: up to three lines, for the last price, the bid and the ask. */
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import type { _PanelParam, Point, VisibleBar } from '../state/records'
@@ -10,7 +10,7 @@ import { webchart_kLine_line_draw_fn } from './polyline'
 
 type Quote = 'c' | 'buy' | 'sell'
 
-/** The feed writes 0 for a quote that it doesn't have; the line passes over such a tick. */
+/** Returns the points of one line. Skips ticks without this quote, which the price feed marks with 0. */
 function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], quote: Quote): Point[] {
   const scale = panelScale(panel)
   return bars.flatMap(({ x, e }) => {
@@ -19,8 +19,8 @@ function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], quote: Quo
   })
 }
 
-/** Quote, whether it shows, and its colour, in the order of painting. */
-function series(panel: _PanelParam): [Quote, boolean, string][] {
+/** Returns the three lines in painting order: the quote, whether the line is visible, and its colour. */
+function quoteLines(panel: _PanelParam): [Quote, boolean, string][] {
   const { buyPrice_line, sellPrice_line } = webChart_FrameParam
   const { lineColor: closeColor } = panel._closePrice_line ?? _getKLine_default_theme_option(panel)
   const { lineColor: buyColor } = panel._tick_buyPrice_line ?? panel._buyPrice_line ?? buyPrice_line
@@ -34,15 +34,15 @@ function series(panel: _PanelParam): [Quote, boolean, string][] {
 
 export const webchart_kline_tickLine: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
-    for (const [quote, isShown, strokeStyle] of series(panel)) {
-      if (isShown) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, quote), obj, { strokeStyle })
+    for (const [quote, isVisible, strokeStyle] of quoteLines(panel)) {
+      if (isVisible) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, quote), obj, { strokeStyle })
     }
   },
 
-  /** All three lines can be hit, shown or not. */
+  /** Returns whether a touch hits one of the three lines. Hidden lines can be hit, too. */
   isMouseIn(x, y, obj, panel) {
     const bars = visibleBars(panel)
-    const isHit = series(panel).some(([quote]) => isOnPolyline(x, y, quotePoints(panel, bars, quote)))
+    const isHit = quoteLines(panel).some(([quote]) => isOnPolyline(x, y, quotePoints(panel, bars, quote)))
     if (isHit) _kLine_set_cursor_point(obj)
     return isHit
   },

@@ -18,21 +18,21 @@ import './varietyStack'
 beforeAll(() => startChartPage())
 afterEach(clearCharts)
 
-test('a second symbol shows in its own colours and on its own scale, and goes and comes back with its panel', () => {
+test('an overlaid symbol has its own colours and price scale, and undo and redo remove and restore it with its panel', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const main = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(200)
   const overlay = webChart_CreateSuperpositionObj(main, { symbolId: '7' } as ChartStock)
-  const page = makeBars(5).map(({ t, te }) => [t, te, 5010, 5000, 4990, 5005])
-  webChart_addSuperpositionPoints(main, '7', page, 1)
+  const batch = makeBars(5).map(({ t, te }) => [t, te, 5010, 5000, 4990, 5005])
+  webChart_addSuperpositionPoints(main, '7', batch, 1)
 
   const bodyColor = () => {
-    const [below] = main.child
-    webChart_RedrawPanel(below)
-    expect([below._yMaxPrice, below._yMinPrice]).toEqual([5010, 4990])
-    const { a: ratio } = below.offscreenCanvas.getContext('2d')!.getTransform()
-    const place = [getXValueByIdx(0, below), getYaxisValue(5002, below)].map((px) => Math.round(px * ratio))
-    const { data } = below.offscreenCanvas.getContext('2d')!.getImageData(place[0], place[1], 1, 1)
+    const [subPanel] = main.child
+    webChart_RedrawPanel(subPanel)
+    expect([subPanel._yMaxPrice, subPanel._yMinPrice]).toEqual([5010, 4990])
+    const { a: ratio } = subPanel.offscreenCanvas.getContext('2d')!.getTransform()
+    const pixel = [getXValueByIdx(0, subPanel), getYaxisValue(5002, subPanel)].map((px) => Math.round(px * ratio))
+    const { data } = subPanel.offscreenCanvas.getContext('2d')!.getImageData(pixel[0], pixel[1], 1, 1)
     return [...data]
   }
   const green = [0x52, 0xc4, 0x1a, 255]

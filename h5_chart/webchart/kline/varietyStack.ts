@@ -1,4 +1,7 @@
-/** A second symbol's bars beside those of the chart, on their scale or in a panel below; bar by bar, not by time. */
+/**
+ * Paints the bars of an overlaid symbol, in the main panel or in a sub-panel. Each bar is painted at the chart's bar
+ * with the same index, even if their times differ.
+ */
 import { _reCalcCurDisplayParam } from '../axes/priceScale'
 import { getElementArrayByIndex, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
 import { type IndexModule, indexModules, kLineRenderers } from '../objects/kinds'
@@ -7,7 +10,7 @@ import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumeration
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 const { CANDLESTICKS, BARCHART, LINECHART, AREACHART } = webChart_KLineType
-const displays: readonly number[] = [CANDLESTICKS, BARCHART, LINECHART, AREACHART]
+const supportedDisplays: readonly number[] = [CANDLESTICKS, BARCHART, LINECHART, AREACHART]
 
 export const special_index_varietyStack: IndexModule = {
   draw(ctx, panelParam, drawObj) {
@@ -19,11 +22,11 @@ export const special_index_varietyStack: IndexModule = {
       Object.assign(panelParam, { first_element_idx: first, last_element_idx: last })
       _reCalcCurDisplayParam(panelParam, { max: yMax, min: yMin })
     }
-    if (displays.includes(drawObj.lineType))
+    if (supportedDisplays.includes(drawObj.lineType))
       kLineRenderers.find(drawObj.lineType)?.draw(ctx, panelParam, array, drawObj)
   },
 
-  /** Never hit, and without values in the legend. */
+  /** An overlaid symbol can't be hit and has no values in the legend. */
   isMouseIn: () => false,
   calcCurrentMouseItem() {},
 }

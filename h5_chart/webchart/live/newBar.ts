@@ -1,11 +1,14 @@
-/** What a new bar in front of a chart's series moves on, live or in a replay. */
+/** Keeps brush strokes and the view in place when a bar is added to a chart. Used by live charts and replays. */
 import { webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 
-/** Brush strokes stay on their bars, and whoever looks at older bars keeps them in view. */
-export function keepPlacesAtNewBar(panel: _PanelParam): void {
+/**
+ * Call after a new bar has been added. Keeps brush strokes on their bars. If the user has scrolled to older bars, keeps
+ * these bars in place on the screen.
+ */
+export function keepPositionsAfterNewBar(panel: _PanelParam): void {
   for (const drawing of webChart_GetAllDrawIndexFromPanel(panel.name)) {
     if (!isBrushStroke(drawing)) continue
     for (const anchor of drawing.points) anchor.xIdx = (anchor.xIdx ?? 0) + 1

@@ -18,20 +18,22 @@ const sessions = [
   { open: 1300, close: 1500 },
 ]
 
-/** A time of Wednesday, 10 January 2024. */
+/** Returns the time of a UTC clock on Wednesday, 10 January 2024. */
 function at(clock: string): number {
   return Date.parse(`2024-01-10T${clock}Z`)
 }
 
 const clockOf = (time: number): string => new Date(time).toISOString().slice(11, 19)
 
-/** A tick as it comes from the feed: by default a real one of volume 1, not the day's first. */
+/**
+ * Creates a tick. By default, it is a real one (type 1, not virtual) with a volume of 1, and not the first of the day.
+ */
 function tick(
   clock: string,
   price: number,
-  more: { symbol?: string; type?: number; v?: number; tickVol?: number } = {},
+  options: { symbol?: string; type?: number; v?: number; tickVol?: number } = {},
 ) {
-  const { symbol = 'EURUSD', type = 1, v = 1050, tickVol = 1 } = more
+  const { symbol = 'EURUSD', type = 1, v = 1050, tickVol = 1 } = options
   const quotes = [price + 0.0002, price - 0.0001] as const
   const data: TickArray = [
     ...([symbol, '1.1900', ...quotes, 1.19, String(price), 1.3, 1.1, 2, null, 0.01, 0.008] as const),
@@ -40,33 +42,35 @@ function tick(
   return data
 }
 
-const bar = (clock: string, length: number, more: Partial<KLinePoint> = {}): KLinePoint => ({
+const bar = (clock: string, length: number, fields: Partial<KLinePoint> = {}): KLinePoint => ({
   t: at(clock),
   te: at(clock) + length,
   ...{ o: 1.2, h: 1.2005, l: 1.1995, c: 1.2, v: 300, a: 600, cha: 0, char: 0 },
-  ...more,
+  ...fields,
 })
 
-function chart(period: string, bars: KLinePoint[], data: Partial<_PanelParam> = {}): _PanelParam {
-  const panel = addPanel('p', [], { period, cur_utc: 0, stock: { symbolId: 'EURUSD' }, ...data })
+function createChart(period: string, bars: KLinePoint[], fields: Partial<_PanelParam> = {}): _PanelParam {
+  const panel = addPanel('p', [], { period, cur_utc: 0, stock: { symbolId: 'EURUSD' }, ...fields })
   panel.trading_session.ori_array = Array.from({ length: 7 }, () => sessions)
   webChart_addPoints(panel, bars)
   return panel
 }
 
-/** M1 with the newest bar at 10:03, which has 300 of the day's 1000. */
-const minutes = () => chart('M1', [bar('10:03', minute, { lastVol: 700, lastTurnOver: 1400 }), bar('10:02', minute)])
+/** Creates an M1 chart. Its newest bar begins at 10:03, and has 300 of the day's volume of 1000. */
+const createMinuteChart = () =>
+  createChart('M1', [bar('10:03', minute, { lastVol: 700, lastTurnOver: 1400 }), bar('10:02', minute)])
 
-const feed = (data: TickArray) => set_webchart_panel_newPriceData(data, 'p', true)
-const clocks = () => panelPointsMap.p.map((each) => clockOf(each.t))
+const addTick = (data: TickArray) => set_webchart_panel_newPriceData(data, 'p', true)
+const barClocks = () => panelPointsMap.p.map((point) => clockOf(point.t))
 
-let news: { kind: IndexNewDataType; t: number; isRaw: boolean }[]
+/** The updates that the indicator on the chart has received. */
+let updates: { kind: IndexNewDataType; t: number; hasOriginTick: boolean }[]
 
 beforeEach(() => {
   vi.useFakeTimers()
-  news = []
+  updates = []
   const calcNewData = (_: unknown, kind: IndexNewDataType, { point, originTick }: NewDataDetail) => {
-    news.push({ kind, t: point.t, isRaw: originTick !== undefined })
+    updates.push({ kind, t: point.t, hasOriginTick: originTick !== undefined })
   }
   indexModules.register([1998], { calc: () => {}, calcNewData, draw: () => {} })
   const indicator = createNewDrawingObj(1998)
@@ -83,31 +87,31 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a tick in the slot of the newest bar changes it', () => {
-  minutes()
-  feed(tick('10:03:30', 1.201))
+test('a tick in the slot of the newest bar updates the bar', () => {
+  createMinuteChart()
+  addTick(tick('10:03:30', 1.201))
   expect(panelPointsMap.p[0]).toMatchObject({
     ...{ t: at('10:03'), te: at('10:04'), o: 1.2, h: 1.201, l: 1.1995, c: 1.201 },
     ...{ v: 350, a: 700, lastVol: 700, lastTurnOver: 1400, type: 1, state: 1, buy: 1.2009, sell: 1.2012 },
     cha: expect.closeTo(0.001, 9),
     char: expect.closeTo(0.001 / 1.2, 9),
   })
-  expect(news).toEqual([{ kind: UPDATE, t: at('10:03'), isRaw: true }])
-  feed(tick('10:03:31', 1.2008))
-  feed(tick('10:03:32', 1.2008))
+  expect(updates).toEqual([{ kind: UPDATE, t: at('10:03'), hasOriginTick: true }])
+  addTick(tick('10:03:31', 1.2008))
+  addTick(tick('10:03:32', 1.2008))
   expect(panelPointsMap.p[0]).toMatchObject({ h: 1.201, c: 1.2008, state: 0 })
 })
 
-test('a virtual tick leaves a bar its range; a bar that only such ticks have made begins anew with the first real one', () => {
-  minutes()
-  feed(tick('10:03:30', 1.2004, { type: 0 }))
-  feed(tick('10:03:31', 1.2001))
+test('the first real tick replaces the prices of a bar that had only virtual ticks (type 0)', () => {
+  createMinuteChart()
+  addTick(tick('10:03:30', 1.2004, { type: 0 }))
+  addTick(tick('10:03:31', 1.2001))
   expect(panelPointsMap.p[0]).toMatchObject({ o: 1.2, h: 1.2005, l: 1.1995, c: 1.2001 })
-  feed(tick('10:04:01', 1.3, { type: 0 }))
-  feed(tick('10:04:02', 1.31, { type: 0 }))
-  feed(tick('10:04:03', 1.21))
-  feed(tick('10:04:04', 1.22, { type: 0 }))
-  feed(tick('10:04:05', 1.2))
+  addTick(tick('10:04:01', 1.3, { type: 0 }))
+  addTick(tick('10:04:02', 1.31, { type: 0 }))
+  addTick(tick('10:04:03', 1.21))
+  addTick(tick('10:04:04', 1.22, { type: 0 }))
+  addTick(tick('10:04:05', 1.2))
   expect(panelPointsMap.p[0]).toMatchObject({ t: at('10:04'), o: 1.21, h: 1.22, l: 1.2, c: 1.2 })
 })
 
@@ -116,23 +120,28 @@ test.each([
   { period: 'D1', length: 1440 * minute, lastVol: 700, v: 1050 },
   { period: 'D2', length: 2880 * minute, lastVol: 700, v: 1750 },
   { period: 'W1', length: 10080 * minute, lastVol: 700, v: 1750 },
-])('the newest bar of $period has a volume of $v', ({ period, length, lastVol, v }) => {
-  chart(period, [bar('10:03', length, { lastVol }), bar('00:00', minute)])
-  feed(tick('10:03:40', 1.2))
-  expect(panelPointsMap.p[0]).toMatchObject({ v, lastVol })
-})
+])(
+  'a tick sets the volume of the newest $period bar to $v if the volume of the day is 1050',
+  ({ period, length, lastVol, v }) => {
+    createChart(period, [bar('10:03', length, { lastVol }), bar('00:00', minute)])
+    addTick(tick('10:03:40', 1.2))
+    expect(panelPointsMap.p[0]).toMatchObject({ v, lastVol })
+  },
+)
 
-test('when a day ends within a bar, its volume stays in the bar, and counts once', () => {
+test('a weekly bar counts the volume of each day once', () => {
   // Gold's day begins at 18:00 in New York, which is 23:00 UTC.
-  const week = { t: at('10:00') - 86_400_000, te: at('10:00') + 3 * 86_400_000 }
-  const panel = chart('W1', [{ ...bar('10:00', 0), ...week, v: 350, lastVol: 200, endDay: at('23:00') - 86_400_000 }])
+  const weekTimes = { t: at('10:00') - 86_400_000, te: at('10:00') + 3 * 86_400_000 }
+  const panel = createChart('W1', [
+    { ...bar('10:00', 0), ...weekTimes, v: 350, lastVol: 200, endDay: at('23:00') - 86_400_000 },
+  ])
   Object.assign(panel.trading_session, { timezone: 'America/New_York', trading_across_status: true, zoneDiff: 6 })
   const volumeAfter = (clock: string, v: number) => {
-    feed(tick(clock, 1.2, { v }))
+    addTick(tick(clock, 1.2, { v }))
     return panelPointsMap.p[0].v
   }
   expect(volumeAfter('21:59:58', 152)).toBe(352)
-  // A page may know more of the day than a tick that was held meanwhile.
+  // The volume of the day can decrease: a tick that was queued while bars were loading may be older than these bars.
   expect(volumeAfter('21:59:59', 150)).toBe(350)
   expect(volumeAfter('23:00:01', 20)).toBe(370)
   expect(volumeAfter('23:00:02', 18)).toBe(368)
@@ -140,97 +149,108 @@ test('when a day ends within a bar, its volume stays in the bar, and counts once
 })
 
 test.each([
-  { day: 'the same volume', v: 1000, tickVol: 1, expected: { v: 0, lastVol: 1000 } },
-  { day: 'a higher volume', v: 1010, tickVol: 10, expected: { v: 10, lastVol: 1000 } },
-  { day: 'its first tick', v: 10, tickVol: 10, expected: { v: 10, lastVol: 0 } },
-  { day: 'begun unseen', v: 30, tickVol: 10, expected: { v: 30, lastVol: 0 } },
-])('a tick in the next slot opens a bar; the day has $day', ({ v, tickVol, expected }) => {
-  const messages = vi.fn()
-  const panel = minutes()
-  webChart_registerMsgHandler('test', messages)
-  feed(tick('10:04:05', 1.206, { v, tickVol }))
-  const opened = panelPointsMap.p[0]
-  expect(opened).toMatchObject({ t: at('10:04'), te: at('10:05'), o: 1.206, h: 1.206, l: 1.206, state: 1, ...expected })
-  expect(opened.cha).toBeCloseTo(0.006, 9)
-  expect(opened).not.toHaveProperty('type')
-  expect(panel.x_stand_array.slice(0, 2).map(({ s }) => clockOf(s))).toEqual(['10:04:00', '10:05:00'])
-  expect(panel.new_data_count).toBe(1)
-  feed(tick('10:04:06', 1.207))
-  expect(clocks()).toEqual(['10:04:00', '10:03:00', '10:02:00'])
-  expect(news.map(({ kind }) => kind)).toEqual([ADD, UPDATE])
+  { tick: 'without new volume', v: 1000, tickVol: 1, expected: { v: 0, lastVol: 1000 } },
+  { tick: 'with new volume', v: 1010, tickVol: 10, expected: { v: 10, lastVol: 1000 } },
+  { tick: 'that is the first of the day', v: 10, tickVol: 10, expected: { v: 10, lastVol: 0 } },
+  { tick: 'after a missed first tick of the day', v: 30, tickVol: 10, expected: { v: 30, lastVol: 0 } },
+])(
+  'a tick $tick in the time slot after the newest bar opens a bar without the volume of earlier bars',
+  ({ v, tickVol, expected }) => {
+    const messages = vi.fn()
+    const panel = createMinuteChart()
+    webChart_registerMsgHandler('test', messages)
+    addTick(tick('10:04:05', 1.206, { v, tickVol }))
+    const openedBar = panelPointsMap.p[0]
+    expect(openedBar).toMatchObject({
+      t: at('10:04'),
+      te: at('10:05'),
+      o: 1.206,
+      h: 1.206,
+      l: 1.206,
+      state: 1,
+      ...expected,
+    })
+    expect(openedBar.cha).toBeCloseTo(0.006, 9)
+    expect(openedBar).not.toHaveProperty('type')
+    expect(panel.x_stand_array.slice(0, 2).map(({ s }) => clockOf(s))).toEqual(['10:04:00', '10:05:00'])
+    expect(panel.new_data_count).toBe(1)
+    addTick(tick('10:04:06', 1.207))
+    expect(barClocks()).toEqual(['10:04:00', '10:03:00', '10:02:00'])
+    expect(updates.map(({ kind }) => kind)).toEqual([ADD, UPDATE])
 
-  const closed = { curRangeObj: { s: at('10:03'), e: at('10:04') }, panelParam: panel }
-  vi.advanceTimersByTime(999)
-  expect(messages).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(5000)
-  expect(messages.mock.calls).toEqual([[webChart_msgType.LOAD_ONE_KLINE, expect.objectContaining(closed)]])
-})
+    const closedBar = { curRangeObj: { s: at('10:03'), e: at('10:04') }, panelParam: panel }
+    vi.advanceTimersByTime(999)
+    expect(messages).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(5000)
+    expect(messages.mock.calls).toEqual([[webChart_msgType.LOAD_ONE_KLINE, expect.objectContaining(closedBar)]])
+  },
+)
 
-test('ticks without a volume leave the sums of the day as they are', () => {
-  minutes()
-  feed(tick('10:03:30', 1.2, { v: Number.NaN }))
+test('a tick without a volume leaves the volume of the day unchanged', () => {
+  createMinuteChart()
+  addTick(tick('10:03:30', 1.2, { v: Number.NaN }))
   expect(panelPointsMap.p[0]).toMatchObject({ v: 300, a: 600 })
-  feed(tick('10:04:05', 1.2, { v: Number.NaN }))
+  addTick(tick('10:04:05', 1.2, { v: Number.NaN }))
   expect(panelPointsMap.p[0]).toMatchObject({ v: 0, a: 0, lastVol: 1000, lastTurnOver: 2000 })
-  feed(tick('10:04:06', 1.2, { v: 1010 }))
+  addTick(tick('10:04:06', 1.2, { v: 1010 }))
   expect(panelPointsMap.p[0]).toMatchObject({ v: 10, a: 20 })
 })
 
-test('the turnover of a page bar counts for the bars after it', () => {
-  chart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
-  feed(tick('10:04:05', 1.2, { v: 1010 }))
+test('the turnover of a loaded bar counts towards the turnover of the day', () => {
+  createChart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
+  addTick(tick('10:04:05', 1.2, { v: 1010 }))
   expect(panelPointsMap.p[0]).toMatchObject({ a: 20, lastTurnOver: 2000 })
 })
 
-test('after a silence the bar opens in the slot of the tick', () => {
-  const panel = minutes()
-  feed(tick('10:07:10', 1.21))
-  expect(clocks()).toEqual(['10:07:00', '10:03:00', '10:02:00'])
+test('after a pause without ticks, the next tick opens a bar in the time slot of the tick', () => {
+  const panel = createMinuteChart()
+  addTick(tick('10:07:10', 1.21))
+  expect(barClocks()).toEqual(['10:07:00', '10:03:00', '10:02:00'])
   expect(clockOf(panel.x_stand_array[0].s)).toBe('10:07:00')
-  expect(news).toEqual([{ kind: ADD, t: at('10:07'), isRaw: false }])
+  expect(updates).toEqual([{ kind: ADD, t: at('10:07'), hasOriginTick: false }])
 })
 
-test('a silence longer than all prepared slots is no end', () => {
-  const panel = minutes()
+test('a tick after the last of the prepared time slots still opens a bar', () => {
+  const panel = createMinuteChart()
   panel.x_stand_array.length = 5
-  feed(tick('13:20:10', 1.21))
-  feed(tick('13:21:10', 1.21))
-  expect(clocks()).toEqual(['13:21:00', '13:20:00', '10:03:00', '10:02:00'])
+  addTick(tick('13:20:10', 1.21))
+  addTick(tick('13:21:10', 1.21))
+  expect(barClocks()).toEqual(['13:21:00', '13:20:00', '10:03:00', '10:02:00'])
 })
 
-test('an hour slot that reaches into the next session does not stop the chart', () => {
-  const panel = chart('H1', [bar('10:00', 60 * minute)])
+test('a tick opens a bar in the time slot of the tick, even if an earlier slot overlaps the newest bar', () => {
+  const panel = createChart('H1', [bar('10:00', 60 * minute)])
   const slot = (from: string, to: string) => ({ s: at(from), e: at(to) })
   panel.x_stand_array.splice(0, 2, slot('10:00', '11:00'), slot('10:30', '11:30'), slot('13:00', '14:00'))
-  feed(tick('13:05', 1.21))
-  expect(clocks()).toEqual(['13:00:00', '10:00:00'])
+  addTick(tick('13:05', 1.21))
+  expect(barClocks()).toEqual(['13:00:00', '10:00:00'])
 })
 
-test('a tick in a break belongs to the last bar before it, which then has no quotes', () => {
-  chart('M1', [bar('11:29', minute, { buy: 1, sell: 2 })])
-  feed(tick('11:30:01', 1.21))
-  expect(clocks()).toEqual(['11:29:00'])
+test('a tick in a trading break updates the last bar before the break, which then has no bid and ask price', () => {
+  createChart('M1', [bar('11:29', minute, { buy: 1, sell: 2 })])
+  addTick(tick('11:30:01', 1.21))
+  expect(barClocks()).toEqual(['11:29:00'])
   expect(panelPointsMap.p[0]).toMatchObject({ c: 1.21, te: at('11:30') })
   expect(panelPointsMap.p[0]).not.toHaveProperty('buy')
-  feed(tick('13:00:01', 1.22))
-  expect(clocks()).toEqual(['13:00:00', '11:29:00'])
+  addTick(tick('13:00:01', 1.22))
+  expect(barClocks()).toEqual(['13:00:00', '11:29:00'])
 })
 
-test('a bar opens again in a series loaded anew', () => {
-  const panel = minutes()
-  feed(tick('10:04:05', 1.21))
+test('if the bars of a chart are loaded again without the bar that a tick has opened, the next tick opens it again', () => {
+  const panel = createMinuteChart()
+  addTick(tick('10:04:05', 1.21))
   delete panelPointsMap.p
   webChart_addPoints(panel, [bar('10:03', minute)])
-  feed(tick('10:04:10', 1.21))
-  expect(clocks()).toEqual(['10:04:00', '10:03:00'])
+  addTick(tick('10:04:10', 1.21))
+  expect(barClocks()).toEqual(['10:04:00', '10:03:00'])
 })
 
-test('a bar that passed unseen and was fetched later does not keep the next one from opening', () => {
-  const panel = chart('M1', [bar('11:28', minute)])
-  feed(tick('11:30:01', 1.21))
+test('after a missed bar is loaded from the server, the next tick still opens a bar', () => {
+  const panel = createChart('M1', [bar('11:28', minute)])
+  addTick(tick('11:30:01', 1.21))
   webChart_addPoints(panel, [bar('11:29', minute), bar('11:28', minute)], 1, at('11:28:30'))
-  feed(tick('13:00:01', 1.22))
-  expect(clocks()).toEqual(['13:00:00', '11:29:00', '11:28:00'])
+  addTick(tick('13:00:01', 1.22))
+  expect(barClocks()).toEqual(['13:00:00', '11:29:00', '11:28:00'])
 })
 
 test.each([
@@ -238,63 +258,63 @@ test.each([
   { case: 'of another symbol', data: tick('10:03:30', 1.25, { symbol: 'GBPUSD' }), price: 1.2 },
   { case: 'without a price', data: tick('10:03:30', Number.NaN), price: 1.2 },
 ])('a tick $case changes no bar', ({ data, price }) => {
-  const panel = minutes()
-  const before = [...panelPointsMap.p]
+  const panel = createMinuteChart()
+  const previousBars = [...panelPointsMap.p]
   engine.need_refresh = false
-  feed(data)
-  expect(panelPointsMap.p).toEqual(before)
+  addTick(data)
+  expect(panelPointsMap.p).toEqual(previousBars)
   expect([panel._newPrice_obj.c, engine.need_refresh]).toEqual([price, true])
 })
 
-test('until the newest history is there a tick only moves the last price; without bars not even that', () => {
-  const panel = minutes()
+test('until the newest bars are loaded, a tick changes at most the last price', () => {
+  const panel = createMinuteChart()
   set_webchart_panel_newPriceData(tick('10:03:30', 1.25), 'p')
   expect([panelPointsMap.p[0].c, panel._newPrice_obj.c]).toEqual([1.2, 1.25])
   panelPointsMap.p = []
-  feed(tick('10:03:31', 1.26))
+  addTick(tick('10:03:31', 1.26))
   expect(panel._newPrice_obj.c).toBe(1.25)
 })
 
-test('the quotes of the last tick stay while older history comes', () => {
-  const panel = minutes()
-  feed(tick('10:03:30', 1.201))
+test('the bid and ask price of the last tick stay when older bars are loaded', () => {
+  const panel = createMinuteChart()
+  addTick(tick('10:03:30', 1.201))
   webChart_addPoints(panel, [bar('10:01', minute)], 0)
   expect(panel._newPrice_obj).toMatchObject({ c: 1.201, buy: 1.2009, sell: 1.2012 })
 })
 
-test('without a prepared slot a tick past the newest bar changes nothing', () => {
-  const panel = minutes()
+test('if no time slots for future bars are prepared yet, a tick after the newest bar changes no bar', () => {
+  const panel = createMinuteChart()
   panel.x_stand_array.length = 1
-  feed(tick('10:04:01', 1.25))
+  addTick(tick('10:04:01', 1.25))
   expect(panelPointsMap.p[0].c).toBe(1.2)
 })
 
-test('in the Tick period every later tick is a bar', () => {
-  chart('Tick', [bar('10:03', 0, { endDay: at('10:03:20') })])
-  for (const clock of ['10:03:10', '10:03:20', '10:03:20', '10:03:21']) feed(tick(clock, 1.21, { tickVol: 5 }))
-  expect(clocks()).toEqual(['10:03:21', '10:03:20', '10:03:00'])
+test('in the Tick period, each tick that is later than the newest bar opens a bar', () => {
+  createChart('Tick', [bar('10:03', 0, { endDay: at('10:03:20') })])
+  for (const clock of ['10:03:10', '10:03:20', '10:03:20', '10:03:21']) addTick(tick(clock, 1.21, { tickVol: 5 }))
+  expect(barClocks()).toEqual(['10:03:21', '10:03:20', '10:03:00'])
   const time = at('10:03:21')
   expect(panelPointsMap.p[0]).toMatchObject({ te: time + 1, endDay: time, v: 5, lastVol: 0, state: 0, buy: 1.2099 })
 })
 
-test('a new bar leaves older bars, and strokes on them, where the user sees them', () => {
-  const panel = minutes()
+test('a new bar moves neither visible older bars nor the brush strokes on them', () => {
+  const panel = createMinuteChart()
   const stroke = createNewDrawingObj(webChart_ToolType.HIGHLIGHTER, panel)
   stroke.points = [{ x: 0, y: 0, t: at('10:02'), xIdx: 1 }]
   _drawObjArray.push(stroke)
-  feed(tick('10:04:05', 1.21))
+  addTick(tick('10:04:05', 1.21))
   expect([panel.xOffset, stroke.points[0].xIdx]).toEqual([-40, 2])
   panel.first_element_idx = 1
-  feed(tick('10:05:05', 1.21))
+  addTick(tick('10:05:05', 1.21))
   expect([panel.xOffset, stroke.points[0].xIdx]).toEqual([-40 + panel.wItem, 3])
 })
 
-test('the legend follows the ticks', () => {
-  minutes()
-  const shown = vi.fn()
-  page.webchart_update_topLeftData = shown
-  feed(tick('10:03:30', 1.21))
+test('a tick updates the legend', () => {
+  createMinuteChart()
+  const updateLegend = vi.fn()
+  page.webchart_update_topLeftData = updateLegend
+  addTick(tick('10:03:30', 1.21))
   vi.advanceTimersByTime(20)
-  expect(shown).toHaveBeenCalledOnce()
+  expect(updateLegend).toHaveBeenCalledOnce()
   page.webchart_update_topLeftData = undefined
 })

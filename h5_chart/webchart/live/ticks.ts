@@ -1,10 +1,10 @@
 /**
- * The live feed: every tick of the open symbol is folded into the chart's newest bar, or opens the next one in the slot
+ * Adds live ticks to a chart: each tick of the current symbol updates the newest bar, or opens the next bar in the slot
  * that the time axis has prepared for it.
  */
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { barBefore, barOfTick, openedBar, updatedBar } from '../bars/liveBar'
+import { barOfTick, nextBar, prepareBarForTick, updatedBar } from '../bars/liveBar'
 import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
@@ -13,11 +13,11 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
 import { type IndexNewDataType, indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
-import { keepPlacesAtNewBar } from './newBar'
+import { keepPositionsAfterNewBar } from './newBar'
 
 type Numeric = number | string | null | undefined
 
-/** A tick as the app hands it over. Numbers may come as text. */
+/** A tick in the form in which the page passes it. Numbers may be strings. */
 export type TickArray = readonly [
   symbolId: string,
   previousClose: Numeric,
@@ -42,8 +42,8 @@ export type TickArray = readonly [
   time: number,
 ]
 
-/** With fewer prepared slots than this the time axis is built anew around the tick. */
-const fewestSlots = 10
+/** Minimum number of prepared time slots. With fewer, new ones are created from the time of the tick. */
+const minSlots = 10
 
 const toNumber = (value: Numeric): number => Number.parseFloat(String(value))
 
@@ -76,8 +76,8 @@ export function transFormTickDataToObj(data: TickArray | readonly [] = []): Tick
 }
 
 /**
- * The entry for every tick. The app passes `isAddNewPoint` once the newest history is there; until then a tick moves only
- * the price lines and the legend.
+ * Applies a live tick to a panel. The page sets `isAddNewPoint` once the newest bars are loaded. Until then, a tick
+ * changes only the price lines and the legend.
  */
 export function set_webchart_panel_newPriceData(
   data: TickArray | readonly [],
@@ -90,9 +90,9 @@ export function set_webchart_panel_newPriceData(
   if (data.length === 0) return
   try {
     const tick = transFormTickDataToObj(data)
-    // A tick without a price would take the whole bar off the chart.
+    // A tick without a price would make the newest bar disappear.
     if (!Number.isFinite(tick.c)) return
-    if (panelSuperpositionPointsMap[panelName]?.[tick.symbolId]) foldIntoOverlay(panel, tick)
+    if (panelSuperpositionPointsMap[panelName]?.[tick.symbolId]) updateOverlay(panel, tick)
     if (tick.symbolId !== panel.stock?.symbolId) return
     panel._newPrice_obj = tick
     if (isAddNewPoint) webChart_addNewPoint(panel, tick, data)
@@ -102,61 +102,66 @@ export function set_webchart_panel_newPriceData(
   }
 }
 
-function foldIntoOverlay(panel: _PanelParam, tick: TickData): void {
+function updateOverlay(panel: _PanelParam, tick: TickData): void {
   const { t, c, tickVol, tickTurnOver, cha, char, type } = tick
   const turnover = Number(tickTurnOver) || 0
   webChart_addNewSuperpositionPoints(panel, tick.symbolId, [t, t, c, c, c, c, tickVol, turnover, cha, char, 0, 0, type])
 }
 
-/** Folds a tick into the series of a main panel. `originTick` goes on to the indicators. */
+/**
+ * Updates the newest bar of a main panel with a tick, or opens the next bar. `originTick` is passed on to indicators.
+ */
 export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originTick?: readonly unknown[]): void {
   const bars = panelPointsMap[panel.name]
   if (!bars?.length) return
   if (isTickPeriod(panel.period)) {
-    addTickBar(panel, bars, tick, originTick)
+    addBarOfTick(panel, bars, tick, originTick)
     return
   }
-  const newest = bars[0]
+  const newestBar = bars[0]
   const time = tick.t
-  const hasSkipped = time >= endOfSlot(newest, panel) && skipPassedSlots(panel, newest, time)
-  const source = hasSkipped ? undefined : originTick
-  const end = endOfSlot(newest, panel)
-  const next = panel.x_stand_array[1]
-  const isInSlot = newest.t <= time && time < end
-  const isInBreak = next && end <= time && time < next.s
-  const isInNext = next && Math.max(end, next.s) <= time && time < next.e
+  const hasSkippedSlots = time >= endOfBar(newestBar, panel) && removePassedSlots(panel, newestBar, time)
+  const forwardedTick = hasSkippedSlots ? undefined : originTick
+  const barEnd = endOfBar(newestBar, panel)
+  const nextSlot = panel.x_stand_array[1]
+  const isInSlot = newestBar.t <= time && time < barEnd
+  const isInBreak = nextSlot && barEnd <= time && time < nextSlot.s
+  const isInNextSlot = nextSlot && Math.max(barEnd, nextSlot.s) <= time && time < nextSlot.e
   if (isInSlot || isInBreak) {
-    bars[0] = updatedBar(barBefore(tick, newest, panel), bars[1], tick, panel.period, isInSlot)
-    notify(panel, indexNewDataType.UPDATE, { ...tick, t: newest.t }, source)
-  } else if (isInNext && panel._load_one_line_time_s !== newest.t) {
-    panel._load_one_line_time_s = newest.t
-    askForClosedBar(panel, newest, tick)
-    bars.unshift(openedBar(newest, next, tick, panel.period))
+    bars[0] = updatedBar(prepareBarForTick(tick, newestBar, panel), bars[1], tick, panel.period, isInSlot)
+    updateObjects(panel, indexNewDataType.UPDATE, { ...tick, t: newestBar.t }, forwardedTick)
+  } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
+    panel._load_one_line_time_s = newestBar.t
+    requestClosedBar(panel, newestBar, tick)
+    bars.unshift(nextBar(newestBar, nextSlot, tick, panel.period))
     panel.new_data_count++
     panel.x_stand_array.shift()
     tryNeedMoreFutureTradingTimeInXAaxis(panel)
-    followNewBar(panel, { ...tick, t: next.s }, source)
+    updateAfterNewBar(panel, { ...tick, t: nextSlot.s }, forwardedTick)
   }
 }
 
-/** The bar that the app seeds before history comes has no length: it lasts to the end of the next slot. */
-const endOfSlot = (newest: KLinePoint, panel: _PanelParam): number =>
-  newest.te > newest.t ? newest.te : (panel.x_stand_array[1]?.e ?? newest.te)
+/**
+ * Returns the end of the newest bar. Before the history is loaded, the page adds an initial bar without a length. This
+ * bar lasts until the end of the next slot.
+ */
+const endOfBar = (newestBar: KLinePoint, panel: _PanelParam): number =>
+  newestBar.te > newestBar.t ? newestBar.te : (panel.x_stand_array[1]?.e ?? newestBar.te)
 
-/** Slots that ended before a tick came get no bars. True when there were any. */
-function skipPassedSlots(panel: _PanelParam, newest: KLinePoint, time: number): boolean {
+/** Removes the time slots that ended without a tick, so that they get no bars. Returns whether there were any. */
+function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, time: number): boolean {
   const slots = panel.x_stand_array
-  let passed = 0
-  while (passed + 1 < slots.length && slots[passed + 1].e <= time) passed++
-  if (passed === 0) return false
-  panel._load_one_line_time_s = slots[passed].s
-  panel.idx0_timestamp = newest.t
-  slots.splice(0, passed)
-  if (slots.length < fewestSlots) reCreatedFutureTradingByTickTime(panel, time)
+  let passedCount = 0
+  while (passedCount + 1 < slots.length && slots[passedCount + 1].e <= time) passedCount++
+  if (passedCount === 0) return false
+  panel._load_one_line_time_s = slots[passedCount].s
+  panel.idx0_timestamp = newestBar.t
+  slots.splice(0, passedCount)
+  if (slots.length < minSlots) reCreatedFutureTradingByTickTime(panel, time)
   return true
 }
 
-function addTickBar(
+function addBarOfTick(
   panel: _PanelParam,
   bars: KLinePoint[],
   tick: TickData,
@@ -169,26 +174,26 @@ function addTickBar(
     panel.x_stand_array.shift()
     tryNeedMoreFutureTradingTimeInXAaxis(panel)
   }
-  followNewBar(panel, tick, originTick)
+  updateAfterNewBar(panel, tick, originTick)
 }
 
-/** Lets the app fetch the closed bar from the server, once the server has it. */
-function askForClosedBar(panelParam: _PanelParam, closed: KLinePoint, _point: TickData): void {
-  const curRangeObj: TimeSlot = { s: closed.t, e: closed.te }
+/** Lets the page load the closed bar from the server. The delay gives the server time to complete the bar. */
+function requestClosedBar(panelParam: _PanelParam, closedBar: KLinePoint, _point: TickData): void {
+  const curRangeObj: TimeSlot = { s: closedBar.t, e: closedBar.te }
   setTimeout(() => webChart_sendMsg(webChart_msgType.LOAD_ONE_KLINE, { curRangeObj, panelParam, _point }), 1000)
 }
 
-function notify(
+function updateObjects(
   panel: _PanelParam,
   kind: IndexNewDataType,
-  point: TickData,
+  tick: TickData,
   originTick: readonly unknown[] | undefined,
 ): void {
-  calcIndexNewData(panel, kind, { point, originTick })
-  calcDrawNewData(panel, kind, { point, originTick })
+  calcIndexNewData(panel, kind, { point: tick, originTick })
+  calcDrawNewData(panel, kind, { point: tick, originTick })
 }
 
-function followNewBar(panel: _PanelParam, point: TickData, originTick: readonly unknown[] | undefined): void {
-  notify(panel, indexNewDataType.ADD, point, originTick)
-  keepPlacesAtNewBar(panel)
+function updateAfterNewBar(panel: _PanelParam, tick: TickData, originTick: readonly unknown[] | undefined): void {
+  updateObjects(panel, indexNewDataType.ADD, tick, originTick)
+  keepPositionsAfterNewBar(panel)
 }

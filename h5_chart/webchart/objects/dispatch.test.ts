@@ -9,18 +9,18 @@ import { drawToolModules } from './kinds'
 
 afterEach(clearCharts)
 
-test('a drawing that fails to paint, or has no tool, does not keep the next one away', () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+test('a drawing that fails to paint or has no tool doesn’t keep the next drawing from being painted', () => {
+  const consoleError = vi.spyOn(console, 'error').mockImplementation(() => {})
   const panel = addPanel('main')
   const ctx = panel.offscreenCanvas.getContext('2d')!
-  const seen: number[] = []
+  const paintedAlphas: number[] = []
   drawToolModules.register([T.PROJECTION], {
     draw: () => {
       ctx.globalAlpha = 0.1
       throw new Error('broken')
     },
   })
-  drawToolModules.register([T.TEST_THREE_POINTS_TO_LINE], { draw: () => seen.push(ctx.globalAlpha) })
+  drawToolModules.register([T.TEST_THREE_POINTS_TO_LINE], { draw: () => paintedAlphas.push(ctx.globalAlpha) })
   const drawings = [T.PROJECTION, T.SAIF_FORM, T.TEST_THREE_POINTS_TO_LINE].map((type) =>
     createNewDrawingObj(type, panel),
   )
@@ -31,10 +31,10 @@ test('a drawing that fails to paint, or has no tool, does not keep the next one 
   }
   paint()
   paint()
-  expect(seen).toEqual([1, 1])
-  expect(log, 'not with every frame').toHaveBeenCalledOnce()
+  expect(paintedAlphas).toEqual([1, 1])
+  expect(consoleError, 'logged once, not with every frame').toHaveBeenCalledOnce()
 
   panel.hide_type = drawHideType.ALL
   paint()
-  expect(seen).toHaveLength(2)
+  expect(paintedAlphas).toHaveLength(2)
 })

@@ -1,24 +1,24 @@
 /**
- * Keeps one broken object, a damaged saved drawing for instance, from taking the chart with it. The others go on, and the
- * console tells of it once, not with every frame and tick.
+ * Keeps a broken chart object, such as a damaged saved drawing, from breaking the whole chart. All other objects go on
+ * working. The error is logged once for each object, not with every frame and tick.
  */
-const reported = new WeakSet<object>()
+const loggedObjects = new WeakSet<object>()
 
-/** False when the work has failed. */
-export function guarded(obj: object, work: () => void): boolean {
+/** Calls `work`, which handles `obj`. If it fails, logs the error and returns false. */
+export function runGuarded(obj: object, work: () => void): boolean {
   try {
     work()
     return true
   } catch (error) {
-    if (!reported.has(obj)) console.error(error, obj)
-    reported.add(obj)
+    if (!loggedObjects.has(obj)) console.error(error, obj)
+    loggedObjects.add(obj)
     return false
   }
 }
 
 /**
- * Paints objects one by one. Each sets the colours, line and font that it uses; whatever else it changes on the context, it
- * puts back itself. A layer saves the context once, for what a broken object leaves behind.
+ * Calls `paint`, which paints several objects with `paintGuarded`. Saves the context once for all of them. Each object
+ * must set the colours, line style and font that it uses, and must restore everything else that it changes.
  */
 export function paintLayer(ctx: CanvasRenderingContext2D, paint: () => void): void {
   ctx.save()
@@ -26,9 +26,9 @@ export function paintLayer(ctx: CanvasRenderingContext2D, paint: () => void): vo
   ctx.restore()
 }
 
-/** Paints one object of a layer. */
-export function guardedPaint(ctx: CanvasRenderingContext2D, obj: object, paint: () => void): void {
-  if (!guarded(obj, paint)) {
+/** Paints one object of a layer. If that fails, restores the context as it was at the start of the layer. */
+export function paintGuarded(ctx: CanvasRenderingContext2D, obj: object, paint: () => void): void {
+  if (!runGuarded(obj, paint)) {
     ctx.restore()
     ctx.save()
   }

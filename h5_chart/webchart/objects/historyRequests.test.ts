@@ -23,20 +23,23 @@ test.each([
   { view: 'near the oldest bar', first: 700, last: 751, isReplay: false, expected: [HISTORY_DATA] },
   { view: 'at the newest bar', first: 5, last: 50, isReplay: false, expected: [NEW_DATA] },
   { view: 'at the newest bar of a replay', first: -5, last: 50, isReplay: true, expected: [] },
-])('with the view $view it asks for $expected', ({ first, last, isReplay, expected }) => {
-  const panel = addPanel('p', makeBars(1000), { first_element_idx: first, last_element_idx: last, isReplay })
-  webChart_TryNeedMoreData(panel)
-  expect(messages).toEqual(expected.map((type) => [type, { panelName: 'p' }]))
-})
+])(
+  'a chart whose view is $view requests older or newer bars only if it needs them',
+  ({ first, last, isReplay, expected }) => {
+    const panel = addPanel('p', makeBars(1000), { first_element_idx: first, last_element_idx: last, isReplay })
+    webChart_TryNeedMoreData(panel)
+    expect(messages).toEqual(expected.map((type) => [type, { panelName: 'p' }]))
+  },
+)
 
-test('a second symbol that does not cover the view is asked for by its id', () => {
+test('a request for missing bars of an overlaid symbol contains the id of that symbol', () => {
   const bars = makeBars(1000)
   const panel = addPanel('p', bars, { first_element_idx: 100, last_element_idx: 200 })
-  panelSuperpositionPointsMap.p = { covers: bars, short: bars.slice(120, 180), none: [] }
+  panelSuperpositionPointsMap.p = { complete: bars, short: bars.slice(120, 180), empty: [] }
   webChart_TryNeedMoreData(panel)
   expect(messages).toEqual([
     [HISTORY_DATA, { panelName: 'p', symbolId: 'short' }],
     [NEW_DATA, { panelName: 'p', symbolId: 'short' }],
-    [HISTORY_DATA, { panelName: 'p', symbolId: 'none' }],
+    [HISTORY_DATA, { panelName: 'p', symbolId: 'empty' }],
   ])
 })

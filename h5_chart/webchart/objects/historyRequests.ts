@@ -1,7 +1,9 @@
 /**
- * Asking the app for more history: when the view nears an end of what is stored, and while an average in view misses the
- * bars with which it began. It asks on every step of a drag, and after every page, as long as that holds: whether a
- * page is on its way, or none is left, the app knows.
+ * Requests more bars when the view comes near the oldest or newest loaded bar, and when a visible average price (TWAP
+ * or VWAP) needs even older bars.
+ *
+ * The requests are messages to the page. They are repeated on each step of a drag and after each batch of bars. The
+ * page ignores them while bars are loading, or if there are no more bars.
  */
 import { webChart_GetDataAtBothEnds, webChart_GetPanelPoints, webChart_GetSuperpositionPoints } from '../bars/barStore'
 import { _drawObjArray, indexDataMap, panelSuperpositionPointsMap } from '../state/engine'
@@ -11,36 +13,44 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { isIndexNeedDraw } from './indicatorResults'
 
-/** A day on 5 seconds has as many. An average that began longer ago, such as that of a year on minutes, has no values. */
-const mostBarsBeyondView = 18_000
+/**
+ * Older bars for an average are requested only until this many bars are loaded before the view. That covers a day of
+ * 5-second bars. An average that needs even older bars, such as a yearly one on a chart of minutes, has no values.
+ */
+const maxBarsBeforeView = 18_000
 
+/** Requests the bars that the view of a chart needs, for its own symbol and for overlaid ones. */
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
-  // Some call a moment late, when the chart may be gone.
+  // Timers may call this function when the chart has already been closed.
   const main = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
   if (!main) return
   const panelName = main.name
-  const count = webChart_GetPanelPoints(panelName).length
-  // One page loads at a time, and an average may want many older ones: what the view lacks comes first.
+  const barCount = webChart_GetPanelPoints(panelName).length
+  // Requests newer bars first. Otherwise, they might have to wait for many requests for the older bars
+  // that an average price needs.
   if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
-  if (main.last_element_idx > count - main.num_per_page / 2 || hasUnknownStart(main, count)) {
+  if (main.last_element_idx > barCount - main.num_per_page / 2 || isAverageIncomplete(main, barCount)) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
   webChart_TryNeedMoreSuperpositionData(main)
 }
 
-/** Whether more bars could tell an average in view when it began. */
-function hasUnknownStart(main: _PanelParam, count: number): boolean {
-  const last = Math.min(main.last_element_idx, count - 1)
-  if (count - last > mostBarsBeyondView) return false
+/** Whether an average has no values for visible bars, because it needs bars that are older than the loaded ones. */
+function isAverageIncomplete(main: _PanelParam, barCount: number): boolean {
+  const lastVisibleIndex = Math.min(main.last_element_idx, barCount - 1)
+  if (barCount - lastVisibleIndex > maxBarsBeforeView) return false
   return _drawObjArray.some((obj) => {
-    const { end = 0, withoutStart = 0 } = indexDataMap[obj.name] ?? {}
-    return withoutStart > 0 && end - withoutStart <= last && isShownOn(obj, main)
+    const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
+    return missingCount > 0 && end - missingCount <= lastVisibleIndex && isVisibleOn(obj, main)
   })
 }
 
-const isShownOn = (obj: DrawObj, main: _PanelParam) => obj.belong === main.name && isIndexNeedDraw(obj, main)
+const isVisibleOn = (obj: DrawObj, main: _PanelParam) => obj.belong === main.name && isIndexNeedDraw(obj, main)
 
-/** The same for one symbol laid over the chart, or for all of them. */
+/**
+ * Requests the bars that an overlaid symbol needs to cover the same time as the chart's own bars. Without `symbolId`,
+ * does so for all overlaid symbols.
+ */
 export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbolId?: string): void {
   const main = webChart_GetMainPanelByPanel(panel)
   const ends = main && webChart_GetDataAtBothEnds(main.name)
@@ -49,7 +59,7 @@ export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbol
   for (const id of symbolId ? [symbolId] : Object.keys(panelSuperpositionPointsMap[panelName] ?? {})) {
     const bars = webChart_GetSuperpositionPoints(panelName, id)
     const [newest, oldest] = [bars[0], bars.at(-1)]
-    // Of a series without bars the page of history brings the newest ones as well.
+    // For a series without bars, the request for older bars brings the newest ones, too.
     if (!oldest || (ends.left && oldest.t > ends.left.t)) {
       webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName, symbolId: id })
     }

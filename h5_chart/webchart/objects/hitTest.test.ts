@@ -17,16 +17,16 @@ beforeAll(() => {
 })
 afterEach(clearCharts)
 
-test('a panel’s plot ends before its axes, and a vertical line is found in every panel of its chart', () => {
+test('the plot area of a panel excludes its axes, and a vertical line is hit in every panel of its chart', () => {
   const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
   panelPointsMap.A = makeBars(300)
   Object.assign(main, { x: 0, y: 0, width: 390, height: 200 })
-  const below = webChart_CreatePanelParam('B', { panel_type: 1, belong: 'A' })
-  Object.assign(below, { x: 0, y: 200, width: 390, height: 100 })
-  main.child = [below]
+  const subPanel = webChart_CreatePanelParam('B', { panel_type: 1, belong: 'A' })
+  Object.assign(subPanel, { x: 0, y: 200, width: 390, height: 100 })
+  main.child = [subPanel]
   const [right, bottom] = [390 - main.y_axis.width, 200 - main.x_axis.height]
   const isInPlot = ([x, y]: number[]) => isXyInPanelDrawArea(x, y, main)
-  const places = [
+  const points = [
     [1, 1],
     [right - 1, bottom - 1],
     [0, 50],
@@ -34,15 +34,15 @@ test('a panel’s plot ends before its axes, and a vertical line is found in eve
     [50, bottom],
     [50, 0],
   ]
-  expect(places.map(isInPlot)).toEqual([true, true, false, false, false, false])
+  expect(points.map(isInPlot)).toEqual([true, true, false, false, false, false])
 
   const line = createNewDrawingObj(T.VERTICAL_LINE, main)
   line.status = webChart_DrawObjStatus.normal
   line.points = [{ x: 20, y: 20, t: panelPointsMap.A[30].t, yPrice: '100' }]
   _drawObjArray.push(line)
-  judgeIsMouseInSomeDrawObj(20, 250, below)
+  judgeIsMouseInSomeDrawObj(20, 250, subPanel)
   expect([engine._prev_selected_drawobj, line.status]).toEqual([line, webChart_DrawObjStatus.be_hover])
-  judgeIsMouseInSomeDrawObj(80, 250, below)
+  judgeIsMouseInSomeDrawObj(80, 250, subPanel)
   expect([engine._prev_selected_drawobj, line.status]).toEqual([null, webChart_DrawObjStatus.normal])
 
   expect(webChartGetObjByXy(20, 50)).toEqual({ obj: line, panel: main, area: DRAW_AREA })

@@ -1,52 +1,62 @@
 /**
- * What lies under a point: for a finger a handle that it sees, else the newest object there, for the eraser the oldest.
- * Whether an object is hit, its own kind tells; what is not painted is never hit.
+ * Finds the chart object at a point. A touch hits the handles of the selected drawing first, then the newest object.
+ * The eraser hits the oldest object. Each kind of object has its own hit test. Objects that aren't painted are never
+ * hit.
  */
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
-import { isMouseIn, isNear, isTaken, keyPointSize } from '../paint/hit'
+import { hitTestObject, isMouseIn, isNear, keyPointSize } from '../paint/hit'
 import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
 import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { type WorkAreaType, webChart_DrawObjStatus, webChartWorkAreaType } from '../vocabulary/enumerations'
-import { factsOf } from '../vocabulary/toolFacts'
+import { toolInfoOf } from '../vocabulary/toolFacts'
 import { isDrawType, isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
 import { isDrawObjVisible, verticalLineNeedDraw } from './drawObj'
-import { guarded } from './guard'
+import { runGuarded } from './guard'
 import { isIndexNeedDraw } from './indicatorResults'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 
-/** `x` and `y` in panel pixels. A hit also notes in `edit_status` which part of a drawing was taken. */
+/**
+ * Whether an object is hit at a point in panel pixels. If a drawing is hit, its `edit_status` is set to the part that a
+ * drag would move.
+ */
 export function isMouseInSomeObj(drawObj: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
-  return isHit(drawObj, panel, () => {
+  return isPaintedAndHit(drawObj, panel, () => {
     if (!isDrawType(drawObj)) return judgeIsMouseInSomeIndexObj(x, y, drawObj, panel)
     const tool = drawToolModules.find(drawObj.type)
-    if (!tool || factsOf(drawObj).isNeverHit) return false
+    if (!tool || toolInfoOf(drawObj).isNeverHit) return false
     return tool.isMouseIn ? tool.isMouseIn(x, y, drawObj, panel) : isMouseIn(x, y, drawObj)
   })
 }
 
-/** Indicators and event markers, once they have results, and the bars themselves. */
+/**
+ * Whether a point hits the bars, an indicator or an event marker. Indicators and markers without results are never hit.
+ */
 export function judgeIsMouseInSomeIndexObj(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
   if (isKLineDrawObj(obj)) {
-    const kind = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
-    return kLineRenderers.find(kind)?.isMouseIn(x, y, obj, panel) ?? false
+    const displayType = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
+    return kLineRenderers.find(displayType)?.isMouseIn(x, y, obj, panel) ?? false
   }
   return obj.name in indexDataMap && (indexModules.find(obj.type)?.isMouseIn?.(x, y, obj, panel) ?? false)
 }
 
-/** What the eraser takes: the oldest object under it. Drawings may offer it more than a finger, such as a filled area. */
+/**
+ * Returns the object that the eraser would remove: the oldest one at the point. Some drawings have a larger hit area
+ * for the eraser, for example a filled shape.
+ */
 export function getMouseInDrawObj(x: number, y: number, panel: _PanelParam): DrawObj | undefined {
   return _drawObjArray.find((obj) => {
     const tool = isDrawType(obj) ? drawToolModules.find(obj.type) : undefined
-    if (tool?.isEraserIn) return isHit(obj, panel, () => tool.isEraserIn?.(x, y, obj, panel))
+    if (tool?.isEraserIn) return isPaintedAndHit(obj, panel, () => tool.isEraserIn?.(x, y, obj, panel))
     return !isKLineDrawObj(obj) && isMouseInSomeObj(obj, x, y, panel)
   })
 }
 
-function isHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined): boolean {
+/** Runs a hit test if the object is painted in the panel. An error counts as no hit. */
+function isPaintedAndHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined): boolean {
   let hit = false
-  guarded(obj, () => {
+  runGuarded(obj, () => {
     if (isDrawType(obj) && !isDrawObjVisible(obj, panel)) return
     if (isIndexType(obj) && !isIndexNeedDraw(obj, panel)) return
     hit = test() ?? false
@@ -54,63 +64,66 @@ function isHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined
   return hit
 }
 
-/** A drawing's own test of visibility knows its panels. */
-const isForPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
+/** Whether an object may lie in the panel. Always true for drawings, whose panel is checked by `isDrawObjVisible`. */
+const mayLieInPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
 
-function isOnGrip(drawing: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
-  return isHit(drawing, panel, () => {
-    const grip = drawToolModules.find(drawing.type)?.grip?.(drawing, panel)
-    return grip && isTaken(x, y, drawing, [], () => isNear(x, y, grip, keyPointSize / 2))
+function isOnMoveHandle(drawing: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
+  return isPaintedAndHit(drawing, panel, () => {
+    const handle = drawToolModules.find(drawing.type)?.moveHandle?.(drawing, panel)
+    return handle && hitTestObject(x, y, drawing, [], () => isNear(x, y, handle, keyPointSize / 2))
   })
 }
 
 /**
- * What a finger takes: the selected drawing by a handle, which lies on top for the eye, else the newest object. The bars
- * themselves can't be taken. `xInDisplay` and `yInDisplay` in display pixels.
+ * Returns the object that a touch hits: the selected drawing if one of its handles is hit, or else the newest object.
+ * Handles come first because they are painted on top. The bars themselves can't be hit.
  */
-export function objectUnderFinger(xInDisplay: number, yInDisplay: number, panel: _PanelParam): DrawObj | null {
+export function findTouchedObject(xInDisplay: number, yInDisplay: number, panel: _PanelParam): DrawObj | null {
   const [x, y] = [xInDisplay - panel.x, yInDisplay - panel.y]
   const isHit = (obj: DrawObj) => isMouseInSomeObj(obj, x, y, panel)
-  const hasHandleThere = (obj: DrawObj) =>
+  const isHandleHit = (obj: DrawObj) =>
     obj.status === webChart_DrawObjStatus.be_selected &&
     isDrawType(obj) &&
-    (isOnGrip(obj, x, y, panel) || (isHit(obj) && typeof obj.edit_status === 'number'))
-  const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && isForPanel(obj, panel)).reverse()
-  return newestFirst.find(hasHandleThere) ?? newestFirst.find(isHit) ?? null
+    (isOnMoveHandle(obj, x, y, panel) || (isHit(obj) && typeof obj.edit_status === 'number'))
+  const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && mayLieInPanel(obj, panel)).reverse()
+  return newestFirst.find(isHandleHit) ?? newestFirst.find(isHit) ?? null
 }
 
-/** For the host: marks what lies under a finger. `xInDisplay` and `yInDisplay` in display pixels. */
+/** Marks the object at a point as touched. Only hosts call this function. */
 export function judgeIsMouseInSomeDrawObj(xInDisplay: number, yInDisplay: number, panel: _PanelParam): void {
   services.hideIntroduce()
-  markTouched(objectUnderFinger(xInDisplay, yInDisplay, panel))
+  markTouched(findTouchedObject(xInDisplay, yInDisplay, panel))
 }
 
-/** The touched object shows its handles and is remembered in `engine._prev_selected_drawobj`; all others lose theirs. */
-export function markTouched(found: DrawObj | null): void {
+/**
+ * Marks an object as touched, and stores it in `engine._prev_selected_drawobj`. Its handles appear, and those of other
+ * objects disappear, except for objects that are selected or edited.
+ */
+export function markTouched(touched: DrawObj | null): void {
   const { normal, edit_ing, be_selected, be_hover } = webChart_DrawObjStatus
   for (const obj of _drawObjArray) {
     if (isKLineDrawObj(obj)) continue
-    const isHit = obj === found
+    const isHit = obj === touched
     const keepsStatus = obj.status === be_selected || obj.status === edit_ing
     if (!keepsStatus) obj.status = isHit ? be_hover : normal
     if (isHit || !keepsStatus) for (const point of obj.points) point.ing = isHit ? 1 : 0
   }
-  if (found?.name === engine._prev_selected_drawobj?.name) return
-  engine._prev_selected_drawobj = found
+  if (touched?.name === engine._prev_selected_drawobj?.name) return
+  engine._prev_selected_drawobj = touched
   services.refreshNow()
 }
 
-/** What the last finger found, if it lies on this panel. */
+/** Returns the object that was touched last, if it lies on this panel. */
 export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | null {
   const name = engine._prev_selected_drawobj?.name
-  const liesOnPanel = (obj: DrawObj) =>
+  const isOnPanel = (obj: DrawObj) =>
     obj.belong === panel.name ||
     obj.draw_where === panel.name ||
-    (factsOf(obj).isInAllPanels && verticalLineNeedDraw(obj, panel))
-  return _drawObjArray.find((obj) => obj.name === name && liesOnPanel(obj)) ?? null
+    (toolInfoOf(obj).isInAllPanels && verticalLineNeedDraw(obj, panel))
+  return _drawObjArray.find((obj) => obj.name === name && isOnPanel(obj)) ?? null
 }
 
-/** Whether a point of the display canvas lies in a panel's plot: the border and the axes' bands are outside. */
+/** Whether a point in display pixels lies in the plot area of a panel. The border and the axes are outside. */
 export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): boolean {
   const [left, top] = [panel.x, panel.y]
   return x > left && x < left + plotWidth(panel) && y > top && y < top + plotHeight(panel)
@@ -122,22 +135,27 @@ interface ObjectAt {
   area: WorkAreaType
 }
 
-/** For the host and the app: what lies at a point of the window, the bars included. Where two objects meet, the older one. */
+/**
+ * Returns the panel, the area and the object at a point of the browser window. The bars count as an object. If objects
+ * overlap, returns the oldest one. Only hosts call this function.
+ */
 export function webChartGetObjByXy(xInHtml: number, yInHtml: number): ObjectAt {
   const { left = 0, top = 0 } = engine._displayCanvas?.getBoundingClientRect() ?? {}
   const [x, y] = [xInHtml - left, yInHtml - top]
-  const panel = webChartPanelArray.find(
-    (each) => x >= each.x && x <= each.x + each.width && y >= each.y && y <= each.y + each.height,
-  )
+  const panel = webChartPanelArray.find((p) => x >= p.x && x <= p.x + p.width && y >= p.y && y <= p.y + p.height)
   if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }
-  const area = areaWithBorders(panel, x - panel.x, y - panel.y)
-  const isHere = (obj: DrawObj) => isForPanel(obj, panel) && isMouseInSomeObj(obj, x - panel.x, y - panel.y, panel)
-  const obj = area === webChartWorkAreaType.DRAW_AREA ? _drawObjArray.find(isHere) : undefined
+  const area = areaAt(panel, x - panel.x, y - panel.y)
+  const isAtPoint = (obj: DrawObj) =>
+    mayLieInPanel(obj, panel) && isMouseInSomeObj(obj, x - panel.x, y - panel.y, panel)
+  const obj = area === webChartWorkAreaType.DRAW_AREA ? _drawObjArray.find(isAtPoint) : undefined
   return { obj, panel, area }
 }
 
-/** The axes' borders belong to the axes here, unlike for a finger. */
-function areaWithBorders({ width, height, x_axis, y_axis }: _PanelParam, x: number, y: number): WorkAreaType {
+/**
+ * Returns the area at a point of the panel. A point on the border of an axis belongs to the axis here, but to the plot
+ * area in `panelAt.ts`, which handles touches.
+ */
+function areaAt({ width, height, x_axis, y_axis }: _PanelParam, x: number, y: number): WorkAreaType {
   if (y_axis.visibility && x >= width - y_axis.width) return webChartWorkAreaType.Y_AREA
   if (x_axis.visibility && y >= height - x_axis.height) return webChartWorkAreaType.X_AREA
   return webChartWorkAreaType.DRAW_AREA

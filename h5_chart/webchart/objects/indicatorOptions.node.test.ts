@@ -4,7 +4,7 @@ import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { getDigitsType, getValueByType, getValueFromIndexObj, simplePoint } from './indicatorOptions'
 
-test('numeric settings are numbers, however they are stored', () => {
+test('settings that are stored as numeric texts become numbers', () => {
   const values = { text: '14', number: 3, empty: '', word: 'x', missing: undefined, on: true, none: null, list: [1] }
   const option = Object.entries(values).map(([name, value]) => ({ name, value }))
   expect(getValueFromIndexObj({ strandOption: { option } })).toEqual({
@@ -14,26 +14,26 @@ test('numeric settings are numbers, however they are stored', () => {
     word: Number.NaN,
     missing: Number.NaN,
   })
-  // A kind with a settings screen of its own has no list.
+  // An indicator with a settings screen of its own has no list.
   expect(getValueFromIndexObj({ strandOption: { option: true } })).toEqual({})
 })
 
-test('every parameter arrives as it is declared, whatever a saved chart says of it', () => {
+test('reading the settings doesn’t change the default value of any parameter', () => {
   for (const [type, { option }] of Object.entries(webChart_IndexOptions)) {
     if (!Array.isArray(option)) continue
-    const first = option.map(({ name, value, type }) => [name, type === 'input' ? Number(value) : value])
-    expect(getValueFromIndexObj({ type: Number(type), strandOption: { option } })).toEqual(Object.fromEntries(first))
+    const defaults = option.map(({ name, value, type }) => [name, type === 'input' ? Number(value) : value])
+    expect(getValueFromIndexObj({ type: Number(type), strandOption: { option } })).toEqual(Object.fromEntries(defaults))
   }
 })
 
-// Computing with lengths below 1 would not end, or give averages without end.
+// With lengths below 1, a calculation wouldn't end, or its values would grow to infinity.
 test.each([
   [T.INDEX_SHOCK_MACD, { slowEma: '-', fastEma: '-5', macdEma: '0.5' }, { slowEma: 1, fastEma: 1, macdEma: 1 }],
   [T.INDEX_SHOCK_ATR, { period: '-5' }, { period: 0 }],
   [T.INDEX_EXTEND_ZIGZAG, { depth: '2.5', backstep: -5, deviation: -0.5 }, { depth: 2, backstep: 0, deviation: -0.5 }],
   [T.INDEX_WILLIAMS_GATOR, { jawsShift: '-5.5', lipsPeriod: 0 }, { jawsShift: -5, lipsPeriod: 1 }],
-])('parameters of %i that nobody can choose, %j, are %j', (type, typed, expected) => {
-  const option = Object.entries(typed).map(([name, value]) => ({ name, value }))
+])('invalid parameters of indicator type %i are corrected: %j becomes %j', (type, stored, expected) => {
+  const option = Object.entries(stored).map(([name, value]) => ({ name, value }))
   expect(getValueFromIndexObj({ type, strandOption: { option } })).toEqual(expected)
 })
 
@@ -45,13 +45,16 @@ test.each([
   [7, 3, 3],
   [undefined, 3, 3],
   [5, 0, 3],
-])('decimals of kind %s on a chart with %i: %i', (type, precision, decimals) => {
-  const panel = webChart_initPanelParamConfig('main')
-  panel.y_axis.precision = precision
-  expect(getDigitsType(type, panel)).toBe(decimals)
-})
+])(
+  'with the decimals setting %s, on a chart with %i decimals, an indicator has %i decimals',
+  (type, precision, decimals) => {
+    const panel = webChart_initPanelParamConfig('main')
+    panel.y_axis.precision = precision
+    expect(getDigitsType(type, panel)).toBe(decimals)
+  },
+)
 
-test('the price of a bar', () => {
+test('the price source selects the price of a bar', () => {
   const bar = { o: 1, h: 4, l: 2, c: 3 }
   expect([1, 2, 3, 4, 5, 6, 7, 8, 9].map((type) => getValueByType(bar, type))).toEqual([
     3,
@@ -66,7 +69,7 @@ test('the price of a bar', () => {
   ])
 })
 
-test('thinning keeps the bends of a series, in their places', () => {
+test('thinning out a series keeps the points where its direction changes', () => {
   expect(simplePoint([1, 2, 3, 4, 5])).toEqual([1, null, null, null, 5])
   expect(simplePoint([null, 0, 0, 0, 0, 9, Number.NaN])).toEqual([null, 0, null, null, 0, 9, null])
 })

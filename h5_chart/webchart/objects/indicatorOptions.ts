@@ -1,25 +1,30 @@
-/** How indicators read their own settings: parameters, line styles, the price of a bar, and the decimals of a value. */
+/** Reads the settings of indicators: parameters, line styles, price source and decimals. */
 import simplify from 'simplify-js'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
-import { digitsType, figureOf, type IndexOptionItem, type IndexStyleItem } from '../vocabulary/indexOptions'
+import { digitsType, type IndexOptionItem, type IndexStyleItem, numberRangeOf } from '../vocabulary/indexOptions'
 import { applyToEnum } from '../vocabulary/priceSource'
 
 type WithSettings = Pick<DrawObj, 'strandOption'>
 
-/** Kinds with a settings component of their own have `true` in place of a list. */
-function settings<Item extends { name: string }>(obj: WithSettings, list: 'option' | 'styleList'): readonly Item[] {
+/**
+ * Returns a list of an indicator's settings. The list is empty for indicators with their own settings component, which
+ * have `true` instead of a list.
+ */
+function settingsList<Item extends { name: string }>(obj: WithSettings, list: 'option' | 'styleList'): readonly Item[] {
   const items = obj.strandOption?.[list]
   return Array.isArray(items) ? items : []
 }
 
-/** The parameters as they are stored. */
+/** Returns the parameters by name, with the values as they are stored. */
 export function getValueFromIndexObjByString(obj: WithSettings): Record<string, unknown> {
-  return Object.fromEntries(settings<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
+  return Object.fromEntries(settingsList<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
 }
 
 /**
- * The parameters by name, ready to compute with: numeric texts become numbers, and lengths that older versions let through
- * can't make an average grow without end. An indicator that also has lists and switches names their types.
+ * Returns the parameters by name, ready to compute with. Numeric texts become numbers, and values below the minimum are
+ * raised to it. Older releases accepted lengths below 1, with which some averages grow to infinity.
+ *
+ * If an indicator also has lists and switches, pass the types of its values.
  */
 export function getValueFromIndexObj<Values = Record<string, number>>(
   obj: WithSettings & Partial<Pick<DrawObj, 'type'>>,
@@ -27,23 +32,23 @@ export function getValueFromIndexObj<Values = Record<string, number>>(
   const values = getValueFromIndexObjByString(obj)
   for (const [name, value] of Object.entries(values)) {
     if (typeof value === 'boolean' || typeof value === 'object') continue
-    const figure = figureOf(Number(obj.type), name)
-    const number = figure?.isWhole ? Math.trunc(Number(value)) : Number(value)
-    // Some oscillators take a period of 0 for their usual one.
-    const least = name === 'period' ? 0 : (figure?.least ?? Number.NEGATIVE_INFINITY)
-    values[name] = Math.max(least > 0 ? number || least : number, least)
+    const limits = numberRangeOf(Number(obj.type), name)
+    const number = limits?.isWhole ? Math.trunc(Number(value)) : Number(value)
+    // For some oscillators, a period of 0 means their default period.
+    const minimum = name === 'period' ? 0 : (limits?.minimum ?? Number.NEGATIVE_INFINITY)
+    values[name] = Math.max(minimum > 0 ? number || minimum : number, minimum)
   }
   return values as Partial<Values>
 }
 
-/** The styles of the drawn series by name. */
+/** Returns the line styles of an indicator by the names of its series. */
 export function getStyleFromIndexObj(obj: WithSettings): Record<string, IndexStyleItem> {
-  return Object.fromEntries(settings<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
+  return Object.fromEntries(settingsList<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
 }
 
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
 
-const priceOf: Readonly<Record<number, (bar: Prices) => number>> = {
+const priceGetters: Readonly<Record<number, (bar: Prices) => number>> = {
   [applyToEnum.close]: ({ c }) => c,
   [applyToEnum.open]: ({ o }) => o,
   [applyToEnum.high]: ({ h }) => h,
@@ -54,12 +59,15 @@ const priceOf: Readonly<Record<number, (bar: Prices) => number>> = {
   [applyToEnum.ohlc]: ({ o, h, l, c }) => (o + h + l + c) / 4,
 }
 
-/** The price of a bar that an `applyTo` setting names. */
-export const getValueByType = (bar: Prices, type: number): number | undefined => priceOf[type]?.(bar)
+/** Returns the price of a bar that an `applyTo` setting selects. */
+export const getValueByType = (bar: Prices, type: number): number | undefined => priceGetters[type]?.(bar)
 
-/** The decimals of an indicator's values, fixed or from the price decimals of its chart. */
+/**
+ * Returns the number of decimals for an indicator's values. It is fixed, or depends on the decimals of the chart's
+ * prices.
+ */
 export function getDigitsType(type: number | undefined, panel: _PanelParam | undefined): number {
-  const base = panel?.y_axis?.precision || 2
+  const priceDecimals = panel?.y_axis?.precision || 2
   switch (type) {
     case digitsType.FIXED_ZERO:
       return 0
@@ -72,15 +80,18 @@ export function getDigitsType(type: number | undefined, panel: _PanelParam | und
     case digitsType.FIXED_FIVE:
       return 5
     case digitsType.ADD_ONE:
-      return base + 1
+      return priceDecimals + 1
     case digitsType.ADD_TWO:
-      return base + 2
+      return priceDecimals + 2
     default:
-      return base
+      return priceDecimals
   }
 }
 
-/** Thins a series for a far zoom: values that a straight line replaces within `tolerance` become null. */
+/**
+ * Thins out a series for low zoom levels. A value becomes null if it is at most `tolerance` away from the line
+ * between the remaining values.
+ */
 export function simplePoint(data: readonly (number | null | undefined)[], tolerance = 1): (number | null)[] {
   const points: Point[] = []
   data.forEach((y, x) => {
@@ -91,5 +102,5 @@ export function simplePoint(data: readonly (number | null | undefined)[], tolera
   return thinned
 }
 
-/** The height of a grid cell in a panel under the chart, from the height it would like to have. */
+/** Returns the height of a grid cell in a sub-panel: the preferred height, but at least 32 px. */
 export const getWebchartYaxisthItem = (height: number): number => Math.max(height, 32)

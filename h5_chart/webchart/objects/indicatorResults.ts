@@ -1,7 +1,7 @@
 /**
- * The results of indicators: computed over a window of bars around the view, kept in `indexDataMap`, and computed anew
- * when the view comes near the window's ends, when bars arrive, or when the settings change. Drawings that compute data
- * from the bars are brought up to date here too.
+ * Computes the results of indicators and stores them in `indexDataMap`. Results cover a range of bars around the view.
+ * They are computed again when the view comes near an end of this range, when bars arrive, and when settings change.
+ * Drawings that compute data from the bars are updated here, too.
  */
 
 import { _drawObjArray, indexDataMap, objSelAssistMap, panelPointsMap } from '../state/engine'
@@ -10,66 +10,74 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { drawHideType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { guarded } from './guard'
+import { runGuarded } from './guard'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
 
-/** The window of bars that an indicator computes: `width` is that of the canvas in device pixels, taken as a count of bars. */
+/**
+ * Returns where the range of bars to compute begins: the index of its newest bar. `width`, the width of the canvas in
+ * device pixels, is used as a number of bars.
+ */
 export const shock_cache_data_begin = (firstIndex: number, width: number): number =>
   Math.max(firstIndex - Math.max(4000, Math.ceil(1.5 * width)), 0)
+/** Returns where the range of bars to compute ends: the index after its oldest bar. */
 export const shock_cache_data_end = (begin: number, width: number): number => begin + Math.max(10_000, 4 * width)
 
+/** Rounds a value to a number of decimals. */
 export const parseFloatDigits = (value: number, digits = 5): number => Number(value.toFixed(digits))
 
-interface Computed {
+interface ResultOwner {
   readonly name: string
   readonly belong?: string
 }
 
-/** Computes when `force` says so, or when the results no longer reach a canvas width of bars beyond the view. */
-function calcWhenNeeded(
-  { name, belong = '' }: Computed,
+/** Calls `calc` if `force` is set, or if fewer than `width` computed bars are left on either side of the view. */
+function calcIfNeeded(
+  { name, belong = '' }: ResultOwner,
   panel: _PanelParam,
   force: boolean,
   calc: (firstIndex: number, width: number) => void,
 ): void {
   const barCount = panelPointsMap[belong]?.length ?? 0
   if (barCount === 0) return
-  const first = Math.max(panel.first_element_idx, 0)
+  const firstIndex = Math.max(panel.first_element_idx, 0)
   const { width } = panel.offscreenCanvas
   const { begin = Number.POSITIVE_INFINITY, end = Number.NEGATIVE_INFINITY } = indexDataMap[name] ?? {}
-  const reachesNewest = begin <= Math.max(first - width, 0)
-  const reachesOldest = end >= Math.min(panel.last_element_idx + width, barCount)
-  if (!force && reachesNewest && reachesOldest) return
+  const hasNewerResults = begin <= Math.max(firstIndex - width, 0)
+  const hasOlderResults = end >= Math.min(panel.last_element_idx + width, barCount)
+  if (!force && hasNewerResults && hasOlderResults) return
   delete objSelAssistMap[name]
-  calc(first, width)
+  calc(firstIndex, width)
 }
 
 export function webChart_CalcIndexData(obj: DrawObj, panel: _PanelParam, force = false): void {
   const module = indexModules.find(obj.type)
-  if (module?.calc) calcWhenNeeded(obj, panel, force, (firstIndex, width) => module.calc?.(obj, firstIndex, width))
+  if (module?.calc) calcIfNeeded(obj, panel, force, (firstIndex, width) => module.calc?.(obj, firstIndex, width))
 }
 
-/** Every indicator and event layer of a chart, and what its bar display computes. */
+/**
+ * Updates the results of all indicators, event markers and the bar display of a chart. Without `force`, skips results
+ * that reach far enough beyond the view.
+ */
 export function webChart_CalcAllIndexData(mainPanelName: string, force = false): void {
   const panel = webChart_GetPanelParamByName(mainPanelName)
   if (!panel) return
   for (const obj of _drawObjArray) {
     if (obj.belong !== mainPanelName || !(isIndexType(obj) || isKLineEvent(obj))) continue
-    guarded(obj, () => webChart_CalcIndexData(obj, panel, force))
+    runGuarded(obj, () => webChart_CalcIndexData(obj, panel, force))
   }
-  const display = kLineRenderers.find(panel.k_line_type)?.results?.(panel)
-  if (!display) return
-  const computed = { name: display.name, belong: mainPanelName }
-  guarded(panel, () => calcWhenNeeded(computed, panel, force, (first, width) => display.calc(first, width)))
+  const calculator = kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)
+  if (!calculator) return
+  const owner = { name: calculator.name, belong: mainPanelName }
+  runGuarded(panel, () => calcIfNeeded(owner, panel, force, (firstIndex, width) => calculator.calc(firstIndex, width)))
 }
 
-/** Every drawing of a chart that computes data from the bars; called after each page of them. */
+/** Updates all drawings of a chart that compute data from the bars. Call after each batch of bars. */
 export function webChart_CalcAllDrawObj(mainPanelName: string): void {
   const panel = webChart_GetPanelParamByName(mainPanelName)
   if (!panel) return
   for (const obj of webChart_GetAllDrawIndexFromPanel(mainPanelName)) {
-    if (isDrawType(obj)) guarded(obj, () => drawToolModules.find(obj.type)?.reCalc?.(obj, panel))
+    if (isDrawType(obj)) runGuarded(obj, () => drawToolModules.find(obj.type)?.reCalc?.(obj, panel))
   }
   services.refreshNow(panel)
 }
@@ -79,7 +87,7 @@ export function webChart_CalcDrawObj(obj: DrawObj, panel: _PanelParam): void {
   services.redrawPanel(panel)
 }
 
-/** Forgets what an indicator has computed. Its next calculation starts afresh. */
+/** Deletes the results of an indicator or of the event markers. The next calculation starts from scratch. */
 export function webChart_ClearIndexData(obj: DrawObj): void {
   if (!isIndexType(obj) && !isKLineEvent(obj)) return
   const data = indexDataMap[obj.name]
@@ -89,7 +97,7 @@ export function webChart_ClearIndexData(obj: DrawObj): void {
   delete indexDataMap[obj.name]
 }
 
-/** Whether an indicator is painted in a panel. The chart's own volume bars stay when indicators are hidden. */
+/** Whether an indicator is painted in a panel. The chart's own volume bars stay visible when indicators are hidden. */
 export function isIndexNeedDraw(obj: DrawObj, panel: _PanelParam): boolean {
   const isHidden = panel.hide_type === drawHideType.INDEX || panel.hide_type === drawHideType.ALL
   if (isHidden && obj.type !== T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM) return false

@@ -1,42 +1,45 @@
-/** Hands a live tick and a paint to the kinds of things that are on a chart. */
+/** Passes live prices on to the indicators, the drawings and the bar display of a chart, and paints indicators. */
 import { _drawObjArray, indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, NewDataDetail } from '../state/records'
 import type { IndexNewDataType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType, isKLineEvent } from '../vocabulary/toolTypes'
-import { guarded, guardedPaint } from './guard'
+import { paintGuarded, runGuarded } from './guard'
 import { getValueFromIndexObj } from './indicatorOptions'
 import { webChart_CalcIndexData } from './indicatorResults'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 
-/** After the newest bar changed or a new one opened: every indicator folds it into its results. */
-export function calcIndexNewData(panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void {
+/** Updates the results of all indicators. Call after the newest bar has changed or a new bar has been added. */
+export function calcIndexNewData(panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void {
   for (const obj of webChart_GetAllDrawIndexFromPanel(panel.name)) {
-    if (isIndexType(obj)) guarded(obj, () => updateIndicator(obj, panel, kind, detail))
+    if (isIndexType(obj)) runGuarded(obj, () => updateIndicator(obj, panel, type, detail))
   }
-  const events = _drawObjArray.find((obj) => isKLineEvent(obj) && obj.belong === panel.name)
-  if (events) guarded(events, () => updateIndicator(events, panel, kind, detail))
-  const display = kLineRenderers.find(panel.k_line_type)?.results?.(panel)
-  if (display && indexDataMap[display.name]) guarded(panel, () => display.calcNewData(kind, detail))
+  const eventLayer = _drawObjArray.find((obj) => isKLineEvent(obj) && obj.belong === panel.name)
+  if (eventLayer) runGuarded(eventLayer, () => updateIndicator(eventLayer, panel, type, detail))
+  const calculator = kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)
+  if (calculator && indexDataMap[calculator.name]) runGuarded(panel, () => calculator.calcNewData(type, detail))
 }
 
-function updateIndicator(obj: DrawObj, panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void {
+function updateIndicator(obj: DrawObj, panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void {
   const data = indexDataMap[obj.name]
   if (!data) return
   const { period = Number.NaN } = getValueFromIndexObj(obj)
   const hadTooFewBars = Number.isFinite(period) && !data[obj.dataKey ?? 'array']?.length
-  if (!hadTooFewBars) indexModules.find(obj.type)?.calcNewData?.(obj, kind, detail)
+  if (!hadTooFewBars) indexModules.find(obj.type)?.calcNewData?.(obj, type, detail)
   else if ((panelPointsMap[obj.belong ?? '']?.length ?? 0) >= period) webChart_CalcIndexData(obj, panel, true)
 }
 
-/** The same for drawings that compute data from the bars. */
-export function calcDrawNewData(panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void {
+/**
+ * Updates the drawings that compute data from the bars. Call after the newest bar has changed or a new bar has been
+ * added.
+ */
+export function calcDrawNewData(panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void {
   for (const obj of webChart_GetAllDrawIndexFromPanel(panel.name)) {
-    if (isDrawType(obj)) guarded(obj, () => drawToolModules.find(obj.type)?.calcNewData?.(obj, panel, kind, detail))
+    if (isDrawType(obj)) runGuarded(obj, () => drawToolModules.find(obj.type)?.calcNewData?.(obj, panel, type, detail))
   }
 }
 
-/** Paints one indicator. Without results there is nothing to paint, unless its kind makes them while painting. */
+/** Paints an indicator. Paints nothing without results, unless the indicator computes while it paints. */
 export function drawIndexs(
   ctx: CanvasRenderingContext2D,
   panel: _PanelParam,
@@ -46,5 +49,5 @@ export function drawIndexs(
 ): void {
   const module = indexModules.find(obj.type)
   if (!module || (module.calc && !indexDataMap[obj.name])) return
-  guardedPaint(ctx, obj, () => module.draw(ctx, panel, obj, firstIndex, lastIndex))
+  paintGuarded(ctx, obj, () => module.draw(ctx, panel, obj, firstIndex, lastIndex))
 }

@@ -29,13 +29,13 @@ test.each([
     time: '2024-03-05T14:30Z',
     at: '2024-03-05T14:30:00.000Z',
   },
-])('$event of $time shows at $at on $period', ({ period, utc, type, time, at }) => {
+])('$event at $time is shown at $at on the period $period', ({ period, utc, type, time, at }) => {
   addPanel('p', [], { period }).trading_session.utc = utc
   webChart_addKLineEventList('p', [{ type, time: Date.parse(time) }])
   expect(webChart_getKLineEventList('p').map((event) => new Date(event.time).toISOString())).toEqual([at])
 })
 
-test('gives the events of the bars shown and of the 15 days after them', () => {
+test('webChart_getKLineEventList returns the events from the oldest bar to 15 days after the newest one', () => {
   const day = 86_400_000
   const bars = makeBars(9, Date.UTC(2024, 2, 9), day)
   const times = ['2024-02-29T23:59Z', '2024-03-01T00:00Z', '2024-03-24T23:59Z', '2024-03-25T00:00Z'].map(Date.parse)

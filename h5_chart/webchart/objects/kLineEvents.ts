@@ -1,4 +1,7 @@
-/** Events of a symbol (economic data, dividends, reports …) by main panel; the event markers paint them at their bars. */
+/**
+ * Stores the events of symbols (economic data, dividends, reports …) by main panel. The event markers show them at
+ * their bars.
+ */
 import { _drawObjArray } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { KLinePoint } from '../state/records'
@@ -17,39 +20,45 @@ export interface KLineEventItem {
 
 export const kLineEventMap: Record<string, KLineEventItem[]> = {}
 
-/** These have a date, but no hour of their own. */
-const eventsOfADay: readonly number[] = [kLineEventType.SHARE_BONUS, kLineEventType.DISSOLVE, kLineEventType.REPORT]
+/** Types of events that have a date, but no time of day. */
+const allDayEventTypes: readonly number[] = [kLineEventType.SHARE_BONUS, kLineEventType.DISSOLVE, kLineEventType.REPORT]
 
-/** How far past the newest bar events still show. */
-const outlook = 15 * DAY
+/** Future events are returned up to this time after the newest bar, in ms. */
+const futureRangeMs = 15 * DAY
 
 export function webChart_addKLineEventList(panelName: string, events: readonly KLineEventItem[]): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (panel && /^[MH]/.test(panel.period)) {
     for (const event of events) {
-      if (eventsOfADay.includes(event.type)) event.time = startOfDay(event.time, panel.trading_session.utc)
+      if (allDayEventTypes.includes(event.type)) event.time = startOfDay(event.time, panel.trading_session.utc)
     }
   }
   kLineEventMap[panelName] ??= []
   kLineEventMap[panelName].push(...events)
-  const layer = _drawObjArray.find((obj) => isKLineEvent(obj) && obj.belong === panelName)
-  if (!layer || !panel) return
-  webChart_CalcIndexData(layer, panel, true)
+  const eventLayer = _drawObjArray.find((obj) => isKLineEvent(obj) && obj.belong === panelName)
+  if (!eventLayer || !panel) return
+  webChart_CalcIndexData(eventLayer, panel, true)
   services.refreshNow()
 }
 
-/** Hour and minute 0 of the day that a time belongs to at `utc` hours, so that the event sits on the day's first bar. */
+/**
+ * Sets the hour and minute of a time to 0 in the time zone `utc` (in hours), so that the event is shown at the first
+ * bar of its day. The seconds stay.
+ */
 function startOfDay(time: number, utc: number): number {
-  const local = time + utc * HOUR
-  return time - (Math.floor(local / MINUTE) * MINUTE - Math.floor(local / DAY) * DAY)
+  const localTime = time + utc * HOUR
+  return time - (Math.floor(localTime / MINUTE) * MINUTE - Math.floor(localTime / DAY) * DAY)
 }
 
-/** The panel's events; with bars given, newest first, those of their time and the days after it. */
+/**
+ * Returns the events of a panel. With `bars` (newest first), returns only events from the oldest bar to 15 days after
+ * the newest one.
+ */
 export function webChart_getKLineEventList(panelName: string, bars: readonly KLinePoint[] = []): KLineEventItem[] {
   const events = kLineEventMap[panelName] ?? []
   const oldest = bars.at(-1)
   if (!oldest) return events
-  return events.filter(({ time }) => time >= oldest.t && time < bars[0].te + outlook)
+  return events.filter(({ time }) => time >= oldest.t && time < bars[0].te + futureRangeMs)
 }
 
 export function webChart_clearKLineEventList(panelName: string): void {

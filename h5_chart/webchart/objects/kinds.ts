@@ -1,6 +1,7 @@
 /**
- * The kinds of things that lie on a chart. Each indicator, drawing tool and bar display is one module that registers
- * itself here by its codes; redraw, live update, legend, hit test and eraser look it up.
+ * Registries of the kinds of objects on a chart. Each indicator, drawing tool and bar display is a module that
+ * registers itself here by its type codes. Painting, live updates, the legend, hit tests and the eraser look up the
+ * module here.
  */
 import type { AxisTag } from '../paint/axisTags'
 import type { _PanelParam, Drawing, DrawObj, NewDataDetail, Point, VisibleBar } from '../state/records'
@@ -8,35 +9,48 @@ import type { IndexNewDataType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D
 
-/** An indicator: stateless, with its results in `indexDataMap`. Indices count bars from the newest, `width` is in device pixels. */
+/**
+ * A kind of indicator. It has no state: the results are in `indexDataMap`. Bar indices count from the newest bar, and
+ * `canvasWidth` is in device pixels.
+ */
 export interface IndexModule {
-  /** The settings that the results follow from, where these aren't listed in `option`. All others are a matter of looks. */
+  /**
+   * Names of the settings that need a new calculation when they change. Default: the parameters in `option`. All other
+   * settings only change the look.
+   */
   readonly inputs?: readonly string[]
-  /** Computes the results over the window around the first visible bar. Kinds without it make theirs while they paint. */
-  calc?(obj: DrawObj, firstIndex: number, width: number): void | Promise<void>
-  /** Folds the changed or added newest bar into the results. */
-  calcNewData?(obj: DrawObj, kind: IndexNewDataType, detail: NewDataDetail): void
+  /**
+   * Computes the results for a range of bars around the first visible one. Indicators without `calc`
+   * compute while they paint.
+   */
+  calc?(obj: DrawObj, firstIndex: number, canvasWidth: number): void | Promise<void>
+  /** Updates the results after the newest bar has changed or a new bar has been added. */
+  calcNewData?(obj: DrawObj, type: IndexNewDataType, detail: NewDataDetail): void
   draw(ctx: Context, panel: _PanelParam, obj: DrawObj, firstIndex: number, lastIndex: number): void
   isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   /**
-   * Writes the legend's values for a bar. `rawIndex` may lie in the future as far as the series is shifted; `price` is
-   * the one under the crosshair, when it shows.
+   * Writes the legend's values for the slot under the crosshair. In all future slots, `index` is 0. `rawIndex` is
+   * negative there if the series is shifted into the future, down to minus the shift. `price` is the price at the
+   * crosshair, if the crosshair is visible.
    */
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
-  /** What it puts on the price axis of the bars. */
+  /** Returns the tags of the indicator on the price axis. */
   priceTags?(obj: DrawObj, panel: _PanelParam): readonly AxisTag[]
   /**
-   * The event layer: a finger has come down on a chart, or on the layer itself when that is given, and closes the open
-   * event. `x` and `y` in panel pixels.
+   * For the event markers only: closes the dialog of an event when a touch begins. `obj`, `x` and `y` (in panel pixels)
+   * are given if the touch hit an event marker.
    */
-  close?(panel?: _PanelParam, layer?: DrawObj, x?: number, y?: number): void
-  /** The event layer: a tap on it. */
-  click?(x: number, y: number, layer: DrawObj, panel: _PanelParam): void
-  /** Cleans up after results that name this module in `indexFileName`. */
+  close?(panel?: _PanelParam, obj?: DrawObj, x?: number, y?: number): void
+  /** For the event markers only: opens the dialog of the tapped event. */
+  click?(x: number, y: number, obj: DrawObj, panel: _PanelParam): void
+  /** Cleans up results before they are deleted. Called only if the results have an `indexFileName`. */
   destroyed?(obj: DrawObj): void
 }
 
-/** Where a drawing shows anything, in the pixels of the panel. Infinite where there is no limit; what is no number hides nothing. */
+/**
+ * The area where a drawing can be visible, in panel pixels. A side without limit is infinite. A side that is unknown is
+ * NaN, and never hides the drawing.
+ */
 export interface Bounds {
   readonly left: number
   readonly top: number
@@ -45,14 +59,19 @@ export interface Bounds {
 }
 
 /**
- * A drawing tool. Its drawings' points, and all else that it is given and records, are in the pixels of the panel, also
- * while a drawing is made or dragged on the display canvas. Most tools only paint: points follow the finger by themselves,
- * and handles and recorded shapes are hit. What a paint changes on the canvas besides colours, line, dash and font, it puts
- * back.
+ * A drawing tool. All coordinates that it gets and records are in panel pixels, also while a drawing is created or
+ * dragged on the display canvas.
+ *
+ * Most tools only need `draw`: by default, the points of a drawing follow a drag, and its handles and recorded
+ * shapes can be hit. `draw` may change the colours, line style, dash and font of the canvas, and must restore
+ * everything else that it changes.
  */
 export interface DrawTool<Options = unknown> {
   draw(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void
-  /** One step of a drag: moves what `edit_status` names, and paints. `x` and `y` are the finger's place. */
+  /**
+   * Applies one step of a drag to the part that is named in `edit_status`, and paints the drawing. `x` and
+   * `y` are the touch point.
+   */
   drawInEditMode?(
     ctx: Context,
     drawing: Drawing<Options>,
@@ -64,52 +83,62 @@ export interface DrawTool<Options = unknown> {
   ): void
   isMouseIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
   /**
-   * Told by tools whose paint costs something: out of sight a drawing then takes next to nothing. `places` are its points in a
-   * panel of this width; heights that aren't known yet are no numbers. Nothing for one that may show anywhere.
+   * Returns the area where the drawing can be visible, or undefined if it may be visible anywhere. If this area is
+   * outside the panel, the drawing isn't painted. Define this function for tools that are slow to paint.
+   *
+   * `positions` are the drawing's points in a panel of this width. A y that isn't known yet is NaN.
    */
-  bounds?(drawing: Drawing<Options>, places: readonly Point[], width: number): Bounds | undefined
-  /** Its tags on the price axis; nothing when it has none just now. */
+  bounds?(drawing: Drawing<Options>, positions: readonly Point[], width: number): Bounds | undefined
+  /** Returns the drawing's tags on the price axis, or undefined if it has none at the moment. */
   priceTags?(drawing: Drawing<Options>, panel: _PanelParam): AxisTag[] | undefined
-  /** Where its handle stands, if that isn't at a point but moves the drawing as a whole. */
-  grip?(drawing: Drawing<Options>, panel: _PanelParam): Point | undefined
-  /** The eraser's own test; without one, `isMouseIn` serves. */
+  /** Returns the position of the handle that moves the whole drawing, if that handle isn't at one of the points. */
+  moveHandle?(drawing: Drawing<Options>, panel: _PanelParam): Point | undefined
+  /** Hit test of the eraser. Without it, the eraser uses `isMouseIn`. */
   isEraserIn?(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean
+  /** Called when a new drawing is finished. */
   drawFinish?(drawing: Drawing<Options>, panel: _PanelParam): void
-  /** Tools that compute data from the bars: after a page of bars came, and after the newest bar changed. */
+  /** For tools that compute data from the bars: called after each batch of bars. */
   reCalc?(drawing: Drawing<Options>, panel: _PanelParam): void
-  calcNewData?(drawing: Drawing<Options>, panel: _PanelParam, kind: IndexNewDataType, detail: NewDataDetail): void
+  /** For tools that compute data from the bars: called after the newest bar has changed or a new bar has been added. */
+  calcNewData?(drawing: Drawing<Options>, panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void
 }
 
-/** What a bar display computes for one panel; it is kept up to date like an indicator's results. */
-interface DisplayResults {
-  /** Its key in `indexDataMap`. */
+/**
+ * Computes the data that a bar display (a way to show the bars) needs for one panel. The data is kept up to date like
+ * the results of an indicator.
+ */
+interface DisplayCalculator {
+  /** Key of the data in `indexDataMap`. */
   readonly name: string
-  calc(firstIndex: number, width: number): void
-  calcNewData(kind: IndexNewDataType, detail: NewDataDetail): void
+  calc(firstIndex: number, canvasWidth: number): void
+  calcNewData(type: IndexNewDataType, detail: NewDataDetail): void
 }
 
-/** A way to show the bars. */
+/** A way to display the bars, such as candlesticks. */
 export interface KLineRenderer {
   draw(ctx: Context, panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): void
   isMouseIn(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
-  /** None on a tick chart. */
-  results?(panel: _PanelParam): DisplayResults | undefined
-  /** Lets go of what it keeps for a panel that now shows its bars in another way; called with every paint of the other. */
+  /** Only for bar displays that compute data. Returns undefined on tick charts. */
+  calculator?(panel: _PanelParam): DisplayCalculator | undefined
+  /**
+   * Deletes the data that this bar display keeps for a panel. Called with each paint while the panel
+   * uses another bar display.
+   */
   destroyed?(panel: _PanelParam): void
 }
 
-function registry<Kind>() {
+function createRegistry<Kind>() {
   const kinds = new Map<number, Kind>()
   return {
-    register(codes: readonly number[], kind: Kind): void {
-      for (const code of codes) kinds.set(code, kind)
+    register(types: readonly number[], kind: Kind): void {
+      for (const type of types) kinds.set(type, kind)
     },
-    find: (code: number): Kind | undefined => kinds.get(code),
+    find: (type: number): Kind | undefined => kinds.get(type),
     codes: (): number[] => [...kinds.keys()],
   }
 }
 
-export const indexModules = registry<IndexModule>()
-export const drawToolModules = registry<DrawTool>()
-/** By `webChart_KLineType`. */
-export const kLineRenderers = registry<KLineRenderer>()
+export const indexModules = createRegistry<IndexModule>()
+export const drawToolModules = createRegistry<DrawTool>()
+/** Bar displays by `webChart_KLineType`. */
+export const kLineRenderers = createRegistry<KLineRenderer>()

@@ -27,27 +27,33 @@ test.each([
   ['M5', { min: '5', max: '30' }, true],
   ['M1', { min: '5', max: '30' }, false],
   ['M5', { select: false }, false],
-])('on %s an object whose minute row has %o shows: %s', (period, minuteRow, shows) => {
-  const main = webChart_initPanelParamConfig('main', { period })
-  const below = webChart_initPanelParamConfig('below', { panel_type: webChartPanelType.w_child, belong: 'main' })
-  webChartPanelArray.push(main, below)
-  const periodList = getPeriodListByCreateDrawObj(T.SLASH)
-  Object.assign(periodList[2], minuteRow)
-  expect([main, below].map((panel) => checkPeriodVisible({ periodList }, panel))).toEqual([shows, shows])
-})
+])(
+  'on the period %s, an object with the visibility settings %o for minutes is visible: %s',
+  (period, minuteRow, isVisible) => {
+    const main = webChart_initPanelParamConfig('main', { period })
+    const subPanel = webChart_initPanelParamConfig('subPanel', {
+      panel_type: webChartPanelType.w_child,
+      belong: 'main',
+    })
+    webChartPanelArray.push(main, subPanel)
+    const periodList = getPeriodListByCreateDrawObj(T.SLASH)
+    Object.assign(periodList[2], minuteRow)
+    expect([main, subPanel].map((panel) => checkPeriodVisible({ periodList }, panel))).toEqual([isVisible, isVisible])
+  },
+)
 
-test('objects that the app bars from tick charts are made without them', () => {
+test('a new object is hidden on tick charts if its type isn’t allowed there', () => {
   page.abledIndexInTick = [T.INDEX_SHOCK_MACD]
   page.disabledDrawInTick = [T.BARS_PATTERN]
-  const barred = { select: false, disabled: true }
-  expect(getPeriodListByCreateDrawObj(T.BARS_PATTERN)[0]).toMatchObject(barred)
-  expect(getPeriodListByCreateDrawObj(T.INDEX_TREND_ADX)[0]).toMatchObject(barred)
+  const forbidden = { select: false, disabled: true }
+  expect(getPeriodListByCreateDrawObj(T.BARS_PATTERN)[0]).toMatchObject(forbidden)
+  expect(getPeriodListByCreateDrawObj(T.INDEX_TREND_ADX)[0]).toMatchObject(forbidden)
   for (const type of [T.SLASH, T.INDEX_SHOCK_MACD, T.KLINE]) {
     expect(getPeriodListByCreateDrawObj(type)[0]).toEqual({ min: 1, max: 1, select: true, unit: peiodUnitType.tick })
   }
 })
 
-test('a list from before there were tick charts gets its first row and keeps the others', () => {
+test('an object that was stored without settings for tick charts gets them, and keeps its other visibility settings', () => {
   const stored = getPeriodListByCreateDrawObj(T.SLASH).slice(1)
   stored[0].max = 30
   const obj = { type: T.SLASH, periodList: [...stored] }

@@ -1,11 +1,17 @@
-/** On which periods of the chart an object shows: one row for each period unit, kept in the object. */
+/**
+ * Decides on which periods of the chart an object is visible. Each object stores one row of settings for each period
+ * unit (ticks, seconds, minutes …).
+ */
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, PeriodVisibility } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { checkPeriodDrawInPanel } from './tickPeriod'
 
-/** Everything shows everywhere. The settings screens address the rows by their place. */
+/**
+ * The default settings, one row per period unit: objects are visible on all periods. The settings screens
+ * find a row by its index.
+ */
 export const visiblePeriod: readonly Readonly<PeriodVisibility>[] = [
   { min: 1, max: 1, select: true, unit: peiodUnitType.tick },
   { min: 1, max: 60, select: true, unit: peiodUnitType.second },
@@ -25,15 +31,18 @@ export function checkPeriodVisible(obj: Pick<DrawObj, 'periodList'>, panel: _Pan
   )
 }
 
-/** The rows of a new object. Some kinds may never show on tick charts. */
+/**
+ * Returns the visibility settings of a new object. If its type isn't allowed on tick charts,
+ * the object is hidden there.
+ */
 export function getPeriodListByCreateDrawObj(type: number): PeriodVisibility[] {
-  const isBarred = checkPeriodDrawInPanel(type)
+  const isForbiddenOnTicks = checkPeriodDrawInPanel(type)
   return visiblePeriod.map((row) =>
-    isBarred && row.unit === peiodUnitType.tick ? { ...row, select: false, disabled: true } : { ...row },
+    isForbiddenOnTicks && row.unit === peiodUnitType.tick ? { ...row, select: false, disabled: true } : { ...row },
   )
 }
 
-/** Completes the list of an object that was stored when there were fewer units. */
+/** Adds the missing rows to an object that was stored when there were fewer period units. */
 export function compatiblePeriodListWithSyncDrawing(obj: Pick<DrawObj, 'type' | 'periodList'>): void {
   const stored = obj.periodList ?? []
   if (stored.length === visiblePeriod.length) return

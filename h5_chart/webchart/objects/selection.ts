@@ -1,6 +1,7 @@
 /**
- * What is selected: a tap and the legend select, and everything loses it with the next tap, with a tool that is taken in
- * hand, and whenever objects are hidden or their bars go. It stays while the chart moves.
+ * Selects chart objects, and clears the selection. Objects are selected by a tap or in the legend. The selection ends
+ * with the next tap, when a drawing tool is chosen, and when objects are hidden or their bars are removed. It stays
+ * while the chart is scrolled.
  */
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
@@ -8,15 +9,17 @@ import type { DrawObj } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { isDrawType } from '../vocabulary/toolTypes'
 
-interface TouchPlaces {
+interface TouchTargets {
   readonly targetTouches?: ArrayLike<{ readonly target: EventTarget | null }>
 }
 
 const isInTextEditor = ({ target }: { readonly target: EventTarget | null }): boolean =>
   target instanceof Element && target.closest('.edit-div-layer') !== null
 
-/** The drawing that a finger holds stays as it is. A touch on the open text editor doesn't close it. */
-export function webChartUnselectedAll({ targetTouches = [] }: TouchPlaces = {}): void {
+/**
+ * Clears the selection. A dragged drawing keeps its status. A touch in the open text editor doesn't close the editor.
+ */
+export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {}): void {
   engine._prev_selected_drawobj = null
   if (!Array.from(targetTouches).some(isInTextEditor)) webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '1')
   for (const obj of _drawObjArray) {
@@ -27,15 +30,18 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchPlaces = {}):
   engine.need_refresh = true
 }
 
-/** A finger was on an empty place. */
-export function selectNothing(touch?: TouchPlaces): void {
+/** Clears the selection after a touch that hit no object. */
+export function clearSelection(touch?: TouchTargets): void {
   webChartUnselectedAll(touch)
   engine._prevClickedDrawObjName = null
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '5')
 }
 
-/** Tells the page once the touch has had all its effects. On a busy phone the next one may have ended the selection by then. */
-export function tellSelectedLater(obj: DrawObj): void {
+/**
+ * Notifies the page of a selected object after all handlers of the touch have run. On a slow device, the next touch may
+ * have ended the selection by then, and the page isn't notified.
+ */
+export function notifySelectedLater(obj: DrawObj): void {
   setTimeout(() => {
     if (obj.status === webChart_DrawObjStatus.be_selected) {
       webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
@@ -43,7 +49,7 @@ export function tellSelectedLater(obj: DrawObj): void {
   })
 }
 
-/** Selects an object beside what is selected already, and tells the page. */
+/** Adds an object to the selection, and notifies the page. */
 export function selectObject(obj: DrawObj): void {
   obj.status = webChart_DrawObjStatus.be_selected
   for (const point of obj.points) point.ing = 1

@@ -8,11 +8,11 @@ afterEach(() => {
   page.disabledDrawInTick = undefined
 })
 
-test('the app says which indicators a tick chart may show, and which drawings it may not', () => {
-  const barred = () =>
+test('tick charts show only the indicators that the page allows, and no drawings that it forbids', () => {
+  const areForbidden = () =>
     [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_CCI, T.SLASH, T.GHOST_FEED, T.KLINE].map(checkPeriodDrawInPanel)
-  expect(barred()).toEqual([false, false, false, false, false])
+  expect(areForbidden()).toEqual([false, false, false, false, false])
   page.abledIndexInTick = [T.INDEX_SHOCK_RSI]
   page.disabledDrawInTick = [T.GHOST_FEED]
-  expect(barred()).toEqual([false, true, false, true, false])
+  expect(areForbidden()).toEqual([false, true, false, true, false])
 })

@@ -1,4 +1,4 @@
-/** Tick charts, and what may be shown on them. */
+/** Recognises tick charts, and decides which objects they may show. */
 import type { _PanelParam } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType } from '../vocabulary/enumerations'
@@ -9,7 +9,7 @@ export function checkPanelIsTick(panel: _PanelParam): boolean {
   return getPeriodDate(panel.period).type === peiodUnitType.tick
 }
 
-/** True when objects of this type are barred from tick charts. Without the app's lists nothing is. */
+/** Whether objects of this type are forbidden on tick charts. Everything is allowed if the page has set no lists. */
 export function checkPeriodDrawInPanel(type: number): boolean {
   if (isIndexType({ type })) return page.abledIndexInTick?.includes(type) === false
   return type < 200 && page.disabledDrawInTick?.includes(type) === true

@@ -1,22 +1,26 @@
-/** What drawing tools remember of a drawing between its paint and its hit test, by the drawing's name. */
-import { recordHits } from '../paint/hit'
+/** Caches what drawing tools need between the paint of a drawing and its hit test. */
+import { setHitShapes } from '../paint/hit'
 import { indexDataMap } from '../state/engine'
 import type { DrawObj } from '../state/records'
-import { dropProfile } from '../state/volumeProfiles'
+import { deleteProfile } from '../state/volumeProfiles'
 
-/** Each tool replaces its entry with every paint and knows what it holds. */
+/**
+ * Cached data by the name of the drawing. Each tool replaces its entry with every paint. Only that tool knows the type
+ * of the entry.
+ */
 export const _tool_drawData_cache: Record<string, unknown> = {}
 
+/** Deletes all data that was computed for a drawing. */
 export function webchart_clearToolDrawData(drawObj: DrawObj): void {
-  dropProfile(drawObj)
+  deleteProfile(drawObj)
   indexDataMap[drawObj.name]?.destroyed?.(drawObj)
   delete indexDataMap[drawObj.name]
   delete _tool_drawData_cache[drawObj.name]
 }
 
-/** For a drawing that isn't painted: nothing on the screen may be hit. */
-export function forgetHits(drawObj: DrawObj): void {
-  recordHits(drawObj, [])
+/** Removes the hit areas of a drawing that isn't painted, so that no touch hits it. */
+export function clearHitAreas(drawObj: DrawObj): void {
+  setHitShapes(drawObj, [])
   drawObj.assistEraser = []
   delete _tool_drawData_cache[drawObj.name]
 }

@@ -1,108 +1,127 @@
 /**
- * What passes on a chart object: selection, touches, the open text editor, and what paints leave for the next hit test.
- * None of it is saved, copied, undone or brought back: a text saved while it is written must show again.
+ * Removes transient state from chart objects when they are saved, copied, undone or restored: the selection, touches,
+ * the open text editor, and the hit areas of the last paint. Otherwise, a text that is saved while the user writes it
+ * would stay hidden when the chart is opened again.
  */
 import { _drawObjArray, engine } from '../state/engine'
 import type { DrawObj, DrawPoint } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
-import { factsOf, isBrushStroke } from '../vocabulary/toolFacts'
+import { isBrushStroke, toolInfoOf } from '../vocabulary/toolFacts'
 import { _webchart_obj_copy } from './drawObj'
 
-/** Stored, with these values. */
-const resting = () => ({
+/**
+ * Returns the transient fields that are saved with an object. They are always saved with these values, whatever
+ * the state of the object.
+ */
+const idleFields = () => ({
   status: webChart_DrawObjStatus.normal,
   edit_status: '',
   assistSelect: [],
   assistEraser: [],
   dataRemember: {},
 })
-/** Not stored at all. */
+/** Transient fields that saved objects don't contain. */
 const touchFields = ['isEditing', '_isDraging', '_isMouseDowning']
-const passingFields = [...Object.keys(resting()), ...touchFields]
+const transientFields = [...Object.keys(idleFields()), ...touchFields]
 
-/** Whether the user is making a drawing, holds one, or writes a text on the chart. */
-export const isHandAtWork = (): boolean =>
+/** Whether the user is creating or dragging a drawing, or writing a text on the chart. */
+export const isUserEditing = (): boolean =>
   Boolean(engine._curDrawingObj || engine._curEditDrawObj) || _drawObjArray.some(({ isEditing }) => isEditing)
 
-/** The unsnapped places of a drag. A brush point keeps its place within the slot there. */
-function forgetDrag(point: DrawPoint, isStroke: boolean): void {
+/**
+ * Deletes the exact position that a point has during a drag, before it snaps. In a brush stroke, `xEditing` is the
+ * point's position within its slot, and stays.
+ */
+function clearDragPosition(point: DrawPoint, isStroke: boolean): void {
   delete point.yEditing
   if (!isStroke) delete point.xEditing
 }
 
-/** Brings an object to rest. */
-export function bringToRest<Obj extends DrawObj>(obj: Obj): Obj {
+export function resetTransientState<Obj extends DrawObj>(obj: Obj): Obj {
   for (const field of touchFields) Reflect.deleteProperty(obj, field)
   for (const point of [...(obj.points ?? []), ...(obj.absolutePoints ?? [])]) {
     point.ing = 0
-    forgetDrag(point, isBrushStroke(obj))
+    clearDragPosition(point, isBrushStroke(obj))
   }
-  return Object.assign(obj, resting())
+  return Object.assign(obj, idleFields())
 }
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** By an object or a panel on which an open sheet only tries something: tells its fields as they are kept. */
-const trials = new WeakMap<object, () => Fields>()
+/**
+ * Maps each object or panel with previewed settings (from an open sheet) to a function that returns its saved fields.
+ */
+const previews = new WeakMap<object, () => Fields>()
 
-export const beginTrial = (record: object, kept: () => Fields): unknown => trials.set(record, kept)
-export const endTrial = (record: object): unknown => trials.delete(record)
+export const beginPreview = (record: object, getSavedFields: () => Fields): unknown =>
+  previews.set(record, getSavedFields)
+export const endPreview = (record: object): unknown => previews.delete(record)
 
-/** Without what is only tried on. */
-export const asKept = <Kept extends object>(record: Kept): Kept => ({ ...record, ...trials.get(record)?.() })
+/** Returns a copy of a record with its saved fields in place of previewed ones. */
+export const withoutPreview = <Item extends object>(record: Item): Item => ({ ...record, ...previews.get(record)?.() })
 
-/** A copy of an object, as a saved chart keeps it. */
-export const atRest = (obj: DrawObj): DrawObj => bringToRest(_webchart_obj_copy(asKept(obj), true))
+/** Returns a copy of an object as saved charts contain it. */
+export const savedCopy = (obj: DrawObj): DrawObj => resetTransientState(_webchart_obj_copy(withoutPreview(obj), true))
 
-/** What makes a drawing, as a copy: what an edit changes of it can be undone. Pixels follow from times and prices. */
-export function contentOf(drawing: DrawObj): DrawObj {
-  const content = Object.entries(drawing).filter(([field]) => !passingFields.includes(field))
-  const copy: DrawObj = _webchart_obj_copy(Object.fromEntries(content), true) as DrawObj
+/**
+ * Returns a copy of the fields of a drawing that undo can restore. The pixels of its points aren't included, as they
+ * follow from times and prices.
+ */
+export function undoableState(drawing: DrawObj): DrawObj {
+  const fields = Object.entries(drawing).filter(([field]) => !transientFields.includes(field))
+  const copy: DrawObj = _webchart_obj_copy(Object.fromEntries(fields), true) as DrawObj
   for (const point of copy.points) {
     for (const field of ['x', 'y', 'ing']) Reflect.deleteProperty(point, field)
-    forgetDrag(point, isBrushStroke(drawing))
+    clearDragPosition(point, isBrushStroke(drawing))
   }
   return copy
 }
 
-/** Where a point stands, whatever bars are loaded. */
-function placeOf({ x, y, ing, xIdx, xEditing, yEditing, yPrice, ...place }: DrawPoint, hasPrice: boolean): object {
-  return { ...place, ...(hasPrice && { yPrice }), ...(place.t === undefined && { xIdx, xEditing }) }
+/** Returns the fields of a point that don't depend on the loaded bars, for comparisons. */
+function comparableFields(
+  { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...rest }: DrawPoint,
+  withPrice: boolean,
+): object {
+  return { ...rest, ...(withPrice && { yPrice }), ...(rest.t === undefined && { xIdx, xEditing }) }
 }
 
-/** JSON knows no others. */
-const asWritten = (value: unknown) => (typeof value === 'number' && !Number.isFinite(value) ? null : value)
+/** Returns a value as JSON stores it: numbers that aren't finite become null. */
+const jsonValue = (value: unknown) => (typeof value === 'number' && !Number.isFinite(value) ? null : value)
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null
 
-/** Whether two values say the same once they are written out as JSON, in whatever order. */
+/** Whether two values are equal when they are stored as JSON. The order of fields doesn't matter. */
 function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
-  if (!isRecord(a) || !isRecord(b)) return asWritten(a) === asWritten(b)
+  if (!isRecord(a) || !isRecord(b)) return jsonValue(a) === jsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
   const fields = Object.keys(a)
   for (const field of fields) if (!isSameValue(a[field], b[field])) return false
-  const others = Object.keys(b)
-  return others.length === fields.length || others.every((field) => field in a || b[field] === undefined)
+  const otherFields = Object.keys(b)
+  return otherFields.length === fields.length || otherFields.every((field) => field in a || b[field] === undefined)
 }
 
-/** A damaged list may have holes, or be none. */
+/** Returns the valid points of an object: in damaged records, the list may have holes or be missing. */
 const pointsOf = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? points.filter(Boolean) : [])
-const screenPlacesOf = ({ absolutePoints }: DrawObj) =>
+const screenPositions = ({ absolutePoints }: DrawObj) =>
   pointsOf({ points: absolutePoints } as DrawObj).map(({ x, y }) => ({ x, y }))
 
 /**
- * Whether two records of an object say the same, but for what calculations and paints write into it. What only one of them has
- * comes from a newer page, and no user has changed it.
+ * Whether two records of an object are equal, apart from transient state and from what calculations and paints write
+ * into them. A field that only one record has is ignored: it comes from a newer release, and not from a change by the
+ * user.
  */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
-  const { fields = [], prices = [] } = factsOf(a).painted ?? {}
-  const left = ['dataKey', 'points', 'absolutePoints', ...passingFields, ...fields]
+  const { fields: paintedFields = [], prices: pointsWithPaintedPrice = [] } = toolInfoOf(a).painted ?? {}
+  const ignoredFields = ['dataKey', 'points', 'absolutePoints', ...transientFields, ...paintedFields]
   const isSameField = (field: string) =>
-    !(field in b) || left.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
-  const [points, others] = [pointsOf(a), pointsOf(b)]
-  const isSamePlace = (point: DrawPoint, i: number) =>
-    isSameValue(placeOf(point, !prices.includes(i)), placeOf(others[i], !prices.includes(i)))
-  const areSamePlaces = points.length === others.length && points.every(isSamePlace)
-  return areSamePlaces && isSameValue(screenPlacesOf(a), screenPlacesOf(b)) && Object.keys(a).every(isSameField)
+    !(field in b) || ignoredFields.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
+  const [points, otherPoints] = [pointsOf(a), pointsOf(b)]
+  const isSamePoint = (point: DrawPoint, i: number) =>
+    isSameValue(
+      comparableFields(point, !pointsWithPaintedPrice.includes(i)),
+      comparableFields(otherPoints[i], !pointsWithPaintedPrice.includes(i)),
+    )
+  const areSamePoints = points.length === otherPoints.length && points.every(isSamePoint)
+  return areSamePoints && isSameValue(screenPositions(a), screenPositions(b)) && Object.keys(a).every(isSameField)
 }

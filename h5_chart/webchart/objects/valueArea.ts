@@ -1,19 +1,22 @@
-/** What a volume profile tells of its rows: their share of the largest one, and the value area around the busiest price. */
+/** Computes the value area of volume profiles, and the bar lengths of their rows. */
 import type { DrawObj } from '../state/records'
 import { rangeProfileOf, type ValueArea } from '../state/volumeProfiles'
 
-/** Each row's volume as a share of the largest one. */
-export function sharesOf(volume: readonly number[]): number[] {
-  const largest = volume.reduce((max, size) => Math.max(max, size), 0)
-  return volume.map((size) => (largest > 0 ? size / largest : 0))
+/** Returns the volume of each row as a fraction of the largest one. */
+export function relativeVolumes(rowVolumes: readonly number[]): number[] {
+  const largestVolume = rowVolumes.reduce((max, rowVolume) => Math.max(max, rowVolume), 0)
+  return rowVolumes.map((rowVolume) => (largestVolume > 0 ? rowVolume / largestVolume : 0))
 }
 
-/** The area reaches a little further than the percentage that the user sets. */
-const allowance = 0.02
+/** The value area may exceed the user's percentage by this fraction of the volume. */
+const extraFraction = 0.02
 
 /**
- * The area grows from the busiest row, a row at a time, towards the busier neighbour, and ends before it holds too much.
- * Between equal rows the lower price goes first. With `setSize` only that many rows count.
+ * Returns the value area of a profile: the rows around the busiest one that together have about `volumnPoint` percent
+ * of the volume.
+ *
+ * The area grows row by row, towards the neighbour with more volume, and ends before it exceeds its target. Of two
+ * equal neighbours, the one with the lower price comes first. With `setSize`, only the first `setSize` rows count.
  */
 export function calcPocHandle(
   data: { readonly volume?: readonly number[] },
@@ -23,23 +26,26 @@ export function calcPocHandle(
   const rows = setSize ? data.volume?.slice(0, setSize) : data.volume
   if (!rows?.length) return undefined
   const largest = rows.reduce((max, volume) => Math.max(max, volume))
-  const wanted = (volumnPoint * 0.01 + allowance) * rows.reduce((sum, volume) => sum + volume)
+  const targetVolume = (volumnPoint * 0.01 + extraFraction) * rows.reduce((sum, volume) => sum + volume)
   const midSize = rows.indexOf(largest)
   let [beforeSize, afterSize] = [midSize - 1, midSize + 1]
-  let held = largest
-  while (held < wanted && (beforeSize >= 0 || afterSize < rows.length)) {
-    // Rows of a footprint's deltas may be negative: still, a row that is there goes before one that isn't.
-    const next = Math.max(rows[beforeSize] ?? Number.NEGATIVE_INFINITY, rows[afterSize] ?? Number.NEGATIVE_INFINITY)
-    if (held + next > wanted) break
-    held += next
-    if (rows[beforeSize] === next) beforeSize--
+  let areaVolume = largest
+  while (areaVolume < targetVolume && (beforeSize >= 0 || afterSize < rows.length)) {
+    // A missing row counts as minus infinity, not as 0, because volumes can be negative: the deltas of a footprint.
+    const nextVolume = Math.max(
+      rows[beforeSize] ?? Number.NEGATIVE_INFINITY,
+      rows[afterSize] ?? Number.NEGATIVE_INFINITY,
+    )
+    if (areaVolume + nextVolume > targetVolume) break
+    areaVolume += nextVolume
+    if (rows[beforeSize] === nextVolume) beforeSize--
     else afterSize++
   }
   return { beforeSize, afterSize, midSize }
 }
 
-/** Puts the value area of a profile drawing into its data, once there are volumes. */
+/** Stores the value area of a profile drawing in its data. Does nothing if the data has no volumes yet. */
 export function calcPoc(drawObj: DrawObj): void {
-  const entry = rangeProfileOf(drawObj)
-  if (entry) Object.assign(entry, calcPocHandle(entry, drawObj.volumnPoint))
+  const profile = rangeProfileOf(drawObj)
+  if (profile) Object.assign(profile, calcPocHandle(profile, drawObj.volumnPoint))
 }

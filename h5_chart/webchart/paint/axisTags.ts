@@ -1,13 +1,16 @@
-/** The tags on the axes, prices on the right and times at the foot: how one is painted, and those that drawings have. */
+/**
+ * Paints tags on the axes: prices on the price axis, and times on the time axis. Used for the crosshair, orders, price
+ * lines, indicators and drawings.
+ */
 import { getValueByY } from '../axes/priceScale'
 import { webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { engine } from '../state/engine'
-import { stackOf, webChart_GetMainPanelByPanel } from '../state/lookups'
+import { stackedPanelsOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
-import { shownTime, tipTimeText } from '../time/axisText'
+import { displayedTime, tipTimeText } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
-import { factsOf } from '../vocabulary/toolFacts'
+import { toolInfoOf } from '../vocabulary/toolFacts'
 import { getFillColorByLineColor } from './colours'
 import { crispPen } from './crispLines'
 import { plotArea } from './geometry'
@@ -18,73 +21,78 @@ import { axisFont, textWidth } from './text'
 type Context = CanvasRenderingContext2D
 
 interface PriceTag {
-  /** The first line stands at this height. */
+  /** The vertical centre of the first line. */
   readonly y: number
   readonly lines: readonly { readonly text: string; readonly color: string }[]
   readonly fill: string | undefined
-  /** The left edge of the axis, for a canvas that isn't the panel's own. */
-  readonly left?: number
-  /** The height of a tag with one line. */
+  /** The left edge of the price axis. Needed for canvases other than the panel's own. */
+  readonly axisLeft?: number
+  /** The height of a tag with one line. Further lines make the tag higher. */
   readonly height?: number
 }
 
 export function paintPriceTag(ctx: Context, { y_axis, width, panel_type }: _PanelParam, tag: PriceTag): void {
-  const { font_x_offset: margin, wPtTag } = y_axis
+  const { font_x_offset: padding, wPtTag } = y_axis
   const lineHeight = Number.parseInt(y_axis.fontSize, 10)
-  const { y, lines, fill, left = width - y_axis.width, height = lineHeight + 2 * margin } = tag
+  const { y, lines, fill, axisLeft = width - y_axis.width, height = lineHeight + 2 * padding } = tag
   const font = axisFont(y_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
-  const x = left + wPtTag
-  const top = crispPen(ctx, 1).snap(y - height / 2)
-  const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text, font))) + 2 * margin
+  const x = axisLeft + wPtTag
+  const top = crispPen(ctx, 1).snapToPixel(y - height / 2)
+  const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text, font))) + 2 * padding
   const h = height + (lines.length - 1) * lineHeight
-  // Values of indicators differ in length: the end of a longer label behind the tag would read as further digits.
+  // Removes the axis label behind the tag. If the label is longer, its end would look like further digits of the value.
   if (panel_type !== webChartPanelType.main) ctx.clearRect(x, top, y_axis.width, h)
   _draw_round_rect(ctx, { x, y: top, w, h, r: webChart_FrameParam.radius }, { fill })
   lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
-    ctx.fillText(text, x + margin, top + margin + i * (lineHeight + 2))
+    ctx.fillText(text, x + padding, top + padding + i * (lineHeight + 2))
   })
 }
 
 interface TimeTag {
   readonly time: number
-  /** What it points at. */
+  /** The x position that the tag marks. */
   readonly x: number
   readonly top: number
-  /** It ends left of this edge. */
+  /** The tag stays to the left of this x position. */
   readonly right: number
   readonly fill: string | undefined
   readonly color: string
 }
 
-/** Stands under its x, but never across an edge: a time that is cut reads as another one. */
+/**
+ * Paints a time tag that is centred at `x`. Near an edge, the tag is moved, as a time that is cut off could be misread.
+ */
 export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag): void {
   const { time, x, top, right, fill, color } = tag
   const { x_axis } = mainPanel
-  const margin = x_axis.font_y_offset
+  const padding = x_axis.font_y_offset
   const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const text = tipTimeText(time, mainPanel)
-  const w = textWidth(ctx, text, font) + 2 * margin
-  const h = Number.parseInt(x_axis.fontSize, 10) + 2 * margin
-  const left = crispPen(ctx, 1).snap(Math.max(Math.min(x - w / 2, right - w), 0))
+  const w = textWidth(ctx, text, font) + 2 * padding
+  const h = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
+  const left = crispPen(ctx, 1).snapToPixel(Math.max(Math.min(x - w / 2, right - w), 0))
   _draw_round_rect(ctx, { x: left, y: top, w, h, r: webChart_FrameParam.radius }, { fill })
   setContext(ctx, { fillStyle: color })
-  ctx.fillText(text, left + margin, top + margin)
+  ctx.fillText(text, left + padding, top + padding)
 }
 
 const white = '#ffffff'
-const tagFill = (lineColor: string | null | undefined) => getFillColorByLineColor(lineColor || '#666666', 100)
+const tagColour = (lineColor: string | null | undefined) => getFillColorByLineColor(lineColor || '#666666', 100)
 
-/** The tag of a value at its height, if that is in sight: else a sliver of the tag would look like a mark. */
+/**
+ * Paints the tag of `value`, by default the price at `y`. Outside the plot area nothing is painted, as only a sliver of
+ * the tag would be visible.
+ */
 export function drawValueTag(ctx: Context, panel: _PanelParam, y: number, fill?: string, value?: number): void {
   if (y < 0 || y > plotArea(panel).bottom) return
-  const shown = value ?? (Number(getValueByY(y, panel)) || 0)
-  paintPriceTag(ctx, panel, { y, fill, lines: [{ text: shown.toFixed(panel.y_axis.precision), color: white }] })
+  const tagValue = value ?? (Number(getValueByY(y, panel)) || 0)
+  paintPriceTag(ctx, panel, { y, fill, lines: [{ text: tagValue.toFixed(panel.y_axis.precision), color: white }] })
 }
 
-/** A tag on the price axis, at a height of the panel. */
+/** A tag on the price axis. It shows the price at `y`, which is in panel pixels. */
 export interface AxisTag {
   y: number
   fillColor?: string | null
@@ -93,17 +101,19 @@ export interface AxisTag {
 export const priceTagsAtPoints = ({ points, lineColor }: DrawObj): AxisTag[] =>
   points.map(({ y }) => ({ y, fillColor: lineColor }))
 
-/** Price tags at the given heights, or at each point of the drawing. */
+/** Paints the price tags in `pointList`, by default one for each point of the drawing. */
 export function drawPriceInYAxis(
   ctx: Context,
   drawObj: DrawObj,
   panelParam: _PanelParam,
   pointList: readonly AxisTag[] = priceTagsAtPoints(drawObj),
 ): void {
-  for (const { y, fillColor } of pointList) drawValueTag(ctx, panelParam, y, tagFill(fillColor))
+  for (const { y, fillColor } of pointList) drawValueTag(ctx, panelParam, y, tagColour(fillColor))
 }
 
-/** The time tag of an x that is in sight. Lines that cross all panels have it under the lowest one. */
+/**
+ * Paints the time tag of `x`, if `x` is visible. For lines that cross all panels, the tag is below the lowest panel.
+ */
 export function drawTimeInXAxis(
   ctx: Context,
   drawObj: DrawObj,
@@ -113,18 +123,21 @@ export function drawTimeInXAxis(
   const { x_axis, height } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
   const { right } = plotArea(panelParam)
-  // Until the bars of its time are there, a saved drawing has no x.
-  const isInSight = x >= 0 && x <= right
-  if (!x_axis.visibility || !mainPanel || !isInSight) return
-  const time = shownTime(webChart_getTimeStampByXInPanel(x, panelParam))
-  const foot = factsOf(drawObj).tagsTime ? lowestFoot(ctx, panelParam, mainPanel) : { ctx, y: height }
-  const top = foot.y - x_axis.height + x_axis.font_y_offset
-  paintTimeTag(foot.ctx, mainPanel, { time, x, top, right, fill: tagFill(drawObj.lineColor), color: white })
+  // A saved drawing has no x position until the bars of its time are loaded.
+  const isVisible = x >= 0 && x <= right
+  if (!x_axis.visibility || !mainPanel || !isVisible) return
+  const time = displayedTime(webChart_getTimeStampByXInPanel(x, panelParam))
+  const bottom = toolInfoOf(drawObj).hasTimeTag ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, y: height }
+  const top = bottom.y - x_axis.height + x_axis.font_y_offset
+  paintTimeTag(bottom.ctx, mainPanel, { time, x, top, right, fill: tagColour(drawObj.lineColor), color: white })
 }
 
-/** The foot of a chart: on the display canvas, which lies over all its panels, or on the canvas of the lowest one. */
-function lowestFoot(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; y: number } {
-  const lowest = stackOf(mainPanel).reduce((low, panel) => (panel.y > low.y ? panel : low))
-  if (ctx === engine._displayCtx) return { ctx, y: lowest.y + lowest.height - panel.y }
-  return { ctx: lowest.offscreenCanvas.getContext('2d') ?? ctx, y: lowest.height }
+/**
+ * Returns the bottom of the lowest panel, and the context to paint there: the display canvas, which covers all panels,
+ * or the canvas of the lowest panel.
+ */
+function bottomOfChart(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; y: number } {
+  const lowestPanel = stackedPanelsOf(mainPanel).reduce((lowest, panel) => (panel.y > lowest.y ? panel : lowest))
+  if (ctx === engine._displayCtx) return { ctx, y: lowestPanel.y + lowestPanel.height - panel.y }
+  return { ctx: lowestPanel.offscreenCanvas.getContext('2d') ?? ctx, y: lowestPanel.height }
 }

@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest'
 import {
   colorFrom16toRgba,
   getFillColorByLineColor,
-  inkOn,
   placeholderColour,
+  visibleLineColour,
   webchart_getColorOpacity,
   webchartAllColorChangeToRgba,
 } from './colours'
@@ -15,18 +15,18 @@ it.each([
   ['rgb(1, 2, 3)', 100, 'rgba(1, 2, 3, 1)'],
   ['rgba(1,2,3,0.9)', 15, 'rgba(1, 2, 3, 0.15)'],
   ['red', 27, undefined],
-])('fills for the line colour %s at %s %% with %s', (color, alpha, fill) => {
+])('the fill colour for the line colour %s with an opacity of %s %% is %s', (color, alpha, fill) => {
   expect(getFillColorByLineColor(color, alpha)).toBe(fill)
 })
 
-it('writes a colour with an alpha of the painter’s choice', () => {
+it('converts hex and rgb() colours to rgba() strings or channels, and reports unsupported colours', () => {
   expect(colorFrom16toRgba('#abc', 0.5)).toBe('rgba(170, 187, 204, 0.5)')
   expect(colorFrom16toRgba('#11223380')).toBe('rgba(17, 34, 51, 1)')
   expect(colorFrom16toRgba('rgba(10, 20, 30, 0.8)', 0.3)).toBe('rgba(10, 20, 30, 0.3)')
   expect(colorFrom16toRgba('#26A69A', 1, true)).toEqual([38, 166, 154])
-  const report = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const logError = vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(colorFrom16toRgba('red', 1, true)).toBe('')
-  expect(report).toHaveBeenCalledWith('Unsupported color format:', 'red')
+  expect(logError).toHaveBeenCalledWith('Unsupported color format:', 'red')
 })
 
 it.each([
@@ -37,11 +37,11 @@ it.each([
   ['hsla(120, 50%, 50%, 0.25)', 0.25],
   ['#ffffff', 1],
   ['hsl(120, 50%, 50%)', 1],
-])('reads the opacity of %s', (color, opacity) => {
+])('reads the opacity of the colour %s', (color, opacity) => {
   expect(webchart_getColorOpacity(color)).toBe(opacity)
 })
 
-it('reads the channels of every stored colour form', () => {
+it('reads the channels of hex, rgb() and rgba() colours', () => {
   expect(webchartAllColorChangeToRgba('#FBDC1B44', true)).toBe('rgba(251,220,27,0.27)')
   expect(webchartAllColorChangeToRgba('rgb(0, 0, 0)', true)).toBe('rgba(0,0,0,1)')
   expect(webchartAllColorChangeToRgba('rgba(0, 0, 0, 0.5)', true)).toBe('rgba(0,0,0,0.50)')
@@ -55,7 +55,7 @@ it.each([
   ['rgb(1, 2, 3)', 'rgba(1, 2, 3, 0.45)'],
   ['#abc', '#abc'],
   ['red', 'red'],
-])('the placeholder of a text in %s is %s', (colour, placeholder) => {
+])('the placeholder of a text with the colour %s has the colour %s', (colour, placeholder) => {
   expect(placeholderColour(colour)).toBe(placeholder)
 })
 
@@ -63,6 +63,6 @@ it.each([
   ['#111214', '#000000a5', '#ffffffa5'],
   ['#ffffff', '#000000a5', '#000000a5'],
   ['#111214', '#f23645', '#f23645'],
-])('on %s, lines in %s are drawn in %s', (ground, colour, ink) => {
-  expect(inkOn(ground, colour)).toBe(ink)
+])('on the background %s, a line with the colour %s is painted in %s', (background, colour, visibleColour) => {
+  expect(visibleLineColour(background, colour)).toBe(visibleColour)
 })

@@ -1,9 +1,15 @@
-/** One step of dragging a drawing: its points follow the finger, by whole bar slots sideways. */
+/**
+ * Moves the points of a drawing while the user drags it. Horizontally, points move by whole bar slots. Used by the
+ * drawing tools.
+ */
 import { getActualYByMagnet } from '../axes/magnet'
 import { getXaxisIdx, getXValueByIdx } from '../axes/viewport'
 import type { _PanelParam, Drawing, DrawPoint } from '../state/records'
 
-/** Moves a point. With "change", a price of the bar under it may attract it, once it moves. */
+/**
+ * Moves a point by an offset in px. With the type "change", the magnet can snap the point to a price of the bar at its
+ * position.
+ */
 export function changeOnePoint(
   point: DrawPoint,
   panelParam: _PanelParam,
@@ -11,7 +17,8 @@ export function changeOnePoint(
   yOffset: number,
   type: 'move' | 'change' = 'move',
 ): void {
-  // The exact place is kept apart, so that small steps add up until they reach the next slot.
+  // `xEditing` and `yEditing` keep the exact position, so that small steps add up until the point reaches the next
+  // slot.
   point.xEditing = (point.xEditing ?? point.x) + xOffset
   point.yEditing = (point.yEditing ?? point.y) + yOffset
   point.x = getXValueByIdx(getXaxisIdx(point.xEditing, panelParam).idx, panelParam)
@@ -19,18 +26,18 @@ export function changeOnePoint(
     point.y += yOffset
     return
   }
-  const { x: left, y: top } = panelParam
-  point.y = getActualYByMagnet(panelParam, point.x + left, point.yEditing + top) - top
+  const { x: panelLeft, y: panelTop } = panelParam
+  point.y = getActualYByMagnet(panelParam, point.x + panelLeft, point.yEditing + panelTop) - panelTop
 }
 
-/** Moves what `edit_status` names, all points or one, and repaints the drawing. */
+/** Moves all points of a drawing, or only the one whose index is in `edit_status`, and repaints the drawing. */
 export function editGraph<Options>(
   ctx: CanvasRenderingContext2D,
   drawObj: Drawing<Options>,
   panelParam: _PanelParam,
   xOffset: number,
   yOffset: number,
-  callback: (ctx: CanvasRenderingContext2D, drawObj: Drawing<Options>, panelParam: _PanelParam) => void,
+  paint: (ctx: CanvasRenderingContext2D, drawObj: Drawing<Options>, panelParam: _PanelParam) => void,
 ): void {
   const { edit_status, points } = drawObj
   if (edit_status === 'move') {
@@ -38,5 +45,5 @@ export function editGraph<Options>(
   } else if (typeof edit_status === 'number' && points[edit_status]) {
     changeOnePoint(points[edit_status], panelParam, xOffset, yOffset, 'change')
   }
-  callback(ctx, drawObj, panelParam)
+  paint(ctx, drawObj, panelParam)
 }

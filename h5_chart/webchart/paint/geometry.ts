@@ -1,8 +1,8 @@
-/** Plane geometry of the painters: crossings, polygons, and where a ray leaves a panel's drawing area. */
+/** Geometry for painters and hit tests: distances, intersections, polygons, and the points where rays leave an area. */
 import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam, Point } from '../state/records'
 
-/** A part of a panel, in its pixels. */
+/** A rectangle within a panel, in panel pixels. */
 export interface Area {
   readonly left: number
   readonly top: number
@@ -10,7 +10,7 @@ export interface Area {
   readonly bottom: number
 }
 
-/** The whole panel, with its axes. */
+/** The whole panel, including its axes. */
 export const panelArea = ({ width, height }: _PanelParam): Area => ({ left: 0, top: 0, right: width, bottom: height })
 
 /** The panel without its axes. */
@@ -25,69 +25,73 @@ const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y
 
 export const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
-/** Whether points all lie on one side of an area, so that no line between them crosses it. */
+/**
+ * Whether all points lie to the left of an area, or all to its right, so that no line between them crosses the area.
+ */
 export const isBeside = (points: readonly Point[], { left, right }: Area): boolean =>
   points.every(({ x }) => x <= left) || points.every(({ x }) => x >= right)
 
-/** The distance from a point to the nearest point of a segment. */
+/** Returns the distance from the point (x, y) to the nearest point of a segment. */
 export function distanceToSegment(x: number, y: number, x1: number, y1: number, x2: number, y2: number): number {
   const [dx, dy] = [x2 - x1, y2 - y1]
-  const along = ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy || 1)
-  const nearest = Math.min(Math.max(along, 0), 1)
-  return Math.hypot(x - x1 - nearest * dx, y - y1 - nearest * dy)
+  const fraction = ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy || 1)
+  const nearestFraction = Math.min(Math.max(fraction, 0), 1)
+  return Math.hypot(x - x1 - nearestFraction * dx, y - y1 - nearestFraction * dy)
 }
 
-/** 1 inside the closed polygon, by the even-odd rule, else 0. */
+/** Returns 1 if the point lies in the closed polygon by the even-odd rule, else 0. */
 export function isPointInPolygon(x: number, y: number, points: readonly Point[]): 0 | 1 {
   if (points.length < 3) return 0
-  let inside = false
+  let isInside = false
   let from = points[points.length - 1]
   for (const to of points) {
     const crosses = from.y > y !== to.y > y
-    if (crosses && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) inside = !inside
+    if (crosses && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) isInside = !isInside
     from = to
   }
-  return inside ? 1 : 0
+  return isInside ? 1 : 0
 }
 
-/** The same for a border given as segments, in any order. */
+/** Like `isPointInPolygon`, for a polygon that is given as segments in any order. */
 export function isPointInPolygon3({ x, y }: Point, segments: readonly (Point & { x1: number; y1: number })[]): boolean {
-  const crossed = segments.filter(
+  const crossedEdges = segments.filter(
     (edge) => edge.y > y !== edge.y1 > y && x < edge.x + ((y - edge.y) / (edge.y1 - edge.y)) * (edge.x1 - edge.x),
   )
-  return crossed.length % 2 === 1
+  return crossedEdges.length % 2 === 1
 }
 
-/** Where two segments cross, in whole pixels; null when they don't. */
+/** Returns the point where the segments p1–p2 and p3–p4 cross, in whole pixels. Null if they don't cross. */
 export function getLineSegIntersection(p1: Point, p2: Point, p3: Point, p4: Point): Point | null {
   const [s1, s2, t1, t2] = [p1, p2, p3, p4].map(rounded)
   const crossing = lineCrossing([s1, s2], [t1, t2])
-  const place = crossing && rounded(crossing)
-  return place && isInBox(place, s1, s2) && isInBox(place, t1, t2) ? place : null
+  const point = crossing && rounded(crossing)
+  return point && isInBox(point, s1, s2) && isInBox(point, t1, t2) ? point : null
 }
 
-/** Where the lines through two pairs of points cross; undefined when they run the same way. */
+/** Returns the point where the lines through two pairs of points cross. Undefined if the lines are parallel. */
 export function lineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly Point[]): Point | undefined {
-  const [a, b, c] = lineThrough(p1, p2)
-  const [d, e, f] = lineThrough(q1, q2)
+  const [a, b, c] = lineCoefficients(p1, p2)
+  const [d, e, f] = lineCoefficients(q1, q2)
   const denominator = a * e - b * d
   if (Math.abs(denominator) < 1e-9) return undefined
   return { x: (c * e - f * b) / denominator, y: (a * f - c * d) / denominator }
 }
 
-/** a, b and c of the line ax + by = c. */
-function lineThrough(p: Point, q: Point): [number, number, number] {
+/** Returns a, b and c of the line ax + by = c through two points. */
+function lineCoefficients(p: Point, q: Point): [number, number, number] {
   return [q.y - p.y, p.x - q.x, p.x * q.y - q.x * p.y]
 }
 
+/** Whether a point lies in the rectangle with the corners `p` and `q`. */
 function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
   return x >= Math.min(p.x, q.x) && x <= Math.max(p.x, q.x) && y >= Math.min(p.y, q.y) && y <= Math.max(p.y, q.y)
 }
 
 /**
- * Where the ray from `sPoint` through `ePoint` meets the border of the drawing area, or the border's extension: the
- * nearest crossing (type 1), the farthest (type 2), or the one that shows the whole visible part of the ray. Undefined
- * when the ray meets none.
+ * Returns the point where the ray from `sPoint` through `ePoint` crosses a border line of the plot area. Border lines
+ * continue beyond the corners. With `type` 1, it is the nearest crossing, with 2 the farthest. By default, a ray that
+ * starts in the plot area ends at the nearest crossing, and any other ray at the farthest, so that the whole visible
+ * part of the ray is included. Undefined if the ray crosses no border line.
  */
 export function getPointOfIntersection(
   sPoint: Point,
@@ -104,85 +108,99 @@ export function getPointOfIntersection(
   if (dy === 0) return { x: dx < 0 ? 0 : width, y: start.y }
 
   const isInside = start.x >= 0 && start.x <= width && start.y >= 0 && start.y <= height
-  const wantsNearest = type === 1 || (type !== 2 && isInside)
-  // Positions on the ray, in lengths from start to end: left, right, top and bottom border.
-  const borders = [-start.x / dx, (width - start.x) / dx, -start.y / dy, (height - start.y) / dy]
-  // A start on a border doesn't end the ray there.
-  const ahead = borders.filter((position) => position > 0)
-  if (ahead.length === 0) return undefined
-  const position = wantsNearest ? Math.min(...ahead) : Math.max(...ahead)
-  const border = borders.indexOf(position)
+  const useNearest = type === 1 || (type !== 2 && isInside)
+  // Positions of the left, right, top and bottom border on the ray: 0 is `start`, 1 is `end`.
+  const borderPositions = [-start.x / dx, (width - start.x) / dx, -start.y / dy, (height - start.y) / dy]
+  // A border on which the ray starts isn't a crossing.
+  const positionsAhead = borderPositions.filter((position) => position > 0)
+  if (positionsAhead.length === 0) return undefined
+  const position = useNearest ? Math.min(...positionsAhead) : Math.max(...positionsAhead)
+  const borderIndex = borderPositions.indexOf(position)
   return {
-    x: border < 2 ? border * width : start.x + position * dx,
-    y: border < 2 ? start.y + position * dy : (border - 2) * height,
+    x: borderIndex < 2 ? borderIndex * width : start.x + position * dx,
+    y: borderIndex < 2 ? start.y + position * dy : (borderIndex - 2) * height,
   }
 }
 
-/** Where the ray from `start` through `through` leaves an area. One that goes away from it ends at `through`. */
-export function endOfRay(start: Point, through: Point, { left, top, right, bottom }: Area): Point {
-  const [dx, dy] = [through.x - start.x, through.y - start.y]
-  // In lengths from `start` to `through`.
-  const toSide = dx === 0 ? Number.POSITIVE_INFINITY : ((dx < 0 ? left : right) - start.x) / dx
-  const toTopOrBottom = dy === 0 ? Number.POSITIVE_INFINITY : ((dy < 0 ? top : bottom) - start.y) / dy
-  const exit = Math.min(toSide, toTopOrBottom)
-  return exit >= 0 && Number.isFinite(exit) ? { x: start.x + exit * dx, y: start.y + exit * dy } : through
+/**
+ * Returns the point where the ray from `start` through `target` leaves an area, or `target` if the ray leads away from
+ * the area.
+ */
+export function endOfRay(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
+  const [dx, dy] = [target.x - start.x, target.y - start.y]
+  // Positions on the ray: 0 is `start`, 1 is `target`.
+  const sidePosition = dx === 0 ? Number.POSITIVE_INFINITY : ((dx < 0 ? left : right) - start.x) / dx
+  const topOrBottomPosition = dy === 0 ? Number.POSITIVE_INFINITY : ((dy < 0 ? top : bottom) - start.y) / dy
+  const exitPosition = Math.min(sidePosition, topOrBottomPosition)
+  return exitPosition >= 0 && Number.isFinite(exitPosition)
+    ? { x: start.x + exitPosition * dx, y: start.y + exitPosition * dy }
+    : target
 }
 
 /**
- * Where the ray from `start` through `through` has the area's left or right border beside it, above or below the area or not:
- * a fill between two such ends covers all that lies between their lines. An upright ray ends at `through`.
+ * Extends the ray from `start` through `target` to the left or right border line of an area, even if the ray leaves the
+ * area at the top or bottom. A fill between two such rays covers the whole area between them. Returns `target` for a
+ * vertical ray.
  */
-export function sideEndOfRay(start: Point, through: Point, { left, right }: Area): Point {
-  const { x, y } = through
+export function sideEndOfRay(start: Point, target: Point, { left, right }: Area): Point {
+  const { x, y } = target
   const dx = x - start.x
-  if (dx === 0) return through
-  const end = dx < 0 ? Math.min(left, x) : Math.max(right, x)
-  return { x: end, y: y + ((end - x) * (y - start.y)) / dx }
+  if (dx === 0) return target
+  const endX = dx < 0 ? Math.min(left, x) : Math.max(right, x)
+  return { x: endX, y: y + ((endX - x) * (y - start.y)) / dx }
 }
 
 /**
- * The place on a ray from which an area lies wholly behind: a band between two parallel rays that end so covers the area's
- * corners. A ray that goes away from the area ends where it starts.
+ * Extends the ray from `start` through `target` until it has passed all corners of an area, and returns its
+ * end. A fill between two parallel rays that end like this also covers the corners. Returns `start` if the ray
+ * leads away from the area.
  */
-export function pastArea(start: Point, through: Point, { left, top, right, bottom }: Area): Point {
-  const last = { x: through.x < start.x ? left : right, y: through.y < start.y ? top : bottom }
-  const end = footOfPerpendicular(start, through, last)
-  const isAhead = (end.x - start.x) * (through.x - start.x) + (end.y - start.y) * (through.y - start.y) > 0
+export function rayEndPastArea(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
+  const farthestCorner = { x: target.x < start.x ? left : right, y: target.y < start.y ? top : bottom }
+  const end = footOfPerpendicular(start, target, farthestCorner)
+  const isAhead = (end.x - start.x) * (target.x - start.x) + (end.y - start.y) * (target.y - start.y) > 0
   return isAhead ? end : start
 }
 
 /**
- * Where the ray from `start` through `through` meets the farthest border line of an area: the triangle between two such rays
- * covers all that the area shows between them. One that goes away from the area ends at `through`.
+ * Returns the point where the ray from `start` through `target` crosses the farthest border line of an area. A triangle
+ * between two such rays covers the whole part of the area between them. Returns `target` if the ray leads away from the
+ * area.
  */
-export function farEndOfRay(start: Point, through: Point, { left, top, right, bottom }: Area): Point {
-  const [dx, dy] = [through.x - start.x, through.y - start.y]
-  // In lengths from `start` to `through`.
-  const toSide = dx === 0 ? 0 : ((dx < 0 ? left : right) - start.x) / dx
-  const toTopOrBottom = dy === 0 ? 0 : ((dy < 0 ? top : bottom) - start.y) / dy
-  const end = Math.max(toSide, toTopOrBottom)
-  return end > 0 ? { x: start.x + end * dx, y: start.y + end * dy } : through
+export function lastCrossingOfRay(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
+  const [dx, dy] = [target.x - start.x, target.y - start.y]
+  // Positions on the ray: 0 is `start`, 1 is `target`.
+  const sidePosition = dx === 0 ? 0 : ((dx < 0 ? left : right) - start.x) / dx
+  const topOrBottomPosition = dy === 0 ? 0 : ((dy < 0 ? top : bottom) - start.y) / dy
+  const endPosition = Math.max(sidePosition, topOrBottomPosition)
+  return endPosition > 0 ? { x: start.x + endPosition * dx, y: start.y + endPosition * dy } : target
 }
 
-/** The foot of the perpendicular from `c` onto the line through `a` and `b`. */
+/** Returns the foot of the perpendicular from `c` to the line through `a` and `b`. */
 export function footOfPerpendicular(a: Point, b: Point, c: Point): Point {
   const [dx, dy] = [b.x - a.x, b.y - a.y]
-  // Points that lie on each other count as upright, too.
+  // Two equal points count as a vertical line.
   if (dx === 0) return { x: a.x, y: c.y }
-  const along = ((c.x - a.x) * dx + (c.y - a.y) * dy) / (dx * dx + dy * dy)
-  return { x: a.x + along * dx, y: a.y + along * dy }
+  const fraction = ((c.x - a.x) * dx + (c.y - a.y) * dy) / (dx * dx + dy * dy)
+  return { x: a.x + fraction * dx, y: a.y + fraction * dy }
 }
 
-/** Where a line meets an area's border, sorted from left to right. */
+/** The points where a line enters and leaves an area, from left to right. */
 export interface EdgePoints {
-  /** For fills: points at or beyond the border, so that the space between two such lines covers their whole strip. */
+  /**
+   * The ends of the line for a fill between two parallel lines. They may be outside the area, so that the fill
+   * also covers its corners.
+   */
   list: Point[]
-  /** The points on the border themselves. */
+  /** The points where the line crosses the border of the area. */
   sortNearList: Point[]
   slope: number
 }
 
-/** Mode 2 gives the border points in both lists. Points that lie on each other have no line: they come back as they are. */
+/**
+ * Returns the points where the line through two points enters and leaves an area. With mode 2, `list` contains the same
+ * points as `sortNearList`. Two equal points are returned unchanged, as there is no line through them.
+ */
 export function edgePoints(
   point1: Point,
   point2: Point,
@@ -191,17 +209,18 @@ export function edgePoints(
 ): EdgePoints {
   const { x: x1, y: y1 } = point1
   const slope = (point2.y - y1) / (point2.x - x1)
-  const alike = (...points: Point[]): EdgePoints => ({ list: [...points], sortNearList: points, slope })
-  if (Number.isNaN(slope)) return alike(point1, point2)
-  if (slope === 0) return alike({ x: left, y: y1 }, { x: right, y: y1 })
-  if (!Number.isFinite(slope)) return alike({ x: x1, y: top }, { x: x1, y: bottom })
+  const inBothLists = (...points: Point[]): EdgePoints => ({ list: [...points], sortNearList: points, slope })
+  if (Number.isNaN(slope)) return inBothLists(point1, point2)
+  if (slope === 0) return inBothLists({ x: left, y: y1 }, { x: right, y: y1 })
+  if (!Number.isFinite(slope)) return inBothLists({ x: x1, y: top }, { x: x1, y: bottom })
 
   const byX = (a: Point, b: Point): number => a.x - b.x
-  const atX = (x: number): Point => ({ x, y: y1 + (x - x1) * slope })
-  const atY = (y: number): Point => ({ x: x1 + (y - y1) / slope, y })
-  // Of the four crossings with the border's lines, the inner two are those with the area itself.
-  const sortNearList = [atX(left), atX(right), atY(top), atY(bottom)].sort(byX).slice(1, 3)
-  if (mode === 2) return alike(...sortNearList)
+  const pointAtX = (x: number): Point => ({ x, y: y1 + (x - x1) * slope })
+  const pointAtY = (y: number): Point => ({ x: x1 + (y - y1) / slope, y })
+  // The line crosses all four border lines, because they continue beyond the corners. The two crossings in the middle
+  // are on the border of the area itself.
+  const sortNearList = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX).slice(1, 3)
+  if (mode === 2) return inBothLists(...sortNearList)
   const corners =
     slope < 0
       ? [
@@ -215,25 +234,28 @@ export function edgePoints(
   return { list: corners.map((corner) => footOfPerpendicular(point1, point2, corner)).sort(byX), sortNearList, slope }
 }
 
-/** The point of the list that lies farthest in the direction from `other` to `target`. */
-export function pointAhead(target: Point, other: Point, list: readonly Point[]): Point {
-  const axis = target.x === other.x ? 'y' : 'x'
-  const isAhead = axis === 'x' ? target.x > other.x : target.y >= other.y
-  return list.reduce((best, point) => ((isAhead ? point[axis] > best[axis] : point[axis] < best[axis]) ? point : best))
+/** Returns the point of the list that lies farthest in the direction from `source` to `target`. */
+export function farthestInDirection(target: Point, source: Point, points: readonly Point[]): Point {
+  const axis = target.x === source.x ? 'y' : 'x'
+  const isAscending = axis === 'x' ? target.x > source.x : target.y >= source.y
+  return points.reduce((best, p) => ((isAscending ? p[axis] > best[axis] : p[axis] < best[axis]) ? p : best))
 }
 
-/** The corners of an area that lie between two points on its border: a fill that runs along the border takes them in. */
+/**
+ * Returns the corners of an area between two points on its border. A path along the border has to include these
+ * corners.
+ */
 export function cornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
-  const int = Math.trunc
-  if (int(start.x) === int(end.x) || int(start.y) === int(end.y)) return []
-  const [p1, p2] = start.x <= end.x ? [start, end] : [end, start]
-  const isFromLeft = int(p1.x) <= int(left) && p2.x > left
-  const isToRight = int(p2.x) >= int(right) && p1.x < right
-  const corners: readonly (readonly [lies: boolean, x: number, y: number])[] = [
-    [isFromLeft && p1.y > top && int(p2.y) <= int(top), left, top],
-    [isToRight && p2.y > top && int(p1.y) <= int(top), right, top],
-    [isToRight && p2.y < bottom && int(p1.y) >= int(bottom), right, bottom],
-    [isFromLeft && p1.y < bottom && int(p2.y) >= int(bottom), left, bottom],
+  const trunc = Math.trunc
+  if (trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)) return []
+  const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
+  const touchesLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
+  const touchesRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
+  const candidates: readonly (readonly [isBetween: boolean, x: number, y: number])[] = [
+    [touchesLeft && leftPoint.y > top && trunc(rightPoint.y) <= trunc(top), left, top],
+    [touchesRight && rightPoint.y > top && trunc(leftPoint.y) <= trunc(top), right, top],
+    [touchesRight && rightPoint.y < bottom && trunc(leftPoint.y) >= trunc(bottom), right, bottom],
+    [touchesLeft && leftPoint.y < bottom && trunc(rightPoint.y) >= trunc(bottom), left, bottom],
   ]
-  return corners.filter(([lies]) => lies).map(([, x, y]) => ({ x, y }))
+  return candidates.filter(([isBetween]) => isBetween).map(([, x, y]) => ({ x, y }))
 }

@@ -1,4 +1,4 @@
-/** Canvas settings that every painter makes: dash patterns, and fonts and colours that are assigned only when they change. */
+/** Sets the dash pattern, fonts, colours and similar properties of a canvas context. Used by all painters. */
 import { webChart_LineType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D
@@ -6,7 +6,7 @@ type Settings = Partial<
   Pick<Context, 'font' | 'textBaseline' | 'textAlign' | 'fillStyle' | 'strokeStyle' | 'lineWidth' | 'lineJoin'>
 >
 
-/** Dash and gap lengths in line widths. */
+/** Lengths of dashes and gaps, as multiples of the line width. */
 const dashPatterns: Readonly<Record<number, readonly number[]>> = {
   [webChart_LineType.SOLID]: [],
   [webChart_LineType.DASHED]: [6, 6],
@@ -15,14 +15,15 @@ const dashPatterns: Readonly<Record<number, readonly number[]>> = {
   [webChart_LineType.DASHED_DOT_DOT]: [6, 2, 1, 2, 1, 2],
 }
 
-/** Sets the dash pattern of a `webChart_LineType`; an unknown code leaves the pattern as it is. */
+/** Sets the dash pattern of a `webChart_LineType`. An unknown type doesn't change the pattern. */
 export function setLineStyle(ctx: Context, lineStyle: number | false | null | undefined, lineWidth: number): void {
   const pattern = dashPatterns[Number(lineStyle)]
   if (pattern) ctx.setLineDash(pattern.map((length) => length * lineWidth))
 }
 
+/** Sets properties of a context. The font is only assigned if it changes. */
 export function setContext(ctx: Context, settings: Settings): void {
-  const { font, ...rest } = settings
+  const { font, ...otherSettings } = settings
   if (font !== undefined && ctx.font !== font) ctx.font = font
-  Object.assign(ctx, rest)
+  Object.assign(ctx, otherSettings)
 }

@@ -1,20 +1,21 @@
 /**
- * What has to be seen of a selected drawing: its handles, and the boxes with its words. Only its paint knows where they stand;
- * it tells them here while somebody asks. In the pixels of the panel.
+ * Finds the positions of a selected drawing's handles and text boxes, so that these can be kept visible. Only the
+ * functions that paint them know the positions, and report them here. Positions are in panel pixels.
  */
 import type { HitRect } from './hit'
 
-let asked: HitRect[] | undefined
+let reportedParts: HitRect[] | undefined
 
-export function noteShown(part: HitRect): void {
-  asked?.push(part)
+/** Call when a handle or a text box is painted. */
+export function reportPaintedPart(part: HitRect): void {
+  reportedParts?.push(part)
 }
 
-/** What `paint` shows, the small parts first. */
-export function partsShownBy(paint: () => void): HitRect[] {
+/** Calls `paint` and returns the parts that are painted, the smallest first. */
+export function findPaintedParts(paint: () => void): HitRect[] {
   const parts: HitRect[] = []
-  asked = parts
+  reportedParts = parts
   paint()
-  asked = undefined
+  reportedParts = undefined
   return parts.sort((a, b) => a.width * a.height - b.width * b.height)
 }

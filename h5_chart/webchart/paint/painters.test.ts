@@ -46,28 +46,28 @@ test.each([
   [Line.DASHED_DOT, 2, [12, 6, 4, 6]],
   [Line.SOLID, 2, []],
   [9, 2, [7, 7]],
-])('line style %s at %s px is dashed %j', (style, width, dash) => {
+])('the line style %s with a width of %s px has the dash pattern %j', (style, width, dash) => {
   ctx.setLineDash([7, 7])
   setLineStyle(ctx, style, width)
   expect(ctx.getLineDash()).toEqual(dash)
 })
 
-describe('handles', () => {
-  const sizeOf = (obj: DrawObj) => {
+describe('handles of drawings and indicators', () => {
+  const handleSize = (obj: DrawObj) => {
     const arc = vi.spyOn(ctx, 'arc')
     _draw_single_inflection_point(ctx, obj, 50, 50)
     return 2 * arc.mock.lastCall![2]
   }
 
-  test('are large enough for a finger, and small on what is locked', () => {
-    expect(sizeOf(drawing(T.SLASH, []))).toBe(25)
-    expect(sizeOf(drawing(T.SLASH, [], { lock: true }))).toBe(6)
-    expect(sizeOf(drawing(T.INDEX_TREND_MA, []))).toBe(8)
+  test('handles are large enough for a finger, except on indicators and locked objects', () => {
+    expect(handleSize(drawing(T.SLASH, []))).toBe(25)
+    expect(handleSize(drawing(T.SLASH, [], { lock: true }))).toBe(6)
+    expect(handleSize(drawing(T.INDEX_TREND_MA, []))).toBe(8)
     panel.draw_edit_lock = true
-    expect(sizeOf(drawing(T.INDEX_TREND_MA, []))).toBe(6)
+    expect(handleSize(drawing(T.INDEX_TREND_MA, []))).toBe(6)
   })
 
-  test('stand at the points that are placed', () => {
+  test('only placed points have handles', () => {
     const arc = vi.spyOn(ctx, 'arc')
     const points = [
       { x: 10, y: 10, ing: 1 },
@@ -78,20 +78,27 @@ describe('handles', () => {
   })
 })
 
-describe('labels of points', () => {
-  const sets = [
+describe('labels beside the points of a drawing', () => {
+  const waveLabels = [
     ['I', 'II'],
     ['1', '2'],
     ['i', 'ii'],
   ]
 
   test.each([
-    ['above, for a point higher than its neighbour', T.ABCD_PATTERN, undefined, 40, 'B', 20],
-    ['below, for a lower one; waves by their degree', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 4, 60, '(2)', 80],
-    ['below, for one at the same height', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 0, 50, 'II', 70],
-    ['in a circle', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 6, 60, 'ii', 80],
-  ])('stand %s', (_case, type, waveType, y, text, middle) => {
-    const textList = waveType === undefined ? ['A', 'B'] : sets
+    ['above a point that is higher than its neighbour', T.ABCD_PATTERN, undefined, 40, 'B', 20],
+    [
+      'below a point that is lower, and in parentheses for wave degree 4',
+      T.ELLIOTT_CORRECTIVE_WAVE_ABC,
+      4,
+      60,
+      '(2)',
+      80,
+    ],
+    ['below a point at the same height as its neighbour', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 0, 50, 'II', 70],
+    ['in a circle for wave degree 6', T.ELLIOTT_CORRECTIVE_WAVE_ABC, 6, 60, 'ii', 80],
+  ])('paints the label of a point %s', (_case, type, waveType, y, text, centreY) => {
+    const textList = waveType === undefined ? ['A', 'B'] : waveLabels
     const obj = drawing(
       type,
       [
@@ -100,32 +107,32 @@ describe('labels of points', () => {
       ],
       { textList, waveType, fontSize: 12, lineColor: '#ff0000' },
     )
-    const write = vi.spyOn(ctx, 'fillText')
+    const fillText = vi.spyOn(ctx, 'fillText')
     _draw_text(ctx, obj, 1)
-    expect(write.mock.lastCall![0]).toBe(text)
+    expect(fillText.mock.lastCall![0]).toBe(text)
     const [box] = obj.assistSelect as { x: number; y: number; width: number; height: number }[]
-    expect([box.x + box.width / 2, box.y + box.height / 2]).toEqual([100, middle])
+    expect([box.x + box.width / 2, box.y + box.height / 2]).toEqual([100, centreY])
   })
 })
 
-test('a leg’s ratio is told from the prices at its ends', () => {
-  const at = (price: number) => ({ x: 0, y: getYaxisValue(price, panel) })
-  expect(calcNumInDashed(at(100), at(110), at(103.82), panel)).toBe('0.618')
-  expect(calcNumInDashed(at(100), at(100), at(110), panel)).toBe('N/A')
+test('the ratio of a pattern is computed from the prices of its points', () => {
+  const pointAt = (price: number) => ({ x: 0, y: getYaxisValue(price, panel) })
+  expect(calcNumInDashed(pointAt(100), pointAt(110), pointAt(103.82), panel)).toBe('0.618')
+  expect(calcNumInDashed(pointAt(100), pointAt(100), pointAt(110), panel)).toBe('N/A')
 })
 
-test('an arrow head needs a line that shows where it points', () => {
-  const line = vi.spyOn(ctx, 'lineTo')
+test('an arrow head is only painted if the line is long enough to have a direction', () => {
+  const lineTo = vi.spyOn(ctx, 'lineTo')
   const obj = drawing(T.ARROW, [], { lineWidth: 1, arrowWidth: 0 })
   drawLineArrow(ctx, obj, { x: 0, y: 0 }, { x: 2, y: 2 })
-  expect(line).not.toHaveBeenCalled()
+  expect(lineTo).not.toHaveBeenCalled()
   const tip = { x: 100, y: 0 }
   drawLineArrow(ctx, obj, { x: 0, y: 0 }, tip)
-  const [x, y] = line.mock.calls[1]
+  const [x, y] = lineTo.mock.calls[1]
   expect([Math.hypot(x - tip.x, y - tip.y), x < tip.x]).toEqual([expect.closeTo(10), true])
 })
 
-test('a picture takes a colour and keeps its shape', async () => {
+test('an image that is painted in a single colour keeps its transparent parts', async () => {
   const image = new Image()
   image.src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="20" height="20"><rect width="10" height="20"/></svg>')}`
   await image.decode()
@@ -135,55 +142,55 @@ test('a picture takes a colour and keeps its shape', async () => {
 })
 
 describe('tags on the axes', () => {
-  test('a drawing on the display canvas is tagged beside its own panel', () => {
+  test('the price tag of a drawing on the display canvas is next to the panel of the drawing', () => {
     Object.assign(panel, { x: 20, y: 100 })
     engine._displayCtx = ctx
-    const written: [text: string, x: number][] = []
+    const writtenTexts: [text: string, x: number][] = []
     vi.spyOn(ctx, 'fillText').mockImplementation((text, x) => {
-      written.push([text, x + ctx.getTransform().e / ctx.getTransform().a])
+      writtenTexts.push([text, x + ctx.getTransform().e / ctx.getTransform().a])
     })
     webchart_drawg_tool_axisMsg(ctx, drawing(T.HORIZONTAL_LINE, [{ x: 0, y: 250 }]), panel)
-    expect(written).toEqual([[getValueByY(150, panel), 20 + panel.width - panel.y_axis.width + 7]])
+    expect(writtenTexts).toEqual([[getValueByY(150, panel), 20 + panel.width - panel.y_axis.width + 7]])
   })
 
-  test('the time of a vertical line stands at the foot of the whole stack', () => {
+  test('the time tag of a vertical line is below the lowest panel', () => {
     const sub = addPaintedPanel('sub', [], { panel_type: 1, belong: 'main', y: 300, height: 120 })
     panel.child.push(sub)
     engine._displayCtx = ctx
-    const write = vi.spyOn(ctx, 'fillText')
+    const fillText = vi.spyOn(ctx, 'fillText')
     const obj = drawing(T.VERTICAL_LINE, [{ x: getXValueByIdx(3, panel), y: 0 }])
     drawTimeInXAxis(ctx, obj, panel)
-    expect(write.mock.lastCall).toEqual(['Jan 10, 2024 09:00', expect.any(Number), 300 + 120 - 24 + 6])
+    expect(fillText.mock.lastCall).toEqual(['Jan 10, 2024 09:00', expect.any(Number), 300 + 120 - 24 + 6])
   })
 
   test.each([
     ['left', 2, 3],
     ['middle', 100, 100 - 40],
     ['right', 295, 300 - 3 - 80],
-  ])('a time at the %s can be read as a whole', (_place, x, textLeft) => {
+  ])('a time tag on the %s is not cut off', (_place, x, textLeft) => {
     vi.spyOn(ctx, 'measureText').mockReturnValue({ width: 80 } as TextMetrics)
-    const write = vi.spyOn(ctx, 'fillText')
-    // A text that nothing has measured before.
+    const fillText = vi.spyOn(ctx, 'fillText')
+    // Each case has its own date, because the widths of texts are cached.
     const time = Date.UTC(2031, 4, x)
     paintTimeTag(ctx, panel, { time, x, top: 0, right: 300, fill: '#000000', color: '#ffffff' })
-    expect(write.mock.lastCall?.[1]).toBe(textLeft)
+    expect(fillText.mock.lastCall?.[1]).toBe(textLeft)
   })
 
-  test('behind the value of an indicator panel no longer label can be read on', () => {
+  test('a value tag in an indicator panel covers the whole axis label behind it', () => {
     const sub = addPaintedPanel('sub', [], { panel_type: 1, belong: 'main' })
-    const canvas = sub.offscreenCanvas.getContext('2d')!
+    const subCtx = sub.offscreenCanvas.getContext('2d')!
     const left = sub.width - sub.y_axis.width
-    canvas.fillRect(left, 40, sub.y_axis.width, 20)
-    drawValueTag(canvas, sub, 50, '#ff0000', 1)
-    const { data } = canvas.getImageData((sub.width - 2) * devicePixelRatio, 50 * devicePixelRatio, 1, 1)
+    subCtx.fillRect(left, 40, sub.y_axis.width, 20)
+    drawValueTag(subCtx, sub, 50, '#ff0000', 1)
+    const { data } = subCtx.getImageData((sub.width - 2) * devicePixelRatio, 50 * devicePixelRatio, 1, 1)
     expect(data[3]).toBe(0)
   })
 })
 
-describe('a step of a drag', () => {
-  const [from, to] = [3, 10]
+describe('one step of dragging a drawing', () => {
+  const [firstIndex, secondIndex] = [3, 10]
   const drag = (edit_status: number | string, xOffset: number, yOffset: number) => {
-    const points = [from, to].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
+    const points = [firstIndex, secondIndex].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
     const obj = drawing(T.SLASH, points, { edit_status })
     const repaint = vi.fn()
     for (let step = 0; step < 2; step++) editGraph(ctx, obj, panel, xOffset, yOffset, repaint)
@@ -191,7 +198,7 @@ describe('a step of a drag', () => {
     return points.map(({ x, y }) => [Math.round((getXValueByIdx(0, panel) - x) / panel.wItem), y])
   }
 
-  test('moves the whole by slots, once small steps add up to one', () => {
+  test('a dragged drawing moves by whole slots, and small steps add up', () => {
     expect(drag('move', 2.5, 3)).toEqual([
       [2, 106],
       [9, 106],
@@ -202,7 +209,7 @@ describe('a step of a drag', () => {
     ])
   })
 
-  test('moves one point, and lets a price attract it', () => {
+  test('a dragged point moves alone, and the magnet snaps it to a price', () => {
     expect(drag(1, 0, 5)).toEqual([
       [3, 100],
       [10, 110],

@@ -1,4 +1,6 @@
-/** Lines through many points and the areas between them, in a style that a trader has chosen. Tools and indicators use them. */
+/**
+ * Paints lines through any number of points, and fills the areas between them. Used by drawing tools and indicators.
+ */
 import type { ChartObject, Point } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { setContext, setLineStyle } from './lineStyle'
@@ -7,14 +9,14 @@ type Context = CanvasRenderingContext2D
 
 export type LineStyle = Pick<ChartObject, 'lineColor' | 'lineWidth' | 'lineStyle'>
 
-/** Colour, width and dash for strokes of any form. */
+/** Sets the colour, width and dash pattern of the lines that are painted next. */
 export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineStyle): void {
   const width = lineWidth ?? 1
   setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: width })
   setLineStyle(ctx, lineStyle || webChart_LineType.SOLID, width)
 }
 
-/** One line through all points, with joined corners and a dash that runs on around them. */
+/** Paints one line through all points. Its corners are joined, and its dashes continue around them. */
 export function strokePath(ctx: Context, style: LineStyle, points: readonly Point[]): void {
   setPen(ctx, style)
   ctx.beginPath()
@@ -22,12 +24,17 @@ export function strokePath(ctx: Context, style: LineStyle, points: readonly Poin
   ctx.stroke()
 }
 
-/** Fills the space between two lines that run the same way, or within the one. */
-export function fillBetween(ctx: Context, colour: string, line: readonly Point[], other: readonly Point[] = []): void {
+/** Fills the area between two lines whose points have the same order, or the area within a single line. */
+export function fillBetween(
+  ctx: Context,
+  colour: string,
+  line: readonly Point[],
+  otherLine: readonly Point[] = [],
+): void {
   setContext(ctx, { fillStyle: colour })
-  const corners = [...line, ...[...other].reverse()]
+  const corners = [...line, ...[...otherLine].reverse()]
   if (isRectangle(corners)) {
-    // Many times as fast as a path.
+    // `fillRect` is many times as fast as a path.
     const [{ x, y }, , opposite] = corners
     ctx.fillRect(x, y, opposite.x - x, opposite.y - y)
     return

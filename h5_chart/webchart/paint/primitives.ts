@@ -1,6 +1,6 @@
 /**
- * Painters that drawings, indicators and axes share: the rounded box, anchor handles, labels of points and legs, the arrow
- * head, and recoloured pictures. Coordinates are pixels of the given context.
+ * Paints shapes that drawings, indicators and axes share: rounded boxes, handles, labels of points and lines, arrow
+ * heads and coloured images.
  */
 import { getValueByY } from '../axes/priceScale'
 import { webchartGetPixelRatio } from '../state/canvas'
@@ -14,14 +14,14 @@ import { primaryColor } from '../vocabulary/primaryColor'
 import { getIsElliott, isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
 import { keyPointSize } from './hit'
 import { setContext, setLineStyle } from './lineStyle'
-import { noteShown } from './paintedParts'
+import { reportPaintedPart } from './paintedParts'
 import { textWidth } from './text'
 
 type Context = CanvasRenderingContext2D
 
-/** Outline of the anchor handles. */
+/** The outline colour of handles. */
 export const defaultPointColor = primaryColor
-/** Labels of pattern drawings that state no text colour. */
+/** The default text colour for the labels of pattern drawings. */
 export const PatternTextColor = '#1f2533'
 
 interface RoundBox extends Point {
@@ -36,28 +36,31 @@ export interface BoxPaint {
   lineW?: number
 }
 
-/** A rounded box, on wish with a drop shadow and a small pointer toward a point above or below it. */
+/**
+ * Paints a rounded box. Optionally, it has a drop shadow, and a small pointer above or below the box,
+ * towards `pointerTarget`.
+ */
 export function _draw_round_rect(
   ctx: Context,
   { x, y, w, h, r }: RoundBox,
   { fill, stroke, lineW = 1 }: BoxPaint,
   shadow?: boolean,
-  point?: Point,
+  pointerTarget?: Point,
 ): void {
   const [right, bottom] = [x + w, y + h]
   ctx.beginPath()
   ctx.moveTo(x + r, y)
-  if (point && point.y < y) {
-    ctx.lineTo(point.x - 6, y)
-    ctx.lineTo(point.x, y - 6)
-    ctx.lineTo(point.x + 6, y)
+  if (pointerTarget && pointerTarget.y < y) {
+    ctx.lineTo(pointerTarget.x - 6, y)
+    ctx.lineTo(pointerTarget.x, y - 6)
+    ctx.lineTo(pointerTarget.x + 6, y)
   }
   ctx.arcTo(right, y, right, y + r, r)
   ctx.arcTo(right, bottom, right - r, bottom, r)
-  if (point && point.y >= y) {
-    ctx.lineTo(point.x + 6, bottom)
-    ctx.lineTo(point.x, bottom + 6)
-    ctx.lineTo(point.x - 6, bottom)
+  if (pointerTarget && pointerTarget.y >= y) {
+    ctx.lineTo(pointerTarget.x + 6, bottom)
+    ctx.lineTo(pointerTarget.x, bottom + 6)
+    ctx.lineTo(pointerTarget.x - 6, bottom)
   }
   ctx.arcTo(x, bottom, x, bottom - r, r)
   ctx.arcTo(x, y, x + r, y, r)
@@ -75,7 +78,7 @@ export function _draw_round_rect(
   if (shadow) Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetY: 0 })
 }
 
-/** One anchor handle: a circle, or a square with rounded corners. */
+/** Paints a handle: a circle, or with `isRect` a square with rounded corners. */
 export function _draw_single_inflection_point(
   ctx: Context,
   drawObj: DrawObj,
@@ -84,7 +87,7 @@ export function _draw_single_inflection_point(
   isRect?: boolean,
 ): void {
   const size = handleSize(drawObj)
-  noteShown({ x: x - size / 2, y: y - size / 2, width: size, height: size })
+  reportPaintedPart({ x: x - size / 2, y: y - size / 2, width: size, height: size })
   const fill = engine.global_webchart_is_darkTheme ? '#111214' : '#ffffff'
   ctx.setLineDash([])
   if (isRect) {
@@ -104,11 +107,14 @@ function handleSize(drawObj: DrawObj): number {
   return isDrawType(drawObj) ? keyPointSize : 8
 }
 
-/** The points that the user has placed. While a drawing is made, one more waits on the last of them for the next tap. */
+/**
+ * Returns the points that the user has placed. Omits the last point of a drawing in progress, which
+ * the next tap will place.
+ */
 export const placedPoints = ({ points, status }: ChartObject): DrawPoint[] =>
   status === webChart_DrawObjStatus.new_one ? points.filter(({ ing }) => ing === 1) : points
 
-/** The handles of a drawing's placed points, and their labels. */
+/** Paints the handles and the labels of a drawing's placed points. */
 export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillBg?: boolean): void {
   placedPoints(drawObj).forEach((point, i) => {
     if (point.ing === 1) _draw_single_inflection_point(ctx, drawObj, point.x, point.y)
@@ -116,36 +122,36 @@ export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillB
   })
 }
 
-/** How an Elliott wave degree writes its labels; every degree has three of these in turn. */
-const waveForms = ['circle', 'parentheses', 'plain'] as const
+/** The label styles of Elliott waves. The wave degrees use these styles in turn. */
+const waveLabelStyles = ['circle', 'parentheses', 'plain'] as const
 
 /**
- * The label of a point, on the side away from its neighbour. Elliott waves are labelled by their degree: one of three sets
- * of labels, in a circle, in parentheses or plain.
+ * Paints the label of point `i` above or below the point, on the side away from the neighbouring point. For an Elliott
+ * wave, its degree (`waveType`) determines the label and the label style.
  */
 export function _draw_text(ctx: Context, drawObj: DrawObj, i: number, fillBg?: boolean): void {
   const { points, lineColor, fontSize = 12 } = drawObj
   const waveType: number | undefined = getIsElliott(drawObj) ? drawObj.waveType : undefined
-  const form = waveType === undefined ? 'plain' : waveForms[waveType % 3]
+  const labelStyle = waveType === undefined ? 'plain' : waveLabelStyles[waveType % 3]
   const label = pointLabel(drawObj, i, waveType)
   if (!label) return
-  const text = form === 'parentheses' ? `(${label})` : label
+  const text = labelStyle === 'parentheses' ? `(${label})` : label
 
   const isBold = waveType !== undefined && waveType < webChart_WaveType.BIG
   setContext(ctx, { font: `${isBold ? 'bold ' : ''}${fontSize}px Arial` })
   const { x, y } = points[i]
   const [w, h] = [textWidth(ctx, text) + 8, fontSize + 8]
   const neighbour = points[i === 0 ? 1 : i - 1]
-  const middle = neighbour && y < neighbour.y ? y - h : y + h
-  const box = { x: x - w / 2, y: middle - h / 2, w, h, r: 4 }
+  const centreY = neighbour && y < neighbour.y ? y - h : y + h
+  const box = { x: x - w / 2, y: centreY - h / 2, w, h, r: 4 }
 
-  if (form === 'circle') {
+  if (labelStyle === 'circle') {
     const radius = Math.max(w, h) / 2
     ctx.beginPath()
-    ctx.arc(x, middle, radius, 0, 2 * Math.PI)
+    ctx.arc(x, centreY, radius, 0, 2 * Math.PI)
     setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1 })
     ctx.stroke()
-    drawObj.assistSelect.push({ x: x - radius, y: middle - radius, width: 2 * radius, height: 2 * radius })
+    drawObj.assistSelect.push({ x: x - radius, y: centreY - radius, width: 2 * radius, height: 2 * radius })
   } else {
     if (fillBg) _draw_round_rect(ctx, box, { fill: lineColor ?? undefined })
     drawObj.assistSelect.push({ x: box.x, y: box.y, width: w, height: h })
@@ -168,7 +174,7 @@ interface DashedLeg {
   text?: string
 }
 
-/** Dashed legs in the caller's stroke colour, each with an optional label at its middle. */
+/** Paints dashed lines in the current stroke colour, each with an optional label at its centre. */
 export function _draw_dashed(legs: readonly DashedLeg[], ctx: Context, drawObj: DrawObj): void {
   const { lineColor, textColor, fontSize = 12 } = drawObj
   ctx.setLineDash([5, 5])
@@ -190,14 +196,17 @@ export function _draw_dashed(legs: readonly DashedLeg[], ctx: Context, drawObj: 
   ctx.setLineDash([])
 }
 
-/** How far a pattern's leg retraces the one before it, as text. */
+/**
+ * Returns the price range from `center` to `end` as a ratio of the range from `start` to `center`. Patterns show it as
+ * the label of a dashed line.
+ */
 export function calcNumInDashed(start: Point, center: Point, end: Point, panelParam: _PanelParam): string {
-  const [from, turn, to] = [start, center, end].map(({ y }) => Number(getValueByY(y, panelParam)))
-  const ratio = Math.abs((to - turn) / (from - turn))
+  const [startPrice, centerPrice, endPrice] = [start, center, end].map(({ y }) => Number(getValueByY(y, panelParam)))
+  const ratio = Math.abs((endPrice - centerPrice) / (startPrice - centerPrice))
   return Number.isFinite(ratio) ? ratio.toFixed(3) : 'N/A'
 }
 
-/** An arrow head at `ePoint` that points away from `sPoint`. */
+/** Paints an arrow head at `ePoint` that points away from `sPoint`. */
 export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePoint: Point): void {
   const [dx, dy] = [ePoint.x - sPoint.x, ePoint.y - sPoint.y]
   if (Math.abs(dx) <= 2 && Math.abs(dy) <= 2) return
@@ -205,16 +214,16 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
   const lineColor = drawObj.lineColor ?? ''
   const length = drawObj.arrowWidth || 5 * lineWidth + 5
   const angle = Math.atan2(dy, dx)
-  const wing = (turn: number): [number, number] => [
-    ePoint.x - length * Math.cos(angle + turn),
-    ePoint.y - length * Math.sin(angle + turn),
+  const barbEnd = (angleOffset: number): [number, number] => [
+    ePoint.x - length * Math.cos(angle + angleOffset),
+    ePoint.y - length * Math.sin(angle + angleOffset),
   ]
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, drawObj.lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(...wing(-Math.PI / 6))
+  ctx.moveTo(...barbEnd(-Math.PI / 6))
   ctx.lineTo(ePoint.x, ePoint.y)
-  ctx.lineTo(...wing(Math.PI / 6))
+  ctx.lineTo(...barbEnd(Math.PI / 6))
   if (drawObj.arrowClose) {
     setContext(ctx, { fillStyle: lineColor })
     ctx.fill()
@@ -223,16 +232,16 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
   }
 }
 
-/** An open arrow head that ends just before `targetPoint` and points away from `otherPoint`. */
+/** Paints an open arrow head that ends just before `targetPoint` and points away from `otherPoint`. */
 export function drawOpenArrow(ctx: Context, drawObj: DrawObj, otherPoint: Point, targetPoint: Point): void {
   const angle = Math.atan2(targetPoint.y - otherPoint.y, targetPoint.x - otherPoint.x)
   const length = drawObj.arrowWidth || webChart_ToolType_custom_point_styles.size / 2
   const [x, y] = [targetPoint.x - Math.cos(angle), targetPoint.y - Math.sin(angle)]
   setContext(ctx, { strokeStyle: drawObj.lineColor ?? '', lineWidth: drawObj.lineWidth ?? 1 })
   ctx.beginPath()
-  for (const turn of [-Math.PI / 6, Math.PI / 6]) {
+  for (const angleOffset of [-Math.PI / 6, Math.PI / 6]) {
     ctx.moveTo(x, y)
-    ctx.lineTo(x - length * Math.cos(angle + turn), y - length * Math.sin(angle + turn))
+    ctx.lineTo(x - length * Math.cos(angle + angleOffset), y - length * Math.sin(angle + angleOffset))
   }
   ctx.stroke()
 }
@@ -240,8 +249,8 @@ export function drawOpenArrow(ctx: Context, drawObj: DrawObj, otherPoint: Point,
 let tintCanvas: HTMLCanvasElement | undefined
 
 /**
- * Hands a copy of a picture to the callback, all in one colour, at device resolution. One canvas serves every call, so the
- * callback uses it before it returns.
+ * Recolours an image with a single colour, and passes it to `callback` as a canvas in the resolution of the device. All
+ * calls share this canvas, so the callback must use it before it returns.
  */
 export function drawChangeColorSvg(
   image: HTMLImageElement,
@@ -252,7 +261,7 @@ export function drawChangeColorSvg(
   const ctx = tintCanvas.getContext('2d')
   if (!ctx) return
   const ratio = Math.max(webchartGetPixelRatio(ctx), 1)
-  // Setting the size also clears what the last picture left.
+  // Setting the size also clears the previous image.
   tintCanvas.width = width * ratio
   tintCanvas.height = height * ratio
   ctx.drawImage(image, 0, 0, tintCanvas.width, tintCanvas.height)

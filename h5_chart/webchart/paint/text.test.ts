@@ -5,12 +5,12 @@ test.each([
   ['الهدف: -3.86 (-0.14%), 195px', '[الهدف: [-3.86] ([-0.14%]), [195px]]', 'rtl'],
   ['Target: -3.86', 'Target: -3.86', 'ltr'],
   ['-3.86 (-0.14%)', '-3.86 (-0.14%)', 'ltr'],
-])('%s is written with its signs in front of the numbers', (text, marked, direction) => {
+])('a minus sign stays in front of its number in the text "%s"', (text, markedText, direction) => {
   const ctx = document.createElement('canvas').getContext('2d')!
-  const written = vi.spyOn(ctx, 'fillText').mockImplementation((line) => {
+  const fillText = vi.spyOn(ctx, 'fillText').mockImplementation((line) => {
     expect(ctx.direction).toBe(direction)
-    expect(line.replace(/\u200F[\u202A\u202B]/g, '[').replaceAll('\u202C\u200F', ']')).toBe(marked)
+    expect(line.replace(/\u200F[\u202A\u202B]/g, '[').replaceAll('\u202C\u200F', ']')).toBe(markedText)
   })
   writeLine(ctx, text, 0, 0)
-  expect(written).toHaveBeenCalledOnce()
+  expect(fillText).toHaveBeenCalledOnce()
 })

@@ -1,20 +1,25 @@
 /**
- * Texts on the canvas: their font, which comes with the page so that a label is as wide on every phone, and their widths.
- * Axis labels repeat in every frame, so each text is measured once for each font.
+ * Loads the chart font, and measures and writes texts on the canvas. The font is part of the page, so that a label has
+ * the same width on every phone.
  */
 import fontFile from '../font/chart.woff2?inline'
 import { engine } from '../state/engine'
 import type { YAxis } from '../state/records'
-import { fromLeft, fromRight } from '../vocabulary/directionMarks'
+import { embedLtr, embedRtl } from '../vocabulary/directionMarks'
 
+/** Text widths by font and text. They are cached because axis labels repeat in every frame. */
 const widths = new Map<string, number>()
-/** Prices and countdowns never stop bringing new texts. */
-const maxTexts = 5000
+/** The cache is cleared at this size, as prices and countdowns always add new texts. */
+const maxWidths = 5000
 
-/** Roboto, cut down to Latin and Cyrillic letters. Other scripts are written in the phone's own font. */
+/**
+ * Roboto with only Latin and Cyrillic letters, under the font name that the chart's styles use. Texts in other scripts
+ * use the phone's own font.
+ */
 const chartFont = new FontFace('HarmonyOSRegular', `url(${fontFile})`)
 document.fonts.add(chartFont)
-// Not from here: developer tools note where a request comes from, and would read the whole engine again for that.
+// Loads the font in a microtask, so that this script isn't recorded as the origin of the request. Developer tools would
+// read the whole engine again to show the origin.
 void Promise.resolve().then(() => chartFont.load())
 
 document.fonts.addEventListener('loadingdone', () => {
@@ -22,30 +27,35 @@ document.fonts.addEventListener('loadingdone', () => {
   engine.need_refresh = true
 })
 
-/** The width of a text in the context's current font. Asking a context for that takes longer than all else here: tell it if you know it. */
+/**
+ * Returns the width of a text in the current font of the context. Pass the font if you know it, because reading it from
+ * the context takes longer than the rest of this function.
+ */
 export function textWidth(ctx: CanvasRenderingContext2D, text: string, font = ctx.font): number {
   const key = `${font} ${text}`
-  const known = widths.get(key)
-  if (known !== undefined) return known
-  if (widths.size >= maxTexts) widths.clear()
+  const cachedWidth = widths.get(key)
+  if (cachedWidth !== undefined) return cachedWidth
+  if (widths.size >= maxWidths) widths.clear()
   const { width } = ctx.measureText(text)
   widths.set(key, width)
   return width
 }
 
-/** The font of an axis, for its labels and its tags. */
+/** Returns the font for the labels and tags of an axis. */
 export const axisFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fontFamily'>): string =>
   `${fontSize} ${fontFamily}`
 
-/** The first letter decides. */
-export const isWrittenFromRight = (text: string): boolean =>
-  /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text)
+/** Whether a text is written from right to left. Its first letter decides. */
+export const isRtlText = (text: string): boolean => /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text)
 
-/** Writes one line of a label. In a text that runs from the right, a number with its sign and unit still reads from the left. */
+/**
+ * Writes one line of a label. In a right-to-left text, numbers with their signs and units are still written from left
+ * to right.
+ */
 export function writeLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
-  const isFromRight = isWrittenFromRight(text)
-  ctx.direction = isFromRight ? 'rtl' : 'ltr'
-  // Old web views don't know a context's direction.
-  ctx.fillText(isFromRight ? fromRight(text.replace(/[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi, fromLeft)) : text, x, y)
+  const isRtl = isRtlText(text)
+  ctx.direction = isRtl ? 'rtl' : 'ltr'
+  // The text contains marks for its direction, as old web views don't support `ctx.direction`.
+  ctx.fillText(isRtl ? embedRtl(text.replace(/[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi, embedLtr)) : text, x, y)
   ctx.direction = 'ltr'
 }

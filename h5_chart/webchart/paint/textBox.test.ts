@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { canvasFillText, getPaddingSize, getTextareaSize, type TextStyle, wrap } from './textBox'
+import { canvasFillText, getPaddingSize, getTextareaSize, type TextStyle, wrapParagraph } from './textBox'
 
 const style: TextStyle = { fontSize: 14, lineSpace: 4, paddingSize: 8, textColor: '#1F2533' }
 
@@ -7,26 +7,26 @@ const style: TextStyle = { fontSize: 14, lineSpace: 4, paddingSize: 8, textColor
 const measure = (text: string) => 10 * Array.from(text).length
 
 test.each([
-  ['has room', 'abc', ['abc']],
-  ['is too long', 'abcdefg', ['abcd', 'efg']],
+  ['fits into a line', 'abc', ['abc']],
+  ['is longer than a line', 'abcdefg', ['abcd', 'efg']],
   ['breaks between words', 'ab cd ef', ['ab ', 'cd ', 'ef']],
-  ['holds a word that is too long', 'a bcdefg h', ['a ', 'bcde', 'fg h']],
+  ['contains a word that is longer than a line', 'a bcdefg h', ['a ', 'bcde', 'fg h']],
   ['is Chinese', '守住了两，成交量', ['守住了', '两，成交', '量']],
-  ['has spaces where it breaks', 'abcd  efgh', ['abcd  ', 'efgh']],
-  ['is nothing but spaces', ' '.repeat(9), [' '.repeat(9)]],
+  ['has several spaces where it breaks', 'abcd  efgh', ['abcd  ', 'efgh']],
+  ['contains only spaces', ' '.repeat(9), [' '.repeat(9)]],
   ['is empty', '', ['']],
-  ['breaks in an Arabic word', 'ممممم', ['مممم\u200d', '\u200dم']],
-  ['breaks in an Arabic word behind a letter that joins nothing', 'مممدم', ['مممد', 'م']],
-])('a paragraph that %s', (_name, paragraph, lines) => {
-  expect(wrap(paragraph, 40, measure)).toEqual(lines)
+  ['breaks within an Arabic word', 'ممممم', ['مممم\u200d', '\u200dم']],
+  ['breaks after an Arabic letter that isn’t joined to the next one', 'مممدم', ['مممد', 'م']],
+])('wraps a paragraph that %s', (_name, paragraph, lines) => {
+  expect(wrapParagraph(paragraph, 40, measure)).toEqual(lines)
 })
 
-test('an emoji made of several signs stays whole, and one wider than the line stands alone', () => {
-  expect(wrap('ab👩‍👩‍👧c', 40, measure)).toEqual(['ab', '👩‍👩‍👧', 'c'])
+test('an emoji of several characters is never broken, even if it is wider than a line', () => {
+  expect(wrapParagraph('ab👩‍👩‍👧c', 40, measure)).toEqual(['ab', '👩‍👩‍👧', 'c'])
 })
 
-test('a box grows with its lines, its spaces, its padding and its border, up to the widest that is allowed', () => {
-  const size = (text: string, more: TextStyle = {}) => getTextareaSize(text, { ...style, ...more })
+test('the size of a text box includes its lines, spaces, padding and border, up to the maximum width', () => {
+  const size = (text: string, otherStyle: TextStyle = {}) => getTextareaSize(text, { ...style, ...otherStyle })
   expect(size('')).toEqual({ clientWidth: 18, clientHeight: 34 })
   expect(size('abc\n').clientHeight - size('abc').clientHeight).toBe(18)
   expect(size('a   b').clientWidth).toBeGreaterThan(size('a b').clientWidth)
@@ -39,7 +39,7 @@ test('a box grows with its lines, its spaces, its padding and its border, up to 
   expect(getPaddingSize([8, 6])).toEqual({ paddingX: 8, paddingY: 6, css: '6px 8px' })
 })
 
-test('lines stand under each other, Arabic ones at the right', () => {
+test('the lines of a text are painted one below the other, and Arabic lines are aligned to the right', () => {
   const ctx = document.createElement('canvas').getContext('2d')!
   const fillText = vi.spyOn(ctx, 'fillText')
   const { clientWidth } = getTextareaSize('first line\n\n مرحبا', style)

@@ -1,6 +1,9 @@
-/** Puts an indicator on a chart: among the bars, over them on a price axis of its own, or in a panel below. */
+/**
+ * Adds indicators to a chart: over the bars with the same price scale, over the bars with an additional price
+ * axis, or in a sub-panel.
+ */
 
-import { noteChanged } from '../history/changeHook'
+import { reportChangeSoon } from '../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, createNewDrawingObj } from '../objects/drawObj'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
@@ -15,12 +18,13 @@ import { drawInMainIndexList } from '../vocabulary/toolTypes'
 import { createAssistPanel, createYAxisPanel } from './layout'
 import { webChart_SetGraphHidden } from './objectSwitches'
 
-/** A new indicator, not yet on a chart, with the settings last saved for its kind. */
+/** Creates an indicator with the settings that the user last saved for its type. Doesn't add it to a chart. */
 export function createIndicator(type: number): DrawObj {
   return { ...createNewDrawingObj(type), strandOption: _webchart_obj_copy(webChart_IndexOptions[type], true) }
 }
 
-export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSync = false, recode = true): void {
+/** Adds an indicator to a chart. Shows the indicators of the chart again if they are hidden. */
+export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSync = false, isUndoable = true): void {
   const { name, hide_type } = mainPanel
   if (hide_type === drawHideType.INDEX || hide_type === drawHideType.ALL) {
     webChart_SetGraphHidden(name, drawHideType.NONE)
@@ -31,19 +35,19 @@ export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSy
     obj.y_control = name
   }
   webChart_CalcIndexData(obj, mainPanel)
-  openPanelsOfIndicator(obj, mainPanel)
+  createMissingPanels(obj, mainPanel)
   _drawObjArray.push(obj)
   webChart_refresh_now(mainPanel)
-  if (!noSync) noteChanged()
-  if (recode) {
+  if (!noSync) reportChangeSoon()
+  if (isUndoable) {
     const indexObj = _webchart_obj_copy(obj, true)
     webchart_history_center.set(name, obj.name, HISTORY_EVENTS.ADD_INDEX_TYPE, { indexObj })
   }
   page.webChart_create_boundaryLine?.(mainPanel)
 }
 
-/** Makes the panel or the price axis that an indicator needs and doesn't find, under the name that it remembers. */
-export function openPanelsOfIndicator(obj: DrawObj, mainPanel: _PanelParam): void {
+/** Creates the sub-panel or the price axis to which an indicator refers by name, if it doesn't exist. */
+export function createMissingPanels(obj: DrawObj, mainPanel: _PanelParam): void {
   if (!webChart_GetPanelParamByName(obj.draw_where)) createAssistPanel(obj, mainPanel)
   else if (!webChart_GetPanelParamByName(obj.y_control)) createYAxisPanel(obj, mainPanel)
 }

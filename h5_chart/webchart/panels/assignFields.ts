@@ -1,6 +1,6 @@
 /**
- * Writes fields onto a chart or onto an object of it, and brings in line what hangs on them: for its user (`userEdits.ts`), and
- * when undo or redo does it again.
+ * Writes fields of charts and chart objects, and updates the data that depends on them. Used for changes by the user
+ * (`userEdits.ts`), and for undo and redo.
  */
 import type { Difference, PeriodListChange } from '../history/entries'
 import { _webchart_obj_copy, anchorBrushStroke, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
@@ -16,36 +16,38 @@ import { set_webchartBackground_logoColor_textColor } from './theme'
 
 type Fields = Difference['from']
 
-/** They are copied: what the log keeps must not change with the chart. */
+/** Copies values, because values in the undo log must not change with the chart. */
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
-export function putPanelFields(panel: _PanelParam, values: Fields): void {
+export function assignPanelFields(panel: _PanelParam, values: Fields): void {
   Object.assign(panel, copy(values))
   if ('volume_visibility' in values) webchart_show_mainPanel_volumn(panel)
   if ('_themeOption' in values) set_webchartBackground_logoColor_textColor(panel)
   if ('k_line_type' in values) webChart_CalcAllIndexData(panel.name)
-  // The footprint asks for rows of another height.
-  if ('_volume_foot_option' in values) kLineRenderers.find(panel.k_line_type)?.results?.(panel)?.calc(0, 0)
+  // Computes the footprint again, because its settings may change the height of the rows.
+  if ('_volume_foot_option' in values) kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)?.calc(0, 0)
 }
 
-/** An indicator keeps its settings in a record of their own. */
+/** Returns the record that contains an object's settings. For a drawing, this is the object itself. */
 export const settingsOf = (obj: DrawObj): Fields => (isIndexType(obj) ? obj.strandOption : obj)
 
-export function putObjectFields(obj: DrawObj, values: Fields = {}, periodList?: PeriodListChange['from']): void {
-  const { points, ...others }: Partial<DrawObj> = copy(values)
-  Object.assign(settingsOf(obj), others)
+export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList?: PeriodListChange['from']): void {
+  const { points, ...otherFields }: Partial<DrawObj> = copy(values)
+  Object.assign(settingsOf(obj), otherFields)
   Object.assign(obj.periodList, copy(periodList))
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
-  // What an indicator computes depends on its parameters, not on its look.
+  // Only these settings change an indicator's results. All others change its style.
   const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
   if (panel && isIndexType(obj) && inputs.some((name) => name in values)) webChart_CalcIndexData(obj, panel, true)
-  if (points) putPoints(obj, points, panel)
+  if (points) assignPoints(obj, points, panel)
 }
 
-/** Their pixels and handles are no part of what is written. */
-function putPoints(drawing: DrawObj, points: readonly DrawPoint[], panel: _PanelParam | undefined): void {
+/**
+ * Writes the points of a drawing, and updates what `points` doesn't contain: their positions in px, and the handles.
+ */
+function assignPoints(drawing: DrawObj, points: readonly DrawPoint[], panel: _PanelParam | undefined): void {
   const ing = drawing.status === webChart_DrawObjStatus.be_selected ? 1 : 0
-  // A finger may hold one of them.
+  // Keeps the existing point records, because the user may be dragging a point.
   drawing.points = points.map((point, i) => Object.assign(drawing.points[i] ?? {}, point, { ing }))
   if (!panel) return
   if (isBrushStroke(drawing)) anchorBrushStroke(drawing, webChart_GetMainPanelByPanel(panel) ?? panel)

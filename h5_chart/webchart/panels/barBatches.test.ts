@@ -11,10 +11,14 @@ afterEach(clearCharts)
 const hour = 3_600_000
 const start = Date.UTC(2024, 0, 10)
 
-/** Bars of the given hours, newest first, marked with where they came from. */
+/** Creates bars of the given hours, newest first. `source` marks where the bars come from. */
 const barsAt = (source: string, ...hours: number[]): (KLinePoint & { source: string })[] =>
   hours.map((at) => ({ ...makeBars(1, start + at * hour)[0], source }))
 
+/**
+ * Lists the hours of the stored bars with their sources: "s" for bars that were stored before,
+ * "b" for bars of the batch.
+ */
 const seriesOf = (name: string) =>
   panelPointsMap[name].map((bar) => `${(bar.t - start) / hour}${'source' in bar ? bar.source : ''}`).join(' ')
 
@@ -22,69 +26,74 @@ const older = 0
 const newer = 1
 
 test.each([
-  { page: 'an older page', type: older, at: [7, 6], series: '10s 9s 8s 7p 6p' },
+  { effect: 'adds the bars of an older batch', type: older, hours: [7, 6], series: '10s 9s 8s 7b 6b' },
   {
-    page: 'an older page that begins with the oldest bar',
+    effect: 'removes the repeated bar from an older batch',
     type: older,
-    at: [8, 7, 6],
-    left: 2,
-    series: '10s 9s 8s 7p 6p',
+    hours: [8, 7, 6],
+    remaining: 2,
+    series: '10s 9s 8s 7b 6b',
   },
-  { page: 'an older page that repeats two bars', type: older, at: [9, 8, 7], series: '10s 9s 8s 7p' },
-  { page: 'a newer page', type: newer, at: [12, 11], series: '12p 11p 10s 9s 8s' },
-  { page: 'a page of no kind', type: undefined, at: [12, 11], series: '12p 11p 10s 9s 8s' },
-  { page: 'a newer page that ends with the newest bar', type: newer, at: [12, 11, 10], series: '12p 11p 10p 9s 8s' },
-  { page: 'a newer page that repeats all bars', type: newer, at: [11, 10, 9, 8], series: '11p 10p 9p 8p' },
-  { page: 'a newer page with a gap', type: newer, at: [11, 10, 8], series: '11p 10p 9s 8p' },
-  { page: 'a newer page that matches no bar', type: newer, at: [11, 9.5], series: '11p 10s 9.5p 9s 8s' },
-  { page: 'an older page in the wrong order', type: older, at: [6, 7, 9, 7], series: '10s 9s 8s 7p 6p' },
-  { page: 'a newer page in the wrong order', type: newer, at: [11, 12, 10, 12], series: '12p 11p 10p 9s 8s' },
-  { page: 'a page inside the stored range', type: newer, at: [9, 8], series: '10s 9s 8s' },
-  { page: 'the same after the socket was cut', type: newer, at: [9, 8], cutAt: start, series: '10s 9p 8p' },
-])('merges $page', ({ type, at, series, cutAt, left = at.length }) => {
+  { effect: 'keeps the bars that an older batch repeats', type: older, hours: [9, 8, 7], series: '10s 9s 8s 7b' },
+  { effect: 'adds the bars of a newer batch', type: newer, hours: [12, 11], series: '12b 11b 10s 9s 8s' },
+  { effect: 'takes a batch without a type as newer', type: undefined, hours: [12, 11], series: '12b 11b 10s 9s 8s' },
+  {
+    effect: 'replaces a bar that a newer batch repeats',
+    type: newer,
+    hours: [12, 11, 10],
+    series: '12b 11b 10b 9s 8s',
+  },
+  { effect: 'replaces all bars with a newer batch', type: newer, hours: [11, 10, 9, 8], series: '11b 10b 9b 8b' },
+  { effect: 'keeps a bar that a newer batch lacks', type: newer, hours: [11, 10, 8], series: '11b 10b 9s 8b' },
+  { effect: 'adds a bar between older ones', type: newer, hours: [11, 9.5], series: '11b 10s 9.5b 9s 8s' },
+  { effect: 'sorts an older batch', type: older, hours: [6, 7, 9, 7], series: '10s 9s 8s 7b 6b' },
+  { effect: 'sorts a newer batch', type: newer, hours: [11, 12, 10, 12], series: '12b 11b 10b 9s 8s' },
+  { effect: 'ignores bars within the stored range', type: newer, hours: [9, 8], series: '10s 9s 8s' },
+  { effect: 'replaces bars after a lost connection', type: newer, hours: [9, 8], lostAt: start, series: '10s 9b 8b' },
+])('webChart_addPoints $effect', ({ type, hours, series, lostAt, remaining = hours.length }) => {
   const panel = addPanel('p', barsAt('s', 10, 9, 8))
   const stored = panelPointsMap.p
-  const page = barsAt('p', ...at)
-  webChart_addPoints(panel, page, type, cutAt)
+  const batch = barsAt('b', ...hours)
+  webChart_addPoints(panel, batch, type, lostAt)
   expect(seriesOf('p')).toBe(series)
-  expect(page.length).toBe(left)
-  expect(panelPointsMap.p, 'whoever reads the series keeps seeing it').toBe(stored)
+  expect(batch.length).toBe(remaining)
+  expect(panelPointsMap.p, 'the array stays the same').toBe(stored)
 })
 
-test('takes more bars at once than a call takes arguments', () => {
+test('webChart_addPoints merges a batch with more bars than a function call can have arguments', () => {
   const panel = addPanel('p')
-  const page = makeBars(200_000)
-  webChart_addPoints(panel, page, newer)
-  expect(panelPointsMap.p.map(({ t }) => t)).toEqual(page.map(({ t }) => t))
+  const batch = makeBars(200_000)
+  webChart_addPoints(panel, batch, newer)
+  expect(panelPointsMap.p.map(({ t }) => t)).toEqual(batch.map(({ t }) => t))
 })
 
-test('ticks of one time all stay, repeated ones are replaced', () => {
+test('a newer batch replaces the stored ticks that it repeats, even if several ticks have the same time', () => {
   const panel = addPanel('p', barsAt('s', 10, 9, 9, 8), { period: 'Tick' })
-  webChart_addPoints(panel, barsAt('p', 11, 10, 9, 9), newer)
-  expect(seriesOf('p')).toBe('11p 10p 9p 9p 8s')
+  webChart_addPoints(panel, barsAt('b', 11, 10, 9, 9), newer)
+  expect(seriesOf('p')).toBe('11b 10b 9b 9b 8s')
 })
 
-test('a first page sets up the time axis, the last price and the turnover', () => {
+test('the first batch sets up the time axis, the last price and the turnover', () => {
   const panel = addPanel('p', [], { _load_one_line_time_s: start })
   const trading = [{ open: 0, close: 2400 }]
   panel.trading_session.ori_array = Array.from({ length: 7 }, () => trading)
-  const page = barsAt('p', 10, 9)
-  page[0].to = 77
-  webChart_addPoints(panel, page, newer)
-  expect(panel.idx0_timestamp).toBe(page[0].t)
+  const batch = barsAt('b', 10, 9)
+  batch[0].to = 77
+  webChart_addPoints(panel, batch, newer)
+  expect(panel.idx0_timestamp).toBe(batch[0].t)
   expect(panel.x_stand_array.slice(0, 2)).toEqual([
     { s: start + 10 * hour, e: start + 11 * hour },
     { s: start + 11 * hour, e: start + 12 * hour },
   ])
-  expect(panel._newPrice_obj).toMatchObject({ c: page[0].c, buy: page[0].c, sell: page[0].c, a: 77 })
-  expect(panel._load_one_line_time_s, 'a slot opened in the series before must open again').toBeUndefined()
+  expect(panel._newPrice_obj).toMatchObject({ c: batch[0].c, buy: batch[0].c, sell: batch[0].c, a: 77 })
+  expect(panel._load_one_line_time_s, 'the live feed may open this slot again').toBeUndefined()
 })
 
-test('a brush stroke stays on its bars when newer ones come in front', () => {
+test('a brush stroke stays on its bars when newer bars are added', () => {
   const panel = addPanel('p', barsAt('s', 10, 9, 8))
   const stroke = createNewDrawingObj(webChart_ToolType.FREE_LINE_DRAWING, panel)
   stroke.points = [{ x: 0, y: 0, t: start + 9 * hour, xIdx: 1, xEditing: 0.25 }]
   _drawObjArray.push(stroke)
-  webChart_addPoints(panel, barsAt('p', 12, 11), newer)
+  webChart_addPoints(panel, barsAt('b', 12, 11), newer)
   expect(stroke.points[0]).toMatchObject({ xIdx: 3, xEditing: 0.25 })
 })

@@ -1,5 +1,5 @@
-/** Merging the pages of history that the app loads into a chart. */
-import { countMergedPage, findBarIndexByTime, isTickPeriod, webChart_GetPanelPoints } from '../bars/barStore'
+/** Merges batches of older or newer bars, which the page has loaded, into the bars of a chart. */
+import { findBarIndexByTime, increaseSeriesVersion, isTickPeriod, webChart_GetPanelPoints } from '../bars/barStore'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
 import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
 import { mergeBars } from '../bars/mergeBars'
@@ -9,28 +9,32 @@ import type { _PanelParam, KLinePoint } from '../state/records'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 
 /**
- * Merges a page, newest bar first: an older one with `type` 0, else a newer one. A page that lies inside what is stored
- * is refused, unless the push socket was cut off (`wsDisConnectTime`) and bars may be missing in between.
+ * Merges a batch of bars, sorted from newest to oldest. With `type` 0, the batch is older than the stored bars,
+ * otherwise newer.
+ *
+ * A batch within the range of the stored bars is ignored, unless the push connection was lost (`wsDisConnectTime`):
+ * bars may then be missing within that range.
  */
 export function webChart_addPoints(
   panel: _PanelParam | undefined,
-  page: KLinePoint[] | undefined,
+  batch: KLinePoint[] | undefined,
   type?: number,
   wsDisConnectTime?: number | null,
 ): void {
-  if (!panel || !page?.length) return
+  if (!panel || !batch?.length) return
   const bars = webChart_GetPanelPoints(panel.name)
-  const isFirst = bars.length === 0
+  const isFirstBatch = bars.length === 0
   const isOlder = type === 0
-  if (!isFirst && !wsDisConnectTime && isInside(bars, page)) return
+  if (!isFirstBatch && !wsDisConnectTime && isInStoredRange(bars, batch)) return
 
-  for (const bar of page) bar.a ??= bar.to
-  mergePage(bars, page, isOlder, isTickPeriod(panel.period))
-  countMergedPage(bars)
-  // An older page tells nothing of the last price, and a bar has no quotes: those of the last tick stay.
-  if (isFirst || !isOlder) {
+  for (const bar of batch) bar.a ??= bar.to
+  mergeBatch(bars, batch, isOlder, isTickPeriod(panel.period))
+  increaseSeriesVersion(bars)
+  // An older batch must not change the last price, which contains the bid and ask price of the last tick. Bars
+  // don't have these prices.
+  if (isFirstBatch || !isOlder) {
     _set_panel_default_newPrice_options(panel)
-    // What the live feed noted down about slots belongs to the newest bar before this page.
+    // Resets this field, because the live feed has set it for the previous newest bar.
     panel._load_one_line_time_s = undefined
     panel.idx0_timestamp = bars[0].t
     tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
@@ -40,22 +44,26 @@ export function webChart_addPoints(
   }
 }
 
-const isInside = (bars: readonly KLinePoint[], page: readonly KLinePoint[]): boolean =>
-  page[0].te <= bars[0].te && page[page.length - 1].t >= bars[bars.length - 1].t
+const isInStoredRange = (bars: readonly KLinePoint[], batch: readonly KLinePoint[]): boolean =>
+  batch[0].te <= bars[0].te && batch[batch.length - 1].t >= bars[bars.length - 1].t
 
-function mergePage(bars: KLinePoint[], page: KLinePoint[], isOlder: boolean, isTick: boolean): void {
-  // The caller counts on this: its list tells how many bars were added.
-  if (isOlder && bars.at(-1)?.t === page[0].t) page.shift()
-  if (page.length === 0) return
-  if (!isOlder && isTick) dropRepeatedTicks(bars, page)
-  mergeBars(bars, page, isOlder, isTick)
+function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, isTick: boolean): void {
+  // Removes the bar from the caller's array, because the caller takes the array's length as the number of added bars.
+  if (isOlder && bars.at(-1)?.t === batch[0].t) batch.shift()
+  if (batch.length === 0) return
+  if (!isOlder && isTick) removeRepeatedTicks(bars, batch)
+  mergeBars(bars, batch, isOlder, isTick)
 }
 
-/** Several ticks may share a time, so repeated ones are told by their number: as many as the page has, from its oldest on. */
-function dropRepeatedTicks(bars: KLinePoint[], page: readonly KLinePoint[]): void {
-  const oldest = page[page.length - 1].t
-  const end = findBarIndexByTime(bars, oldest - 1)
-  if (bars[end - 1]?.t !== oldest) return
-  const begin = Math.max(end - page.length, 0)
+/**
+ * Removes the stored ticks that a newer batch repeats. They can't be found by their times, because several
+ * ticks may have the same time. So this function removes as many ticks as the batch contains, from the
+ * time of its oldest tick on.
+ */
+function removeRepeatedTicks(bars: KLinePoint[], batch: readonly KLinePoint[]): void {
+  const oldestTime = batch[batch.length - 1].t
+  const end = findBarIndexByTime(bars, oldestTime - 1)
+  if (bars[end - 1]?.t !== oldestTime) return
+  const begin = Math.max(end - batch.length, 0)
   bars.splice(begin, end - begin)
 }

@@ -1,4 +1,7 @@
-/** The controls that lie over a chart: loading overlays, and the buttons for the newest bar, full screen and the price axis. */
+/**
+ * Creates the controls over a chart: the loading overlays, and the buttons for the newest bar, full screen and the
+ * price axis.
+ */
 
 import { buttonGap } from '../render/boxButtons'
 import { webChart_clearCrossLine } from '../render/crosshair'
@@ -16,63 +19,66 @@ import {
   yaxis_reset_svg,
 } from '../vocabulary/interfacePictures'
 import { webChartCancelCurDrawing } from './currentTool'
-import { makeButton, makeElement, setShown } from './elements'
+import { makeButton, makeElement, setVisible } from './elements'
 import { enginePictures } from './pictures'
 import { webChart_ScrollToNewKLine } from './scrollToNew'
 
-const besidePriceAxis = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
+const buttonOffset = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
 
-/** Builds the controls of a new main panel's box. */
+/** Adds the controls of a new main panel to its box. */
 export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): void {
   const firstLoad = makeElement('div', 'first-load')
   const loadMore = makeElement('div', 'load-more', webchart_loading_svg)
   loadMore.append(makeElement('span'))
   const reload = makeElement('div', 'reload', `<div><img src="${enginePictures.loading}" alt="" /></div>`)
-  for (const overlay of [firstLoad, loadMore, reload]) setShown(overlay, false)
+  for (const overlay of [firstLoad, loadMore, reload]) setVisible(overlay, false)
   Object.assign(parentBoxInfoMap[panel.name], { fLoading: firstLoad, loadMore, reload })
 
-  const toNewest = makeButton('to-new', webchart_toNew_svg, () => {
+  const toNewestButton = makeButton('to-new', webchart_toNew_svg, () => {
     services.stopInertia()
     webChart_clearCrossLine(panel)
     webChart_ScrollToNewKLine(panel.name)
     webChartCancelCurDrawing(drawOverType.OTHER)
   })
-  setShown(toNewest, false)
-  toNewest.style.right = besidePriceAxis(panel)
+  setVisible(toNewestButton, false)
+  toNewestButton.style.right = buttonOffset(panel)
 
-  const turn = makeButton('toggle-full', webchart_toggleFull_svg, () => switchFullScreen(turnedMode()))
-  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) turn.style.right = besidePriceAxis(panel)
+  const rotateButton = makeButton('toggle-full', webchart_toggleFull_svg, () => requestFullScreenMode(getRotatedMode()))
+  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) rotateButton.style.right = buttonOffset(panel)
 
   const controls = makeElement('div')
-  controls.append(firstLoad, loadMore, reload, toNewest, turn)
+  controls.append(firstLoad, loadMore, reload, toNewestButton, rotateButton)
   box.append(controls)
 
-  const exit = makeButton('full', webchart_full_svg, () => switchFullScreen(fullScreenMode.NONE))
-  exit.style.right = besidePriceAxis(panel)
-  panel.canvasWrap.append(exit)
+  const exitButton = makeButton('full', webchart_full_svg, () => requestFullScreenMode(fullScreenMode.NONE))
+  exitButton.style.right = buttonOffset(panel)
+  panel.canvasWrap.append(exitButton)
 }
 
-function turnedMode() {
+function getRotatedMode() {
   if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) return fullScreenMode.VERTICAL
   if (engine._chartFullScreen === fullScreenMode.VERTICAL) return fullScreenMode.HORIZONTAL
   return fullScreenMode.NONE
 }
 
-/** The app decides, and calls `webChart_ToggleFullScreen`. */
-function switchFullScreen(mode: number): void {
+/**
+ * Asks the page for another full-screen mode. The page may choose a different one, and calls
+ * `webChart_ToggleFullScreen`.
+ */
+function requestFullScreenMode(mode: number): void {
   webChart_sendMsg(webChart_msgType.TOGGLE_FULL_SCREEN, mode)
   webChartCancelCurDrawing(drawOverType.OTHER)
 }
 
-/** Gives a panel the button that ends a scale set by hand. */
+/** Adds the button that makes a manually set price scale automatic again. */
 export function addResetButton(panel: _PanelParam): void {
   const button = makeButton('reset', yaxis_reset_svg, () => {
     panel.y_axis.fixed = true
     Object.assign(panel, { yOffset: 0, yOffset_prev: 0, _y_scale_ratio: 1 })
     webChart_RedrawPanel(panel)
-    setShown(button, false)
+    setVisible(button, false)
   })
-  setShown(button, false)
+  setVisible(button, false)
   button.style.width = `${panel.y_axis.width}px`
   panel.canvasWrap.append(button)
 }

@@ -17,28 +17,28 @@ afterEach(() => {
 
 const inBox = (name: string, selector: string) => parentBoxInfoMap[name].el.querySelector<HTMLElement>(selector)!
 
-test('a panel has the defaults, with the given fields over them', () => {
+test('a new panel has the given fields, and default values for all others', () => {
   const panel = webChart_CreatePanelParam('A', { period: 'M5', cur_utc: 3 })
   expect(panel).toMatchObject({ rateLevel: 20, wItem: 7.4, wItemRect: 5, xOffset: -40, period: 'M5', cur_utc: 3 })
   expect(panel).toMatchObject({ width: 390, height: 300, panel_type: webChartPanelType.main })
   expect(panel.offscreenCanvas.width).toBe(Math.round(390 * devicePixelRatio))
 })
 
-test('the canvas over the charts has their size again after a time without room on the page', async () => {
+test('the display canvas has the size of the chart again after the chart was hidden', async () => {
   webChart_CreatePanelParam('A')
   const { style } = container.parentElement!
   const width = () => engine._displayCanvas?.width
-  for (const [display, shown] of [
+  for (const [display, expectedWidth] of [
     ['', Math.round(390 * devicePixelRatio)],
     ['none', 0],
     ['', Math.round(390 * devicePixelRatio)],
   ] as const) {
     style.display = display
-    await expect.poll(width).toBe(shown)
+    await expect.poll(width).toBe(expectedWidth)
   }
 })
 
-test('the zoom level decides the widths, and a new panel follows its bars whatever was saved', () => {
+test('a new panel has the bar widths of its zoom level, and an automatic price scale, whatever was saved', () => {
   const saved = webChart_CreatePanelParam('A')
   saved.y_axis.fixed = false
   const data = { rateLevel: 35, wItem: 3, yOffset: 30, y_axis: saved.y_axis, _load_one_line_time_s: 5 }
@@ -50,7 +50,7 @@ test('the zoom level decides the widths, and a new panel follows its bars whatev
     expect(panel[field]).not.toBe(saved[field])
 })
 
-test('each main panel gets a box in front of the others; a sub-panel goes into the box of its main panel', () => {
+test('a new main panel gets a box in front of the others, and a sub-panel is added to the box of its main panel', () => {
   webChart_CreatePanelParam('A')
   webChart_CreatePanelParam('B')
   const sub = webChart_CreatePanelParam('A_1', { panel_type: webChartPanelType.w_child, belong: 'A' })
@@ -68,21 +68,24 @@ test.each([
   [fullScreenMode.VERTICAL, fullScreenMode.HORIZONTAL],
   [fullScreenMode.HORIZONTAL, fullScreenMode.VERTICAL],
   [fullScreenMode.NONE, fullScreenMode.NONE],
-])('the full-screen button in mode %i asks the app for mode %i, and the chart hears no touch', (mode, wanted) => {
-  webChart_CreatePanelParam('A')
-  const app = vi.fn()
-  const touched = vi.fn()
-  webChart_registerMsgHandler('test', app)
-  container.addEventListener('touchstart', touched, { once: true })
-  engine._chartFullScreen = mode
-  inBox('A', '.toggle-full').dispatchEvent(new TouchEvent('touchstart', { bubbles: true }))
-  inBox('A', '.toggle-full').click()
-  expect(app).toHaveBeenCalledWith(msg.TOGGLE_FULL_SCREEN, wanted)
-  expect(touched).not.toHaveBeenCalled()
-  webChart_registerMsgHandler('test')
-})
+])(
+  'the full-screen button in mode %i asks the page for mode %i, and the chart receives no touch',
+  (mode, expectedMode) => {
+    webChart_CreatePanelParam('A')
+    const onMessage = vi.fn()
+    const onTouch = vi.fn()
+    webChart_registerMsgHandler('test', onMessage)
+    container.addEventListener('touchstart', onTouch, { once: true })
+    engine._chartFullScreen = mode
+    inBox('A', '.toggle-full').dispatchEvent(new TouchEvent('touchstart', { bubbles: true }))
+    inBox('A', '.toggle-full').click()
+    expect(onMessage).toHaveBeenCalledWith(msg.TOGGLE_FULL_SCREEN, expectedMode)
+    expect(onTouch).not.toHaveBeenCalled()
+    webChart_registerMsgHandler('test')
+  },
+)
 
-test('the button on the price axis gives the scale back to the bars', () => {
+test('the button on the price axis makes a manually set scale automatic again', () => {
   const panel = webChart_CreatePanelParam('A')
   Object.assign(panel, { yOffset: 20, yOffset_prev: 20, _y_scale_ratio: 3 })
   panel.y_axis.fixed = false

@@ -1,8 +1,8 @@
-/** Puts panels on the page: each main panel gets a box in the chart container, which also holds the panels below it. */
+/** Adds panels to the page. Each main panel gets a box in the chart container, which also contains its sub-panels. */
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
-import { getwebchartCurrentStockMainPanel, stackOf } from '../state/lookups'
+import { getwebchartCurrentStockMainPanel, stackedPanelsOf } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { noDataType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
@@ -12,8 +12,8 @@ import { webChart_initPanelParamConfig } from './panelParam'
 import { set_webchartBackground_logoColor_textColor } from './theme'
 
 /**
- * Creates and registers a panel. A new main panel becomes the current chart. A panel with `belong` goes into that main
- * panel's box; the caller puts it into the main panel's `child` list and lays the chart out again.
+ * Creates and registers a panel. A new main panel becomes the current chart. A panel with `belong` is added to the box
+ * of that main panel. The caller then has to add it to the main panel's `child` list, and to lay out the chart again.
  */
 export function webChart_CreatePanelParam(name: string, data: Partial<_PanelParam> = {}): _PanelParam {
   const panel = webChart_initPanelParamConfig(name, data)
@@ -36,44 +36,43 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
   return panel
 }
 
-/** Whether the first candles are on the screen. */
-let isShown = false
+let hasPaintedCandles = false
 
 /**
- * The canvas over the charts needs as much memory as they do: it gets a size after the first candles. It covers the
- * container, which the front chart fills, so its size needs no measuring.
+ * Fits the display canvas, which covers the charts, to the size of the front chart. Does nothing before the first
+ * candles are painted, because the canvas needs as much memory as the charts themselves.
  */
-export function sizeDisplayCanvas(): void {
-  const chart = getwebchartCurrentStockMainPanel()
-  if (!isShown || !engine._displayCanvas || !chart) return
-  const height = stackOf(chart).reduce((sum, panel) => sum + panel.height, 0)
-  webchartSetCanvasPixelRatio(engine._displayCanvas, { width: chart.width, height })
+export function resizeDisplayCanvas(): void {
+  const mainPanel = getwebchartCurrentStockMainPanel()
+  if (!hasPaintedCandles || !engine._displayCanvas || !mainPanel) return
+  const height = stackedPanelsOf(mainPanel).reduce((sum, panel) => sum + panel.height, 0)
+  webchartSetCanvasPixelRatio(engine._displayCanvas, { width: mainPanel.width, height })
 }
 
-async function awaitCandles(): Promise<void> {
+async function resizeAfterFirstPaint(): Promise<void> {
   const nextFrame = () => new Promise(requestAnimationFrame)
   await nextFrame()
   await nextFrame()
-  isShown = true
-  sizeDisplayCanvas()
+  hasPaintedCandles = true
+  resizeDisplayCanvas()
 }
 
 function addBox(name: string, panel: _PanelParam, order?: number): void {
-  const others = Object.values(parentBoxInfoMap)
-  for (const other of others) other.el.classList.remove('active')
+  const otherBoxes = Object.values(parentBoxInfoMap)
+  for (const otherBox of otherBoxes) otherBox.el.classList.remove('active')
 
   const box = makeElement('div', 'web-chart-box active')
-  const cover = makeElement('canvas', 'web-chart-box-cover')
+  const coverCanvas = makeElement('canvas', 'web-chart-box-cover')
   box.dataset.name = name
   panel.canvasWrap.classList.add('is-main-panel')
-  panel.parentBoxCoverCanvas = cover
-  box.append(cover, panel.canvasWrap)
+  panel.parentBoxCoverCanvas = coverCanvas
+  box.append(coverCanvas, panel.canvasWrap)
   engine._parentDiv?.append(box)
 
-  const zIndex = Math.max(0, ...others.map((other) => other.zIndex)) + 1
+  const zIndex = Math.max(0, ...otherBoxes.map((otherBox) => otherBox.zIndex)) + 1
   parentBoxInfoMap[name] = { el: box, order, zIndex, panelName: name, noDataType: noDataType.none }
   createChartOperateEle(box, panel)
-  if (!isShown) awaitCandles()
+  if (!hasPaintedCandles) resizeAfterFirstPaint()
   webChart_ChangePanelSize(
     panel,
     0,
@@ -83,17 +82,20 @@ function addBox(name: string, panel: _PanelParam, order?: number): void {
   )
 }
 
-/** Numbers the boxes of these main panels 1, 2, … */
+/** Sets the `order` of these main panels' boxes to 1, 2, … */
 export function webChart_UpdatePanelOrder(names: readonly string[]): void {
   names.forEach((name, i) => {
     if (parentBoxInfoMap[name]) parentBoxInfoMap[name].order = i + 1
   })
 }
 
-/** Where the last tiled box was put. */
+/** Position of the last box that `calcInitialRect` has placed. */
 const initialPosition = { left: 0, top: 0 }
 
-/** Places a box for several charts side by side: one fills the container, more are staggered. */
+/**
+ * Sets the initial position and size of a box. A single box fills the container, further boxes are smaller and
+ * staggered.
+ */
 export function calcInitialRect(box: HTMLElement): void {
   const { offsetWidth: fullWidth = 0, offsetHeight: fullHeight = 0 } = engine._parentDiv ?? {}
   let [width, height] = [fullWidth, fullHeight]

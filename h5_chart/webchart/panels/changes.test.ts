@@ -10,7 +10,7 @@ import { webChart_PanelChangePrecision, webChart_PanelChangeStock } from './chan
 
 afterEach(clearCharts)
 
-test("new decimals make the axes measure anew, and reach sub-panels through their indicator's own rule", () => {
+test('new price decimals also change the decimals of sub-panels, and reset the width of the price axis', () => {
   const panel = addPanel('A')
   const subPanels = [digitsType.FIXED_ONE, digitsType.ADD_ONE].map((type, i) => {
     const child = addPanel(`A_${i}`, [], { belong: 'A', panel_type: webChartPanelType.w_child })
@@ -26,17 +26,14 @@ test("new decimals make the axes measure anew, and reach sub-panels through thei
   expect(panel.child.map((child) => child.y_axis.precision)).toEqual([1, 4, 2])
 })
 
-test.each([['text'], [-1], [400], [1.5], [null], [{}]])(
-  '%s is no number of decimals: the chart keeps its own',
-  (absurd) => {
-    const panel = addPanel('A')
-    webChart_PanelChangePrecision('A', '3')
-    webChart_PanelChangePrecision('A', absurd)
-    expect(panel.y_axis.precision).toBe(3)
-  },
-)
+test.each([['text'], [-1], [400], [1.5], [null], [{}]])('the chart ignores %s as a number of decimals', (invalid) => {
+  const panel = addPanel('A')
+  webChart_PanelChangePrecision('A', '3')
+  webChart_PanelChangePrecision('A', invalid)
+  expect(panel.y_axis.precision).toBe(3)
+})
 
-test('another symbol ends the price adjustment, unless it is to stay', () => {
+test('another symbol removes the price adjustment, unless resetAdjust is false', () => {
   const panel = addPanel('A', [], { adjustment: adjustment.FORWARD })
   webChart_PanelChangeStock('A', { symbolId: '8' }, false)
   expect([panel.stock?.symbolId, panel.adjustment]).toEqual(['8', adjustment.FORWARD])

@@ -1,21 +1,21 @@
-/** What the app changes on a chart. */
+/** Changes the name, the symbol and the price decimals of a chart. The page calls these functions. */
 import { getDigitsType } from '../objects/indicatorOptions'
 import { _drawObjArray, _webchart_panel_maxYaxis_width, panelPointsMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, ChartStock } from '../state/records'
 import { adjustment } from '../vocabulary/enumerations'
 
-/** Gives a main panel another name. Everything on the chart moves with it but the bars: the app adds them again. */
+/** Renames a main panel with everything on it except the bars, which the page has to add again. */
 export function webChart_PanelChangeName(panel: _PanelParam, newName: string): void {
   const oldName = panel.name
   panel.name = newName
   for (const element of [panel.canvasWrap, panel.offscreenCanvas]) element.dataset.key = newName
   for (const child of panel.child) child.belong = newName
 
-  const info = parentBoxInfoMap[oldName]
+  const box = parentBoxInfoMap[oldName]
   delete parentBoxInfoMap[oldName]
-  parentBoxInfoMap[newName] = { ...info, panelName: newName }
-  info.el.dataset.name = newName
+  parentBoxInfoMap[newName] = { ...box, panelName: newName }
+  box.el.dataset.name = newName
 
   delete panelPointsMap[oldName]
   panelPointsMap[newName] = []
@@ -27,26 +27,32 @@ export function webChart_PanelChangeName(panel: _PanelParam, newName: string): v
   }
 }
 
-/** Another symbol on the same chart. A price adjustment belongs to the old one, unless `resetAdjust` is false. */
+/**
+ * Changes the symbol of a chart. Removes the price adjustment, which belongs to the previous symbol, unless
+ * `resetAdjust` is false.
+ */
 export function webChart_PanelChangeStock(panelName: string, stock: ChartStock, resetAdjust = true): void {
-  const panel = existing(panelName)
+  const panel = requirePanel(panelName)
   panel.stock = stock
   if (resetAdjust) panel.adjustment = adjustment.NONE
 }
 
-/** No price has more decimals; what says so, or is no number of decimals at all, is a mistake of its source. */
+/** Maximum number of decimals of a price. A host or service that sends a higher number has made an error. */
 const maxDecimals = 20
 
-/** A number of decimals as hosts and services give it: nothing for one that no price can be written with. */
-export function decimalsIn(given: unknown): number | undefined {
-  const decimals = given === null || given === '' ? Number.NaN : Number(given)
+/** Returns the number of decimals that a host or a service has sent, or undefined if it isn't valid. */
+export function parseDecimals(value: unknown): number | undefined {
+  const decimals = value === null || value === '' ? Number.NaN : Number(value)
   return Number.isInteger(decimals) && decimals >= 0 && decimals <= maxDecimals ? decimals : undefined
 }
 
-/** The decimals of a chart's prices; what can't be any changes nothing. The axes are measured anew with the next redraw. */
+/**
+ * Sets the number of decimals of a chart's prices. Ignores an invalid number. The next redraw measures the width of the
+ * price axis again.
+ */
 export function webChart_PanelChangePrecision(panelName: string, precision: unknown): void {
-  const panel = existing(panelName)
-  const decimals = decimalsIn(precision)
+  const panel = requirePanel(panelName)
+  const decimals = parseDecimals(precision)
   if (decimals === undefined) return
   panel.y_axis.precision = decimals
   panel.y_axis.width = 0
@@ -57,7 +63,7 @@ export function webChart_PanelChangePrecision(panelName: string, precision: unkn
   }
 }
 
-export function existing(panelName: string): _PanelParam {
+export function requirePanel(panelName: string): _PanelParam {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) throw new Error(`There is no panel called ${panelName}.`)
   return panel

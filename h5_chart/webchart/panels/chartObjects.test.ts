@@ -1,4 +1,4 @@
-/** What the app's buttons do to the objects of a chart: copy, hide, lock, save and restore, clear, delete. */
+/** Tests what the page's buttons do to the objects of a chart: copy, hide, lock, save and restore, clear, delete. */
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { webchart_history_center } from '../history/log'
 import { webChart_DeleteEraserInDrawObj } from '../input/eraser'
@@ -25,7 +25,7 @@ import { webChart_InitDraw } from './restoreObjects'
 
 const hour = 3_600_000
 const bars = makeBars(200)
-const future = (count: number): TimeSlot[] =>
+const createSlots = (count: number): TimeSlot[] =>
   Array.from({ length: count }, (_, i) => ({ s: bars[0].t + i * hour, e: bars[0].te + i * hour }))
 
 let main: _PanelParam
@@ -36,22 +36,22 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
   panelPointsMap.A = [...bars]
-  main.x_stand_array = future(10)
-  // The first picture finds the width of the price axis, the second one uses it.
+  main.x_stand_array = createSlots(10)
+  // The first paint measures the width of the price axis, and the second one uses it.
   webChart_refresh_now(main)
   webChart_refresh_now(main)
 })
 afterEach(clearCharts)
 
-function add(type: number, panel = main, ages = [3, 6]): DrawObj {
+function addObject(type: number, panel = main, barIndexes = [3, 6]): DrawObj {
   const obj = createNewDrawingObj(type, panel)
-  obj.points = ages.map((age) => ({ x: 0, y: 0, t: bars[age].t, xIdx: age, yPrice: '100', ing: 1 }))
+  obj.points = barIndexes.map((index) => ({ x: 0, y: 0, t: bars[index].t, xIdx: index, yPrice: '100', ing: 1 }))
   _drawObjArray.push(obj)
   return obj
 }
 
-test('a copy lies two slots to the right and lower, and is selected in place of the original', () => {
-  const line = add(T.SLASH)
+test('the copy of a drawing lies two slots further right and 50 px lower, and is selected instead of the original', () => {
+  const line = addObject(T.SLASH)
   const copy = webChart_CopyDrawObj(line)
   convertPanelIdxPrice2PanelXy(line, main)
   expect(
@@ -63,39 +63,41 @@ test('a copy lies two slots to the right and lower, and is selected in place of 
   expect([line.status, copy.status]).toEqual([webChart_DrawObjStatus.normal, webChart_DrawObjStatus.be_selected])
   expect(new Set(_drawObjArray.map(({ name }) => name)).size).toBe(2)
 
-  const note = add(T.ANCHORED_NOTE)
+  const note = addObject(T.ANCHORED_NOTE)
   note.absolutePoints = [{ x: 100, y: 100, xIdx: 77 }]
   expect(webChart_CopyDrawObj(note).absolutePoints).toMatchObject([{ x: 100 + 2 * main.wItem, y: 150 }])
-  const foot = main.height - main.x_axis.height
-  note.absolutePoints = [{ x: 100, y: foot - 20 }]
-  expect(webChart_CopyDrawObj(note).absolutePoints, 'in sight').toMatchObject([{ y: foot - 70 }])
+  const plotBottom = main.height - main.x_axis.height
+  note.absolutePoints = [{ x: 100, y: plotBottom - 20 }]
+  expect(webChart_CopyDrawObj(note).absolutePoints, 'higher, because it would lie below the plot area').toMatchObject([
+    { y: plotBottom - 70 },
+  ])
 })
 
-test('at the end of the time axis a copy goes down only', () => {
-  main.x_stand_array = future(1)
-  const copy = webChart_CopyDrawObj(add(T.SLASH, main, [0, 5]))
+test('if the time axis ends at a drawing, the copy of the drawing lies lower, but not further right', () => {
+  main.x_stand_array = createSlots(1)
+  const copy = webChart_CopyDrawObj(addObject(T.SLASH, main, [0, 5]))
   expect(copy.points.map(({ t }) => t)).toEqual([bars[0].t, bars[5].t])
 })
 
-test('a saved chart comes back with its panels, and a broken indicator does not keep the others away', () => {
+test('a saved chart is restored with its sub-panels, even if one of its indicators fails', () => {
   const calc = () => {
     throw new Error('broken')
   }
   indexModules.register([T.INDEX_ORV_AR], { calc, draw: () => {} })
   const rsi = createNewDrawingObj(T.INDEX_SHOCK_RSI)
   webChart_NewIndexType(rsi, main, true, false)
-  const stroke = add(T.FREE_LINE_DRAWING, main.child[0])
-  add(T.INDEX_ORV_AR)
+  const stroke = addObject(T.FREE_LINE_DRAWING, main.child[0])
+  addObject(T.INDEX_ORV_AR)
   const saved: DrawObj[] = JSON.parse(JSON.stringify(webChart_GetAllDrawIndexFromPanel('A').reverse()))
   const damaged = { name: 'damaged', belong: 'A', symbolId: 'S', type: T.RECTANGLE }
   webChart_DeletePanel('A')
   vi.spyOn(console, 'error').mockImplementation(() => {})
 
-  // A day later: 24 newer bars stand in front of the stroke's.
-  const again = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' }, volume_visibility: true })
+  // One day later, 24 newer bars have been added, so the points of the stroke have other bar indexes.
+  const restoredPanel = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' }, volume_visibility: true })
   panelPointsMap.A = makeBars(200, bars[0].t + 24 * hour)
   webChart_InitDraw(JSON.parse(JSON.stringify([null, damaged, ...saved])), 'A')
-  expect(again.child.map(({ name }) => name)).toEqual([rsi.draw_where])
+  expect(restoredPanel.child.map(({ name }) => name)).toEqual([rsi.draw_where])
   const restored = webChart_GetAllDrawIndexFromPanel('A')
   expect(restored.map(({ type }) => type).sort()).toEqual(
     [T.RECTANGLE, T.FREE_LINE_DRAWING, T.INDEX_ORV_AR, T.INDEX_SHOCK_RSI, T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM].sort(),
@@ -103,15 +105,15 @@ test('a saved chart comes back with its panels, and a broken indicator does not 
   expect(restored.find(({ name }) => name === stroke.name)?.points.map(({ xIdx }) => xIdx)).toEqual([27, 30])
 })
 
-test('a saved indicator that is older than some of its settings gets their first values, not those saved last', () => {
+test("a saved indicator without some settings gets the built-in defaults for them, not the user's latest settings", () => {
   const { strandOption, ...macd } = createIndicator(T.INDEX_SHOCK_MACD)
-  const savedLast = webChart_IndexOptions[T.INDEX_SHOCK_MACD]
+  const latestSettings = webChart_IndexOptions[T.INDEX_SHOCK_MACD]
   webChart_IndexOptions[T.INDEX_SHOCK_MACD] = {
-    ...savedLast,
+    ...latestSettings,
     option: strandOption.option.map((option: object) => ({ ...option, value: '99' })),
   }
   onTestFinished(() => {
-    webChart_IndexOptions[T.INDEX_SHOCK_MACD] = savedLast
+    webChart_IndexOptions[T.INDEX_SHOCK_MACD] = latestSettings
   })
   const [fast, slow] = strandOption.option
   const saved = { ...macd, strandOption: { option: [{ ...fast, value: '7' }, slow], horizontals: [] } }
@@ -126,7 +128,7 @@ test('a saved indicator that is older than some of its settings gets their first
   })
 })
 
-test('the zone that a trader has chosen for the hours of a session is saved, and no zone is one, too', () => {
+test('a restored session profile has its saved time zone, or an empty one if that is invalid', () => {
   const zones = [8, -3.5, '', 'x'].map((utc) => {
     const { strandOption, ...profile } = createIndicator(T.INDEX_PROFILES_SVP)
     webChart_InitDraw([{ ...profile, belong: 'A', strandOption: { ...strandOption, utc } }], 'A')
@@ -135,10 +137,10 @@ test('the zone that a trader has chosen for the hours of a session is saved, and
   expect(zones).toEqual([8, -3.5, '', ''])
 })
 
-test('hiding and locking reach the whole chart, and a new indicator ends the hiding', () => {
+test('hiding and locking apply to the whole chart, and a new indicator shows hidden objects again', () => {
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
   const panels = [main, ...main.child]
-  const line = add(T.SLASH, main.child[0])
+  const line = addObject(T.SLASH, main.child[0])
   webChart_SetGraphHidden('A', drawHideType.ALL)
   webChart_SetEditLock('A', true)
   expect(panels.map((panel) => [panel.hide_type, panel.draw_edit_lock])).toEqual([
@@ -150,7 +152,7 @@ test('hiding and locking reach the whole chart, and a new indicator ends the hid
   expect(panels.map((panel) => panel.hide_type)).toEqual([0, 0])
 })
 
-test('a cleared chart keeps its objects, without results, and shows the newest bars that come', () => {
+test('a cleared chart keeps its objects without their results, and scrolls to the newest bar', () => {
   const rsi = createNewDrawingObj(T.INDEX_SHOCK_RSI)
   webChart_NewIndexType(rsi, main, true, false)
   indexDataMap[rsi.name] = { begin: 0, end: 200 }
@@ -163,9 +165,9 @@ test('a cleared chart keeps its objects, without results, and shows the newest b
   expect([_drawObjArray.includes(rsi), rsi.name in indexDataMap, panelPointsMap.A]).toEqual([true, false, []])
 })
 
-test('a deleted chart leaves nothing on the page, nor in the memory of its canvases', () => {
+test('a deleted chart leaves no elements on the page, and frees the memory of its canvases', () => {
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
-  add(T.SLASH, main.child[0])
+  addObject(T.SLASH, main.child[0])
   const box = parentBoxInfoMap.A.el
   const canvases = [...box.querySelectorAll('canvas')]
   webChart_DeletePanel('A')
@@ -178,7 +180,7 @@ test('a deleted chart leaves nothing on the page, nor in the memory of its canva
   ])
 })
 
-test('a chart that is brought to the front lies over the others, however often that happens', () => {
+test('webChart_TopPanel brings a chart in front of the others, however often it is called', () => {
   webChart_CreatePanelParam('B')
   webChart_CreatePanelParam('C')
   const order = () => ['A', 'B', 'C'].map((name) => Number(parentBoxInfoMap[name].el.style.zIndex))
@@ -191,25 +193,25 @@ test('a chart that is brought to the front lies over the others, however often t
   expect(document.querySelectorAll('.web-chart-box.active')).toHaveLength(1)
 })
 
-test('the eraser takes the oldest drawing under it, as its tool says, and asks for a save', async () => {
+test('the eraser deletes the oldest drawing that its tool reports as hit, and reports the change', async () => {
   const isMouseIn = vi.fn(() => false)
   drawToolModules.register([T.TEST_THREE_POINTS_TO_LINE], {
     draw: () => {},
     isMouseIn,
     isEraserIn: (x, y) => x === 10 && y === 10,
   })
-  const [older, newer] = [add(T.TEST_THREE_POINTS_TO_LINE), add(T.TEST_THREE_POINTS_TO_LINE)]
-  const messages = vi.fn()
-  webChart_registerMsgHandler('test', messages)
+  const [older, newer] = [addObject(T.TEST_THREE_POINTS_TO_LINE), addObject(T.TEST_THREE_POINTS_TO_LINE)]
+  const onMessage = vi.fn()
+  webChart_registerMsgHandler('test', onMessage)
   webChart_DeleteEraserInDrawObj(main.x + 50, main.y + 10, main)
   expect(_drawObjArray).toEqual([older, newer])
   webChart_DeleteEraserInDrawObj(main.x + 10, main.y + 10, main)
   expect(_drawObjArray).toEqual([newer])
-  await expect.poll(() => messages.mock.calls).toContainEqual([webChart_msgType.TOOL_DRAW_CUD, {}])
+  await expect.poll(() => onMessage.mock.calls).toContainEqual([webChart_msgType.TOOL_DRAW_CUD, {}])
   webchart_history_center.cleanAll()
 })
 
-test('the eraser takes the price axis of an indicator along', () => {
+test('the eraser also removes the additional price axis of an indicator', () => {
   indexModules.register([T.INDEX_SHOCK_RSI], { draw: () => {}, isMouseIn: () => true })
   const { width } = main.y_axis
   const rsi = Object.assign(createIndicator(T.INDEX_SHOCK_RSI), { draw_where: 'A' })

@@ -1,4 +1,6 @@
-/** Empties a chart before other bars come: another symbol or period, a reload, the end of a replay. */
+/**
+ * Removes the bars of a chart before others are loaded: for another symbol or period, for a reload, and after a replay.
+ */
 import { webChart_ClearIndexData } from '../objects/indicatorResults'
 import { webChart_clearKLineEventList } from '../objects/kLineEvents'
 import { webChartUnselectedAll } from '../objects/selection'
@@ -7,19 +9,19 @@ import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { services } from '../state/services'
-import { dropProfile } from '../state/volumeProfiles'
+import { deleteProfile } from '../state/volumeProfiles'
 import { drawOverType, noDataType, webchart_default_offsetX } from '../vocabulary/enumerations'
 import { webChartCancelCurDrawing } from './currentTool'
 import { webChart_ShowNoData } from './overlays'
 
-/** The chart's objects stay, without what was computed from the old bars. */
+/** Removes the bars of a chart, and everything that was computed from them. The drawings and indicators stay. */
 export function webChart_ClearPointsInPanel(mainPanelName: string): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   services.stopInertia()
   webChart_ShowNoData(mainPanelName, noDataType.none)
-  // Under the finger that holds it, a drawing would slide to prices of the bars to come.
-  services.letDrawingGo()
+  // Cancels the drag of a drawing. Otherwise, the drawing would move to other prices when the next bars arrive.
+  services.cancelDrawingDrag()
   webChartUnselectedAll()
   webChartCancelCurDrawing(drawOverType.OTHER)
   webChart_clearCrossLine(mainPanel)
@@ -35,12 +37,12 @@ export function webChart_ClearPointsInPanel(mainPanelName: string): void {
     panel.yOffset_prev = 0
     panel.y_axis.calc_value_finish = false
   }
-  // A finger that drags the chart goes on from here.
+  // If the user is scrolling the chart, the drag continues from the new position.
   engine.customXOffset = true
   for (const obj of _drawObjArray) {
     if (obj.belong !== mainPanelName) continue
     webChart_ClearIndexData(obj)
-    dropProfile(obj)
+    deleteProfile(obj)
   }
   webChart_refresh_now(mainPanel)
 }

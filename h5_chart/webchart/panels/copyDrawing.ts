@@ -3,7 +3,7 @@ import { getValueByY } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
-import { atRest } from '../objects/transientState'
+import { savedCopy } from '../objects/transientState'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
@@ -13,17 +13,20 @@ import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import { isFixedTool } from '../vocabulary/toolTypes'
 
-/** The copy lies two slots to the right and lower, so that both are seen, and is selected. With `isDrag` it follows the finger. */
+/**
+ * Copies a drawing, and selects the copy. The copy lies two slots further right and 50 px lower, so that both drawings
+ * are visible. With `isDrag`, the copy stays in place until the user drags it.
+ */
 export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj {
   const panel = webChart_GetPanelParamByName(drawObj.belong)
   if (!panel) throw new Error(`The drawing ${drawObj.name} is on no panel.`)
-  const copy = atRest(drawObj)
+  const copy = savedCopy(drawObj)
   copy.name = webChart_CreatePanelNameByPrefix('tool')
   copy.status = isDrag ? webChart_DrawObjStatus.edit_ing : webChart_DrawObjStatus.be_selected
   drawObj.status = webChart_DrawObjStatus.normal
   for (const point of drawObj.points) point.ing = 0
 
-  if (!isDrag) moveAside(copy, panel)
+  if (!isDrag) moveCopy(copy, panel)
   for (const point of copy.points) point.ing = 1
   _drawObjArray.push(copy)
   webchart_history_center.set(panel.name, copy.name, HISTORY_EVENTS.ADD_TOOL, { drawObj: copy, panelParam: panel })
@@ -31,41 +34,45 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   return copy
 }
 
-const anchorsOf = (drawObj: DrawObj): DrawPoint[] =>
+const anchorPointsOf = (drawObj: DrawObj): DrawPoint[] =>
   isFixedTool(drawObj) ? (drawObj.absolutePoints ?? []) : drawObj.points
 
-const step = 50
-const slots = 2
+/** Distance of a copy from its original, in px and in slots. */
+const distanceY = 50
+const slotCount = 2
 
-/** px. Below the plot nobody would see the copy: then it lies higher. */
-const wayDown = (points: readonly DrawPoint[], panel: _PanelParam): number =>
-  Math.min(...points.map(({ y }) => y)) + step < plotHeight(panel) ? step : -step
+/**
+ * Returns by how many px the copy of a drawing lies below the original. Negative (above the original) if the copy would
+ * otherwise lie below the plot area.
+ */
+const getShiftY = (points: readonly DrawPoint[], panel: _PanelParam): number =>
+  Math.min(...points.map(({ y }) => y)) + distanceY < plotHeight(panel) ? distanceY : -distanceY
 
-function moveAside(copy: DrawObj, panel: _PanelParam): void {
+function moveCopy(copy: DrawObj, panel: _PanelParam): void {
   if (isFixedTool(copy)) {
-    const down = wayDown(anchorsOf(copy), panel)
-    for (const point of anchorsOf(copy)) {
-      point.x += slots * panel.wItem
-      point.y += down
+    const shiftY = getShiftY(anchorPointsOf(copy), panel)
+    for (const point of anchorPointsOf(copy)) {
+      point.x += slotCount * panel.wItem
+      point.y += shiftY
     }
     return
   }
   convertPanelIdxPrice2PanelXy(copy, panel)
-  const startOf = (xIdx: number): number => webChart_getTimeStampByXInPanel(getXValueByIdx(xIdx, panel), panel).s
+  const startOfSlot = (xIdx: number): number => webChart_getTimeStampByXInPanel(getXValueByIdx(xIdx, panel), panel).s
   const targets = copy.points.map((point) => {
-    const from = point.xIdx ?? 0
-    const xIdx = from - slots
-    const start = startOf(xIdx)
-    // The points of a stroke lie within their slots.
-    const within = start > 0 && isBrushStroke(copy) ? (point.t ?? 0) - startOf(from) : 0
-    return { xIdx, x: getXValueByIdx(xIdx, panel), t: start + within }
+    const originalIdx = point.xIdx ?? 0
+    const xIdx = originalIdx - slotCount
+    const slotStart = startOfSlot(xIdx)
+    // A point of a brush stroke keeps its position within the slot.
+    const timeInSlot = slotStart > 0 && isBrushStroke(copy) ? (point.t ?? 0) - startOfSlot(originalIdx) : 0
+    return { xIdx, x: getXValueByIdx(xIdx, panel), t: slotStart + timeInSlot }
   })
-  // Tick charts have no future: there a drawing at the newest ticks can only be copied downwards.
-  const hasRoom = targets.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
-  const down = wayDown(copy.points, panel)
+  // Tick charts have no future slots, so a drawing at the newest ticks can only be copied downwards.
+  const hasSlots = targets.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
+  const shiftY = getShiftY(copy.points, panel)
   copy.points.forEach((point, i) => {
-    if (hasRoom) Object.assign(point, targets[i])
-    point.y += down
+    if (hasSlots) Object.assign(point, targets[i])
+    point.y += shiftY
     point.yPrice = getValueByY(point.y, panel)
   })
 }

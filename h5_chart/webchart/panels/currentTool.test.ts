@@ -14,11 +14,11 @@ beforeAll(() => {
 })
 afterEach(clearCharts)
 
-test('another tool, or giving up, drops the drawing in progress and its picture', () => {
+test('selecting another tool or cancelling removes the drawing in progress, and clears its canvas', () => {
   const panel = addPanel('main', [], { continuousDraw: true })
-  const messages = vi.fn()
-  webChart_registerMsgHandler('test', messages)
-  const begin = () => {
+  const onMessage = vi.fn()
+  webChart_registerMsgHandler('test', onMessage)
+  const beginDrawing = () => {
     engine._curDrawingObj = createNewDrawingObj(T.SLASH, panel)
     engine._displayCtx?.fillRect(0, 0, 20, 20)
     return engine._curDrawingObj
@@ -28,34 +28,34 @@ test('another tool, or giving up, drops the drawing in progress and its picture'
     engine._curDrawingObj,
     engine._displayCtx?.getImageData(5, 5, 1, 1).data[3],
   ]
-  begin()
+  beginDrawing()
   webChart_SetCurrentToolType(T.MEASURE)
   expect(state()).toEqual([T.MEASURE, null, 0])
-  expect(messages.mock.calls).toEqual([[webChart_msgType.CLICK_BLANK_SPACE, '1']])
+  expect(onMessage.mock.calls).toEqual([[webChart_msgType.CLICK_BLANK_SPACE, '1']])
 
-  const drawObj = begin()
+  const drawObj = beginDrawing()
   webChartCancelCurDrawing(drawOverType.OTHER)
   expect(state()).toEqual([T.CROSSHAIR, null, 0])
   expect(panel.continuousDraw).toBe(false)
-  expect(messages).toHaveBeenCalledWith(webChart_msgType.TOOL_DRAW_OVER, { drawObj, drawOverType: 3 })
+  expect(onMessage).toHaveBeenCalledWith(webChart_msgType.TOOL_DRAW_OVER, { drawObj, drawOverType: 3 })
 })
 
-test('a touch unselects everything but what a finger holds, and leaves the text editor open', () => {
+test('webChartUnselectedAll keeps a dragged drawing selected, and a touch in the text editor doesn’t close the editor', () => {
   const panel = addPanel('main')
-  const [held, other] = [T.SLASH, T.TEXT].map((type) => createNewDrawingObj(type, panel))
-  for (const obj of [held, other]) {
+  const [dragged, text] = [T.SLASH, T.TEXT].map((type) => createNewDrawingObj(type, panel))
+  for (const obj of [dragged, text]) {
     Object.assign(obj, { status: webChart_DrawObjStatus.be_selected, points: [{ x: 0, y: 0, ing: 1 }] })
   }
-  _drawObjArray.push(held, other)
-  engine._curEditDrawObj = held
-  const messages = vi.fn()
-  webChart_registerMsgHandler('test', messages)
+  _drawObjArray.push(dragged, text)
+  engine._curEditDrawObj = dragged
+  const onMessage = vi.fn()
+  webChart_registerMsgHandler('test', onMessage)
   const editor = document.createElement('textarea')
   editor.className = 'edit-div-layer'
   webChartUnselectedAll({ targetTouches: [{ target: editor }] })
   engine._curEditDrawObj = null
-  expect(messages).not.toHaveBeenCalled()
-  expect([held, other].map(({ status, points }) => [status, points[0].ing])).toEqual([
+  expect(onMessage).not.toHaveBeenCalled()
+  expect([dragged, text].map(({ status, points }) => [status, points[0].ing])).toEqual([
     [webChart_DrawObjStatus.be_selected, 1],
     [webChart_DrawObjStatus.normal, 0],
   ])

@@ -1,4 +1,4 @@
-/** The tool that the next touch works with, and giving up a drawing before it is finished. */
+/** Selects the active tool, and cancels drawings in progress. */
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { clearDisplayCanvas } from '../state/canvas'
@@ -8,19 +8,22 @@ import { services } from '../state/services'
 import { type DrawOverType, drawOverType, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 
-let lastChoice: number | undefined
+let requestedType: number | undefined
 
 /**
- * Without a tool, the pointer comes back. A drawing in progress is dropped, and nothing stays selected: the bar of the last
- * drawing would take the taps that are meant for the next one.
+ * Activates a tool, and cancels the drawing in progress. Without `type`, activates the previous pointer tool again.
+ *
+ * Also clears the selection. Otherwise, the page's edit bar for the selected drawing would receive taps that are
+ * meant for the next drawing.
  */
 export function webChart_SetCurrentToolType(type?: number): void {
-  lastChoice = type
-  services.letDrawingGo()
+  requestedType = type
+  services.cancelDrawingDrag()
   webChartUnselectedAll()
-  if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.lateKinds) {
-    // Its code is still on its way: the tool is chosen when that has come, unless another choice has been made by then.
-    services.lateKinds().then(() => lastChoice === type && webChart_SetCurrentToolType(type))
+  if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.loadLazyModules) {
+    // The code of the drawing tools is still loading. The tool is activated afterwards, unless another one
+    // has been requested by then.
+    services.loadLazyModules().then(() => requestedType === type && webChart_SetCurrentToolType(type))
     return
   }
   engine._curDrawingToolType = type || engine._prevToolType
@@ -29,40 +32,46 @@ export function webChart_SetCurrentToolType(type?: number): void {
   clearDisplayCanvas()
 }
 
-/** Whether the tap that is under way has chosen the tool. */
-let isJustChosen = false
+let isChosenByCurrentTap = false
 
-/** Chooses a tool from a button. The tap goes on to the window, where a tap beside the chart ends the tool in hand. */
+/**
+ * Activates a tool when the user taps its button. The window receives the same tap afterwards, and must not treat it as
+ * a tap beside the chart, which deactivates the tool.
+ */
 export function chooseTool(type?: number): void {
   webChart_SetCurrentToolType(type)
-  isJustChosen = true
+  isChosenByCurrentTap = true
   setTimeout(() => {
-    isJustChosen = false
+    isChosenByCurrentTap = false
   })
 }
 
-/** A tap beside the chart: the tool that draws is put away. An icon waits for its place on the chart. */
-export function leaveTool(): void {
+/**
+ * Deactivates a drawing tool after a tap beside the chart. Does nothing if this tap has just chosen the tool. The icon
+ * tool stays active until its icon is placed.
+ */
+export function deactivateDrawingTool(): void {
   const { HORIZONTAL_LINE, ICON, MEASURE } = webChart_ToolType
   const tool = engine._curDrawingToolType
-  const draws = (tool >= HORIZONTAL_LINE && tool < ICON) || tool === MEASURE
-  if (draws && !isJustChosen) webChartCancelCurDrawing(drawOverType.OTHER)
+  const isDrawingTool = (tool >= HORIZONTAL_LINE && tool < ICON) || tool === MEASURE
+  if (isDrawingTool && !isChosenByCurrentTap) webChartCancelCurDrawing(drawOverType.OTHER)
 }
 
+/** Cancels the drawing in progress, ends continuous drawing, and deactivates the tool. */
 export function webChartCancelCurDrawing(reason: DrawOverType): void {
   const mainPanel = webChartPanelArray.find((panel) => panel.panel_type === webChartPanelType.main)
   if (mainPanel) {
     mainPanel.continuousDraw = false
     if (engine._curDrawingObj) webChart_refresh_now(mainPanel)
   }
-  putToolAway(reason)
+  deactivateTool(reason)
 }
 
-/** Whether the next tool will stay in hand, too, is as it was. */
-export function putToolAway(reason: DrawOverType): void {
+/** Deactivates the tool. Unlike `webChartCancelCurDrawing`, doesn't end continuous drawing. */
+export function deactivateTool(reason: DrawOverType): void {
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: engine._curDrawingObj, drawOverType: reason })
   webChart_SetCurrentToolType()
 }
 
-/** Fingers have no cursor: part of the engine's vocabulary, without effect on touch screens. */
+/** Does nothing, because touch screens have no cursor. Hosts may call it. */
 export function webchart_set_cursor(_cursor?: string | number): void {}

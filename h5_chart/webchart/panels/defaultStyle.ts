@@ -1,4 +1,7 @@
-/** The switch between light and dark, and the default style of charts that may stand in the page's storage. */
+/**
+ * Switches between the light and the dark theme, and applies the default style for charts if the page's storage has
+ * one.
+ */
 import { webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { engine } from '../state/engine'
@@ -10,24 +13,29 @@ import { page } from '../vocabulary/page'
 import { webchart_show_mainPanel_volumn } from './footVolume'
 import { mainPanels, set_webchartBackground_logoColor_textColor } from './theme'
 
-/** Holds fields of `_PanelParam` as JSON. Nothing here ever creates it. */
+/**
+ * The stored default style is a JSON object with fields of `_PanelParam`. This module updates it, but never creates it.
+ */
 const storageKey = '_CHART_PANEL_DEFAULT_STYLE_'
 
-const newTheme = (code: number) => webchart_kLine_theme_options(code)!
+const createTheme = (themeCode: number) => webchart_kLine_theme_options(themeCode)!
 
-/** Puts every chart into the dark or the light theme, whatever its colours were. */
+/** Switches all charts to the dark or the light theme, including charts with another theme. */
 export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void {
   engine.global_webchart_is_darkTheme = isDark
-  const code = isDark ? themeType.dark : themeType.light
-  for (const panel of mainPanels()) panel._themeOption = newTheme(code)
+  const themeCode = isDark ? themeType.dark : themeType.light
+  for (const panel of mainPanels()) panel._themeOption = createTheme(themeCode)
   const stored = storedText(storageKey)
   const style = stored ? parseStyle(stored) : undefined
-  if (style) store(storageKey, { ...style, _themeOption: newTheme(code) })
+  if (style) store(storageKey, { ...style, _themeOption: createTheme(themeCode) })
   webchart_set_default_styles(undefined, true, true)
   if (!noSync) page.handleSyncAllPanelData?.()
 }
 
-/** Applies the stored default style, or with `onlyUpdateThemeOption` its colours, to a main panel or to all of them. */
+/**
+ * Applies the stored default style to a main panel, or to all of them. With `onlyUpdateThemeOption`, applies only its
+ * colours.
+ */
 export function webchart_set_default_styles(
   panelParam?: _PanelParam,
   isAllMainPanel = false,
@@ -37,10 +45,10 @@ export function webchart_set_default_styles(
   const stored = storedText(storageKey)
   for (const panel of isAllMainPanel ? mainPanels() : panelParam ? [panelParam] : []) {
     const previousLevel = panel.rateLevel
-    // Parsed for each panel, so that no two share a record.
+    // Parsed again for each panel, because panels must not share records.
     const style = stored ? parseStyle(stored) : undefined
     if (style) copyStyle(onlyUpdateThemeOption ? { _themeOption: style._themeOption } : style, panel)
-    else if (!stored) panel._themeOption = newTheme(0)
+    else if (!stored) panel._themeOption = createTheme(0)
     if (onlyUpdateThemeOption) continue
     if (style && style.rateLevel !== previousLevel)
       webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
@@ -51,11 +59,14 @@ export function webchart_set_default_styles(
 }
 
 function copyStyle(style: Partial<_PanelParam>, panel: _PanelParam): void {
-  const given = Object.entries(style).filter(([, value]) => value !== undefined && value !== null)
-  Object.assign(panel, Object.fromEntries(given))
+  const definedFields = Object.entries(style).filter(([, value]) => value !== undefined && value !== null)
+  Object.assign(panel, Object.fromEntries(definedFields))
 }
 
-/** A text that is no style stays as it is: it may be worth something to whoever wrote it. */
+/**
+ * Parses a stored style. Returns undefined if the text isn't a valid style. An invalid text stays in the storage,
+ * because it may still be of use to its author.
+ */
 function parseStyle(text: string): Partial<_PanelParam> | undefined {
   try {
     const style: unknown = JSON.parse(text)

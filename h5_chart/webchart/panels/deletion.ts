@@ -1,6 +1,6 @@
-/** Takes things off a chart, or a whole chart off the page, with all that was computed for them. */
+/** Deletes chart objects, sub-panels and whole charts, with the data that was computed for them. */
 
-import { noteChanged } from '../history/changeHook'
+import { reportChangeSoon } from '../history/changeHook'
 import { HISTORY_EVENTS, type RemovedObject, type RemovedObjects, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { webChart_ClearIndexData } from '../objects/indicatorResults'
@@ -9,7 +9,7 @@ import { webchart_clearToolDrawData } from '../objects/toolCache'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, engine, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import {
-  extraPriceAxes,
+  extraAxisPanelsOf,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetMainPanelByPanel,
   webChart_GetObjByName,
@@ -30,26 +30,26 @@ import {
 } from '../vocabulary/toolTypes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_LayoutPanel } from './layout'
-import { scaleOf } from './priceScales'
+import { copyPriceScale } from './priceScales'
 import { webChart_GetPanelSyncInfo } from './storedPanel'
 
-/** Deletes one object of any kind. What makes no step is for the caller to name. */
-export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, record = true): void {
-  const found = webChart_GetObjByName(obj.name)
-  if (found) {
-    if (record) {
-      const drawObj = _webchart_obj_copy(found, true)
-      webchart_history_center.set(found.belong, found.name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
+/** Deletes one object of any type. If `isUndoable` is false, the caller has to report the change to the page. */
+export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, isUndoable = true): void {
+  const target = webChart_GetObjByName(obj.name)
+  if (target) {
+    if (isUndoable) {
+      const drawObj = _webchart_obj_copy(target, true)
+      webchart_history_center.set(target.belong, target.name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
     }
-    removeObject(found)
+    removeObject(target)
   }
   engine.need_refresh = true
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '3')
 }
 
-/** Takes an object off its chart, and nothing else. */
+/** Removes an object and its computed data. Doesn't redraw the chart, and doesn't record the removal for undo. */
 export function removeObject(obj: DrawObj): void {
-  if (obj === engine._curEditDrawObj) services.letDrawingGo()
+  if (obj === engine._curEditDrawObj) services.cancelDrawingDrag()
   _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
   if (obj.type >= webChart_ToolType.INDEX_CANDLE && obj.type <= webChart_ToolType.INDEX_CANDLE_GAP) {
     services.hideIntroduce()
@@ -58,30 +58,32 @@ export function removeObject(obj: DrawObj): void {
   webchart_clearToolDrawData(obj)
 }
 
-/** A copy for the log, with the sub-panel that the object stands on. */
-function copyOf(obj: DrawObj): RemovedObject {
+/** Returns a copy of an object for the undo log, with the settings of its sub-panel. */
+function copyForUndo(obj: DrawObj): RemovedObject {
   const drawObj = _webchart_obj_copy(obj, true)
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
   if (!panel || panel.panel_type === webChartPanelType.main) return { drawObj }
-  return { drawObj, panelConfig: { ...webChart_GetPanelSyncInfo(panel.name, panel), ...scaleOf(panel) } }
+  return { drawObj, panelConfig: { ...webChart_GetPanelSyncInfo(panel.name, panel), ...copyPriceScale(panel) } }
 }
 
-/** All that somebody has put on a chart. */
-const objectsOf = (mainPanelName: string): DrawObj[] => [
+/** Returns everything that the user has put on a chart: drawings, indicators and overlaid symbols. */
+const userObjectsOf = (mainPanelName: string): DrawObj[] => [
   ...webChart_GetAllDrawIndexFromPanel(mainPanelName),
   ..._drawObjArray.filter((obj) => isSuperposition(obj) && obj.belong === mainPanelName),
 ]
 
 /**
- * Deletes all drawings (1), all indicators (2) or both of a chart. The panels below go with the indicators, and with them
- * the drawings that were made there. The chart's own volume bars stay, and with a symbol the drawings of all others, which
- * nobody sees beside it.
+ * Deletes all drawings of a chart (`type` 1), all its indicators (2), or by default both. Deleting the
+ * indicators also removes the sub-panels, with all drawings on them. The chart's own volume bars stay.
+ *
+ * With `symbolId`, drawings of other symbols stay on the main panel, because they are hidden while
+ * this symbol is displayed.
  */
 export function webChart_DeleteDrawIndex(
   mainPanelName: string,
   type?: number,
   noSync = false,
-  record = true,
+  needsRecord = true,
   reportRecord = true,
   symbolId?: string,
 ): { record: RemovedObjects } {
@@ -89,94 +91,97 @@ export function webChart_DeleteDrawIndex(
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel || _drawObjArray.length === 0) return { record: result }
 
-  const isOfOther = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
-  const goes = (obj: DrawObj) => {
-    if (type === 1) return isDrawType(obj) && !isOfOther(obj)
-    return obj.belong !== mainPanelName || (type === 2 ? isPlacedAsIndicator(obj) : !isOfOther(obj))
+  const isOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
+  const shouldDelete = (obj: DrawObj) => {
+    if (type === 1) return isDrawType(obj) && !isOtherSymbol(obj)
+    return obj.belong !== mainPanelName || (type === 2 ? isPlacedAsIndicator(obj) : !isOtherSymbol(obj))
   }
-  const objects = objectsOf(mainPanelName).filter(
-    (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && goes(obj),
+  const objects = userObjectsOf(mainPanelName).filter(
+    (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && shouldDelete(obj),
   )
-  if (record) result.removed = objects.map(copyOf)
-  // The bar of a selected one would change what isn't there any more.
+  if (needsRecord) result.removed = objects.map(copyForUndo)
+  // Closes the page's edit bar, which would otherwise change a deleted drawing.
   if (objects.some(isDrawType)) webChartUnselectedAll()
   for (const obj of objects) removeObject(obj)
-  if (record && reportRecord) {
+  if (needsRecord && reportRecord) {
     webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
   }
   if (type !== 1) {
-    for (const panel of mainPanel.child) takeOffPage(panel)
+    for (const panel of mainPanel.child) removePanel(panel)
     mainPanel.child = []
     webChart_LayoutPanel(mainPanel, true)
   }
   webChart_refresh_now(mainPanel)
-  if (!noSync) noteChanged()
+  if (!noSync) reportChangeSoon()
   return { record: result }
 }
 
-function takeOffPage(panel: _PanelParam): void {
+function removePanel(panel: _PanelParam): void {
   panel.canvasWrap.remove()
-  // Until an iPhone tidies up, it counts them with those on the page, and beyond some hundred MB it paints nothing more.
+  // Frees the memory of the canvases at once. An iPhone would free it later, and it paints nothing more when all
+  // canvases together need some hundred MB.
   for (const canvas of [panel.offscreenCanvas, panel.parentBoxCoverCanvas]) if (canvas) canvas.width = 0
   webChartPanelArray.splice(webChartPanelArray.indexOf(panel), 1)
 }
 
 /** Deletes a sub-panel with everything in it. */
-export function webChart_DeleteTargetPanel(panel: _PanelParam, record = false): void {
+export function webChart_DeleteTargetPanel(panel: _PanelParam, isUndoable = false): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   const objects = _drawObjArray.filter((obj) => obj.draw_where === panel.name || obj.belong === panel.name)
-  const removed = record ? objects.map(copyOf) : []
+  const removed = isUndoable ? objects.map(copyForUndo) : []
   for (const obj of objects) webChart_DeleteGraph(obj, false)
-  noteChanged()
-  if (record) {
-    // The log finds the chart through the panel, so this comes before the panel goes.
+  reportChangeSoon()
+  if (isUndoable) {
+    // Must come before the panel is removed, because the log finds the chart through the panel.
     webchart_history_center.set(panel.name, undefined, HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE, { removed })
   }
-  takeOffPage(panel)
+  removePanel(panel)
   if (mainPanel) {
     mainPanel.child = mainPanel.child.filter((child) => child !== panel)
     webChart_LayoutPanel(mainPanel, true)
   }
 }
 
-/** An additional price axis goes with its indicator; undo makes it again. */
-function closeUnusedAxes(mainPanel: _PanelParam): void {
-  const unused = extraPriceAxes(mainPanel).filter(({ name }) => !_drawObjArray.some((obj) => obj.y_control === name))
-  if (unused.length === 0) return
-  for (const axis of unused) takeOffPage(axis)
-  mainPanel.child = mainPanel.child.filter((child) => !unused.includes(child))
+/** Removes the additional price axes whose indicators have been deleted. Undo creates them again. */
+function removeUnusedAxes(mainPanel: _PanelParam): void {
+  const unusedAxes = extraAxisPanelsOf(mainPanel).filter(
+    ({ name }) => !_drawObjArray.some((obj) => obj.y_control === name),
+  )
+  if (unusedAxes.length === 0) return
+  for (const axis of unusedAxes) removePanel(axis)
+  mainPanel.child = mainPanel.child.filter((child) => !unusedAxes.includes(child))
   webChart_LayoutPanel(mainPanel, true)
 }
 
-/** Takes an indicator off its chart as the legend does: one below the chart goes with its panel and all that is on it. */
+/** Deletes an indicator. If it has a sub-panel, deletes the sub-panel with everything in it. */
 export function webchart_global_delete_indexObj(
   obj: Pick<DrawObj, 'draw_where'> & Partial<Pick<DrawObj, 'name'>>,
-  record = true,
+  isUndoable = true,
 ): void {
   const panel = webChart_GetPanelParamByName(obj.draw_where)
   if (!panel) return
   if (panel.panel_type !== webChartPanelType.main) {
-    webChart_DeleteTargetPanel(panel, record)
+    webChart_DeleteTargetPanel(panel, isUndoable)
     return
   }
-  webChart_DeleteGraph({ name: obj.name ?? '' }, record)
-  closeUnusedAxes(panel)
-  noteChanged()
+  webChart_DeleteGraph({ name: obj.name ?? '' }, isUndoable)
+  removeUnusedAxes(panel)
+  reportChangeSoon()
   page.webChart_create_boundaryLine?.()
 }
 
-/** Takes a whole chart off the page. Its operation log stays: the chart may come back under its name. */
+/** Deletes a chart. Its undo log stays, because the chart may be created again with the same name. */
 export function webChart_DeletePanel(mainPanelName: string): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   webChart_ClearPointsInPanel(mainPanelName)
-  const ownLayers = _drawObjArray.filter(
+  const barsAndMarkers = _drawObjArray.filter(
     (obj) => obj.belong === mainPanelName && (isKLineDrawObj(obj) || isKLineEvent(obj)),
   )
-  for (const obj of [...objectsOf(mainPanelName), ...ownLayers]) {
+  for (const obj of [...userObjectsOf(mainPanelName), ...barsAndMarkers]) {
     webChart_DeleteGraph(obj, false)
   }
-  for (const panel of [mainPanel, ...mainPanel.child]) takeOffPage(panel)
+  for (const panel of [mainPanel, ...mainPanel.child]) removePanel(panel)
   parentBoxInfoMap[mainPanelName]?.el.remove()
   delete parentBoxInfoMap[mainPanelName]
 }

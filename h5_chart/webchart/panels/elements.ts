@@ -1,6 +1,6 @@
-/** Small helpers for the elements of a chart's box. */
+/** Creates the HTML elements in a chart's box, and shows or hides them. */
 
-/** `markup` is text of our own: never let anything from outside into it. */
+/** Creates an element with HTML content. `markup` must be a constant of the code, never a text from outside. */
 export function makeElement<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   className = '',
@@ -12,15 +12,15 @@ export function makeElement<Tag extends keyof HTMLElementTagNameMap>(
   return element
 }
 
-export function makeText(tag: 'div' | 'span', className: string, text: string): HTMLElement {
+export function makeTextElement(tag: 'div' | 'span', className: string, text: string): HTMLElement {
   const element = makeElement(tag, className)
   element.textContent = text
   return element
 }
 
 /**
- * A button over the chart. The chart beneath it hears nothing of the finger. What an icon means, the page says in an element
- * of its own, whose id is the button's class and "-name": so it is always in the page's language.
+ * Creates a button over the chart. The chart doesn't receive its touches. A button with an icon is labelled by the
+ * page's element with the id `<className>-name`, so the label always has the page's language.
  */
 export function makeButton(className: string, markup: string, onPress: () => void): HTMLButtonElement {
   const button = makeElement('button', className, markup)
@@ -35,8 +35,8 @@ export function makeButton(className: string, markup: string, onPress: () => voi
   return button
 }
 
-export function setShown(element: HTMLElement | undefined, shown: boolean): void {
-  if (element) element.style.display = shown ? 'flex' : 'none'
+export function setVisible(element: HTMLElement | undefined, visible: boolean): void {
+  if (element) element.style.display = visible ? 'flex' : 'none'
 }
 
-export const isShown = (element: HTMLElement | undefined): boolean => !!element && element.style.display !== 'none'
+export const isVisible = (element: HTMLElement | undefined): boolean => !!element && element.style.display !== 'none'

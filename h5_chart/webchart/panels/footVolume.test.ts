@@ -7,7 +7,7 @@ import { webchart_show_mainPanel_volumn } from './footVolume'
 
 afterEach(clearCharts)
 
-test('the volume bars of a main panel follow its switch', () => {
+test('the volume bars of a main panel exist while its volume_visibility is on', () => {
   const panel = addPanel('A', makeBars(5), { volume_visibility: true })
   const other = addPanel('B', makeBars(5), { volume_visibility: true })
   const child = addPanel('A_1', [], { belong: 'A', panel_type: webChartPanelType.w_child, volume_visibility: true })

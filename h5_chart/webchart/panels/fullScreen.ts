@@ -1,4 +1,4 @@
-/** The chart in a new size: after the container has changed, and in full screen. */
+/** Switches full screen on and off, and lays out the charts when the size of their container changes. */
 import { webChartUnselectedAll } from '../objects/selection'
 import { buttonGap } from '../render/boxButtons'
 import { webChart_clearCrossLine } from '../render/crosshair'
@@ -8,38 +8,41 @@ import { getwebchartCurrentStockMainPanel, webChart_GetPanelParamByName } from '
 import { services } from '../state/services'
 import { drawOverType, type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import { sizeDisplayCanvas } from './boxes'
-import { putToolAway } from './currentTool'
+import { resizeDisplayCanvas } from './boxes'
+import { deactivateTool } from './currentTool'
 import { webChart_LayoutPanel } from './layout'
 
-/** Lays out and redraws every chart for the container's new size. */
+/** Lays out and repaints all charts after the size of the container has changed. */
 export function BecauseCanvasElementSizeChange(): void {
   const boxes = Object.values(parentBoxInfoMap)
   for (const { panelName } of boxes) {
     const mainPanel = webChart_GetPanelParamByName(panelName)
     if (mainPanel) webChart_LayoutPanel(mainPanel, true)
   }
-  sizeDisplayCanvas()
+  resizeDisplayCanvas()
   webChart_refresh_now()
   if (boxes.length > 0) page.webchart_resize_setPannelListLine?.(true)
 }
 
-/** Under the finger that holds it, a drawing would jump to another price and time when the chart gets another size. */
-export function letDrawingGo(): void {
-  services.letDrawingGo()
+/**
+ * Cancels the drag of a drawing, and clears the selection. Call before a chart changes its size: the dragged drawing
+ * would otherwise jump to another price and time.
+ */
+export function cancelDragAndUnselect(): void {
+  services.cancelDrawingDrag()
   webChartUnselectedAll()
 }
 
-/** Shows the chart in full screen or in the page. The change of the container's size then brings the new layout. */
+/** Switches full screen on or off. The chart is laid out when the container has its new size. */
 export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   engine._chartFullScreen = mode
   const container = engine._parentDiv
   container?.classList.remove('chart-full', 'chart-full-v', 'chart-full-h')
   const mainPanel = getwebchartCurrentStockMainPanel()
   webChart_clearCrossLine(mainPanel)
-  // In the small view nothing tells of a tool in hand, and a thumb that scrolls the page would draw.
-  if (mode === fullScreenMode.NONE) putToolAway(drawOverType.OTHER)
-  else letDrawingGo()
+  // Outside full screen, nothing shows that a drawing tool is active, and a thumb that scrolls the page would draw.
+  if (mode === fullScreenMode.NONE) deactivateTool(drawOverType.OTHER)
+  else cancelDragAndUnselect()
   services.hideIntroduce()
   if (mode === fullScreenMode.NONE || !container) return
 
@@ -47,8 +50,8 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   container.style.height = '100%'
   const isLandscape = mode === fullScreenMode.HORIZONTAL
   container.classList.add(isLandscape ? 'chart-full-h' : 'chart-full-v')
-  // A page that starts in full screen has no chart yet; its button finds its own place.
+  // A page that starts in full screen has no chart yet. The position of its button is set when the chart is created.
   if (!mainPanel) return
-  const turnButton = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.toggle-full')
-  if (turnButton) turnButton.style.right = isLandscape ? `${mainPanel.y_axis.width + buttonGap}px` : '16px'
+  const rotateButton = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.toggle-full')
+  if (rotateButton) rotateButton.style.right = isLandscape ? `${mainPanel.y_axis.width + buttonGap}px` : '16px'
 }

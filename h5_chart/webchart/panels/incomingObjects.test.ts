@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { selectObject } from '../objects/selection'
-import { atRest } from '../objects/transientState'
+import { savedCopy } from '../objects/transientState'
 import { _drawObjArray, panelPointsMap } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
 import type { DrawObj } from '../state/records'
@@ -11,7 +11,7 @@ import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { createIndicator, webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
-import { takeArrivedObjects } from './incomingObjects'
+import { applyIncomingObjects } from './incomingObjects'
 import { movePanelBorder } from './layout'
 
 beforeAll(() => {
@@ -20,10 +20,10 @@ beforeAll(() => {
 afterEach(clearCharts)
 
 const byName = (objects: readonly DrawObj[]) => new Map(objects.map((obj) => [obj.name, obj]))
-const arrive = (objects: readonly DrawObj[], before: readonly DrawObj[] = []) =>
-  takeArrivedObjects('A', byName(objects), byName(before))
+const applyObjects = (objects: readonly DrawObj[], syncedObjects: readonly DrawObj[] = []) =>
+  applyIncomingObjects('A', byName(objects), byName(syncedObjects))
 
-test('what arrives changes what is different, and leaves selection and panel heights', () => {
+test('an incoming chart changes only the objects that differ, and keeps the selection and the panel heights', () => {
   const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
   panelPointsMap.A = makeBars(200)
   const line = (yPrice: number) => {
@@ -36,39 +36,42 @@ test('what arrives changes what is different, and leaves selection and panel hei
   const { height } = main.child[0]
   const [kept, moved, deleted, added] = [10, 20, 30, 40].map(line)
   _drawObjArray.push(kept, moved, deleted)
-  const saved = [rsi, kept, moved, added].map(atRest)
+  const saved = [rsi, kept, moved, added].map(savedCopy)
   // The other device has scrolled, and loaded more bars.
   saved[1].points[0] = { ...saved[1].points[0], x: 99, xIdx: 50 }
   for (const obj of [kept, moved]) selectObject(obj)
 
   saved[2].points[0].yPrice = 25
-  expect(arrive(saved)).toBe(true)
-  const shown = [rsi, kept, moved, deleted, added].map(({ name }) => webChart_GetObjByName(name))
-  expect([shown[0] === rsi, shown[1] === kept, shown[3]]).toEqual([true, true, undefined])
-  expect(shown[2]).toMatchObject({ status: webChart_DrawObjStatus.be_selected, points: [{ yPrice: 25 }] })
-  expect([shown[4]?.points[0].yPrice, main.child[0].height]).toEqual([40, height])
-  expect(arrive(saved), 'once more').toBe(false)
+  expect(applyObjects(saved)).toBe(true)
+  const current = [rsi, kept, moved, deleted, added].map(({ name }) => webChart_GetObjByName(name))
+  expect([current[0] === rsi, current[1] === kept, current[3]]).toEqual([true, true, undefined])
+  expect(current[2]).toMatchObject({ status: webChart_DrawObjStatus.be_selected, points: [{ yPrice: 25 }] })
+  expect([current[4]?.points[0].yPrice, main.child[0].height]).toEqual([40, height])
+  expect(applyObjects(saved), 'the same chart again').toBe(false)
   kept.lineColor = '#123456'
-  expect(arrive(saved, structuredClone(saved)), 'under an open sheet').toBe(false)
+  expect(
+    applyObjects(saved, structuredClone(saved)),
+    'an object with a local change, unchanged on the other device',
+  ).toBe(false)
 
   saved[0].strandOption.option[0].value = 5
-  expect(arrive(saved)).toBe(true)
+  expect(applyObjects(saved)).toBe(true)
   expect(webChart_GetObjByName(rsi.name)?.strandOption.option[0].value).toBe(5)
   expect(main.child.map((panel) => panel.height)).toEqual([height])
 
-  expect(arrive(saved.slice(1))).toBe(true)
-  expect(main.child, 'a panel goes with its indicator').toEqual([])
+  expect(applyObjects(saved.slice(1))).toBe(true)
+  expect(main.child, 'the sub-panel is removed with its indicator').toEqual([])
 })
 
-test('a panel that comes back from another device stands in its place', () => {
+test('a sub-panel that another device has restored gets its previous position', () => {
   const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
   panelPointsMap.A = makeBars(200)
   for (const type of [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_ATR]) webChart_NewIndexType(createIndicator(type), main)
-  const both = _drawObjArray.map(atRest)
+  const savedObjects = _drawObjArray.map(savedCopy)
   const panels = main.child.map(({ name }) => name)
-  const placed = () => [main.child.map(({ name }) => name), _drawObjArray.map(({ draw_where }) => draw_where)]
-  arrive(both.slice(1))
-  expect(placed()).toEqual([[panels[1]], [panels[1]]])
-  arrive(both)
-  expect(placed()).toEqual([panels, panels])
+  const order = () => [main.child.map(({ name }) => name), _drawObjArray.map(({ draw_where }) => draw_where)]
+  applyObjects(savedObjects.slice(1))
+  expect(order()).toEqual([[panels[1]], [panels[1]]])
+  applyObjects(savedObjects)
+  expect(order()).toEqual([panels, panels])
 })

@@ -1,4 +1,7 @@
-/** Brings the open chart in line with what another device has made of it. What hasn't changed stays as it is, selected or not. */
+/**
+ * Updates the current chart when another device has changed it. Objects that are the same on both devices keep their
+ * record, and with it their selection.
+ */
 
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
 import { isSameObject } from '../objects/transientState'
@@ -11,51 +14,57 @@ import type { DrawObj } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isPlacedAsIndicator, webChart_ToolType } from '../vocabulary/toolTypes'
 import { removeObject, webChart_DeleteDrawIndex } from './deletion'
-import { stackPanels, webChart_LayoutPanel } from './layout'
+import { sortSubPanels, webChart_LayoutPanel } from './layout'
 import { webChart_InitDraw } from './restoreObjects'
 
-/** By their names. */
-type Objects = ReadonlyMap<string, DrawObj>
+type ObjectsByName = ReadonlyMap<string, DrawObj>
 
 /**
- * `before` is what both devices had: what the other one has left as it was keeps what an open sheet is trying on it here. Tells
- * whether anything has changed.
+ * Replaces the objects of a chart by those of the incoming chart. Returns whether anything has changed.
+ *
+ * `syncedObjects` are the objects of the last synced version. If the other device hasn't changed an object since, the
+ * local one stays, with the settings that an open sheet previews on it.
  */
-export function takeArrivedObjects(mainPanelName: string, objects: Objects, before?: Objects): boolean {
-  const arrived = [...objects.values()]
-  const shown = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
+export function applyIncomingObjects(
+  mainPanelName: string,
+  incomingObjects: ObjectsByName,
+  syncedObjects?: ObjectsByName,
+): boolean {
+  const incomingList = [...incomingObjects.values()]
+  const localObjects = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
     ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
   )
-  const staying = new Set<string>()
-  const leaving: DrawObj[] = []
-  for (const obj of shown) {
-    const other = objects.get(obj.name)
-    if (other && [obj, before?.get(obj.name)].some((own) => own && isSameObject(own, other))) staying.add(obj.name)
-    else leaving.push(obj)
+  const unchangedNames = new Set<string>()
+  const toRemove: DrawObj[] = []
+  for (const obj of localObjects) {
+    const incoming = incomingObjects.get(obj.name)
+    if (incoming && [obj, syncedObjects?.get(obj.name)].some((version) => version && isSameObject(version, incoming)))
+      unchangedNames.add(obj.name)
+    else toRemove.push(obj)
   }
-  const coming = arrived.filter(({ name }) => !staying.has(name))
-  if (leaving.length + coming.length === 0) return false
+  const toAdd = incomingList.filter(({ name }) => !unchangedNames.has(name))
+  if (toRemove.length + toAdd.length === 0) return false
 
-  const selected = leaving.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
-  // The page's bar for a selected drawing would change one that isn't there any more.
+  const selected = toRemove.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
+  // Closes the page's edit bar, which would otherwise change a removed drawing.
   if (selected.length > 0) webChartUnselectedAll()
-  const hasPlace = ({ name, draw_where, y_control }: DrawObj) => {
-    const other = objects.get(name)
-    return other?.draw_where === draw_where && other.y_control === y_control
+  const staysInPanel = ({ name, draw_where, y_control }: DrawObj) => {
+    const incoming = incomingObjects.get(name)
+    return incoming?.draw_where === draw_where && incoming.y_control === y_control
   }
-  // Panels and price axes come and go with their indicators.
-  if (leaving.some((obj) => isPlacedAsIndicator(obj) && !hasPlace(obj))) {
+  // Panels and price axes belong to indicators. If an indicator was deleted or moved, all panels are created again.
+  if (toRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInPanel(obj))) {
     webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
-    webChart_InitDraw(arrived, mainPanelName, true)
+    webChart_InitDraw(incomingList, mainPanelName, true)
   } else {
-    for (const obj of leaving) removeObject(obj)
+    for (const obj of toRemove) removeObject(obj)
     const mainPanel = webChart_GetPanelParamByName(mainPanelName)
-    const isNew = (obj: DrawObj) => isPlacedAsIndicator(obj) && !webChart_GetPanelParamByName(obj.draw_where)
-    const hasNewPanel = coming.some(isNew)
-    webChart_InitDraw(coming, mainPanelName, true)
+    const needsNewPanel = (obj: DrawObj) => isPlacedAsIndicator(obj) && !webChart_GetPanelParamByName(obj.draw_where)
+    const hasNewPanel = toAdd.some(needsNewPanel)
+    webChart_InitDraw(toAdd, mainPanelName, true)
     if (mainPanel && hasNewPanel) {
-      const order = arrived.map(({ draw_where }) => draw_where)
-      stackPanels(mainPanel, order)
+      const panelNames = incomingList.map(({ draw_where }) => draw_where)
+      sortSubPanels(mainPanel, panelNames)
       webChart_LayoutPanel(mainPanel, true)
     }
   }

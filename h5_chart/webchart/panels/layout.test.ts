@@ -20,9 +20,9 @@ afterEach(() => {
   Object.assign(engine, { webChart_mainPanelH: 300, _chartFullScreen: fullScreenMode.NONE })
 })
 
-function chartWith(subPanels: number) {
+function createChart(subPanelCount: number) {
   const main = webChart_CreatePanelParam('A')
-  for (let i = 0; i < subPanels; i++) {
+  for (let i = 0; i < subPanelCount; i++) {
     const rsi = createNewDrawingObj(webChart_ToolType.INDEX_SHOCK_RSI)
     rsi.strandOption = { digitsType: digitsType.FIXED_ONE }
     createAssistPanel(rsi, main)
@@ -30,17 +30,17 @@ function chartWith(subPanels: number) {
   return main
 }
 
-const places = (main: ReturnType<typeof chartWith>) =>
+const layoutOf = (main: ReturnType<typeof createChart>) =>
   [main, ...main.child].map(({ y, height, x_axis }) => [
     Math.round(y * 100) / 100,
     Math.round(height * 100) / 100,
     x_axis.visibility,
   ])
 
-test('in the page, sub-panels stand under a main panel of the chosen height, and the lowest has the time axis', () => {
+test('outside full screen, the main panel has the chosen height, and only the lowest sub-panel shows the time axis', () => {
   engine.webChart_mainPanelH = 216
-  const main = chartWith(2)
-  expect(places(main)).toEqual([
+  const main = createChart(2)
+  expect(layoutOf(main)).toEqual([
     [0, 216, false],
     [216, 71.28, false],
     [287.28, 95.28, true],
@@ -49,12 +49,12 @@ test('in the page, sub-panels stand under a main panel of the chosen height, and
   expect(main.child[0]).toMatchObject({ hItemFixed: 32, k_line_type: -1, y_axis: { start_y: 4, precision: 1 } })
 })
 
-test('in full screen the panels fill the height, and later keep their shares of it', () => {
-  const main = chartWith(1)
+test('in full screen, the panels fill the height, and keep their ratio when the height changes', () => {
+  const main = createChart(1)
   engine._chartFullScreen = fullScreenMode.VERTICAL
   container.style.height = '600px'
   webChart_LayoutPanel(main)
-  expect(places(main)).toEqual([
+  expect(layoutOf(main)).toEqual([
     [0, 432, false],
     [432, 168, true],
   ])
@@ -62,14 +62,14 @@ test('in full screen the panels fill the height, and later keep their shares of 
   Object.assign(main.child[0], { height: 300 })
   container.style.height = '500px'
   webChart_LayoutPanel(main, true)
-  expect(places(main)).toEqual([
+  expect(layoutOf(main)).toEqual([
     [0, 250, false],
     [250, 250, true],
   ])
 })
 
-test('panels that never had a height get one with the first full-screen layout', () => {
-  const main = chartWith(0)
+test('the first full-screen layout gives a height to panels that have none', () => {
+  const main = createChart(0)
   main.height = 0
   engine._chartFullScreen = fullScreenMode.VERTICAL
   container.style.height = '600px'
@@ -77,22 +77,22 @@ test('panels that never had a height get one with the first full-screen layout',
   expect(main.height).toBe(600)
 })
 
-test('additional price axes stand in a row right of the own one, outside every plot, and go with their indicators', () => {
-  const main = chartWith(1)
-  const [below] = main.child
+test("additional price axes lie in a row beside the chart's own axis, and are removed with their indicators", () => {
+  const main = createChart(1)
+  const [subPanel] = main.child
   const indicators = [1, 2].map(() => createNewDrawingObj(webChart_ToolType.INDEX_SHOCK_RSI))
   for (const obj of indicators) {
     Object.assign(obj, { belong: 'A', draw_where: 'A' })
     _drawObjArray.push(obj)
     createYAxisPanel(obj, main)
   }
-  const starts = () => [main, ...main.child].map(({ x, width, y_axis }) => x + width - y_axis.width)
-  expect(main.child.map(({ name }) => name)).toEqual([below.name, ...indicators.map(({ y_control }) => y_control)])
-  expect(starts()).toEqual([270, 270, 310, 350])
+  const axisPositions = () => [main, ...main.child].map(({ x, width, y_axis }) => x + width - y_axis.width)
+  expect(main.child.map(({ name }) => name)).toEqual([subPanel.name, ...indicators.map(({ y_control }) => y_control)])
+  expect(axisPositions()).toEqual([270, 270, 310, 350])
   expect(main.child[1]).toMatchObject({ y: 0, height: main.height })
 
   webchart_changePanel_yAxisWidth(main, { toWidth: 50, isOnlyTextWidth: false })
-  expect(starts()).toEqual([234, 234, 286, 338])
+  expect(axisPositions()).toEqual([234, 234, 286, 338])
   webchart_global_delete_indexObj(indicators[0])
-  expect(starts()).toEqual([286, 286, 338])
+  expect(axisPositions()).toEqual([286, 286, 338])
 })

@@ -1,10 +1,10 @@
-/** How a chart's panels share the container, and the panels that are made for indicators. */
+/** Lays out the panels of a chart, and creates the panels that indicators need. */
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { getDigitsType, getWebchartYaxisthItem } from '../objects/indicatorOptions'
-import { columnWidth, setAxisWidth } from '../render/axisWidth'
+import { axisColumnWidth, setAxisColumnWidth } from '../render/axisWidth'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine, parentBoxInfoMap } from '../state/engine'
-import { extraPriceAxes, stackOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
+import { extraAxisPanelsOf, stackedPanelsOf, webChart_CreatePanelNameByPrefix } from '../state/lookups'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
@@ -12,11 +12,11 @@ import { fullScreenMode, webChartPanelType, webchart_start_y } from '../vocabula
 import { page } from '../vocabulary/page'
 import { webChart_CreatePanelParam } from './boxes'
 
-/** Makes the panel under the main panel in which an indicator is painted on a scale of its own. */
+/** Creates a sub-panel for an indicator that isn't painted over the bars. */
 export function createAssistPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelParam {
   const name = obj.draw_where || webChart_CreatePanelNameByPrefix(mainPanel.name)
   const panel = webChart_CreatePanelParam(name, {
-    ...sharedWithMainPanel(mainPanel),
+    ...sharedPanelFields(mainPanel),
     panel_type: webChartPanelType.w_child,
     hide_type: mainPanel.hide_type,
     hItemFixed: getWebchartYaxisthItem(mainPanel.hItemFixed / 2),
@@ -34,11 +34,11 @@ export function createAssistPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelP
   return panel
 }
 
-/** Makes an extra price axis for an indicator that is painted over the bars. */
+/** Creates an additional price axis for an indicator that is painted over the bars, but has its own scale. */
 export function createYAxisPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelParam {
   const name = obj.y_control || webChart_CreatePanelNameByPrefix(mainPanel.name)
   const panel = webChart_CreatePanelParam(name, {
-    ...sharedWithMainPanel(mainPanel),
+    ...sharedPanelFields(mainPanel),
     panel_type: webChartPanelType.h_child,
   })
   panel.offscreenCanvas.style.zIndex = mainPanel.offscreenCanvas.style.zIndex
@@ -50,8 +50,8 @@ export function createYAxisPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelPa
   return panel
 }
 
-/** The bars of all panels of a chart stand under each other. */
-function sharedWithMainPanel(mainPanel: _PanelParam): Partial<_PanelParam> {
+/** Returns the fields that are the same in all panels of a chart, so that their bars are aligned. */
+function sharedPanelFields(mainPanel: _PanelParam): Partial<_PanelParam> {
   const { name, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc } = mainPanel
   return { belong: name, k_line_type: -1, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc }
 }
@@ -61,144 +61,168 @@ interface Heights {
   readonly subPanels: readonly number[]
 }
 
-/** In the page: a main panel of the height that the user chose, a third of it for each sub-panel, and the time axis below. */
-function heightsInPage(main: number, subPanelCount: number, timeAxis: number): Heights {
-  return { main, subPanels: withTimeAxisBelow(0.33 * main, subPanelCount, timeAxis) }
+/**
+ * Returns the heights outside full screen. The user has chosen the height of the main panel. Each
+ * sub-panel has a third of it.
+ */
+function heightsInPage(mainHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
+  return { main: mainHeight, subPanels: subPanelHeights(0.33 * mainHeight, subPanelCount, timeAxisHeight) }
 }
 
-/** In full screen: the main panel is as high as three sub-panels. */
-function heightsInFullScreen(total: number, subPanelCount: number, timeAxis: number): Heights {
-  if (subPanelCount === 0) return { main: total, subPanels: [] }
-  const subPanel = (total - timeAxis) / (subPanelCount + 3)
-  return { main: 3 * subPanel, subPanels: withTimeAxisBelow(subPanel, subPanelCount, timeAxis) }
+/** Returns the heights in full screen. The main panel is three times as high as a sub-panel. */
+function heightsInFullScreen(totalHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
+  if (subPanelCount === 0) return { main: totalHeight, subPanels: [] }
+  const subPanel = (totalHeight - timeAxisHeight) / (subPanelCount + 3)
+  return { main: 3 * subPanel, subPanels: subPanelHeights(subPanel, subPanelCount, timeAxisHeight) }
 }
 
-/** In full screen after the user has moved a border: everyone keeps the share it has now. */
-function heightsByShare(total: number, main: number, subPanels: readonly number[]): Heights {
-  const scale = total / subPanels.reduce((sum, height) => sum + height, main)
-  return { main: main * scale, subPanels: subPanels.map((height) => height * scale) }
+/**
+ * Returns the heights in full screen after the user has moved a border. All panels keep their
+ * fractions of the total height.
+ */
+function scaleHeights(totalHeight: number, mainHeight: number, subPanels: readonly number[]): Heights {
+  const scale = totalHeight / subPanels.reduce((sum, height) => sum + height, mainHeight)
+  return { main: mainHeight * scale, subPanels: subPanels.map((height) => height * scale) }
 }
 
-const withTimeAxisBelow = (height: number, count: number, timeAxis: number) =>
-  Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxis : height))
+/** Returns the heights of the sub-panels. The lowest one also contains the time axis. */
+const subPanelHeights = (height: number, count: number, timeAxisHeight: number) =>
+  Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxisHeight : height))
 
-/** Brings the panels of a chart into this order, and so the indicators on them: by their list, a saved chart opens its panels. */
-export function stackPanels(mainPanel: _PanelParam, order: readonly string[]): void {
-  const placeOf = (panelName: string) => order.indexOf(panelName)
-  mainPanel.child.sort((a, b) => placeOf(a.name) - placeOf(b.name))
-  const panels = new Set(mainPanel.child.map(({ name }) => name))
-  const isBelow = ({ draw_where }: DrawObj) => panels.has(draw_where)
-  const indicators = _drawObjArray.filter(isBelow).sort((a, b) => placeOf(a.draw_where) - placeOf(b.draw_where))
-  for (const [i, obj] of _drawObjArray.entries()) if (isBelow(obj)) _drawObjArray[i] = indicators.shift() ?? obj
+/**
+ * Sorts the sub-panels of a chart in the order of `panelNames`, and their indicators in the same order. A saved chart
+ * creates its panels in the order of its indicators.
+ */
+export function sortSubPanels(mainPanel: _PanelParam, panelNames: readonly string[]): void {
+  const positionOf = (panelName: string) => panelNames.indexOf(panelName)
+  mainPanel.child.sort((a, b) => positionOf(a.name) - positionOf(b.name))
+  const subPanelNames = new Set(mainPanel.child.map(({ name }) => name))
+  const isInSubPanel = ({ draw_where }: DrawObj) => subPanelNames.has(draw_where)
+  const indicators = _drawObjArray
+    .filter(isInSubPanel)
+    .sort((a, b) => positionOf(a.draw_where) - positionOf(b.draw_where))
+  for (const [i, obj] of _drawObjArray.entries()) if (isInSubPanel(obj)) _drawObjArray[i] = indicators.shift() ?? obj
 }
 
-/** By the panels of a chart, in any order: how it last stood with just these, from the top, and how high each was. */
+/**
+ * The latest layout for each set of panels, by `layoutKeyOf`. A layout maps panel names to heights, from top to bottom.
+ */
 const layouts = new Map<string, ReadonlyMap<string, number>>()
 
-const panelsIn = (stack: readonly _PanelParam[]): string =>
-  stack
+const layoutKeyOf = (panels: readonly _PanelParam[]): string =>
+  panels
     .map(({ name }) => name)
     .sort()
     .join()
 
-function noteLayout(stack: readonly _PanelParam[]): void {
-  layouts.set(panelsIn(stack), new Map(stack.map(({ name, height }) => [name, height])))
+function saveLayout(panels: readonly _PanelParam[]): void {
+  layouts.set(layoutKeyOf(panels), new Map(panels.map(({ name, height }) => [name, height])))
 }
 
-services.keepLayout = (mainPanel) => {
-  const before = new Map(layouts)
-  const panels = panelsIn(stackOf(mainPanel))
+/**
+ * Call before undo or redo, and call the returned function afterwards. If panels were added or removed, it restores the
+ * order and the heights that the chart had when it last contained exactly these panels.
+ */
+services.captureLayout = (mainPanel) => {
+  const previousLayouts = new Map(layouts)
+  const initialKey = layoutKeyOf(stackedPanelsOf(mainPanel))
   return () => {
-    const stack = stackOf(mainPanel)
-    const heights = panelsIn(stack) === panels ? undefined : before.get(panelsIn(stack))
+    const panels = stackedPanelsOf(mainPanel)
+    const heights = layoutKeyOf(panels) === initialKey ? undefined : previousLayouts.get(layoutKeyOf(panels))
     if (!heights) return
-    stackPanels(mainPanel, [...heights.keys()])
-    for (const panel of stack) panel.height = heights.get(panel.name) ?? 0
+    sortSubPanels(mainPanel, [...heights.keys()])
+    for (const panel of panels) panel.height = heights.get(panel.name) ?? 0
     webChart_LayoutPanel(mainPanel, true)
   }
 }
 
-/** Sizes and stacks a main panel and its sub-panels. Only the lowest one shows the time axis. */
+/**
+ * Sets the sizes and positions of a main panel and its sub-panels. With `keepRatio`, keeps the ratio of their heights
+ * in full screen. Only the lowest panel shows the time axis.
+ */
 export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false): void {
   const container = engine._parentDiv
   if (!container) return
-  const stack = stackOf(mainPanel)
-  const [, ...subPanels] = stack
-  const timeAxis = mainPanel.x_axis.height
-  const inPage = engine._chartFullScreen === fullScreenMode.NONE
+  const panels = stackedPanelsOf(mainPanel)
+  const [, ...subPanels] = panels
+  const timeAxisHeight = mainPanel.x_axis.height
+  const isInPage = engine._chartFullScreen === fullScreenMode.NONE
 
   let heights: Heights
-  if (inPage) {
-    heights = heightsInPage(engine.webChart_mainPanelH, subPanels.length, timeAxis)
+  if (isInPage) {
+    heights = heightsInPage(engine.webChart_mainPanelH, subPanels.length, timeAxisHeight)
     container.style.height = `${heights.subPanels.reduce((sum, height) => sum + height, heights.main)}px`
   } else {
     const total = container.clientHeight
     if (total === 0) return
-    const hasHeights = stack.some((panel) => panel.height > 0)
+    const hasHeights = panels.some((panel) => panel.height > 0)
     heights =
       keepRatio && hasHeights
-        ? heightsByShare(
+        ? scaleHeights(
             total,
             mainPanel.height,
             subPanels.map((panel) => panel.height),
           )
-        : heightsInFullScreen(total, subPanels.length, timeAxis)
+        : heightsInFullScreen(total, subPanels.length, timeAxisHeight)
   }
 
-  // An additional price axis may have come or gone.
-  setAxisWidth(mainPanel, columnWidth(mainPanel))
+  // Sets the axis width again, because additional price axes may have been added or removed.
+  setAxisColumnWidth(mainPanel, axisColumnWidth(mainPanel))
   const width = container.clientWidth
   let top = 0
   for (const [i, height] of [heights.main, ...heights.subPanels].entries()) {
-    const panel = stack[i]
-    const isLowest = i === stack.length - 1
+    const panel = panels[i]
+    const isLowest = i === panels.length - 1
     panel.x_axis.visibility = isLowest
     panel.axisXY_rightBottom_cross_visibility = isLowest
     webChart_ChangePanelSize(panel, 0, top, width, height)
     top += height
   }
-  noteLayout(stack)
-  placeExtraPriceAxes(mainPanel, width)
+  saveLayout(panels)
+  layOutExtraAxes(mainPanel, width)
 
   page.webchart_resize_setPannelListLine?.(mainPanel.name)
-  placeButtons(mainPanel, stack)
+  placeButtons(mainPanel, panels)
 }
 
-/** How high a panel stays when the user moves its border, px. */
-const lowestPlot = 50
+/** Minimum height of a plot area, in px, when the user moves the border of a panel. */
+const minPlotHeight = 50
 
-/** Moves the upper border of a sub-panel up by so many px, as far as both panels stay readable. Tells how far it went. */
-export function movePanelBorder(subPanel: _PanelParam, wanted: number): number {
-  const stack = stackOf(subPanel)
-  const above = stack[stack.indexOf(subPanel) - 1]
-  if (!above) return 0
-  const timeAxis = subPanel.x_axis.visibility ? subPanel.x_axis.height : 0
-  const highest = Math.max(above.height - lowestPlot, 0)
-  const lowest = Math.min(lowestPlot + timeAxis - subPanel.height, 0)
-  const shift = Math.min(Math.max(wanted, lowest), highest)
+/**
+ * Moves the upper border of a sub-panel up by `wantedShift` px, as far as both panels keep their minimum height.
+ * Returns by how many px the border has moved.
+ */
+export function movePanelBorder(subPanel: _PanelParam, wantedShift: number): number {
+  const panels = stackedPanelsOf(subPanel)
+  const upperPanel = panels[panels.indexOf(subPanel) - 1]
+  if (!upperPanel) return 0
+  const timeAxisHeight = subPanel.x_axis.visibility ? subPanel.x_axis.height : 0
+  const maxShift = Math.max(upperPanel.height - minPlotHeight, 0)
+  const minShift = Math.min(minPlotHeight + timeAxisHeight - subPanel.height, 0)
+  const shift = Math.min(Math.max(wantedShift, minShift), maxShift)
   if (shift === 0) return 0
   const { relativeY: top, width, height } = subPanel
   webChart_ChangePanelSize(subPanel, 0, top - shift, width, height + shift)
-  webChart_ChangePanelSize(above, 0, above.relativeY, above.width, above.height - shift)
-  noteLayout(stack)
-  const extraAxes = above === stack[0] ? placeExtraPriceAxes(above, width) : []
-  for (const panel of [above, ...extraAxes, subPanel]) webChart_RedrawPanel(panel)
+  webChart_ChangePanelSize(upperPanel, 0, upperPanel.relativeY, upperPanel.width, upperPanel.height - shift)
+  saveLayout(panels)
+  const extraAxes = upperPanel === panels[0] ? layOutExtraAxes(upperPanel, width) : []
+  for (const panel of [upperPanel, ...extraAxes, subPanel]) webChart_RedrawPanel(panel)
   return shift
 }
 
-/** Each is as high as the area in which the bars are painted. */
-function placeExtraPriceAxes(mainPanel: _PanelParam, width: number): readonly _PanelParam[] {
-  const axes = extraPriceAxes(mainPanel)
+/** Fits the additional price axes to the plot area of the main panel, and returns them. */
+function layOutExtraAxes(mainPanel: _PanelParam, width: number): readonly _PanelParam[] {
+  const axes = extraAxisPanelsOf(mainPanel)
   const height = plotHeight(mainPanel)
   for (const panel of axes) webChart_ChangePanelSize(panel, 0, 0, width, height)
   return axes
 }
 
-function placeButtons(mainPanel: _PanelParam, stack: readonly _PanelParam[]): void {
-  for (const { canvasWrap, x_axis } of stack) {
-    const reset = canvasWrap.querySelector<HTMLElement>('.reset')
-    if (reset) reset.style.bottom = `${x_axis.visibility ? x_axis.height - 1 : 0}px`
+function placeButtons(mainPanel: _PanelParam, panels: readonly _PanelParam[]): void {
+  for (const { canvasWrap, x_axis } of panels) {
+    const resetButton = canvasWrap.querySelector<HTMLElement>('.reset')
+    if (resetButton) resetButton.style.bottom = `${x_axis.visibility ? x_axis.height - 1 : 0}px`
   }
-  const exit = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.full')
-  if (exit) exit.style.bottom = `${mainPanel.x_axis.visibility ? 35 : 10}px`
+  const exitButton = parentBoxInfoMap[mainPanel.name].el.querySelector<HTMLElement>('.full')
+  if (exitButton) exitButton.style.bottom = `${mainPanel.x_axis.visibility ? 35 : 10}px`
 }

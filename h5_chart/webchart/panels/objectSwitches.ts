@@ -1,5 +1,5 @@
-/** Hides or locks what lies on a chart. Both hold while the chart is open; only the locks of single drawings are saved. */
-import { noteChanged } from '../history/changeHook'
+/** Hides or locks the objects of a chart until the chart is closed. Only the locks of the single drawings are saved. */
+import { reportChangeSoon } from '../history/changeHook'
 import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -11,7 +11,7 @@ import { isDrawType } from '../vocabulary/toolTypes'
 export function webChart_SetGraphHidden(mainPanelName: string, hideType: DrawHideType): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
-  services.letDrawingGo()
+  services.cancelDrawingDrag()
   for (const panel of [mainPanel, ...mainPanel.child]) panel.hide_type = hideType
   webChartUnselectedAll()
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '2')
@@ -19,16 +19,16 @@ export function webChart_SetGraphHidden(mainPanelName: string, hideType: DrawHid
   engine.need_refresh = true
 }
 
-/** Locks every drawing of a chart, or unlocks them all, also those that were locked one by one. */
+/** Locks or unlocks all drawings of a chart, including drawings that were locked one by one. */
 export function webChart_SetEditLock(mainPanelName: string, isLocked: boolean): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
-  services.letDrawingGo()
+  services.cancelDrawingDrag()
   for (const panel of [mainPanel, ...mainPanel.child]) panel.draw_edit_lock = isLocked
   const drawings = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(isDrawType)
-  // It is saved with each of them.
+  // Unlike `draw_edit_lock`, the lock of a single drawing is saved.
   for (const obj of drawings) obj.lock = isLocked
-  noteChanged()
+  reportChangeSoon()
   webChart_sendMsg(webChart_msgType.PANEL_LOCK_CHANGE, mainPanel)
   engine.need_refresh = true
 }

@@ -23,35 +23,35 @@ afterEach(() => {
   engine.global_webchart_is_darkTheme = false
 })
 
-const visible = () =>
+const visibleOverlays = () =>
   ['.first-load', '.load-more', '.reload', '.no-data'].filter((selector) => {
     const element = parentBoxInfoMap.A.el.querySelector(selector)
     return element && getComputedStyle(element).display !== 'none'
   })
 
-test('one loading overlay shows at a time, and a reload gives way only to a call without a kind', () => {
+test('only one loading overlay is visible, and the one for reloading stays until webChart_ShowLoading gets no type', () => {
   webChart_ShowLoading('A', true, loadType.first)
   expect(parentBoxInfoMap.A.fLoading?.style.background).toBe('rgba(255, 255, 255, 0.7)')
   webChart_ShowLoading('A', true, loadType.loadMore)
-  expect(visible()).toEqual(['.load-more'])
+  expect(visibleOverlays()).toEqual(['.load-more'])
   webChart_ShowLoading('A', true, loadType.reload)
   webChart_ShowLoading('A', true, loadType.loadMore)
   webChart_ShowLoading('A', false, loadType.first)
-  expect(visible()).toEqual(['.reload'])
+  expect(visibleOverlays()).toEqual(['.reload'])
   webChart_ShowLoading('A', false)
-  expect(visible()).toEqual([])
+  expect(visibleOverlays()).toEqual([])
 })
 
-test('the first reason for an empty chart stays until it is taken away', () => {
+test('the message about missing data keeps its first reason until the message is removed', () => {
   webChart_ShowNoData('A', 3)
   webChart_ShowNoData('A', 1)
   const overlay = parentBoxInfoMap.A.el.querySelector('.no-data')!
   expect([overlay.textContent, overlay.querySelector('button')]).toEqual(['chart.noDataInPeriod', null])
   webChart_ShowNoData('A', 0)
-  expect([visible(), parentBoxInfoMap.A.noDataType]).toEqual([[], 0])
+  expect([visibleOverlays(), parentBoxInfoMap.A.noDataType]).toEqual([[], 0])
 })
 
-test('only what may be better the next time counts as a failed load, also among reasons of a host’s own', () => {
+test('only a failed request and a lost network count as failed loads, not missing data or unknown reasons', () => {
   const hasFailed = [1, 2, 3, 4, 9].map((reason) => {
     Object(webChart_ShowNoData)('A', 0)
     Object(webChart_ShowNoData)('A', reason)
@@ -60,16 +60,16 @@ test('only what may be better the next time counts as a failed load, also among 
   expect(hasFailed).toEqual([true, true, false, false, false])
 })
 
-test('trying again asks the app for the data and shows that it is under way', () => {
-  const app = vi.fn(() => expect(visible()).toEqual(['.no-data']))
-  webChart_registerMsgHandler('test', app)
+test('the retry button asks the page for the data, and shows the overlay for reloading', () => {
+  const onMessage = vi.fn(() => expect(visibleOverlays()).toEqual(['.no-data']))
+  webChart_registerMsgHandler('test', onMessage)
   engine.global_webchart_is_darkTheme = true
   webChart_ShowNoData('A', 2)
   expect(parentBoxInfoMap.A.el.querySelector('.no-data img')?.getAttribute('src')).toBe(
     'webchart/image/noNetwork_dark.png',
   )
   parentBoxInfoMap.A.el.querySelector<HTMLElement>('.no-data button')?.click()
-  expect(app).toHaveBeenCalledWith(webChart_msgType.RELOAD_DATA, undefined)
-  expect(visible()).toEqual(['.reload'])
+  expect(onMessage).toHaveBeenCalledWith(webChart_msgType.RELOAD_DATA, undefined)
+  expect(visibleOverlays()).toEqual(['.reload'])
   webChart_registerMsgHandler('test')
 })

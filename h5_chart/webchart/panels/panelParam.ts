@@ -1,6 +1,6 @@
 /**
- * The record of a panel. Its fields stand with their first values, in groups that say what becomes of them: the lists by which
- * charts and templates are saved follow.
+ * Creates the record of a panel. The default values are grouped by where the fields are saved: in charts, in templates,
+ * in both, or nowhere. The lists of saved fields at the end of the file are made from these groups.
  */
 import type { _PanelParam, LineStyle, XAxis, YAxis } from '../state/records'
 import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
@@ -18,12 +18,12 @@ import {
 } from '../vocabulary/enumerations'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
 
-/** The fields that the record gets with its elements, when the panel is put on the page. */
+/** Fields that are set when the panel is added to the page. */
 type ElementField = 'canvasWrap' | 'offscreenCanvas'
 
 const defaultRateLevel = 20
 
-function timeAxis(): XAxis {
+function defaultTimeAxis(): XAxis {
   return {
     visibility: true,
     height: 24,
@@ -39,7 +39,7 @@ function timeAxis(): XAxis {
   }
 }
 
-function priceAxis(): YAxis {
+function defaultPriceAxis(): YAxis {
   return {
     visibility: true,
     width: 40,
@@ -59,12 +59,19 @@ function priceAxis(): YAxis {
   }
 }
 
-const line = (lineColor: string, lineStyle: number, lineWidth = 1): LineStyle => ({ lineWidth, lineColor, lineStyle })
+const createLineStyle = (lineColor: string, lineStyle: number, lineWidth = 1): LineStyle => ({
+  lineWidth,
+  lineColor,
+  lineStyle,
+})
 
 type Fields = Partial<_PanelParam>
 
-/** Of the moment: neither saved charts nor templates have its place, its scroll, its locks and what is worked out anew. */
-const ofMoment = () =>
+/**
+ * Default values of the fields that neither saved charts nor templates contain: the panel's position, its scrolling,
+ * its locks, and computed data.
+ */
+const transientDefaults = () =>
   ({
     cur_utc: 8,
     xOffset: webchart_default_offsetX,
@@ -83,8 +90,8 @@ const ofMoment = () =>
     magnet_type: magnetType.NONE,
     continuousDraw: false,
     zoomInList: [],
-    x_axis: timeAxis(),
-    y_axis: priceAxis(),
+    x_axis: defaultTimeAxis(),
+    y_axis: defaultPriceAxis(),
     _y_scale_ratio: 1,
     _newPrice_obj: {},
     trading_session: {
@@ -102,20 +109,24 @@ const ofMoment = () =>
     x_stand_array: [],
   }) satisfies Fields
 
-/** The zoom is of the moment, too, but templates bring it along. */
-const zoom = () => {
+/** Default zoom level. Templates contain these fields, saved charts don't. */
+const zoomDefaults = () => {
   const { wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(defaultRateLevel)
   return { rateLevel: defaultRateLevel, wItem, wItemRect } satisfies Fields
 }
 
-/** The view that a saved chart was last seen in. Each device has its own. */
-const view = () => ({ first_element_idx: 0, last_element_idx: 0, _yCurTopPixel: 0, _yCurTopValue: 0 }) satisfies Fields
+/**
+ * Default values of the fields for the visible range. Saved charts contain these fields, but each
+ * device uses its own values.
+ */
+const viewDefaults = () =>
+  ({ first_element_idx: 0, last_element_idx: 0, _yCurTopPixel: 0, _yCurTopValue: 0 }) satisfies Fields
 
-/** What templates have of the view. */
-const viewInTemplates = () => ({ vItemFixed: 10, axisXY_rightBottom_cross_visibility: true }) satisfies Fields
+/** Default values of the view's fields that templates contain, too. */
+const templateViewDefaults = () => ({ vItemFixed: 10, axisXY_rightBottom_cross_visibility: true }) satisfies Fields
 
-/** The look: saved charts and templates have it. */
-const look = () => {
+/** Default style of a chart. Saved charts and templates contain these fields. */
+const styleDefaults = () => {
   const { cross_line_color, cross_line_width, buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
   return {
     hItemFixed: 35,
@@ -129,10 +140,10 @@ const look = () => {
     newPrice_visibility: true,
     kLine_finish_time_visibility: true,
     timeDivisionLineStyle: { lineWidth: 1, lineStyle: webChart_LineType.DASHED },
-    _crossLine: line(cross_line_color, webChart_LineType.DASHED, cross_line_width),
-    _open_position: line('#07a962', webChart_LineType.DOTTED),
-    _stop_profit_position: line('#FF7660', webChart_LineType.DOTTED),
-    _stop_loss_position: line('#FF7660', webChart_LineType.DOTTED),
+    _crossLine: createLineStyle(cross_line_color, webChart_LineType.DASHED, cross_line_width),
+    _open_position: createLineStyle('#07a962', webChart_LineType.DOTTED),
+    _stop_profit_position: createLineStyle('#FF7660', webChart_LineType.DOTTED),
+    _stop_loss_position: createLineStyle('#FF7660', webChart_LineType.DOTTED),
     _buyPrice_line: { ...buyPrice_line },
     _sellPrice_line: { ...sellPrice_line },
     _closePrice_line: { ...closePrice_line },
@@ -143,8 +154,8 @@ const look = () => {
   } satisfies Fields
 }
 
-/** The chart itself: saved charts have it, templates don't. */
-const ofChart = (name: string) => {
+/** Default values of the fields that saved charts contain, but templates don't. */
+const chartDefaults = (name: string) => {
   const { buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
   return {
     name,
@@ -168,18 +179,18 @@ const ofChart = (name: string) => {
   } satisfies Fields
 }
 
-const inTemplates = () => ({ ...zoom(), ...viewInTemplates(), ...look() })
+const templateDefaults = () => ({ ...zoomDefaults(), ...templateViewDefaults(), ...styleDefaults() })
 
 export const panelDefaults = (name: string): Omit<_PanelParam, ElementField> => ({
-  ...ofMoment(),
-  ...view(),
-  ...inTemplates(),
-  ...ofChart(name),
+  ...transientDefaults(),
+  ...viewDefaults(),
+  ...templateDefaults(),
+  ...chartDefaults(name),
 })
 
-/** What a saved chart leaves out. The fields that are named here have no first value. */
+/** Names of the fields that saved charts don't contain. Fields without a default value are listed one by one. */
 export const notNeedSyncKey: readonly string[] = [
-  ...Object.keys({ ...ofMoment(), ...zoom() }),
+  ...Object.keys({ ...transientDefaults(), ...zoomDefaults() }),
   'offscreenCanvas',
   'canvasWrap',
   'parentBoxCoverCanvas',
@@ -191,23 +202,24 @@ export const notNeedSyncKey: readonly string[] = [
   '_fixedOrderId_focus',
 ]
 
-/** What a saved chart tells of the view, and each device has for itself. */
+/** Names of the fields of saved charts that describe the view. Each device has its own view. */
 export const viewFields: readonly string[] = [
-  ...Object.keys({ ...view(), ...viewInTemplates() }),
+  ...Object.keys({ ...viewDefaults(), ...templateViewDefaults() }),
   '_yCurBottomPixel',
   '_yCurBottomValue',
   '_yMaxPrice',
   '_yMinPrice',
 ]
 
-export type PanelStyle = Pick<_PanelParam, keyof ReturnType<typeof inTemplates>>
+export type PanelStyle = Pick<_PanelParam, keyof ReturnType<typeof templateDefaults>>
 
-/** What templates have of a chart. */
-export const styleFields = Object.keys(inTemplates()) as (keyof PanelStyle)[]
+/** Names of the fields that templates contain. */
+export const styleFields = Object.keys(templateDefaults()) as (keyof PanelStyle)[]
 
 /**
- * A new record: the defaults with `data` laid over them, nested records replaced whole. Whatever the data say, a new panel
- * follows its bars. Its elements come with `webChart_CreatePanelParam`.
+ * Creates a panel record from the default values and `data`. A nested record in `data` replaces the whole default
+ * record. The price scale of a new panel is always automatic, whatever `data` contains.
+ * `webChart_CreatePanelParam` adds the elements.
  */
 export function webChart_initPanelParamConfig(name: string, data: Partial<_PanelParam> = {}): _PanelParam {
   const record = { ...panelDefaults(name), ...data }
@@ -217,7 +229,7 @@ export function webChart_initPanelParamConfig(name: string, data: Partial<_Panel
     yOffset: 0,
     yOffset_prev: 0,
     y_axis: { ...record.y_axis, fixed: true },
-    // What the live feed noted down about the old series.
+    // Resets this field, which the live feed may have set for other bars.
     _load_one_line_time_s: undefined,
   } as _PanelParam
 }

@@ -1,7 +1,9 @@
 /**
- * The engine's picture files. They stand at these addresses beside the page: the development server finds them in the
- * source folder, the build copies them there, and in a flat package the build turns each whole path in the code into the
- * file's bare name. So write paths in one piece.
+ * Paths of the engine's image files, relative to the page. The development server reads the files from the source
+ * folder, and the build copies them.
+ *
+ * For the flat package, which has all files in one folder, the build replaces each path in the code by the bare file
+ * name. It finds only complete paths, so never put a path together from parts.
  */
 import { webchart_tailor_svg } from '../vocabulary/interfacePictures'
 
@@ -13,17 +15,17 @@ export const enginePictures = {
   noNetwork_dark: 'webchart/image/noNetwork_dark.png',
 } as const
 
-/** Scissors, ready for painting. */
+/** The scissors icon as an image that a canvas can paint. */
 export const tailorImg = new Image()
 tailorImg.src = `data:image/svg+xml;base64,${btoa(webchart_tailor_svg)}`
 
-const keptReady: HTMLImageElement[] = []
+const preloadedImages: HTMLImageElement[] = []
 
-/** Loads the pictures ahead of need: the one for a lost network can't be loaded any more when it is wanted. */
+/** Loads the images in advance. When the network is lost, the image that says so can't be loaded any more. */
 export function loadEnginePictures(): void {
-  for (const address of Object.values(enginePictures)) {
+  for (const path of Object.values(enginePictures)) {
     const image = new Image()
-    image.src = address
-    keptReady.push(image)
+    image.src = path
+    preloadedImages.push(image)
   }
 }

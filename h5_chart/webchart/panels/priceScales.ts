@@ -1,18 +1,21 @@
-/** The price scale of a panel that goes and comes back, since its user may have set it by hand. */
+/**
+ * Saves and restores the price scale of a panel that is removed and created again, because the user may have set it by
+ * hand.
+ */
 import { _webchart_obj_copy } from '../objects/drawObj'
 import { showResetButton } from '../render/boxButtons'
 import type { _PanelParam } from '../state/records'
 
-const fields = ['vItemFixed', 'y_axis', 'yOffset', 'yOffset_prev', '_y_scale_ratio'] as const
+const scaleFields = ['vItemFixed', 'y_axis', 'yOffset', 'yOffset_prev', '_y_scale_ratio'] as const
 
-/** As a copy: the panel's own records change with its end. */
-export const scaleOf = (panel: Partial<_PanelParam>): Partial<_PanelParam> =>
-  _webchart_obj_copy(Object.fromEntries(fields.map((field) => [field, panel[field]])), true)
+/** Returns a copy of a panel's price scale, because the original records change when the panel is removed. */
+export const copyPriceScale = (panel: Partial<_PanelParam>): Partial<_PanelParam> =>
+  _webchart_obj_copy(Object.fromEntries(scaleFields.map((field) => [field, panel[field]])), true)
 
-export function putScaleBack(panel: _PanelParam, kept: Partial<_PanelParam>): void {
-  // The axis is as wide as the labels that stand beside the chart now.
+export function restorePriceScale(panel: _PanelParam, savedPanel: Partial<_PanelParam>): void {
+  // Ignores the saved width, because the price axis has to fit the current labels.
   const { width } = panel.y_axis
-  Object.assign(panel, scaleOf(kept))
+  Object.assign(panel, copyPriceScale(savedPanel))
   panel.y_axis.width = width
   if (!panel.y_axis.fixed) showResetButton(panel)
 }

@@ -1,14 +1,14 @@
-/** Brings saved drawings and indicators back onto a chart, with the panels that they had. */
-import { noteChanged } from '../history/changeHook'
+/** Restores saved drawings and indicators on a chart, with their sub-panels. */
+import { reportChangeSoon } from '../history/changeHook'
 import { _webchart_obj_copy, anchorBrushStroke } from '../objects/drawObj'
-import { guarded } from '../objects/guard'
+import { runGuarded } from '../objects/guard'
 import { webChart_CalcIndexData } from '../objects/indicatorResults'
 import {
   compatiblePeriodListWithSyncDrawing,
   getPeriodListByCreateDrawObj,
   visiblePeriod,
 } from '../objects/periodVisibility'
-import { bringToRest } from '../objects/transientState'
+import { resetTransientState } from '../objects/transientState'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
@@ -17,10 +17,11 @@ import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_IndexOptionsDefault } from '../vocabulary/indexOptions'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 import { drawInMainIndexList, isDrawType, isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
-import { openPanelsOfIndicator } from './addIndicator'
+import { createMissingPanels } from './addIndicator'
 import { webchart_show_mainPanel_volumn } from './footVolume'
-import { type Checks, isRecord, isWithin, readFields } from './storedFields'
+import { type FieldChecks, isRecord, isWithin, repairFields } from './storedFields'
 
+/** Adds saved objects to a chart. With `noSync`, doesn't report the change to the page. */
 export function webChart_InitDraw(
   objects: readonly DrawObj[] | null | undefined,
   mainPanelName: string,
@@ -30,43 +31,46 @@ export function webChart_InitDraw(
   if (!mainPanel) return
   webchart_show_mainPanel_volumn(mainPanel)
   if (!Array.isArray(objects) || objects.length === 0) return
-  // A damaged list may have holes, and lack names.
-  const restored = objects.filter(Boolean).map((saved) => _webchart_obj_copy(saved, true))
-  for (const obj of restored) guarded(obj, () => restoreObject(obj, mainPanel))
+  // A damaged list may have empty entries.
+  const copies = objects.filter(Boolean).map((saved) => _webchart_obj_copy(saved, true))
+  for (const obj of copies) runGuarded(obj, () => restoreObject(obj, mainPanel))
   webChart_refresh_now(mainPanel)
-  if (!noSync) noteChanged()
+  if (!noSync) reportChangeSoon()
 }
 
-const checks: Checks = {
+const checks: FieldChecks = {
   lineWidth: isWithin(0, 100),
   fontSize: isWithin(1, 500),
   symbolId: (stored) => typeof stored === 'string',
-  // An empty text as long as the hours of a session are those of the exchange.
+  // An empty text, the default, means that no time zone has been chosen yet. All other valid values are numbers.
   utc: isWithin(-24, 24),
-  // Kinds without levels have null.
+  // For types without level lines, the default is null. Without this check, every value would then be accepted.
   horizontals: (stored) => Array.isArray(stored),
 }
 
-/** With null, a drawing says that it has no line of its own. */
+/** Null in these fields means that a drawing has no line of its own. */
 const lineFields = ['lineWidth', 'lineColor', 'lineStyle'] as const
 
-let firstSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
+let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
 
-/** What a new object of this kind would have. Settings get their first values: those saved last would change what it shows. */
-function usualFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
+/**
+ * Returns the fields that a new object of the same type would have. Indicators get the built-in default settings,
+ * because the user's latest settings would change how the saved indicator looks.
+ */
+function defaultFieldsOf(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
-  firstSettings ??= webChart_IndexOptionsDefault()
-  const settings = { strandOption: isIndexType(obj) ? firstSettings[type] : {} }
+  defaultSettings ??= webChart_IndexOptionsDefault()
+  const settings = { strandOption: isIndexType(obj) ? defaultSettings[type] : {} }
   const options = isDrawType(obj) ? webChart_DrawToolOptionsDefault[type] : undefined
-  const place = drawInMainIndexList.includes(type) ? belong : ''
+  const paintedIn = drawInMainIndexList.includes(type) ? belong : ''
   const fields = {
     name: webChart_CreatePanelNameByPrefix('tool'),
     belong,
-    // One that was made without a symbol has none.
+    // An object that was created without a symbol stays without one.
     ...('symbolId' in obj && { symbolId: stock?.symbolId }),
-    draw_where: place,
-    // One that knows its panel, but no price axis, gets an axis of its own.
-    y_control: obj.draw_where ? '' : place,
+    draw_where: paintedIn,
+    // If only `draw_where` was saved, the empty `y_control` gives the indicator an additional price axis.
+    y_control: obj.draw_where ? '' : paintedIn,
     points: [],
     lock: false,
     allPeriod: true,
@@ -78,17 +82,21 @@ function usualFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record
   return _webchart_obj_copy(fields, true)
 }
 
-/** Puts one object back. What a sub-panel held finds it again under its old name. */
+/**
+ * Restores one object. If its sub-panel is missing, creates the sub-panel with the same name, because
+ * other objects refer to it.
+ */
 export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
-  // Whoever paints or hits an object counts on these. An older one never had some, a damaged one may have lost them.
-  Object.assign(obj, readFields(obj, usualFields(obj, mainPanel), checks))
+  // Paints and hit tests rely on these fields. An object from an older release, or a damaged one, may lack some of
+  // them.
+  Object.assign(obj, repairFields(obj, defaultFieldsOf(obj, mainPanel), checks))
   obj.points = obj.points.filter(isRecord)
-  bringToRest(obj)
+  resetTransientState(obj)
   compatiblePeriodListWithSyncDrawing(obj)
-  guarded(obj, () => {
+  runGuarded(obj, () => {
     if (isPlacedAsIndicator(obj)) {
       webChart_CalcIndexData(obj, mainPanel)
-      openPanelsOfIndicator(obj, mainPanel)
+      createMissingPanels(obj, mainPanel)
     } else if (isBrushStroke(obj)) {
       anchorBrushStroke(obj, mainPanel)
     }

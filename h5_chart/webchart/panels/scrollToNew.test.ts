@@ -17,11 +17,11 @@ afterEach(() => {
 })
 
 test.each([
-  { state: 'with the newest bars loaded', loaded: true as const, xOffset: -43.7 },
-  { state: 'while the app loads them afresh', loaded: undefined, xOffset: 900 },
-  { state: 'in replay', loaded: undefined, isReplay: true, xOffset: -43.7 },
-  { state: 'during a drag', loaded: true as const, isDragging: true, xOffset: 900 },
-])('$state the view goes to $xOffset', ({ loaded, isReplay = false, isDragging = false, xOffset }) => {
+  { effect: 'scrolls if the newest bars are loaded', loaded: true as const, xOffset: -43.7 },
+  { effect: 'waits while the page loads the newest bars', loaded: undefined, xOffset: 900 },
+  { effect: 'scrolls in a replay', loaded: undefined, isReplay: true, xOffset: -43.7 },
+  { effect: 'does nothing during a drag', loaded: true as const, isDragging: true, xOffset: 900 },
+])('the to-newest button $effect', ({ loaded, isReplay = false, isDragging = false, xOffset }) => {
   const panel = addPanel('p', makeBars(500), { xOffset: 900, isReplay })
   isLoaded = loaded
   engine.is_mouse_draging = isDragging

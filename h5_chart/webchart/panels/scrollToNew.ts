@@ -1,4 +1,4 @@
-/** The to-newest button's way back to the newest bar. */
+/** Scrolls a chart to its newest bar, for the to-newest button. */
 import { webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { webChart_CalcAllIndexData } from '../objects/indicatorResults'
 import { engine } from '../state/engine'
@@ -7,7 +7,9 @@ import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
 import { webChart_msgType, webchart_default_offsetX } from '../vocabulary/enumerations'
 
-/** When the newest bars are not loaded, the app loads them afresh, and that resets the view. */
+/**
+ * Scrolls to the newest bar. If the newest bars aren't loaded, the page loads them instead, which also resets the view.
+ */
 export function webChart_ScrollToNewKLine(panelName: string): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel || engine.is_mouse_draging) return

@@ -14,7 +14,7 @@ beforeAll(() => {
 })
 afterAll(clearCharts)
 
-test('steps back and forth through whole states of the chart', async () => {
+test('undo and redo restore complete states of the chart', async () => {
   const main = webChart_CreatePanelParam('A')
   panelPointsMap.A = makeBars(200)
   const state = () => [
@@ -33,16 +33,16 @@ test('steps back and forth through whole states of the chart', async () => {
     [[208], 0, 1],
     [[208, 310], 1, 2],
   ]
-  const seen = []
-  for (const go of ['undo', 'undo', 'undo', 'redo', 'redo', 'redo'] as const) {
-    await instance[go]()
-    seen.push(state())
+  const restoredStates = []
+  for (const method of ['undo', 'undo', 'undo', 'redo', 'redo', 'redo'] as const) {
+    await instance[method]()
+    restoredStates.push(state())
   }
-  expect(seen).toEqual([1, 0, 0, 1, 2, 2].map((i) => states[i]))
-  expect(main.xOffset, 'the view is not undone').toBe(77)
+  expect(restoredStates).toEqual([1, 0, 0, 1, 2, 2].map((i) => states[i]))
+  expect(main.xOffset, 'undo keeps the scroll position').toBe(77)
 })
 
-test('keeps the newest hundred, and drops what is asked for while it is busy', async () => {
+test('the chart keeps its latest 100 states for undo, and ignores an undo while another one is running', async () => {
   await instance.reset()
   for (let i = 0; i < 100; i++) await instance.add()
   expect([instance.snapshotIndex, instance.snapshotData_length]).toEqual([99, 100])

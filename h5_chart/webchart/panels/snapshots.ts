@@ -1,13 +1,13 @@
 /**
- * Whole copies of what is on the charts, in the browser's database, to step back and forth through. Undo works with the
- * operation log; this store is for callers who want the state itself.
+ * Saves complete states of all charts in the browser's database, and restores them. Only hosts use this module: the
+ * page's undo and redo buttons use the log in `history/`.
  */
-import { answerTo, endOf, tableIn } from '../../database'
+import { completionOf, createTableOpener, resultOf } from '../../database'
 import { webChart_ChangePanelSize } from '../axes/viewport'
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { tellApp } from '../history/changeHook'
+import { reportChange } from '../history/changeHook'
 import { webChartUnselectedAll } from '../objects/selection'
-import { atRest } from '../objects/transientState'
+import { savedCopy } from '../objects/transientState'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, indexDataMap, objSelAssistMap, panelPointsMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
@@ -15,7 +15,10 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { webChart_CreatePanelParam } from './boxes'
 
-/** Not in a snapshot: the page's elements, and what follows from the newest bars, which go on meanwhile. */
+/**
+ * Fields that snapshots don't contain: elements of the page, and data about the newest bars, which would be outdated
+ * when a snapshot is restored.
+ */
 const liveFields = [
   'canvasWrap',
   'offscreenCanvas',
@@ -37,52 +40,57 @@ interface Snapshot {
   panelPointsMap?: typeof panelPointsMap
 }
 
-const openTable = tableIn('_webchart_un_re_snapshotData_name_', 's_table', { keyPath: 'id' })
+const openTable = createTableOpener('_webchart_un_re_snapshotData_name_', 's_table', { keyPath: 'id' })
 const recordKey = 'w_s_d'
 
 class WebchartSnapshot {
   readonly maxHistory = 100
-  /** Place of the snapshot in force among those that are stored. */
+  /** Index of the current snapshot among the stored ones. */
   snapshotIndex = 0
   snapshotData_length = 0
-  /** Bars are left out unless this is set: they are most of the data, and the server has them. */
+  /** Whether snapshots contain the bars. By default, they don't: bars are most of the data, and the server has them. */
   saveStocksDataStatus = false
-  /** One operation at a time: what is asked for meanwhile is dropped. */
+  /** Whether an operation is running. Other operations are ignored meanwhile. */
   forbidHandleStatus = false
 
-  /** Starts afresh from what is on the charts now; comes before everything else. */
+  /** Deletes all snapshots, and saves the current state as the first one. Call before all other methods. */
   reset(): Promise<void> {
-    return this.#exclusively(() => this.#write([this.#current()], 0))
+    return this.#runExclusively(() => this.#write([this.#createSnapshot()], 0))
   }
 
+  /** Saves the current state as the newest snapshot. Snapshots that were undone are deleted. */
   add(eventType?: string): Promise<void> {
-    return this.#exclusively(async (stored) => {
-      const snapshots = [...stored.slice(0, this.snapshotIndex + 1), { eventType, ...this.#current() }]
-      const kept = snapshots.slice(-this.maxHistory)
-      await this.#write(kept, kept.length - 1)
-      tellApp()
+    return this.#runExclusively(async (previousSnapshots) => {
+      const snapshots = [
+        ...previousSnapshots.slice(0, this.snapshotIndex + 1),
+        { eventType, ...this.#createSnapshot() },
+      ]
+      const newestSnapshots = snapshots.slice(-this.maxHistory)
+      await this.#write(newestSnapshots, newestSnapshots.length - 1)
+      reportChange()
     })
   }
 
   undo(): Promise<void> {
-    return this.#exclusively((stored) => {
-      if (this.snapshotIndex > 0) this.#show(stored, this.snapshotIndex - 1)
+    return this.#runExclusively((snapshots) => {
+      if (this.snapshotIndex > 0) this.#restore(snapshots, this.snapshotIndex - 1)
     })
   }
 
   redo(): Promise<void> {
-    return this.#exclusively((stored) => {
-      if (stored.length > 0) this.#show(stored, Math.min(this.snapshotIndex + 1, stored.length - 1))
+    return this.#runExclusively((snapshots) => {
+      if (snapshots.length > 0) this.#restore(snapshots, Math.min(this.snapshotIndex + 1, snapshots.length - 1))
     })
   }
 
-  async #exclusively(work: (stored: readonly Snapshot[]) => void | Promise<void>): Promise<void> {
+  /** Runs an operation with the stored snapshots, unless another operation is running. */
+  async #runExclusively(operation: (snapshots: readonly Snapshot[]) => void | Promise<void>): Promise<void> {
     if (this.forbidHandleStatus) return
     this.forbidHandleStatus = true
     try {
       const table = await openTable('readonly')
-      const record: { snapshotData: Snapshot[] } | undefined = await answerTo(table.get(recordKey))
-      await work(record?.snapshotData ?? [])
+      const record: { snapshotData: Snapshot[] } | undefined = await resultOf(table.get(recordKey))
+      await operation(record?.snapshotData ?? [])
     } catch (error) {
       console.error(error)
     } finally {
@@ -93,17 +101,17 @@ class WebchartSnapshot {
   async #write(snapshotData: readonly Snapshot[], index: number): Promise<void> {
     const table = await openTable('readwrite')
     table.put({ id: recordKey, snapshotData })
-    await endOf(table.transaction)
-    this.#report(index, snapshotData.length)
+    await completionOf(table.transaction)
+    this.#setPosition(index, snapshotData.length)
   }
 
-  #report(index: number, length: number): void {
+  #setPosition(index: number, length: number): void {
     this.snapshotIndex = index
     this.snapshotData_length = length
     page.webchart_setUndoRedoStatus?.(index, length)
   }
 
-  #current(): Snapshot {
+  #createSnapshot(): Snapshot {
     const panels = webChartPanelArray.map((panel) => ({
       ...panel,
       ...Object.fromEntries(liveFields.map((field) => [field, undefined])),
@@ -111,20 +119,20 @@ class WebchartSnapshot {
     }))
     const state = {
       webChartPanelArray: panels,
-      _drawObjArray: _drawObjArray.map(atRest),
+      _drawObjArray: _drawObjArray.map(savedCopy),
       indexDataMap,
       objSelAssistMap,
     }
     return JSON.parse(JSON.stringify(this.saveStocksDataStatus ? { ...state, panelPointsMap } : state))
   }
 
-  #show(stored: readonly Snapshot[], index: number): void {
-    this.#report(index, stored.length)
+  #restore(stored: readonly Snapshot[], index: number): void {
+    this.#setPosition(index, stored.length)
     const snapshot = stored[index]
     _drawObjArray.splice(0, _drawObjArray.length, ...snapshot._drawObjArray)
     replaceEntries(indexDataMap, snapshot.indexDataMap)
     replaceEntries(objSelAssistMap, snapshot.objSelAssistMap)
-    showPanels(snapshot.webChartPanelArray)
+    restorePanels(snapshot.webChartPanelArray)
     if (snapshot.panelPointsMap) {
       replaceEntries(panelPointsMap, snapshot.panelPointsMap)
       for (const panel of webChartPanelArray) tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
@@ -132,7 +140,7 @@ class WebchartSnapshot {
     webChartUnselectedAll()
     webChart_refresh_now()
     page.webchart_resize_setPannelListLine?.()
-    tellApp()
+    reportChange()
   }
 }
 
@@ -141,19 +149,19 @@ function replaceEntries<Value>(map: Record<string, Value>, entries: Readonly<Rec
   Object.assign(map, entries)
 }
 
-/** The view stays where the user has scrolled it. */
-function showPanels(saved: readonly SavedPanel[]): void {
-  const before = [...webChartPanelArray]
-  const panels = saved.map(({ child, ...fields }) => {
+/** Restores the panels, but not their scroll position. */
+function restorePanels(savedPanels: readonly SavedPanel[]): void {
+  const previousPanels = [...webChartPanelArray]
+  const panels = savedPanels.map(({ child, ...fields }) => {
     const { name, panel_type, belong } = fields
     const panel = webChart_GetPanelParamByName(name) ?? webChart_CreatePanelParam(name, { panel_type, belong })
     const { xOffset, xOffset_prev } = webChart_GetMainPanelByPanel(panel) ?? panel
     return Object.assign(panel, fields, { xOffset, xOffset_prev })
   })
   webChartPanelArray.splice(0, webChartPanelArray.length, ...panels)
-  for (const panel of before) if (!panels.includes(panel)) panel.canvasWrap.remove()
+  for (const panel of previousPanels) if (!panels.includes(panel)) panel.canvasWrap.remove()
   for (const [i, panel] of panels.entries()) {
-    panel.child = saved[i].child.flatMap((name) => webChart_GetPanelParamByName(name) ?? [])
+    panel.child = savedPanels[i].child.flatMap((name) => webChart_GetPanelParamByName(name) ?? [])
     webChart_ChangePanelSize(panel, panel.relativeX, panel.relativeY, panel.width, panel.height)
   }
 }

@@ -1,55 +1,65 @@
 /**
- * Reads stored records that may be damaged. What can be read stays; a field whose value it can't have gets the usual one,
- * and so does a missing one. Fields that aren't known here are none of our business: they stay as they are.
+ * Repairs stored records that may be damaged. Missing and invalid fields get their default values. Fields without a
+ * default value stay unchanged.
  */
 
-/** The fields for which it isn't enough that a value is of the same kind as the usual one, or too much. */
-export type Checks = Readonly<Record<string, (stored: unknown) => boolean>>
+/** Checks by field name. Needed for fields whose valid values don't follow from the type of their default value. */
+export type FieldChecks = Readonly<Record<string, (stored: unknown) => boolean>>
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** Settings are numbers or texts of numbers. */
+/** Whether a value is a number, or a text with a number, because settings store both. */
 const isNumeric = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' && Number.isFinite(Number(value)) : Number.isFinite(value)
 
+/** Creates a check for numbers between `min` and `max`. */
 export const isWithin =
-  (least: number, most: number) =>
+  (min: number, max: number) =>
   (stored: unknown): boolean =>
-    isNumeric(stored) && Number(stored) >= least && Number(stored) <= most
+    isNumeric(stored) && Number(stored) >= min && Number(stored) <= max
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-export function readFields(stored: unknown, usual: Fields, checks: Checks): Fields {
-  const given = isRecord(stored) ? stored : {}
-  const read = Object.entries(usual).map(([name, value]) => [name, readField(given[name], value, checks, name)])
-  return { ...given, ...Object.fromEntries(read) }
+export function repairFields(stored: unknown, defaults: Fields, checks: FieldChecks): Fields {
+  const storedFields = isRecord(stored) ? stored : {}
+  const repaired = Object.entries(defaults).map(([name, defaultValue]) => [
+    name,
+    repairField(storedFields[name], defaultValue, checks, name),
+  ])
+  return { ...storedFields, ...Object.fromEntries(repaired) }
 }
 
-function readField(stored: unknown, usual: unknown, checks: Checks, name = ''): unknown {
-  if (checks[name] && !checks[name](stored)) return usual
-  // Nothing tells what it may be.
-  if (usual === null || usual === undefined) return stored ?? usual
-  if (Array.isArray(usual)) return Array.isArray(stored) ? readRows(stored, usual, checks) : usual
-  if (isRecord(usual)) return readFields(stored, usual, checks)
+function repairField(stored: unknown, defaultValue: unknown, checks: FieldChecks, name = ''): unknown {
+  if (checks[name] && !checks[name](stored)) return defaultValue
+  // Without a default value, the valid type is unknown, so every stored value is accepted.
+  if (defaultValue === null || defaultValue === undefined) return stored ?? defaultValue
+  if (Array.isArray(defaultValue))
+    return Array.isArray(stored) ? repairRows(stored, defaultValue, checks) : defaultValue
+  if (isRecord(defaultValue)) return repairFields(stored, defaultValue, checks)
   if (checks[name]) return stored
-  if (isNumeric(usual)) return isNumeric(stored) ? stored : usual
-  const isSwitch = typeof usual === 'boolean' && typeof stored === 'number'
-  return isSwitch || typeof stored === typeof usual ? stored : usual
+  if (isNumeric(defaultValue)) return isNumeric(stored) ? stored : defaultValue
+  const isNumericSwitch = typeof defaultValue === 'boolean' && typeof stored === 'number'
+  return isNumericSwitch || typeof stored === typeof defaultValue ? stored : defaultValue
 }
 
 const nameOf = (row: unknown) => (isRecord(row) && typeof row.name === 'string' ? row.name : undefined)
 
-/** Rows with a name are all there, whatever their order. Of others the trader may have added some, or taken some away. */
-function readRows(stored: readonly unknown[], usual: readonly unknown[], checks: Checks): unknown[] {
+/**
+ * Repairs the rows of a list. Missing rows are added if they have a name. Rows without a name may differ in number,
+ * because the user can add and delete them.
+ */
+function repairRows(stored: readonly unknown[], defaultRows: readonly unknown[], checks: FieldChecks): unknown[] {
   const rows = stored.map((row, i) => {
     const name = nameOf(row)
-    return readField(
+    return repairField(
       row,
-      name === undefined ? (usual[i] ?? usual[0]) : usual.find((other) => nameOf(other) === name),
+      name === undefined
+        ? (defaultRows[i] ?? defaultRows[0])
+        : defaultRows.find((defaultRow) => nameOf(defaultRow) === name),
       checks,
     )
   })
   const names = rows.map(nameOf)
-  return [...rows, ...usual.filter((row) => nameOf(row) !== undefined && !names.includes(nameOf(row)))]
+  return [...rows, ...defaultRows.filter((row) => nameOf(row) !== undefined && !names.includes(nameOf(row)))]
 }

@@ -3,11 +3,11 @@ import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/them
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { notNeedSyncKey, webChart_initPanelParamConfig } from './panelParam'
-import { readTemplateLook, webChart_GetPanelSyncInfo } from './storedPanel'
+import { readTemplateStyle, webChart_GetPanelSyncInfo } from './storedPanel'
 
 afterEach(clearCharts)
 
-test('a saved chart holds its settings and nothing that belongs to the moment, and brings them back', () => {
+test('a saved chart contains its settings but no transient fields, and can be restored from them', () => {
   const panel = addPanel('A', makeBars(3), { period: 'M5', stock: { symbolId: '7' }, xOffset: 90, rateLevel: 40 })
   panel.child.push(addPanel('A_1', [], { belong: 'A', panel_type: webChartPanelType.w_child }))
   panel.vItemFixed = Number.NaN
@@ -21,19 +21,19 @@ test('a saved chart holds its settings and nothing that belongs to the moment, a
   expect(webChart_GetPanelSyncInfo('nobody')).toBeUndefined()
 })
 
-test.each<[type: number | '', isOwn: boolean]>([
+test.each<[type: number | '', keepsColours: boolean]>([
   [1, false],
   [4, false],
   [2, true],
   ['', true],
-])('a template brings its theme "%s", and the price line in its colour: %s', (type, isOwn) => {
-  const then = { ...webchart_kLine_theme_options(0), type, backgroundColor: '#123456', riseFrameColor: '#111111' }
+])('a template with theme "%s" keeps the saved colours: %s', (type, keepsColours) => {
+  const savedTheme = { ...webchart_kLine_theme_options(0), type, backgroundColor: '#123456', riseFrameColor: '#111111' }
   const line = (lineColor: string) => ({ lineWidth: 3, lineColor, lineStyle: 1 })
-  const stored = { _themeOption: then, _buyPrice_line: line('#111111'), _sellPrice_line: line('#222222') }
-  expect(readTemplateLook('A', { ...stored, vItemFixed: 5 })).toEqual({
-    _themeOption: isOwn ? then : webchart_kLine_theme_options(0),
-    _buyPrice_line: line(isOwn ? '#111111' : webChart_FrameParam.buyPrice_line.lineColor),
-    // This colour was the trader's choice.
+  const stored = { _themeOption: savedTheme, _buyPrice_line: line('#111111'), _sellPrice_line: line('#222222') }
+  expect(readTemplateStyle('A', { ...stored, vItemFixed: 5 })).toEqual({
+    _themeOption: keepsColours ? savedTheme : webchart_kLine_theme_options(0),
+    _buyPrice_line: line(keepsColours ? '#111111' : webChart_FrameParam.buyPrice_line.lineColor),
+    // The user has chosen this colour.
     _sellPrice_line: line('#222222'),
   })
 })

@@ -1,22 +1,25 @@
-/** What is stored of a panel, with its chart and in templates, and how that is read again. */
-import { asKept } from '../objects/transientState'
+/** Converts panels into the data of saved charts and templates, and repairs this data when it is loaded. */
+import { withoutPreview } from '../objects/transientState'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { adjustment, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
-import { existing } from './changes'
+import { requirePanel } from './changes'
 import { notNeedSyncKey, type PanelStyle, panelDefaults, styleFields } from './panelParam'
-import { type Checks, isWithin, readFields } from './storedFields'
-import { inPageColours } from './theme'
+import { type FieldChecks, isWithin, repairFields } from './storedFields'
+import { withCurrentTheme } from './theme'
 
 const isOneOf = (codes: Readonly<Record<string, number>>) => (stored: unknown) =>
   Object.values(codes).some((code) => code === stored)
-const periodCode = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
+const periodPattern = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
 
-/** Values beyond these would hide a chart, stop the page or take the chart for a part of another one. */
-const checks: Checks = {
-  period: (stored) => typeof stored === 'string' && periodCode.test(stored),
+/**
+ * Valid values of stored fields. Other values would hide the chart, block the page, or make the panel
+ * a part of another chart.
+ */
+const checks: FieldChecks = {
+  period: (stored) => typeof stored === 'string' && periodPattern.test(stored),
   hItemFixed: isWithin(10, 1000),
   vItemFixed: isWithin(Number.MIN_VALUE, Number.MAX_VALUE),
   num_per_page: isWithin(50, 5000),
@@ -27,35 +30,50 @@ const checks: Checks = {
   lineWidth: isWithin(0, 50),
   ATRLength: isWithin(1, 5000),
   tick: isWithin(1, Number.MAX_VALUE),
-  // A theme whose colours were changed one by one has none.
+  // The theme's code is empty if the user has changed its colours.
   type: (stored) => stored === '' || isWithin(themeType.light, themeType.dark)(stored),
 }
 
-/** What is stored of a main panel, as it can go on a chart. Only the fields that are given; a new panel has all others. */
-export function readPanelFields<Stored extends Partial<_PanelParam>>(name: string, stored: Stored): Stored {
-  const ownTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
-  const usual = { ...panelDefaults(name), _themeOption: ownTheme, _volume_foot_option: defaultFootprint() }
-  const given = Object.entries(usual).filter(([field]) => field in stored)
-  return { ...readFields(stored, Object.fromEntries(given), checks), ...('name' in stored && { name }) } as Stored
+/**
+ * Returns the stored fields of a main panel, with defaults in place of invalid values. Missing fields aren't added,
+ * because a new panel has defaults for them.
+ */
+export function repairPanelFields<Stored extends Partial<_PanelParam>>(name: string, stored: Stored): Stored {
+  const defaultTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
+  const defaults = { ...panelDefaults(name), _themeOption: defaultTheme, _volume_foot_option: defaultFootprint() }
+  const matchingDefaults = Object.entries(defaults).filter(([field]) => field in stored)
+  return {
+    ...repairFields(stored, Object.fromEntries(matchingDefaults), checks),
+    ...('name' in stored && { name }),
+  } as Stored
 }
 
-/** The look that a template gives a chart. The price step of a grid cell belongs to the symbol. */
-export function readTemplateLook(name: string, stored: Partial<PanelStyle> = {}): Partial<PanelStyle> {
-  const { vItemFixed, ...look }: Partial<PanelStyle> = readPanelFields(name, { ...stored })
-  return inPageColours(look)
+/**
+ * Returns the style that a template gives to a chart. The price step of a grid cell isn't included, because
+ * it depends on the symbol.
+ */
+export function readTemplateStyle(name: string, stored: Partial<PanelStyle> = {}): Partial<PanelStyle> {
+  const { vItemFixed, ...style }: Partial<PanelStyle> = repairPanelFields(name, { ...stored })
+  return withCurrentTheme(style)
 }
 
-/** The look of a chart, for templates. Its line styles and theme are the panel's own records: copy what you keep. */
+/**
+ * Returns the style of a chart for templates. Its line styles and its theme are the panel's own records, so copy
+ * them before you store them.
+ */
 export function webChart_GetPanelStyle(panelName: string): PanelStyle {
-  const panel = existing(panelName)
+  const panel = requirePanel(panelName)
   return Object.fromEntries(styleFields.map((field) => [field, panel[field]])) as PanelStyle
 }
 
-/** What is saved of a panel, as plain data: also what it is created from when its chart is opened again. */
+/**
+ * Returns the fields of a panel that saved charts contain, as plain data. The panel is created from them when
+ * the chart is opened again.
+ */
 export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam): Partial<_PanelParam> | undefined {
   const source = panel ?? webChart_GetPanelParamByName(panelName)
   if (!source) return undefined
-  // The skipped fields are the heavy ones: other panels, elements, thousands of time slots.
-  const saved = Object.entries(asKept(source)).filter(([field]) => !notNeedSyncKey.includes(field))
+  // Removes the omitted fields first, because they are large: other panels, elements, and thousands of time slots.
+  const saved = Object.entries(withoutPreview(source)).filter(([field]) => !notNeedSyncKey.includes(field))
   return JSON.parse(JSON.stringify(Object.fromEntries(saved)))
 }

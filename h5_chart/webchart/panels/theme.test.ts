@@ -5,7 +5,7 @@ import { startChartPage } from '../testing/chartPage'
 import { clearCharts } from '../testing/fixtures'
 import { webChart_CreatePanelParam } from './boxes'
 import { handleChangeWebchartTheme, webchart_set_default_styles } from './defaultStyle'
-import { setWebchart_green_red_risefall, showSavedTheme } from './theme'
+import { applyCurrentTheme, setWebchart_green_red_risefall } from './theme'
 
 const storageKey = '_CHART_PANEL_DEFAULT_STYLE_'
 
@@ -18,7 +18,7 @@ afterEach(() => {
   handleChangeWebchartTheme(false, true)
 })
 
-test('a theme comes by its code, as a number or a text, and nobody shares it', () => {
+test('webchart_kLine_theme_options returns a new theme for each call, and accepts codes as numbers or texts', () => {
   expect(webchart_kLine_theme_options().map((theme) => theme.type)).toEqual([1, 4, 2, 3])
   expect(webchart_kLine_theme_options('3')?.type).toBe(3)
   expect(webchart_kLine_theme_options(5)).toBeUndefined()
@@ -27,14 +27,16 @@ test('a theme comes by its code, as a number or a text, and nobody shares it', (
   expect(webchart_kLine_theme_options(1)).not.toBe(webchart_kLine_theme_options(1))
 })
 
-test('the rise and fall colours reach charts with a light or dark theme, also saved ones, and every new chart', () => {
+test('new rise and fall colours apply to new charts, and to open and saved charts with the light or dark theme', () => {
   setWebchart_green_red_risefall('#26A69A', '#EF5350')
   const light = webChart_CreatePanelParam('light')
-  const own = webChart_CreatePanelParam('own', { _themeOption: { ...webchart_kLine_theme_options(0), type: '' } })
+  const custom = webChart_CreatePanelParam('own', {
+    _themeOption: { ...webchart_kLine_theme_options(0), type: '' },
+  })
   setWebchart_green_red_risefall('#00a480', '#e63c51')
   expect(light._themeOption).toMatchObject({ riseSolidColor: '#00a480', fallFrameColor: '#e63c51' })
   expect([light._buyPrice_line.lineColor, light._tick_sellPrice_line.lineColor]).toEqual(['#00a480', '#e63c51'])
-  expect([own._themeOption.riseSolidColor, own._buyPrice_line.lineColor]).toEqual(['#26A69A', '#26A69A'])
+  expect([custom._themeOption.riseSolidColor, custom._buyPrice_line.lineColor]).toEqual(['#26A69A', '#26A69A'])
   expect(webChart_CreatePanelParam('new')._sellPrice_line.lineColor).toBe('#e63c51')
 
   setWebchart_green_red_risefall('#111111', '#222222', false)
@@ -43,9 +45,9 @@ test('the rise and fall colours reach charts with a light or dark theme, also sa
     '#00a480',
   ])
   light._sellPrice_line.lineColor = '#333333'
-  showSavedTheme(light)
-  showSavedTheme(own)
-  const shown = [light, own].map((panel) => [panel._themeOption.riseSolidColor, panel._buyPrice_line.lineColor])
+  applyCurrentTheme(light)
+  applyCurrentTheme(custom)
+  const shown = [light, custom].map((panel) => [panel._themeOption.riseSolidColor, panel._buyPrice_line.lineColor])
   expect([...shown, light._sellPrice_line.lineColor]).toEqual([
     ['#111111', '#111111'],
     ['#26A69A', '#26A69A'],
@@ -53,7 +55,7 @@ test('the rise and fall colours reach charts with a light or dark theme, also sa
   ])
 })
 
-test('the switch to dark replaces every theme, also that of the stored default style', () => {
+test('the switch to dark mode replaces the theme of every chart and of the stored default style', () => {
   const panel = webChart_CreatePanelParam('A', { _themeOption: { ...webchart_kLine_theme_options(0), type: '' } })
   handleChangeWebchartTheme(true, true)
   expect(panel._themeOption.type).toBe(4)
@@ -73,22 +75,22 @@ test.each<[number | '', number | '', string]>([
   [4, 4, '#111214'],
   [2, 2, '#123456'],
   ['', '', '#123456'],
-])('a chart that was saved with theme "%s" shows "%s" on a dark page', (type, shown, ground) => {
+])('on a dark page, a chart that was saved with theme "%s" has theme "%s"', (type, shown, ground) => {
   engine.global_webchart_is_darkTheme = true
   const _themeOption = { ...webchart_kLine_theme_options(0), type, backgroundColor: '#123456' }
   const panel = webChart_CreatePanelParam('A', { _themeOption })
-  showSavedTheme(panel)
+  applyCurrentTheme(panel)
   expect(panel._themeOption).toMatchObject({ type: shown, backgroundColor: ground })
 })
 
-test('the stored default style brings its zoom level with the widths of that level', () => {
+test('the stored default style sets the zoom level and the bar widths of that level', () => {
   const panel = webChart_CreatePanelParam('A')
   localStorage.setItem(storageKey, JSON.stringify({ rateLevel: 35, hItemFixed: 50, k_line_type: null }))
   webchart_set_default_styles(panel)
   expect(panel).toMatchObject({ rateLevel: 35, wItem: 12.8, wItemRect: 9, hItemFixed: 50, k_line_type: 2 })
 })
 
-test('a default style that can not be read changes nothing and stays as it is', () => {
+test('an unreadable default style changes nothing and stays stored', () => {
   const report = vi.spyOn(console, 'error').mockReturnValue()
   const panel = webChart_CreatePanelParam('A')
   localStorage.setItem(storageKey, '{broken')

@@ -1,4 +1,4 @@
-/** Puts colours on charts: the theme of a box, and the app's colours for rising and falling prices. */
+/** Applies colours to charts: the theme of each chart, and the page's colours for rising and falling prices. */
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
 import { parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
@@ -10,14 +10,14 @@ import { page } from '../vocabulary/page'
 export const mainPanels = (): _PanelParam[] =>
   webChartPanelArray.filter((panel) => panel.panel_type === webChartPanelType.main)
 
-/** Colours the box and the legend of a panel's chart, or of every chart, after the theme. */
+/** Applies the theme of a panel's chart to its box and legend. Without a panel, updates all charts. */
 export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
   for (const panel of panelParam ? (mainPanel ? [mainPanel] : []) : mainPanels()) {
     const box: HTMLElement | undefined = parentBoxInfoMap[panel.name]?.el
     if (box) {
       box.style.background = panel._themeOption.backgroundColor
-      // For the texts over the chart.
+      // The texts over the chart inherit this colour.
       box.style.color = panel._themeOption.foregroundColor
     }
     webchart_set_logoColor(panel)
@@ -25,54 +25,70 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
   }
 }
 
-/** The light and the dark theme follow the page; the others, and what a trader has changed in any, are the chart's own. */
-const followsPage = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
+/**
+ * Whether a chart uses the page's light or dark theme. All other themes, and colours that the user has changed, are the
+ * same in both modes.
+ */
+const usesPageTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
 
-/** The price lines that rise and fall give a colour. */
-const colouredLines = [
+/**
+ * The price lines in the colour of rising or falling prices. Each row names the line's field in a panel, the field of
+ * its colour in the theme, and its default style in `webChart_FrameParam`.
+ */
+const priceLineColours = [
   ['_buyPrice_line', 'riseFrameColor', 'buyPrice_line'],
   ['_tick_buyPrice_line', 'riseFrameColor', 'buyPrice_line'],
   ['_sellPrice_line', 'fallFrameColor', 'sellPrice_line'],
   ['_tick_sellPrice_line', 'fallFrameColor', 'sellPrice_line'],
 ] as const
 
-/** A look that was kept, with the page's own theme and the colours of today, also for the price lines that had those of then. */
-export function inPageColours<Look extends Partial<_PanelParam>>(look: Look): Look {
-  const { _themeOption } = look
-  if (!_themeOption || !followsPage({ _themeOption })) return look
-  const lines = colouredLines.flatMap(([field, then, now]) => {
-    const line = look[field]
-    const { lineColor } = webChart_FrameParam[now]
-    return line?.lineColor === _themeOption[then] ? [[field, { ...line, lineColor }]] : []
+/**
+ * Updates a saved style to the page's current theme. A style with a custom theme stays as it is. The price lines get
+ * the current colours, too, unless the user has changed them.
+ */
+export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
+  const { _themeOption } = style
+  if (!_themeOption || !usesPageTheme({ _themeOption })) return style
+  const lines = priceLineColours.flatMap(([lineField, themeField, styleField]) => {
+    const line = style[lineField]
+    const { lineColor } = webChart_FrameParam[styleField]
+    return line?.lineColor === _themeOption[themeField] ? [[lineField, { ...line, lineColor }]] : []
   })
-  return { ...look, ...Object.fromEntries(lines), _themeOption: webchart_kLine_theme_options(0) }
+  return { ...style, ...Object.fromEntries(lines), _themeOption: webchart_kLine_theme_options(0) }
 }
 
-/** Shows a chart that was saved, perhaps in the other mode or on another device, in its colours. */
-export function showSavedTheme(panel: _PanelParam): void {
-  Object.assign(panel, inPageColours(panel))
+/**
+ * Changes the theme of a saved chart to the page's current one, and shows it. The chart may have been saved in the
+ * other mode, or on another device.
+ */
+export function applyCurrentTheme(panel: _PanelParam): void {
+  Object.assign(panel, withCurrentTheme(panel))
   set_webchartBackground_logoColor_textColor(panel)
 }
 
-/** The ground of the reset buttons on the price axes. */
+/** Sets the background of the reset buttons on the price axes. */
 export function webchart_set_logoColor(panel: _PanelParam): void {
   document.documentElement.style.setProperty('--reset-bg-color', panel._themeOption.backgroundColor)
 }
 
-/** Sets the engine's rise and fall colours. Charts with a light or dark theme take them on, all others keep their own. */
+/**
+ * Sets the colours of rising and falling prices for new charts. Open charts with the light or dark theme adopt them,
+ * too, unless `needUpdatePanel` is false.
+ */
 export function setWebchart_green_red_risefall(riseColor: string, fallColor: string, needUpdatePanel = true): void {
   webChart_FrameParam.candlestick_rise_color = riseColor
   webChart_FrameParam.candlestick_fall_color = fallColor
   webChart_FrameParam.buyPrice_line.lineColor = riseColor
   webChart_FrameParam.sellPrice_line.lineColor = fallColor
   if (!needUpdatePanel) return
-  for (const panel of mainPanels().filter(followsPage)) {
+  for (const panel of mainPanels().filter(usesPageTheme)) {
     change_webchart_targetPanel_greenRedRiseFall(panel)
     webChartRefreshPanelAndChild(panel)
   }
 }
 
+/** Applies the current colours of rising and falling prices to the theme and the price lines of a main panel. */
 export function change_webchart_targetPanel_greenRedRiseFall(panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
   const { candlestick_rise_color: rise, candlestick_fall_color: fall } = webChart_FrameParam

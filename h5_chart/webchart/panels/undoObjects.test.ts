@@ -26,9 +26,9 @@ import './undoObjects'
 import './undoPanelOptions'
 
 let main: _PanelParam
-const { set, cancel, redo } = {
+const { set, undo, redo } = {
   set: webchart_history_center.set.bind(webchart_history_center),
-  cancel: () => webchart_history_center.cancel('A'),
+  undo: () => webchart_history_center.cancel('A'),
   redo: () => webchart_history_center.redo('A'),
 }
 
@@ -62,7 +62,7 @@ function addLine(panel = main): DrawObj {
 
 const names = (objects: readonly { name: string }[]) => objects.map(({ name }) => name)
 
-test('a drawing that was added, moved and deleted goes back and forth through the same states', () => {
+test('undo and redo restore each state of a drawing that was added, moved and deleted', () => {
   const line = addLine()
   const moved = [{ ...line.points[0], yPrice: '105' }]
   set('A', line.name, HISTORY_EVENTS.CHANGE, {
@@ -74,30 +74,30 @@ test('a drawing that was added, moved and deleted goes back and forth through th
 
   const prices = () => webChart_GetObjByName(line.name)?.points.map(({ yPrice }) => yPrice)
   const states = [undefined, ['105'], ['100', '100'], undefined]
-  const seen = (go: () => void) => {
-    const all = [prices()]
+  const statesAfter = (action: () => void) => {
+    const allStates = [prices()]
     for (let i = 0; i < 3; i++) {
-      go()
-      all.push(prices())
+      action()
+      allStates.push(prices())
     }
-    return all
+    return allStates
   }
-  expect(seen(cancel)).toEqual(states)
-  expect(seen(redo)).toEqual([...states].reverse())
-  cancel()
+  expect(statesAfter(undo)).toEqual(states)
+  expect(statesAfter(redo)).toEqual([...states].reverse())
+  undo()
   const selected = { status: webChart_DrawObjStatus.be_selected, points: [{ ing: 1 }] }
   expect(webChart_GetObjByName(line.name)).toMatchObject(selected)
 })
 
-test('a selected drawing is let go with the step that is undone, and shows no handles', () => {
+test('undoing a change clears the selection, and hides the handles of the drawing', () => {
   const line = addLine()
   set('A', line.name, HISTORY_EVENTS.CHANGE, { from: { lineWidth: 1 }, to: { lineWidth: 3 } })
   selectObject(line)
-  cancel()
+  undo()
   expect(line).toMatchObject({ lineWidth: 1, status: webChart_DrawObjStatus.normal, points: [{ ing: 0 }, { ing: 0 }] })
 })
 
-test('a closed sub-panel comes back at its place, with everything that was on it', () => {
+test('undo restores a closed sub-panel in its previous position, with everything that was on it', () => {
   const rsi = addIndicator(T.INDEX_SHOCK_RSI)
   const atr = addIndicator(T.INDEX_SHOCK_ATR)
   const [upper, lower] = main.child
@@ -109,16 +109,16 @@ test('a closed sub-panel comes back at its place, with everything that was on it
 
   webChart_DeleteTargetPanel(upper, true)
   expect([names(_drawObjArray), names(main.child)]).toEqual([[atr.name], [lower.name]])
-  cancel()
+  undo()
   expect(names(main.child)).toEqual([upper.name, lower.name])
-  const below = _drawObjArray.map(({ draw_where }) => draw_where).filter(Boolean)
-  expect(below, 'so a saved chart opens them in this order, too').toEqual([upper.name, upper.name, lower.name])
+  const panelNames = _drawObjArray.map(({ draw_where }) => draw_where).filter(Boolean)
+  expect(panelNames, 'saved charts create their panels in this order').toEqual([upper.name, upper.name, lower.name])
   expect(names(_drawObjArray).sort()).toEqual(names([rsi, atr, second, line]).sort())
   redo()
   expect([names(_drawObjArray), names(webChartPanelArray)]).toEqual([[atr.name], ['A', lower.name]])
 })
 
-test('panels that come back in full screen stand as the user had left them, and so do the others', () => {
+test('in full screen, undo restores panels with the heights and the price scales that the user has set', () => {
   const { style } = engine._parentDiv!
   onTestFinished(() => {
     engine._chartFullScreen = fullScreenMode.NONE
@@ -131,33 +131,33 @@ test('panels that come back in full screen stand as the user had left them, and 
   movePanelBorder(main.child[1], 30)
   main.child.reverse()
   webChart_LayoutPanel(main, true)
-  const [stretched] = main.child
-  stretched._y_scale_ratio = 2
-  stretched.y_axis.fixed = false
+  const [scaledPanel] = main.child
+  scaledPanel._y_scale_ratio = 2
+  scaledPanel.y_axis.fixed = false
   const scales = () => main.child.map(({ _y_scale_ratio, y_axis }) => [_y_scale_ratio, y_axis.fixed])
   const heights = () => [main, ...main.child].map(({ name, height }) => [name, Math.round(height)])
-  const [before, setByHand] = [heights(), scales()]
-  expect(new Set(before.map(([, height]) => height)).size).toBe(3)
+  const [initialHeights, initialScales] = [heights(), scales()]
+  expect(new Set(initialHeights.map(([, height]) => height)).size).toBe(3)
   webChart_DeleteTargetPanel(main.child[0], true)
-  cancel()
-  expect([heights(), scales()]).toEqual([before, setByHand])
+  undo()
+  expect([heights(), scales()]).toEqual([initialHeights, initialScales])
   webChart_DeleteDrawIndex('A', 2)
   expect(heights()).toEqual([['A', 640]])
-  cancel()
-  expect([heights(), scales()]).toEqual([before, setByHand])
+  undo()
+  expect([heights(), scales()]).toEqual([initialHeights, initialScales])
   addIndicator(T.INDEX_SHOCK_CCI)
-  const withThird = heights()
-  cancel()
-  expect(heights()).toEqual(before)
+  const newHeights = heights()
+  undo()
+  expect(heights()).toEqual(initialHeights)
   redo()
-  expect(heights()).toEqual(withThird)
+  expect(heights()).toEqual(newHeights)
 })
 
 test.each([
   ['drawings', 1, ['average', 'rsi', 'volumes'], 1],
-  ['indicators, with what was drawn on their panels', 2, ['volumes', 'line'], 0],
-  ['everything', 3, ['volumes'], 0],
-])('deleting all %s, and back', (_what, type, left, panelsLeft) => {
+  ['indicators, with the drawings on their sub-panels', 2, ['volumes', 'line'], 0],
+  ['objects', 3, ['volumes'], 0],
+])('undo restores all deleted %s, and redo deletes them again', (_what, type, remaining, remainingPanels) => {
   const volumes = createNewDrawingObj(T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM, main)
   const objects: Record<string, DrawObj> = {
     average: addIndicator(T.INDEX_TREND_MA),
@@ -167,103 +167,112 @@ test.each([
   webChart_NewIndexType(volumes, main, true, false)
   objects.line = addLine()
   objects.lineBelow = addLine(main.child[0])
-  const before = names(_drawObjArray).sort()
+  const initialNames = names(_drawObjArray).sort()
   selectObject(objects.lineBelow)
-  const app = vi.fn()
-  webChart_registerMsgHandler('test', app)
+  const onMessage = vi.fn()
+  webChart_registerMsgHandler('test', onMessage)
 
   const { record } = webChart_DeleteDrawIndex('A', type)
-  expect(app, 'closes the bar of the selected line').toHaveBeenCalledWith(webChart_msgType.CLICK_BLANK_SPACE, '1')
-  const expected = names(left.map((key) => objects[key])).sort()
-  expect([names(_drawObjArray).sort(), main.child.length]).toEqual([expected, panelsLeft])
+  expect(onMessage, 'closes the edit bar of the selected line').toHaveBeenCalledWith(
+    webChart_msgType.CLICK_BLANK_SPACE,
+    '1',
+  )
+  const expected = names(remaining.map((key) => objects[key])).sort()
+  expect([names(_drawObjArray).sort(), main.child.length]).toEqual([expected, remainingPanels])
   expect(record.removed.find(({ drawObj }) => drawObj.name === objects.average.name)?.panelConfig).toBeUndefined()
-  cancel()
-  expect([names(_drawObjArray).sort(), main.child.length]).toEqual([before, 1])
+  undo()
+  expect([names(_drawObjArray).sort(), main.child.length]).toEqual([initialNames, 1])
   redo()
   expect(names(_drawObjArray).sort()).toEqual(expected)
 })
 
 test.each([
   ['drawings', 1, ['rsi', 'gold', 'goldBelow']],
-  ['everything', 3, ['gold']],
+  ['objects', 3, ['gold']],
 ])(
-  'deleting all %s of a symbol leaves those of others that keep their panel, and so does redo',
-  (_what, type, left) => {
+  'deleting all %s of a symbol, or redoing that, keeps the drawings of other symbols if their panel remains',
+  (_what, type, remaining) => {
     const rsi = addIndicator(T.INDEX_SHOCK_RSI)
-    const [below] = main.child
-    const objects: Record<string, DrawObj> = { rsi, own: addLine(), ownBelow: addLine(below) }
+    const [subPanel] = main.child
+    const objects: Record<string, DrawObj> = { rsi, line: addLine(), lineBelow: addLine(subPanel) }
     objects.gold = Object.assign(addLine(), { symbolId: 'gold' })
-    objects.goldBelow = Object.assign(addLine(below), { symbolId: 'gold' })
+    objects.goldBelow = Object.assign(addLine(subPanel), { symbolId: 'gold' })
     const onChart = () => Object.keys(objects).filter((key) => webChart_GetObjByName(objects[key].name))
 
     webChart_DeleteDrawIndex('A', type, false, true, true, 'S')
-    expect(onChart()).toEqual(left)
-    cancel()
+    expect(onChart()).toEqual(remaining)
+    undo()
     expect(onChart()).toEqual(Object.keys(objects))
     redo()
-    expect(onChart()).toEqual(left)
+    expect(onChart()).toEqual(remaining)
   },
 )
 
-test('the settings of an indicator go back to what they were', () => {
+test('undo restores the previous settings of an indicator', () => {
   const adx = addIndicator(T.INDEX_TREND_ADX)
-  const before = _webchart_obj_copy(adx.strandOption.option, true)
-  const after = [{ ...before[0], value: '99' }]
-  adx.strandOption.option = after
-  set('A', adx.name, HISTORY_EVENTS.CHANGE, { from: { option: before }, to: { option: after } })
-  cancel()
-  expect(adx.strandOption.option).toEqual(before)
+  const previousOption = _webchart_obj_copy(adx.strandOption.option, true)
+  const newOption = [{ ...previousOption[0], value: '99' }]
+  adx.strandOption.option = newOption
+  set('A', adx.name, HISTORY_EVENTS.CHANGE, { from: { option: previousOption }, to: { option: newOption } })
+  undo()
+  expect(adx.strandOption.option).toEqual(previousOption)
   redo()
-  expect(adx.strandOption.option).toEqual(after)
-  expect(adx.strandOption.option, 'a copy: editing goes on').not.toBe(after)
+  expect(adx.strandOption.option).toEqual(newOption)
+  expect(adx.strandOption.option, 'a copy, because editing may continue').not.toBe(newOption)
 })
 
-test('an undone template gives back the look and the objects that it replaced', () => {
+test('undoing a template restores the style and the objects that it has replaced', () => {
   const average = addIndicator(T.INDEX_TREND_MA)
   const { removed } = webChart_DeleteDrawIndex('A', 3, false, true, false).record
-  const themeBefore = main._themeOption
+  const previousTheme = main._themeOption
   const apply = vi.fn()
   const rsi = createNewDrawingObj(T.INDEX_SHOCK_RSI)
   set('A', undefined, HISTORY_EVENTS.USE_CHART_TEMP, {
     removeAllRecord: { removed },
-    brought: [rsi.name],
+    templateObjects: [rsi.name],
     fn: apply,
     fnData: ['template', 1],
-    panelOptionDiff: { from: { _themeOption: themeBefore, k_line_type: webChart_KLineType.CANDLESTICKS }, to: {} },
+    panelOptionDiff: { from: { _themeOption: previousTheme, k_line_type: webChart_KLineType.CANDLESTICKS }, to: {} },
   })
-  Object.assign(main, { k_line_type: webChart_KLineType.AREACHART, _themeOption: { ...themeBefore, lineColor: 'red' } })
+  Object.assign(main, {
+    k_line_type: webChart_KLineType.AREACHART,
+    _themeOption: { ...previousTheme, lineColor: 'red' },
+  })
   webChart_NewIndexType(rsi, main, true, false)
-  const fromElsewhere = createNewDrawingObj(T.HORIZONTAL_LINE, main)
-  _drawObjArray.push(fromElsewhere)
+  const otherDeviceLine = createNewDrawingObj(T.HORIZONTAL_LINE, main)
+  _drawObjArray.push(otherDeviceLine)
 
-  cancel()
-  expect(names(_drawObjArray)).toEqual([fromElsewhere.name, average.name])
-  expect(main).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, _themeOption: themeBefore, child: [] })
+  undo()
+  expect(names(_drawObjArray)).toEqual([otherDeviceLine.name, average.name])
+  expect(main).toMatchObject({ k_line_type: webChart_KLineType.CANDLESTICKS, _themeOption: previousTheme, child: [] })
   redo()
   expect(apply).toHaveBeenCalledExactlyOnceWith('template', 1, false)
 })
 
-test('a theme that is undone after the page went dark comes back as the dark one, unless it was the trader’s own', () => {
+test('undo adapts a restored light theme to dark mode, but not a custom theme', () => {
   onTestFinished(() => handleChangeWebchartTheme(false, true))
   const light = main._themeOption
-  const own = { ...light, type: '', lineColor: '#ff0000' }
-  set('A', undefined, HISTORY_EVENTS.CHANGE_THEME_SETTING, { from: { _themeOption: light }, to: { _themeOption: own } })
+  const customTheme = { ...light, type: '', lineColor: '#ff0000' }
+  set('A', undefined, HISTORY_EVENTS.CHANGE_THEME_SETTING, {
+    from: { _themeOption: light },
+    to: { _themeOption: customTheme },
+  })
   const greenBlack = webchart_kLine_theme_options(2)
   set('A', undefined, HISTORY_EVENTS.CHANGE_THEME_SETTING, {
-    from: { _themeOption: own },
+    from: { _themeOption: customTheme },
     to: { _themeOption: greenBlack },
   })
   handleChangeWebchartTheme(true, true)
-  cancel()
-  expect(main._themeOption).toEqual(own)
-  cancel()
+  undo()
+  expect(main._themeOption).toEqual(customTheme)
+  undo()
   expect(main._themeOption).toEqual(webchart_kLine_theme_options(4))
 })
 
-test('what another device has brought back already is there once after undo', () => {
+test("undoing a deletion doesn't duplicate a drawing that another device has already restored", () => {
   const line = addLine()
   webChart_DeleteGraph(line)
   _drawObjArray.push(_webchart_obj_copy(line, true))
-  cancel()
+  undo()
   expect(names(_drawObjArray).filter((name) => name === line.name)).toHaveLength(1)
 })

@@ -1,22 +1,22 @@
-/** How adding, changing and deleting what lies on a chart is undone and repeated. */
-import { bothWays, HISTORY_EVENTS, type RemovedObjects, removedNames, webchart_history_center } from '../history/log'
+/** Undo and redo for chart objects: adding, changing and deleting drawings and indicators. */
+import { HISTORY_EVENTS, type RemovedObjects, removedNames, undoAndRedo, webchart_history_center } from '../history/log'
 import { _webchart_obj_copy, convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
 import { webChart_GetObjByName, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
-import { putObjectFields } from './assignFields'
+import { assignObjectFields } from './assignFields'
 import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel } from './layout'
-import { putScaleBack } from './priceScales'
+import { restorePriceScale } from './priceScales'
 import { restoreObject } from './restoreObjects'
 
 const { methods } = webchart_history_center
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
-/** Once the log has redrawn the chart. */
-const placeLegendLater = (panel: _PanelParam): void => {
+/** Lays out the legend after the undo log has redrawn the chart. */
+const layOutLegendLater = (panel: _PanelParam): void => {
   setTimeout(() => page.webChart_create_boundaryLine?.(panel))
 }
 
@@ -25,7 +25,7 @@ const deleteObject = (obj: DrawObj): void => {
   else webChart_DeleteGraph(obj, false)
 }
 
-/** What has come onto the chart since, from another device above all, belongs to no step and stays. */
+/** Deletes the objects with these names. Objects that were added later stay, for example those from another device. */
 export function deleteObjects(names: readonly string[]): void {
   for (const name of names) {
     const obj = webChart_GetObjByName(name)
@@ -33,75 +33,80 @@ export function deleteObjects(names: readonly string[]): void {
   }
 }
 
-/** Another device may have brought it back already. */
-function restoreOnce(obj: DrawObj, mainPanel: _PanelParam): void {
-  const there = webChart_GetObjByName(obj.name)
-  if (there) removeObject(there)
+/** Restores an object. If it is already on the chart again, for example by a sync with another device, replaces it. */
+function restoreOrReplace(obj: DrawObj, mainPanel: _PanelParam): void {
+  const duplicate = webChart_GetObjByName(obj.name)
+  if (duplicate) removeObject(duplicate)
   restoreObject(obj, mainPanel)
 }
 
-/** Drawings come back selected. One whose panel has been closed since has nowhere to go. */
-function putBack(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | undefined): void {
+/**
+ * Restores a removed object, and selects it if it is a drawing. A drawing whose panel has been closed isn't restored.
+ */
+function restoreRemovedObject(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | undefined): void {
   if (isPlacedAsIndicator(obj)) {
-    restoreOnce(obj, mainPanel)
-    placeLegendLater(mainPanel)
+    restoreOrReplace(obj, mainPanel)
+    layOutLegendLater(mainPanel)
     return
   }
   if (!panel) return
-  restoreOnce(obj, mainPanel)
+  restoreOrReplace(obj, mainPanel)
   convertPanelIdxPrice2PanelXy(obj, panel)
   webChartUnselectedAll()
   selectObject(obj)
 }
 
-methods[HISTORY_EVENTS.CHANGE] = bothWays(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {
+methods[HISTORY_EVENTS.CHANGE] = undoAndRedo(({ objectName, mainPanel, panel, changes, periodListChange }, side) => {
   const obj = webChart_GetObjByName(objectName ?? '')
   if (!obj) return
-  putObjectFields(obj, changes?.[side], periodListChange?.[side])
-  if (isIndexType(obj)) placeLegendLater(panel ?? mainPanel)
+  assignObjectFields(obj, changes?.[side], periodListChange?.[side])
+  if (isIndexType(obj)) layOutLegendLater(panel ?? mainPanel)
 })
 
-/** An object that is undone returns as it was when it went; undone deletions may have put another record in its place. */
-const asItIsNow = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
+/**
+ * Returns the current record of an object, which may be a copy that undo has put in the place of `obj`. Redo can then
+ * restore the object's last state.
+ */
+const currentObjectOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 
 methods[HISTORY_EVENTS.ADD_TOOL] = {
   undo: ({ changes }) => {
-    changes.drawObj = asItIsNow(changes.drawObj)
+    changes.drawObj = currentObjectOf(changes.drawObj)
     deleteObject(changes.drawObj)
   },
-  redo: ({ changes, mainPanel, panel }) => putBack(changes.drawObj, mainPanel, panel),
+  redo: ({ changes, mainPanel, panel }) => restoreRemovedObject(changes.drawObj, mainPanel, panel),
 }
 
 methods[HISTORY_EVENTS.ADD_INDEX_TYPE] = {
   undo: ({ changes }) => {
-    changes.indexObj = asItIsNow(changes.indexObj)
+    changes.indexObj = currentObjectOf(changes.indexObj)
     deleteObject(changes.indexObj)
   },
-  redo: ({ changes, mainPanel, panel }) => putBack(changes.indexObj, mainPanel, panel),
+  redo: ({ changes, mainPanel, panel }) => restoreRemovedObject(changes.indexObj, mainPanel, panel),
 }
 
 methods[HISTORY_EVENTS.REMOVE] = {
-  undo: ({ changes: { drawObj }, mainPanel, panel }) => putBack(copy(drawObj), mainPanel, panel),
+  undo: ({ changes: { drawObj }, mainPanel, panel }) => restoreRemovedObject(copy(drawObj), mainPanel, panel),
   redo: ({ changes: { drawObj } }) => deleteObject(drawObj),
 }
 
-/** Brings back many objects at once, with the panels that went with them. */
-export function putAllBack({ removed }: RemovedObjects, mainPanel: _PanelParam): void {
+/** Restores several removed objects, with their sub-panels and price scales. */
+export function restoreAllRemoved({ removed }: RemovedObjects, mainPanel: _PanelParam): void {
   for (const { drawObj, panelConfig } of removed) {
-    restoreOnce(copy(drawObj), mainPanel)
+    restoreOrReplace(copy(drawObj), mainPanel)
     const panel = webChart_GetPanelParamByName(panelConfig?.name)
-    if (panel && panelConfig) putScaleBack(panel, panelConfig)
+    if (panel && panelConfig) restorePriceScale(panel, panelConfig)
   }
-  placeLegendLater(mainPanel)
+  layOutLegendLater(mainPanel)
 }
 
 methods[HISTORY_EVENTS.REMOVE_ALL] = {
-  undo: ({ changes, mainPanel }) => putAllBack(changes, mainPanel),
+  undo: ({ changes, mainPanel }) => restoreAllRemoved(changes, mainPanel),
   redo: ({ changes }) => deleteObjects(removedNames(changes)),
 }
 
 methods[HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE] = {
-  undo: ({ changes, mainPanel }) => putAllBack(changes, mainPanel),
+  undo: ({ changes, mainPanel }) => restoreAllRemoved(changes, mainPanel),
   redo: ({ belong }) => webchart_global_delete_indexObj({ draw_where: belong }, false),
 }
 
@@ -113,7 +118,7 @@ methods[HISTORY_EVENTS.TO_ONLY_WINDOW] = {
     obj.draw_where = mainPanel.name
     obj.y_control = mainPanel.name
     restoreObject(obj, mainPanel)
-    placeLegendLater(mainPanel)
+    layOutLegendLater(mainPanel)
   },
   redo: ({ objectName, mainPanel }) => {
     const obj = webChart_GetObjByName(objectName ?? '')

@@ -1,4 +1,7 @@
-/** Which bars belong to a stretch of time, and how high they reach: every profile places its ranges on the chart with it. */
+/**
+ * Finds the bars of a time range, and their highest and lowest price. Volume profiles place their ranges on the
+ * chart with these functions.
+ */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { getElement } from '../bars/barStore'
@@ -6,21 +9,23 @@ import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
 
 interface TimeSpan {
-  /** ms */
+  /** In ms. */
   readonly startTime: number
   readonly endTime: number
-  /** The bar that holds `endTime` is no longer part of it. */
+  /** Excludes the bar that contains `endTime`. */
   readonly exceptEnd?: boolean
 }
 
-/** Bar indices, the oldest one first; not a number where the time axis doesn't reach. */
+/**
+ * Indexes of the oldest and the newest bar of a time range. An index is NaN if the time axis doesn't reach that far.
+ */
 export interface BarSpan {
   startXIdx: number
   endXIdx: number
 }
 
 export interface HighLow extends BarSpan {
-  /** Whether the span could be placed. */
+  /** Whether the time range could be found on the time axis. */
   state: boolean
   high: number
   low: number
@@ -28,48 +33,59 @@ export interface HighLow extends BarSpan {
   endTime: number
 }
 
-/** The bars of a stretch of time, by binary search alone. One that begins in a break begins with the first bar after it. */
+/**
+ * Returns the bars of a time range. If the range starts while the market is closed, it begins with the next bar. Uses
+ * only binary searches.
+ */
 export function barSpan(panel: _PanelParam, { startTime, endTime, exceptEnd = false }: TimeSpan): BarSpan {
   const indexOf = (time: number) => Number(webChart_getXInPanelByTimeStamp(time, panel, true))
-  const start = indexOf(startTime)
-  const bar = getElement(start, panel)
-  const isOver = bar !== undefined && bar.t < startTime && bar.te <= startTime
+  const startIndex = indexOf(startTime)
+  const bar = getElement(startIndex, panel)
+  // If the market is closed at `startTime`, the bar found there has already ended.
+  const hasEnded = bar !== undefined && bar.t < startTime && bar.te <= startTime
   return {
-    startXIdx: Math.max(isOver ? start - 1 : start, 0),
+    startXIdx: Math.max(hasEnded ? startIndex - 1 : startIndex, 0),
     endXIdx: Math.max(indexOf(endTime) + (exceptEnd ? 1 : 0), 0),
   }
 }
 
-/** The extremes of the bars between two indices, both included. */
-export function extremesOf(bars: readonly KLinePoint[], newest: number, oldest: number): { high: number; low: number } {
+/** Returns the highest and the lowest price of the bars from `newestIndex` to `oldestIndex`, both included. */
+export function extremesOf(
+  bars: readonly KLinePoint[],
+  newestIndex: number,
+  oldestIndex: number,
+): { high: number; low: number } {
   let [high, low] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
-  for (let i = newest; i <= oldest && i < bars.length; i++) {
+  for (let i = newestIndex; i <= oldestIndex && i < bars.length; i++) {
     high = Math.max(high, bars[i].h)
     low = Math.min(low, bars[i].l)
   }
   return { high, low }
 }
 
-/** Whether prices reach into those that a panel shows. */
-export const isInSight = (high: number, low: number, panel: _PanelParam): boolean =>
+/** Whether a panel shows any price between `low` and `high`. */
+export const isPriceRangeVisible = (high: number, low: number, panel: _PanelParam): boolean =>
   getYaxisValue(high, panel) < panel.height && getYaxisValue(low, panel) > 0
 
-/** Bars and extremes of a stretch of time. One that begins before the oldest bar is placed only with `forceDraw`. */
+/**
+ * Returns the bars of a time range with their highest and lowest price. If the range starts before the oldest loaded
+ * bar, returns only `state: false`. With `forceDraw`, returns the loaded part of the range instead.
+ */
 export function getHighLow(
   { belong = '' }: Pick<DrawObj, 'belong'>,
   panelParam: _PanelParam,
-  { forceDraw = false, ...span }: TimeSpan & { readonly forceDraw?: boolean },
+  { forceDraw = false, ...timeSpan }: TimeSpan & { readonly forceDraw?: boolean },
 ): HighLow | { state: false } {
   const bars = panelPointsMap[belong] ?? []
-  const isLoaded = bars.length > 0 && bars[bars.length - 1].t <= span.startTime
+  const isLoaded = bars.length > 0 && bars[bars.length - 1].t <= timeSpan.startTime
   if (!isLoaded && !forceDraw) return { state: false }
-  const { startTime, endTime } = span
-  const { startXIdx, endXIdx } = barSpan(panelParam, span)
+  const { startTime, endTime } = timeSpan
+  const { startXIdx, endXIdx } = barSpan(panelParam, timeSpan)
   const state = Number.isFinite(endXIdx) && Number.isFinite(startTime)
   return { state, ...extremesOf(bars, endXIdx, startXIdx), startXIdx, endXIdx, startTime, endTime }
 }
 
-/** A bar's and a price's place on a panel. */
+/** Returns the position of a bar and a price in a panel. */
 export function getPoint(
   idx: number,
   yPrice: number,

@@ -1,9 +1,12 @@
-/** Where the day, week, month, quarter or year of a chart begins and ends. */
+/** Finds the start and the end of a day, week, month, quarter or year in the time zone of a chart. */
 import { changeTimeBySpecialTimeZone } from '../bars/futureSlots'
 import { calendarIntervals, getTimeRangesBetween } from '../time/calendar'
 import { getTimeZoneByPanelName } from '../time/zones'
 
-/** The first millisecond of the period that holds a time, or its last one. `type` is a code of `PeriodList`. */
+/**
+ * Returns the first millisecond of the calendar period that contains a time, or its last millisecond with `isEnd`.
+ * `type` is a key of `calendarIntervals`.
+ */
 export function getStartOf(timestamp: number, type: number, panelName: string, isEnd = false): number {
   const interval = calendarIntervals[type]
   if (!interval) throw new Error(`No calendar period has the code ${type}.`)

@@ -1,19 +1,21 @@
-/** Paints volume deltas as candles: where the balance of buys and sells stood at a bar's start and end, and how far it went. */
+/**
+ * Paints volume deltas as candles. The delta is the bought minus the sold volume. A candle shows the delta at the start
+ * and the end of a bar, and the highest and lowest delta in between.
+ */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Point } from '../state/records'
 import type { DeltaBar } from '../state/volumeProfiles'
 
-type AnsweredDelta = DeltaBar & Required<Pick<DeltaBar, 'o' | 'h' | 'l' | 'c'>>
+type LoadedDelta = DeltaBar & Required<Pick<DeltaBar, 'o' | 'h' | 'l' | 'c'>>
 
-export const isAnswered = (bar: DeltaBar | undefined): bar is AnsweredDelta =>
+export const isLoadedDelta = (bar: DeltaBar | undefined): bar is LoadedDelta =>
   bar !== undefined && [bar.o, bar.h, bar.l, bar.c].every(Number.isFinite)
 
 export interface DeltaCandle {
-  /** That of its bar. */
-  readonly index: number
-  readonly bar: AnsweredDelta
+  readonly barIndex: number
+  readonly bar: LoadedDelta
 }
 
 interface CandleColours {
@@ -22,21 +24,21 @@ interface CandleColours {
   readonly border: string
 }
 
-/** Paints candles of one colour. Returns the middles of their bodies. */
+/** Paints candles of one colour, with the price scale of `axisPanel`. Returns the centres of their bodies. */
 export function paintDeltaCandles(
   ctx: CanvasRenderingContext2D,
   candles: readonly DeltaCandle[],
   { body, wick, border }: CandleColours,
   panel: _PanelParam,
-  scalePanel: _PanelParam,
+  axisPanel: _PanelParam,
 ): Point[] {
-  // An odd width has the wick in its middle.
-  const whole = Math.max(Math.trunc(panel.wItemRect), 1)
-  const width = whole % 2 === 0 ? whole - 1 : whole
+  // The width of a candle must be odd, so that its wick is exactly in the middle.
+  const barWidth = Math.max(Math.trunc(panel.wItemRect), 1)
+  const width = barWidth % 2 === 0 ? barWidth - 1 : barWidth
   const [wicks, bodies, borders] = [new Path2D(), new Path2D(), new Path2D()]
-  const middles = candles.map(({ index, bar }) => {
-    const x = Math.round(getXValueByIdx(index, panel))
-    const [open, high, low, close] = [bar.o, bar.h, bar.l, bar.c].map((value) => getYaxisValue(value, scalePanel))
+  const centres = candles.map(({ barIndex, bar }) => {
+    const x = Math.round(getXValueByIdx(barIndex, panel))
+    const [open, high, low, close] = [bar.o, bar.h, bar.l, bar.c].map((value) => getYaxisValue(value, axisPanel))
     const [top, bottom] = [Math.min(open, close), Math.max(open, close)]
     for (const [from, to] of [
       [high, top],
@@ -55,5 +57,5 @@ export function paintDeltaCandles(
   ctx.fill(bodies)
   setContext(ctx, { strokeStyle: border })
   ctx.stroke(borders)
-  return middles
+  return centres
 }

@@ -8,11 +8,11 @@ import {
   getConsecutiveNumbers,
   imbalancesOf,
   isImbalanced,
-  placeZones,
-  zoneEnd,
-  zonesReachingOn,
+  zoneEndIndex,
+  zonesOfBar,
+  zonesReachingView,
 } from './footprintImbalances'
-import { foldIntoFootprint, openedFootprint } from './footprintTicks'
+import { addTickToFootprint, createFootprintBar } from './footprintTicks'
 
 function footprint(priceRange: number[], buyVols: number[], sellVols: number[]): FootprintBar {
   const volumns = buyVols.map((volume, row) => volume + sellVols[row])
@@ -21,71 +21,81 @@ function footprint(priceRange: number[], buyVols: number[], sellVols: number[]):
   return { t: 0, te: 1, priceRange, buyVols, sellVols, volumns, ...sums, state: pointState.finish }
 }
 
-describe('a live tick', () => {
+describe('live ticks in a footprint', () => {
   const previousClose = 1.1
   test.each([
     {
-      tick: 'on an edge counts in the row above it',
+      tick: 'on an edge to the row above the edge',
       c: 1.101,
       buyVols: [0.1, 0.3],
       sellVols: [1, 1],
     },
     {
-      tick: 'above all rows adds them',
+      tick: 'above all rows to a new row',
       c: 1.1031,
       priceRange: [1.1, 1.101, 1.102, 1.103, 1.104],
       buyVols: [0.1, 0.1, 0, 0.2],
       sellVols: [1, 1, 0, 0],
     },
     {
-      tick: 'below all rows adds them',
+      tick: 'below all rows to a new row',
       c: 1.0985,
       priceRange: [1.098, 1.099, 1.1, 1.101, 1.102],
       buyVols: [0, 0, 0.1, 0.1],
       sellVols: [0.2, 0, 1, 1],
     },
     {
-      tick: 'at the previous close is neither a buy nor a sell',
+      tick: 'at the previous close neither to the buys nor to the sells',
       c: 1.1,
       buyVols: [0.1, 0.1],
       sellVols: [1, 1],
       volumns: [1.3, 1.1],
     },
-  ])('$tick', ({ c, priceRange = [1.1, 1.101, 1.102], buyVols, sellVols, volumns }) => {
-    const bar = footprint([1.1, 1.101, 1.102], [0.1, 0.1], [1, 1])
-    foldIntoFootprint(bar, { c, tickVol: '0.2' }, previousClose, 0.001)
-    expect(bar).toMatchObject({ priceRange, buyVols, sellVols, state: pointState.request, v: 2.4 })
-    if (volumns) expect(bar.volumns).toEqual(volumns)
-    const [bought, sold] = [c > previousClose, c < previousClose]
-    expect([bar.inV, bar.outV]).toEqual([bought ? 0.4 : 0.2, sold ? 2.2 : 2])
+  ])(
+    'the footprint adds the volume of a live tick $tick',
+    ({ c, priceRange = [1.1, 1.101, 1.102], buyVols, sellVols, volumns }) => {
+      const bar = footprint([1.1, 1.101, 1.102], [0.1, 0.1], [1, 1])
+      addTickToFootprint(bar, { c, tickVol: '0.2' }, previousClose, 0.001)
+      expect(bar).toMatchObject({ priceRange, buyVols, sellVols, state: pointState.request, v: 2.4 })
+      if (volumns) expect(bar.volumns).toEqual(volumns)
+      const [bought, sold] = [c > previousClose, c < previousClose]
+      expect([bar.inV, bar.outV]).toEqual([bought ? 0.4 : 0.2, sold ? 2.2 : 2])
+    },
+  )
+
+  test('a live tick adds a row to a bar without trades, but not to a bar whose response is missing', () => {
+    const untradedBar = { ...footprint([0], [], []), inV: undefined, outV: undefined, v: undefined }
+    addTickToFootprint(untradedBar, { c: 2.3456, tickVol: 3 }, 2, 0.001)
+    expect(untradedBar).toMatchObject({
+      priceRange: [2.345, 2.346],
+      buyVols: [3],
+      sellVols: [0],
+      volumns: [3],
+      inV: 3,
+      v: 3,
+    })
+    const pendingBar: FootprintBar = { t: 0, te: 1, state: pointState.loading }
+    addTickToFootprint(pendingBar, { c: 2, tickVol: 3 }, 1, 0.001)
+    expect(pendingBar).toEqual({ t: 0, te: 1, state: pointState.request })
   })
 
-  test('finds a row in a bar that had no trade, and none in a bar without an answer', () => {
-    const still = { ...footprint([0], [], []), inV: undefined, outV: undefined, v: undefined }
-    foldIntoFootprint(still, { c: 2.3456, tickVol: 3 }, 2, 0.001)
-    expect(still).toMatchObject({ priceRange: [2.345, 2.346], buyVols: [3], sellVols: [0], volumns: [3], inV: 3, v: 3 })
-    const awaited: FootprintBar = { t: 0, te: 1, state: pointState.loading }
-    foldIntoFootprint(awaited, { c: 2, tickVol: 3 }, 1, 0.001)
-    expect(awaited).toEqual({ t: 0, te: 1, state: pointState.request })
-  })
-
-  test('far away from the rows fills a hundred of them at most', () => {
+  test('a live tick adds at most 100 rows to a footprint, even if its price is further away', () => {
     const bar = footprint([10, 11], [1], [1])
-    foldIntoFootprint(bar, { c: 1e9, tickVol: 5 }, 10, 1)
+    addTickToFootprint(bar, { c: 1e9, tickVol: 5 }, 10, 1)
     expect([bar.volumns?.length, bar.volumns?.at(-1)]).toEqual([101, 5])
   })
 
-  test('that opens a bar has a row around it', () => {
+  test('a tick that opens a bar creates an empty footprint row around its price', () => {
     const bar = { t: 5, te: 9 } as KLinePoint
-    expect(openedFootprint(bar, 1.10037, 0.0005)).toEqual({
+    expect(createFootprintBar(bar, 1.10037, 0.0005)).toEqual({
       ...{ t: 5, te: 9, priceRange: [1.1, 1.1005], buyVols: [0], sellVols: [0], volumns: [0] },
       ...{ inV: 0, outV: 0, v: 0, state: pointState.request },
     })
-    expect(openedFootprint(bar, 1.10037, undefined).priceRange).toEqual([])
+    expect(createFootprintBar(bar, 1.10037, undefined).priceRange).toEqual([])
   })
 })
 
-test('one side is imbalanced when it is more than so many times the other', () => {
+test('isImbalanced returns which of two volumes is much larger, and getConsecutiveNumbers returns the numbers that belong to long runs', () => {
   const pairs = [
     [90, 30],
     [91, 30],
@@ -98,41 +108,44 @@ test('one side is imbalanced when it is more than so many times the other', () =
   expect(getConsecutiveNumbers(numbers, 5)).toEqual([])
 })
 
-test('sells are held against the buys one row higher, and rows over each other reach on to the bar that trades through them', () => {
+test('imbalances compare the sold volume of a row with the bought volume one row higher, and an imbalance zone ends at the bar that trades through it', () => {
   const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
   const bar = footprint([10, 11, 12, 13], [1, 2, 5], [10, 20, 30])
   expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [] })
   expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 })?.zones).toEqual([])
-  const range = (h: number, l: number) => ({ h, l }) as KLinePoint
-  const bars = [range(11.5, 9), range(20, 15), range(11, 9), range(20, 15), range(13, 10)]
-  const ends = (newest: number) => [zoneEnd([10, 11], bars, 3, newest), zoneEnd([11, 12], bars, 3, newest)]
-  expect([ends(0), ends(1)]).toEqual([
+  const barBetween = (h: number, l: number) => ({ h, l }) as KLinePoint
+  const bars = [barBetween(11.5, 9), barBetween(20, 15), barBetween(11, 9), barBetween(20, 15), barBetween(13, 10)]
+  const zoneEnds = (newest: number) => [
+    zoneEndIndex([10, 11], bars, 3, newest),
+    zoneEndIndex([11, 12], bars, 3, newest),
+  ]
+  expect([zoneEnds(0), zoneEnds(1)]).toEqual([
     [2, 0],
     [2, -1],
   ])
 
   const points = bars.map((_, i) => (i === 4 ? bar : footprint([0], [], [])))
-  const rowsReaching = (oldestInView: number, low = 5) =>
-    zonesReachingOn(bars, points, oldestInView, { low, high: 30 }, (each) => imbalancesOf(each, rule)).map(
-      ({ index, zone }) => [index, zone.row],
-    )
-  const both = [
+  const reachingRows = (oldestInView: number, low = 5) =>
+    zonesReachingView(bars, points, oldestInView, { low, high: 30 }, (footprintBar) =>
+      imbalancesOf(footprintBar, rule),
+    ).map(({ barIndex, zone }) => [barIndex, zone.row])
+  const bothRows = [
     [4, 0],
     [4, 1],
   ]
-  expect([rowsReaching(2), rowsReaching(1), rowsReaching(0), rowsReaching(2, 14)]).toEqual([
-    both,
+  expect([reachingRows(2), reachingRows(1), reachingRows(0), reachingRows(2, 14)]).toEqual([
+    bothRows,
     [[4, 1]],
     [[4, 1]],
     [],
   ])
 })
 
-test('rows that share a cell add up, around the same value area; who has no time gets what there is', () => {
+test('a footprint cell shows the sum of its rows, and an outdated cell is used if there is no time to compute it again', () => {
   const options = defaultFootprint()
   const bar = footprint([1, 2, 3, 4, 5, 6], [1, 2, 3, 4, 5], [50, 10, 0, 1, 1])
-  const values = (shared: number, hasTime = true) =>
-    footprintCells(bar, options, shared, hasTime)?.columns.map((column) => column.values)
+  const values = (rowsPerCell: number, mayCompute = true) =>
+    footprintCells(bar, options, rowsPerCell, mayCompute)?.columns.map((column) => column.values)
   expect(values(2, false)).toBeUndefined()
   const { area } = footprintCells(bar, options)
   const cells = [
@@ -145,16 +158,16 @@ test('rows that share a cell add up, around the same value area; who has no time
 
   const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
   expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [3, 4] })
-  const shared = imbalancesOf(bar, rule, 2)
-  expect(shared).toMatchObject({ sells: [0], buys: [2, 4] })
-  expect(shared && placeZones(0, bar, shared).map(({ edges }) => edges)).toEqual([
+  const cellImbalances = imbalancesOf(bar, rule, 2)
+  expect(cellImbalances).toMatchObject({ sells: [0], buys: [2, 4] })
+  expect(cellImbalances && zonesOfBar(0, bar, cellImbalances).map(({ edges }) => edges)).toEqual([
     [1, 3],
     [3, 5],
     [5, 6],
   ])
 })
 
-test('the shade of a cell tells how many quarters of the bar’s delta it has', () => {
+test('a footprint cell has one of four shades, which depends on its volume as a fraction of the bar’s delta', () => {
   const options = defaultFootprint()
   const { sellBgs, buyBgs, sumBgs } = options
   const colours = (bar: FootprintBar, type: number) =>

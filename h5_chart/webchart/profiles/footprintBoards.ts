@@ -1,165 +1,179 @@
-/** The sums under the bars of a footprint: what was sold and bought below the columns, and a board with delta and total. */
+/**
+ * Paints the totals below the bars of a footprint: the sold and the bought volume below their columns, and a small
+ * table (the "board") with the delta and the total volume.
+ */
 import { setContext } from '../paint/lineStyle'
 import { textWidth, writeLine } from '../paint/text'
 import { webChart_FrameParam } from '../state/themes'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import { page } from '../vocabulary/page'
-import { deltaOf, type FootprintPlaces } from './footprintColumns'
+import { deltaOf, type FootprintMetrics } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
 import { transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
 
-export interface SummedBar {
+/** A bar of a footprint and its position in px. */
+export interface PlacedBar {
   readonly bar: FootprintBar
-  /** The centre of the bar, and the foot of its lowest row. */
-  readonly centre: number
-  readonly bottom: number
+  /** x of the bar's centre. */
+  readonly centreX: number
+  /** y of the lower edge of the lowest row. */
+  readonly bottomY: number
 }
 
-interface Figures {
-  /** Size of the figures in the cells. */
+/** The numbers in the cells. */
+interface CellNumbers {
   readonly fontSize: number
-  readonly isLabelled: boolean
-  /** Decimals of a volume. */
+  readonly areVisible: boolean
+  /** Number of decimals of a volume. */
   readonly digits: number
 }
 
-interface Line {
+interface BoardLine {
   readonly label: string
   readonly value: string
   readonly color: string
 }
 
+/** The table of totals below a bar. */
 interface Board {
   readonly x: number
   readonly y: number
   readonly width: number
   readonly height: number
   readonly fontSize: number
-  readonly lines: readonly Line[]
-  /** The middles of the lines, from the top of the board. */
-  readonly lineY: (i: number) => number
-  /** Side by side with its longest line, the board needs so much room more. */
-  readonly margin: number
+  readonly lines: readonly BoardLine[]
+  /** Returns the distance from the top of the table to the middle of its line `i`. */
+  readonly lineMiddle: (i: number) => number
+  /** Minimum free width beside the longest line. */
+  readonly minFreeWidth: number
 }
 
 /** In px. */
-const smallFont = 8
+const smallFontSize = 8
 const fontOf = (fontSize: number, weight = 'normal'): string => `${weight} ${fontSize}px HarmonyOSRegular`
 
+/**
+ * Paints the totals of all visible bars: the sums below the columns, and the tables. Leaves out a
+ * table whose texts don't fit.
+ */
 export function drawBoards(
   ctx: Context,
-  bars: readonly SummedBar[],
+  bars: readonly PlacedBar[],
   options: FootprintOptions,
-  places: FootprintPlaces,
-  figures: Figures,
+  metrics: FootprintMetrics,
+  cellNumbers: CellNumbers,
 ): void {
   const isTwoColumns = options.type === footprintLayout.SELL_AND_BUY
-  if (isTwoColumns && figures.isLabelled) drawSums(ctx, bars, options, places, figures)
-  setContext(ctx, { font: fontOf(smallFont, 'bold') })
-  const narrowest = textWidth(ctx, 'Delta 0')
-  if (!options.showBoard || places.right - places.left < narrowest) return
-  for (const each of bars) {
-    const lines = linesOf(each.bar, options, figures.digits)
-    if (isTwoColumns) drawBoard(ctx, shortBoard(each, places, figures.fontSize, lines), options)
-    else if (!figures.isLabelled || !drawBoard(ctx, longBoard(each, places, figures, lines), options)) {
-      drawBoard(ctx, shortBoard(each, places, 0, lines), options)
+  if (isTwoColumns && cellNumbers.areVisible) drawSums(ctx, bars, options, metrics, cellNumbers)
+  setContext(ctx, { font: fontOf(smallFontSize, 'bold') })
+  const minBoardWidth = textWidth(ctx, 'Delta 0')
+  if (!options.showBoard || metrics.right - metrics.left < minBoardWidth) return
+  for (const placedBar of bars) {
+    const lines = boardLines(placedBar.bar, options, cellNumbers.digits)
+    if (isTwoColumns) drawBoard(ctx, smallBoard(placedBar, metrics, cellNumbers.fontSize, lines), options)
+    else if (!cellNumbers.areVisible || !drawBoard(ctx, fullBoard(placedBar, metrics, cellNumbers, lines), options)) {
+      drawBoard(ctx, smallBoard(placedBar, metrics, 0, lines), options)
     }
   }
 }
 
 function drawSums(
   ctx: Context,
-  bars: readonly SummedBar[],
+  bars: readonly PlacedBar[],
   { sellBgs, buyBgs }: FootprintOptions,
-  { columns, columnWidth, gap }: FootprintPlaces,
-  { fontSize, digits }: Figures,
+  { columnLefts, columnWidth, gap }: FootprintMetrics,
+  { fontSize, digits }: CellNumbers,
 ): void {
   setContext(ctx, { font: fontOf(fontSize), textAlign: 'center', textBaseline: 'middle' })
   const sides = [
-    { sum: 'outV', fillStyle: sellBgs[1], left: columns[0] },
-    { sum: 'inV', fillStyle: buyBgs[1], left: columns[1] },
+    { volumeName: 'outV', fillStyle: sellBgs[1], left: columnLefts[0] },
+    { volumeName: 'inV', fillStyle: buyBgs[1], left: columnLefts[1] },
   ] as const
-  for (const { sum, fillStyle, left } of sides) {
+  for (const { volumeName, fillStyle, left } of sides) {
     setContext(ctx, { fillStyle })
-    for (const { bar, centre, bottom } of bars) {
-      const text = transFormNum(bar[sum] ?? 0, true, { digits })
-      ctx.fillText(text, centre + left + columnWidth / 2, bottom + 2 * gap + fontSize / 2)
+    for (const { bar, centreX, bottomY } of bars) {
+      const text = transFormNum(bar[volumeName] ?? 0, true, { digits })
+      ctx.fillText(text, centreX + left + columnWidth / 2, bottomY + 2 * gap + fontSize / 2)
     }
   }
 }
 
-function linesOf(bar: FootprintBar, options: FootprintOptions, digits: number): Line[] {
-  const written = (volume = 0) => transFormNum(Math.abs(volume), true, { digits })
+function boardLines(bar: FootprintBar, options: FootprintOptions, digits: number): BoardLine[] {
+  const formatVolume = (volume = 0) => transFormNum(Math.abs(volume), true, { digits })
   const delta = deltaOf(bar)
-  const { candlestick_rise_color: rise, candlestick_fall_color: fall } = webChart_FrameParam
-  const deltaColor = delta === 0 ? options.pointColor : delta > 0 ? rise : fall
-  const named = (key: string) => page.t?.(`chart.${key}`) ?? ''
+  const { candlestick_rise_color: riseColor, candlestick_fall_color: fallColor } = webChart_FrameParam
+  const deltaColor = delta === 0 ? options.pointColor : delta > 0 ? riseColor : fallColor
+  const translate = (key: string) => page.t?.(`chart.${key}`) ?? ''
   return [
-    { label: 'Delta', value: (delta < 0 ? '-' : '') + written(delta), color: deltaColor },
-    { label: named('total'), value: written(bar.v), color: options.boardColor },
-    { label: named('totalBuyIn'), value: written(bar.inV), color: options.buyBgs[1] },
-    { label: named('totalSellOut'), value: written(bar.outV), color: options.sellBgs[1] },
+    { label: 'Delta', value: (delta < 0 ? '-' : '') + formatVolume(delta), color: deltaColor },
+    { label: translate('total'), value: formatVolume(bar.v), color: options.boardColor },
+    { label: translate('totalBuyIn'), value: formatVolume(bar.inV), color: options.buyBgs[1] },
+    { label: translate('totalSellOut'), value: formatVolume(bar.outV), color: options.sellBgs[1] },
   ]
 }
 
-/** Delta and total alone, below the sums of two columns, or where there is no room for more. */
-function shortBoard(
-  { centre, bottom }: SummedBar,
-  { left, right, gap }: FootprintPlaces,
-  heightOfSums: number,
-  lines: readonly Line[],
+/**
+ * Returns a table with only the delta and the total volume. Used below the sums of two columns, and instead of a
+ * full table that doesn't fit.
+ */
+function smallBoard(
+  { centreX, bottomY }: PlacedBar,
+  { left, right, gap }: FootprintMetrics,
+  sumsHeight: number,
+  lines: readonly BoardLine[],
 ): Board {
   return {
-    x: centre + left,
-    y: bottom + 4 * gap + heightOfSums,
+    x: centreX + left,
+    y: bottomY + 4 * gap + sumsHeight,
     width: right - left,
-    height: 2 * smallFont + 8 * gap,
-    fontSize: smallFont,
+    height: 2 * smallFontSize + 8 * gap,
+    fontSize: smallFontSize,
     lines: lines.slice(0, 2),
-    lineY: (i) => 4 + 3 * gap + i * (smallFont + 2 * gap),
-    margin: 8 * gap,
+    lineMiddle: (i) => 4 + 3 * gap + i * (smallFontSize + 2 * gap),
+    minFreeWidth: 8 * gap,
   }
 }
 
-function longBoard(
-  { centre, bottom }: SummedBar,
-  { left, right, gap }: FootprintPlaces,
-  figures: Figures,
-  lines: readonly Line[],
+/** Returns a table with the delta and the total, bought and sold volume. */
+function fullBoard(
+  { centreX, bottomY }: PlacedBar,
+  { left, right, gap }: FootprintMetrics,
+  cellNumbers: CellNumbers,
+  lines: readonly BoardLine[],
 ): Board {
-  const fontSize = Math.min(0.8 * figures.fontSize, 32)
+  const fontSize = Math.min(0.8 * cellNumbers.fontSize, 32)
   return {
-    x: centre + left,
-    y: bottom + 2 * gap,
+    x: centreX + left,
+    y: bottomY + 2 * gap,
     width: right - left,
     height: 4 * fontSize + 48,
     fontSize,
     lines,
-    lineY: (i) => 12 + 8 * i + (i + 0.5) * fontSize,
-    margin: 2 * gap,
+    lineMiddle: (i) => 12 + 8 * i + (i + 0.5) * fontSize,
+    minFreeWidth: 2 * gap,
   }
 }
 
-/** False when its lines don't fit. */
+/** Paints the table of a bar. Paints nothing and returns false if its texts don't fit. */
 function drawBoard(ctx: Context, board: Board, { boardBg, boardColor }: FootprintOptions): boolean {
-  const { x, y, width, height, fontSize, lines, lineY, margin } = board
-  const bold = fontOf(fontSize, 'bold')
-  setContext(ctx, { font: bold })
-  const widest = (texts: readonly string[]) => Math.max(...texts.map((text) => textWidth(ctx, text, bold)))
-  const labelWidth = widest(lines.map(({ label }) => `${label} `))
-  const lineWidth = labelWidth + widest(lines.map(({ value }) => value))
-  if (width <= lineWidth + margin) return false
+  const { x, y, width, height, fontSize, lines, lineMiddle, minFreeWidth } = board
+  const boldFont = fontOf(fontSize, 'bold')
+  setContext(ctx, { font: boldFont })
+  const maxTextWidth = (texts: readonly string[]) => Math.max(...texts.map((text) => textWidth(ctx, text, boldFont)))
+  const labelWidth = maxTextWidth(lines.map(({ label }) => `${label} `))
+  const contentWidth = labelWidth + maxTextWidth(lines.map(({ value }) => value))
+  if (width <= contentWidth + minFreeWidth) return false
   Object.assign(ctx, { shadowBlur: 10, shadowColor: 'rgba(0, 0, 0, 0.1)', fillStyle: boardBg })
   ctx.fillRect(x, y, width, height)
   Object.assign(ctx, { shadowBlur: 0, shadowColor: 'transparent', textAlign: 'left', textBaseline: 'middle' })
-  const start = x + (width - lineWidth) / 2
+  const labelX = x + (width - contentWidth) / 2
   for (const [i, { label, value, color }] of lines.entries()) {
     setContext(ctx, { fillStyle: boardColor, font: fontOf(fontSize) })
-    writeLine(ctx, label, start, y + lineY(i))
-    setContext(ctx, { fillStyle: color, font: bold })
-    ctx.fillText(value, start + labelWidth, y + lineY(i))
+    writeLine(ctx, label, labelX, y + lineMiddle(i))
+    setContext(ctx, { fillStyle: color, font: boldFont })
+    ctx.fillText(value, labelX + labelWidth, y + lineMiddle(i))
   }
   return true
 }

@@ -1,4 +1,7 @@
-/** Where the columns of a footprint stand beside a bar's narrow candle, and what each of their cells shows. */
+/**
+ * Computes the columns of a footprint beside a bar's narrow candle: their positions, and the values and colours of
+ * their cells. A cell shows the volume of one price row, or of several rows if they are very low.
+ */
 import { calcPocHandle } from '../objects/valueArea'
 import type { _PanelParam } from '../state/records'
 import type { ValueArea } from '../state/volumeProfiles'
@@ -6,39 +9,40 @@ import { DecimalSub } from '../vocabulary/decimals'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import type { FootprintBar } from './footprintData'
 
-/** In px; places are distances from the centre of the bar. */
-export interface FootprintPlaces {
+/** Sizes and positions of a footprint in px. Positions are relative to the centre of the bar. */
+export interface FootprintMetrics {
   readonly candleWidth: number
   readonly columnWidth: number
   readonly gap: number
-  /** The left edges of the columns. */
-  readonly columns: readonly number[]
-  /** From where to where the bar reaches. */
+  /** The left edge of each column. */
+  readonly columnLefts: readonly number[]
+  /** The left and the right edge of the footprint, including its candle. */
   readonly left: number
   readonly right: number
 }
 
-export function footprintPlaces({ wItemRect }: Pick<_PanelParam, 'wItemRect'>, type: number): FootprintPlaces {
+export function footprintMetrics({ wItemRect }: Pick<_PanelParam, 'wItemRect'>, layout: number): FootprintMetrics {
   const width = (wItemRect * 5) / 4
   const candleWidth = (width * 3) / 20
   const gap = width / 40
-  const hasTwo = type === footprintLayout.SELL_AND_BUY
-  const columnWidth = (width * (hasTwo ? 9 : 18)) / 20
-  const rightColumn = candleWidth / 2 + gap - 0.5
-  const leftColumn = -candleWidth / 2 - columnWidth - gap
+  const hasTwoColumns = layout === footprintLayout.SELL_AND_BUY
+  const columnWidth = (width * (hasTwoColumns ? 9 : 18)) / 20
+  const rightColumnX = candleWidth / 2 + gap - 0.5
+  const leftColumnX = -candleWidth / 2 - columnWidth - gap
   return {
     candleWidth,
     columnWidth,
     gap,
-    columns: hasTwo ? [leftColumn, rightColumn] : [rightColumn],
-    left: hasTwo ? leftColumn : -candleWidth / 2,
-    right: rightColumn + columnWidth,
+    columnLefts: hasTwoColumns ? [leftColumnX, rightColumnX] : [rightColumnX],
+    left: hasTwoColumns ? leftColumnX : -candleWidth / 2,
+    right: rightColumnX + columnWidth,
   }
 }
 
-/** Bought less sold. */
+/** Returns the bought minus the sold volume of a bar. */
 export const deltaOf = ({ inV, outV }: FootprintBar): number => DecimalSub(inV, outV)
 
+/** The values and colours of a column's cells, lowest price first. */
 interface FootprintColumn {
   readonly values: readonly number[]
   readonly colors: readonly string[]
@@ -46,73 +50,81 @@ interface FootprintColumn {
 
 export interface FootprintCells {
   readonly columns: readonly FootprintColumn[]
-  /** In rows, not in cells. */
+  /** Row indexes of the value area. They count rows, even if a cell covers several of them. */
   readonly area: ValueArea | undefined
-  /** So many rows make a cell. */
-  readonly shared: number
+  readonly rowsPerCell: number
   readonly options: FootprintOptions
 }
 
-/** By the bar's volumes: a list that is replaced when one of them changes. New settings are a new record. */
-const known = new WeakMap<readonly number[], FootprintCells>()
+/**
+ * Caches the cells of each bar. The key is the bar's `volumns` list, which is replaced when a volume changes. Cells are
+ * computed again if `options` is another object, because the settings have changed then.
+ */
+const cachedCells = new WeakMap<readonly number[], FootprintCells>()
 
 /**
- * What the cells of a bar show. A hundred bars have thousands of them in every frame, so they are worked out once. Who has no
- * time for that now gets what there is.
+ * Returns the cells of a bar's footprint. They are cached, because a hundred bars have thousands of cells in every
+ * frame. Without `mayCompute`, returns the cached cells even if they are outdated, or undefined if there are none.
  */
 export function footprintCells(bar: FootprintBar, options: FootprintOptions): FootprintCells
 export function footprintCells(
   bar: FootprintBar,
   options: FootprintOptions,
-  shared: number,
-  hasTime: boolean,
+  rowsPerCell: number,
+  mayCompute: boolean,
 ): FootprintCells | undefined
-export function footprintCells(bar: FootprintBar, options: FootprintOptions, shared = 1, hasTime = true) {
+export function footprintCells(bar: FootprintBar, options: FootprintOptions, rowsPerCell = 1, mayCompute = true) {
   const { volumns = [] } = bar
-  const found = known.get(volumns)
-  if (!hasTime || (found?.options === options && found.shared === shared)) return found
-  const area = found?.options === options ? found.area : areaOf(bar, options)
-  const cells = { columns: columnsOf(bar, options, shared), area, shared, options }
-  known.set(volumns, cells)
+  const cached = cachedCells.get(volumns)
+  if (!mayCompute || (cached?.options === options && cached.rowsPerCell === rowsPerCell)) return cached
+  const area = cached?.options === options ? cached.area : valueAreaOf(bar, options)
+  const cells = { columns: columnsOf(bar, options, rowsPerCell), area, rowsPerCell, options }
+  cachedCells.set(volumns, cells)
   return cells
 }
 
-function areaOf({ buyVols = [], sellVols = [], volumns = [] }: FootprintBar, { type, volumnPoint }: FootprintOptions) {
+function valueAreaOf(
+  { buyVols = [], sellVols = [], volumns = [] }: FootprintBar,
+  { type, volumnPoint }: FootprintOptions,
+) {
   const volume = type === footprintLayout.DELTA ? buyVols.map((buys, row) => buys - sellVols[row]) : volumns
   return calcPocHandle({ volume }, volumnPoint)
 }
 
-/** The volumes of cells that hold so many rows each. */
-function sharedVolumes(volumes: readonly number[], shared: number): readonly number[] {
-  if (shared === 1) return volumes
+/** Returns the volume of each cell, which is the sum of its rows. */
+function cellVolumes(rowVolumes: readonly number[], rowsPerCell: number): readonly number[] {
+  if (rowsPerCell === 1) return rowVolumes
   const sums: number[] = []
-  for (let first = 0; first < volumes.length; first += shared) {
+  for (let first = 0; first < rowVolumes.length; first += rowsPerCell) {
     let sum = 0
-    for (let row = first; row < first + shared && row < volumes.length; row++) sum += volumes[row]
+    for (let row = first; row < first + rowsPerCell && row < rowVolumes.length; row++) sum += rowVolumes[row]
     sums.push(sum)
   }
   return sums
 }
 
-function columnsOf(bar: FootprintBar, options: FootprintOptions, shared: number): FootprintColumn[] {
-  const volumesOf = (side: 'buyVols' | 'sellVols' | 'volumns') => sharedVolumes(bar[side] ?? [], shared)
+function columnsOf(bar: FootprintBar, options: FootprintOptions, rowsPerCell: number): FootprintColumn[] {
+  const volumesOf = (side: 'buyVols' | 'sellVols' | 'volumns') => cellVolumes(bar[side] ?? [], rowsPerCell)
   const delta = Math.abs(deltaOf(bar))
-  /** The whole quarters that a value makes of the bar's delta choose among the four shades. */
-  const shaded = (shades: readonly string[], color: string) => (value: number) =>
+  /**
+   * Returns a function that chooses the colour of a value. In a gradient, the shade depends on the value as a fraction
+   * of the bar's delta, in steps of a quarter.
+   */
+  const colorScale = (shades: readonly string[], color: string) => (value: number) =>
     options.isGradient ? (shades[Math.min(Math.trunc((4 * Math.abs(value)) / delta) || 0, 3)] ?? '#ffffff') : color
-  const sell = shaded(options.sellBgs, options.sellBg)
-  const buy = shaded(options.buyBgs, options.buyBg)
+  const sellColor = colorScale(options.sellBgs, options.sellBg)
+  const buyColor = colorScale(options.buyBgs, options.buyBg)
   const column = (values: readonly number[], colorOf: (value: number) => string) => ({
     values,
     colors: values.map(colorOf),
   })
   if (options.type === footprintLayout.TOTAL) {
-    return [column(volumesOf('volumns'), shaded(options.sumBgs, options.sumBg))]
+    return [column(volumesOf('volumns'), colorScale(options.sumBgs, options.sumBg))]
   }
   const [buys, sells] = [volumesOf('buyVols'), volumesOf('sellVols')]
   if (options.type === footprintLayout.DELTA) {
     const deltas = buys.map((volume, row) => volume - sells[row])
-    return [column(deltas, (value) => (value < 0 ? sell(value) : buy(value)))]
+    return [column(deltas, (value) => (value < 0 ? sellColor(value) : buyColor(value)))]
   }
-  return [column(sells, sell), column(buys, buy)]
+  return [column(sells, sellColor), column(buys, buyColor)]
 }

@@ -1,151 +1,175 @@
 /**
- * Where one side of a footprint was much stronger than the other. Buyers lift the offer and sellers hit the bid, so a row's
- * sells are held against the buys one row higher. Rows stacked over each other make a zone that reaches on to the right,
- * until a bar trades through it.
+ * Finds the imbalances of a footprint: rows where one side traded much more than the other. Buyers pay the ask price,
+ * and sellers get the bid price below it. Therefore, the sold volume of a row is compared with the bought volume of the
+ * next higher row.
+ *
+ * Several adjacent imbalanced rows are extended to the right as zones. The zone of each row ends at the first bar that
+ * trades through it.
  */
 import type { KLinePoint } from '../state/records'
 import type { FootprintBar } from './footprintData'
 import { tradesThrough } from './lineEnds'
 
-/** 1 when the first volume is more than so many times the second, 2 the other way round, else 0. */
+/**
+ * Returns 1 if `first` is more than `multiple` times `second`, 2 if `second` is more than `multiple` times `first`, and
+ * 0 otherwise.
+ */
 export function isImbalanced(first: number, second: number, multiple: number): 0 | 1 | 2 {
   if (first > second * multiple) return 1
   return second > first * multiple ? 2 : 0
 }
 
-/** The members of all runs of `n` or more numbers that follow each other. */
-export function getConsecutiveNumbers(numbers: readonly number[], n: number): number[] {
+/** Returns the numbers that belong to runs of at least `minLength` consecutive numbers. */
+export function getConsecutiveNumbers(numbers: readonly number[], minLength: number): number[] {
   const runs: number[][] = []
   for (const [i, number] of numbers.entries()) {
     if (i > 0 && number === numbers[i - 1] + 1) runs[runs.length - 1].push(number)
     else runs.push([number])
   }
-  return runs.filter(({ length }) => length >= n).flat()
+  return runs.filter(({ length }) => length >= minLength).flat()
 }
 
 interface ImbalanceRule {
-  /** How much larger one side is, in percent. */
+  /** Minimum ratio of the larger side to the smaller one, in percent: 300 is three times as large. */
   readonly imbalanceMultiple: number
-  /** The fewest rows that make a zone. */
+  /** Minimum number of adjacent imbalanced rows that become zones. */
   readonly imbalanceSize: number
 }
 
+/** An imbalanced row, or cell of several rows, that is extended to the right. */
 interface Zone {
   readonly row: number
   readonly isBuy: boolean
 }
 
+/** Row indexes of a bar's imbalances. A cell of several rows has the index of its first row. */
 interface Imbalances extends ImbalanceRule {
   readonly sells: readonly number[]
   readonly buys: readonly number[]
   readonly zones: readonly Zone[]
-  readonly shared: number
+  readonly rowsPerCell: number
 }
 
-/** By the bar's volumes: a list that is replaced when one of them changes. */
-const known = new WeakMap<readonly number[], Imbalances>()
+/** Caches the imbalances of each bar. The key is the bar's `volumns` list, which is replaced when a volume changes. */
+const cachedImbalances = new WeakMap<readonly number[], Imbalances>()
 
 /**
- * The imbalanced rows of a bar. They are wanted in every frame, so they are found once. Where so many rows `shared` a cell, it
- * counts when one of them does, and its first row stands for all. Who has no time to look gets what there is.
+ * Returns the imbalances of a bar. A cell of several rows is imbalanced if one of its rows is.
+ *
+ * The result is cached, because it is needed in every frame. Without `mayCompute`, returns the cached result even if it
+ * is outdated, or undefined if there is none.
  */
 export function imbalancesOf(
   { buyVols = [], sellVols = [], volumns }: FootprintBar,
   { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
-  shared = 1,
-  hasTime = true,
+  rowsPerCell = 1,
+  mayCompute = true,
 ): Imbalances | undefined {
   if (!volumns?.length) return undefined
-  const found = known.get(volumns)
-  const isSame = found?.imbalanceMultiple === imbalanceMultiple && found.imbalanceSize === imbalanceSize
-  if (!hasTime || (isSame && found.shared === shared)) return found
+  const cached = cachedImbalances.get(volumns)
+  const hasSameRule = cached?.imbalanceMultiple === imbalanceMultiple && cached.imbalanceSize === imbalanceSize
+  if (!mayCompute || (hasSameRule && cached.rowsPerCell === rowsPerCell)) return cached
 
   const sells: number[] = []
   const buys: number[] = []
   for (let row = 0; row + 1 < volumns.length; row++) {
-    const side = isImbalanced(sellVols[row], buyVols[row + 1], imbalanceMultiple / 100)
-    if (side === 1) sells.push(row)
-    if (side === 2) buys.push(row + 1)
+    const largerSide = isImbalanced(sellVols[row], buyVols[row + 1], imbalanceMultiple / 100)
+    if (largerSide === 1) sells.push(row)
+    if (largerSide === 2) buys.push(row + 1)
   }
-  const cellsOf = (rows: readonly number[]) =>
-    shared === 1 ? rows : [...new Set(rows.map((row) => row - (row % shared)))]
+  const cellStartsOf = (rows: readonly number[]) =>
+    rowsPerCell === 1 ? rows : [...new Set(rows.map((row) => row - (row % rowsPerCell)))]
   const zonesOf = (rows: readonly number[], isBuy: boolean): Zone[] =>
-    cellsOf(getConsecutiveNumbers(rows, imbalanceSize)).map((row) => ({ row, isBuy }))
+    cellStartsOf(getConsecutiveNumbers(rows, imbalanceSize)).map((row) => ({ row, isBuy }))
   const zones = [...zonesOf(sells, false), ...zonesOf(buys, true)]
-  const imbalances = { imbalanceMultiple, imbalanceSize, shared, sells: cellsOf(sells), buys: cellsOf(buys), zones }
-  known.set(volumns, imbalances)
+  const imbalances = {
+    imbalanceMultiple,
+    imbalanceSize,
+    rowsPerCell,
+    sells: cellStartsOf(sells),
+    buys: cellStartsOf(buys),
+    zones,
+  }
+  cachedImbalances.set(volumns, imbalances)
   return imbalances
 }
 
-/** From a bar towards the newer ones, the first that trades through one of two prices; -1 without one up to `newest`. */
-export function zoneEnd(
-  prices: readonly [bottom: number, top: number],
+/**
+ * Returns the index of the bar that ends an imbalance zone: the first one that trades through an edge of the zone, from
+ * `startIndex` on towards newer bars. Returns -1 if no bar up to `newestIndex` does.
+ */
+export function zoneEndIndex(
+  edges: readonly [bottom: number, top: number],
   bars: readonly KLinePoint[],
-  from: number,
-  newest: number,
+  startIndex: number,
+  newestIndex: number,
 ): number {
-  for (let i = from; i >= newest; i--) if (prices.some((price) => tradesThrough(bars[i], price))) return i
+  for (let i = startIndex; i >= newestIndex; i--) if (edges.some((price) => tradesThrough(bars[i], price))) return i
   return -1
 }
 
-interface Stretch {
+interface PriceRange {
   readonly low: number
   readonly high: number
 }
 
-interface PlacedZone {
-  /** That of its bar. */
-  readonly index: number
+interface BarZone {
+  readonly barIndex: number
   readonly zone: Zone
-  /** The prices between which it lies. */
+  /** The lower and the upper price of the zone. */
   readonly edges: readonly [bottom: number, top: number]
 }
 
-/** The zones of a bar. */
-export function placeZones(index: number, { priceRange = [] }: FootprintBar, found: Imbalances): PlacedZone[] {
-  const last = priceRange.length - 1
-  return found.zones.map((zone) => ({
-    index,
+/** Returns the zones of a bar with their prices. */
+export function zonesOfBar(barIndex: number, { priceRange = [] }: FootprintBar, imbalances: Imbalances): BarZone[] {
+  const lastEdgeIndex = priceRange.length - 1
+  return imbalances.zones.map((zone) => ({
+    barIndex,
     zone,
-    edges: [priceRange[zone.row], priceRange[Math.min(zone.row + found.shared, last)]],
+    edges: [priceRange[zone.row], priceRange[Math.min(zone.row + imbalances.rowsPerCell, lastEdgeIndex)]],
   }))
 }
 
 /**
- * The zones of bars left of the view that reach into it: those at prices that no bar since has traded through. The search
- * ends as soon as all prices in view have been traded, which takes few bars of however many there are.
+ * Returns the imbalance zones that begin left of the view and reach into it, because no newer bar has traded
+ * through them. The search ends as soon as newer bars have traded at all visible prices. That takes few
+ * bars, even in a long history.
  */
-export function zonesReachingOn(
+export function zonesReachingView(
   bars: readonly KLinePoint[],
-  points: readonly FootprintBar[],
-  oldestInView: number,
-  visible: Stretch,
-  find: (bar: FootprintBar) => Imbalances | undefined,
-): PlacedZone[] {
-  const found: PlacedZone[] = []
-  /** Where the bars since have traded, without overlaps. */
-  let traded: Stretch[] = []
-  /** The one that grew last. It holds most of the next bars: thousands are passed over in every frame. */
-  let recent: Stretch = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
-  const isTraded = (from: number, to = from) => traded.some(({ low, high }) => low < from && high > to)
-  for (let index = oldestInView + 1; index < points.length; index++) {
+  footprints: readonly FootprintBar[],
+  oldestVisibleIndex: number,
+  visiblePrices: PriceRange,
+  findImbalances: (bar: FootprintBar) => Imbalances | undefined,
+): BarZone[] {
+  const reachingZones: BarZone[] = []
+  /** The price ranges in which newer bars have traded, without overlaps. */
+  let tradedRanges: PriceRange[] = []
+  /**
+   * The traded range that was extended last. It is checked first, because it contains most of the following bars, and
+   * thousands of bars are checked in every frame.
+   */
+  let lastExtended: PriceRange = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
+  const isTraded = (bottom: number, top = bottom) => tradedRanges.some(({ low, high }) => low < bottom && high > top)
+  for (let index = oldestVisibleIndex + 1; index < footprints.length; index++) {
     const { l, h } = bars[index]
-    // Each row has an edge between the low and the high of its bar.
-    if ((recent.low < l && recent.high > h) || isTraded(l, h)) continue
-    const isInSight = h >= visible.low && l <= visible.high
-    const imbalances = isInSight && find(points[index])
+    // Skips a bar if newer bars have traded in its whole price range. They have traded through an edge of each of its
+    // rows, so all of its imbalance zones have ended.
+    if ((lastExtended.low < l && lastExtended.high > h) || isTraded(l, h)) continue
+    const isVisible = h >= visiblePrices.low && l <= visiblePrices.high
+    const imbalances = isVisible && findImbalances(footprints[index])
     if (imbalances) {
-      const zones = placeZones(index, points[index], imbalances)
-      found.push(...zones.filter(({ edges }) => !edges.some((price) => isTraded(price))))
+      const zones = zonesOfBar(index, footprints[index], imbalances)
+      reachingZones.push(...zones.filter(({ edges }) => !edges.some((price) => isTraded(price))))
     }
-    const joined = traded.filter(({ low, high }) => low < h && high > l)
-    traded = traded.filter((stretch) => !joined.includes(stretch))
-    recent = {
-      low: Math.min(l, ...joined.map(({ low }) => low)),
-      high: Math.max(h, ...joined.map(({ high }) => high)),
+    const overlapping = tradedRanges.filter(({ low, high }) => low < h && high > l)
+    tradedRanges = tradedRanges.filter((range) => !overlapping.includes(range))
+    lastExtended = {
+      low: Math.min(l, ...overlapping.map(({ low }) => low)),
+      high: Math.max(h, ...overlapping.map(({ high }) => high)),
     }
-    traded.push(recent)
-    if (isTraded(visible.low, visible.high)) break
+    tradedRanges.push(lastExtended)
+    if (isTraded(visiblePrices.low, visiblePrices.high)) break
   }
-  return found
+  return reachingZones
 }

@@ -1,70 +1,80 @@
-/** Live ticks in the newest bar of a footprint, until the service's next answer replaces its rows. */
+/**
+ * Adds live ticks to the newest bar of a footprint. The next response of the quotes service replaces the bar's rows.
+ */
 import type { KLinePoint } from '../state/records'
 import { DecimalAdd, DecimalDiv, DecimalMul, DecimalSub } from '../vocabulary/decimals'
 import { pointState } from '../vocabulary/enumerations'
 import type { FootprintBar, FootprintRows } from './footprintData'
 import { type LiveTick, maxNewRows, rowAt } from './liveRows'
 
-/** The edge at or below a price. */
-const edgeBelow = (price: number, height: number): number => DecimalMul(Math.floor(DecimalDiv(price, height)), height)
+/** Returns the lower edge of the row that contains a price. */
+const lowerRowEdge = (price: number, rowHeight: number): number =>
+  DecimalMul(Math.floor(DecimalDiv(price, rowHeight)), rowHeight)
 
-/** The footprint of a bar that a tick has just opened: one row around its price, still empty. */
-export function openedFootprint({ t, te }: KLinePoint, price: number, height: number | undefined): FootprintBar {
-  const rows = height ? rowsAround(price, height) : { priceRange: [], buyVols: [], sellVols: [], volumns: [] }
+/**
+ * Returns the footprint of a bar that a tick has just opened: one empty row that contains `price`. Without `rowHeight`,
+ * there are no rows.
+ */
+export function createFootprintBar({ t, te }: KLinePoint, price: number, rowHeight: number | undefined): FootprintBar {
+  const rows = rowHeight ? emptyRowAt(price, rowHeight) : { priceRange: [], buyVols: [], sellVols: [], volumns: [] }
   return { t, te, ...rows, inV: 0, outV: 0, v: 0, state: pointState.request }
 }
 
-function rowsAround(price: number, height: number): FootprintRows {
-  const edge = edgeBelow(price, height)
-  return { priceRange: [edge, DecimalAdd(edge, height)], buyVols: [0], sellVols: [0], volumns: [0] }
+function emptyRowAt(price: number, rowHeight: number): FootprintRows {
+  const edge = lowerRowEdge(price, rowHeight)
+  return { priceRange: [edge, DecimalAdd(edge, rowHeight)], buyVols: [0], sellVols: [0], volumns: [0] }
 }
 
-/** Counts a tick. Above the close of the bar before it is a buy, below a sell; at the same price it is neither. */
-export function foldIntoFootprint(
+/**
+ * Adds the volume of a tick to a bar. The volume counts as bought if the price is above the previous bar's close, and
+ * as sold if the price is below. At the same price, it only counts in the total.
+ */
+export function addTickToFootprint(
   bar: FootprintBar,
   { c, tickVol }: LiveTick,
   previousClose: number,
-  height: number | undefined,
+  rowHeight: number | undefined,
 ): void {
-  // An answer that is under way may not know this tick.
+  // A pending response may not include this tick, so the bar has to be requested again.
   bar.state = pointState.request
   const { priceRange, buyVols = [], sellVols = [], volumns = [] } = bar
   if (!priceRange?.length || !Number.isFinite(c)) return
-  const size = Number(tickVol) || 0
-  const [buy, sell] = [c > previousClose ? size : 0, c < previousClose ? size : 0]
-  bar.inV = DecimalAdd(bar.inV, buy)
-  bar.outV = DecimalAdd(bar.outV, sell)
-  bar.v = DecimalAdd(bar.v, size)
-  if (!height) return
-  const rows = withRowFor(c, height, { priceRange, buyVols, sellVols, volumns })
-  const row = Math.min(Math.max(rowAt(rows.priceRange, height, c), 0), rows.volumns.length - 1)
-  const add = (list: readonly number[], volume: number) =>
-    list.map((value, i) => (i === row ? DecimalAdd(value, volume) : value))
+  const tickVolume = Number(tickVol) || 0
+  const [bought, sold] = [c > previousClose ? tickVolume : 0, c < previousClose ? tickVolume : 0]
+  bar.inV = DecimalAdd(bar.inV, bought)
+  bar.outV = DecimalAdd(bar.outV, sold)
+  bar.v = DecimalAdd(bar.v, tickVolume)
+  if (!rowHeight) return
+  const rows = extendRows(c, rowHeight, { priceRange, buyVols, sellVols, volumns })
+  const row = Math.min(Math.max(rowAt(rows.priceRange, rowHeight, c), 0), rows.volumns.length - 1)
+  const addToRow = (volumes: readonly number[], addedVolume: number) =>
+    volumes.map((rowVolume, i) => (i === row ? DecimalAdd(rowVolume, addedVolume) : rowVolume))
   bar.priceRange = rows.priceRange
-  bar.buyVols = add(rows.buyVols, buy)
-  bar.sellVols = add(rows.sellVols, sell)
-  bar.volumns = add(rows.volumns, size)
+  bar.buyVols = addToRow(rows.buyVols, bought)
+  bar.sellVols = addToRow(rows.sellVols, sold)
+  bar.volumns = addToRow(rows.volumns, tickVolume)
 }
 
-/** The rows, with empty ones added up or down to a price. */
-function withRowFor(price: number, height: number, rows: FootprintRows): FootprintRows {
+/** Returns the rows. If a price is outside of them, adds empty rows up or down to this price. */
+function extendRows(price: number, rowHeight: number, rows: FootprintRows): FootprintRows {
   const edges = [...rows.priceRange]
-  // A bar without trades may be answered with an edge at 0: from there no rows lead up to the price.
-  if (edges[0] === 0 && !rows.volumns.some((volume) => volume > 0)) return rowsAround(price, height)
-  const [below, above]: number[][] = [[], []]
-  while (edges[0] > price && below.length < maxNewRows) {
-    edges.unshift(DecimalSub(edges[0], height))
-    below.push(0)
+  // The response for a bar without trades may have a single row edge at 0. There would be too many rows between 0 and
+  // the price, so a new row replaces it.
+  if (edges[0] === 0 && !rows.volumns.some((volume) => volume > 0)) return emptyRowAt(price, rowHeight)
+  const [zerosBelow, zerosAbove]: number[][] = [[], []]
+  while (edges[0] > price && zerosBelow.length < maxNewRows) {
+    edges.unshift(DecimalSub(edges[0], rowHeight))
+    zerosBelow.push(0)
   }
-  while (edges[edges.length - 1] <= price && above.length < maxNewRows) {
-    edges.push(DecimalAdd(edges[edges.length - 1], height))
-    above.push(0)
+  while (edges[edges.length - 1] <= price && zerosAbove.length < maxNewRows) {
+    edges.push(DecimalAdd(edges[edges.length - 1], rowHeight))
+    zerosAbove.push(0)
   }
-  const widened = (list: readonly number[]) => [...below, ...list, ...above]
+  const padWithZeros = (volumes: readonly number[]) => [...zerosBelow, ...volumes, ...zerosAbove]
   return {
     priceRange: edges,
-    buyVols: widened(rows.buyVols),
-    sellVols: widened(rows.sellVols),
-    volumns: widened(rows.volumns),
+    buyVols: padWithZeros(rows.buyVols),
+    sellVols: padWithZeros(rows.sellVols),
+    volumns: padWithZeros(rows.volumns),
   }
 }

@@ -1,7 +1,7 @@
 /**
- * Paints volume profiles: for each row of prices a bar as long as its volume, the lines of the busiest price and of the
- * value area, and the volumes as texts. The profiles of an indicator go onto one sheet and are painted together, each colour
- * and each kind of line once.
+ * Paints volume profiles: a histogram with a bar for each price row, lines at the busiest price and at the edges of the
+ * value area, and the volumes as numbers. An indicator adds all of its profiles to one `ProfileShapes`, which paints
+ * them together, so that each colour and line style is set only once.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getFontColorByBgColor } from '../paint/colours'
@@ -11,29 +11,34 @@ import { setContext, setLineStyle } from '../paint/lineStyle'
 import { canvasFillText, type TextStyle } from '../paint/textBox'
 import type { _PanelParam } from '../state/records'
 import type { ValueArea, VolumeRows } from '../state/volumeProfiles'
-import { getFontSize, labelBox, largestFont, largeVolume, transFormNum } from './volumeTexts'
+import { getFontSize, labelSize, largestFontSize, largeVolume, transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
 
-/** The settings of every volume profile. A switch may be stored as a number. */
+/** Settings that all volume profiles have. Saved charts may contain a number instead of a boolean. */
 export interface ProfileStyle extends Pick<TextStyle, 'paddingSize'> {
   readonly showRow: boolean | number
   readonly showNum: boolean | number
   readonly fontColor: string
-  /** Length of the longest bar, in percent. */
+  /** Length of the longest bar in percent of `Histogram.baseWidth`. */
   readonly width: number
+  /** Colour of the bars inside the value area. */
   readonly valueAreaColor: string
+  /** Colour of the bars outside the value area. */
   readonly disValueAreaColor: string
+  /** POC is the point of control, the price with the largest volume. */
   readonly showPOC: boolean
   readonly pocLineColor: string
   readonly pocLineWidth: number
   readonly pocLineStyle: number
   readonly extendPOC?: boolean
+  /** VAH is the value area high, the upper edge of the value area. */
   readonly showVAH: boolean
   readonly vahLineColor: string
   readonly vahLineWidth: number
   readonly vahLineStyle: number
   readonly extendVAH?: boolean
+  /** VAL is the value area low, the lower edge of the value area. */
   readonly showVAL: boolean
   readonly valLineColor: string
   readonly valLineWidth: number
@@ -41,23 +46,25 @@ export interface ProfileStyle extends Pick<TextStyle, 'paddingSize'> {
   readonly extendVAL?: boolean
 }
 
-/** The rows of one range and their place in the panel, in px. */
+/** The rows of one profile and their position in the panel, in px. */
 export interface Histogram extends VolumeRows {
   readonly area: ValueArea | undefined
   readonly rowHeight: number
-  /** Bars begin at the left edge, or end at the right one. */
   readonly left: number
   readonly right: number
+  /** The side at which all bars begin. */
   readonly growsFrom: 'left' | 'right'
-  /** The length of a bar of 100 %. */
+  /** Length of the longest bar in px, if `ProfileStyle.width` is 100. */
   readonly baseWidth: number
-  /** From where to where the lines run, if not from edge to edge. */
-  readonly lines?: readonly [from: number, to: number]
-  /** Where a line ends that is drawn on to the right, by the price at which its row begins. */
-  readonly extendedTo?: (price: number) => number
-  /** What a row without volume still shows: its lines, or its text as well. */
+  /** Left and right end of the lines at the point of control and the value area. Default: `left` and `right`. */
+  readonly lineRange?: readonly [from: number, to: number]
+  /**
+   * Returns the x at which an extended line ends. `price` is the lower edge of the price row in which the line lies.
+   */
+  readonly extensionEndX?: (price: number) => number
+  /** What is painted for a row without volume: nothing, only its lines, or its lines and label. */
   readonly emptyRows: 'nothing' | 'lines' | 'labels'
-  /** Labels share one size, or none is larger than those below it. */
+  /** Whether all labels have the same font size, or each label is at most as large as the one below it. */
   readonly labelSizes: 'shared' | 'shrinking'
 }
 
@@ -75,20 +82,21 @@ interface Pen {
   readonly dash: number
 }
 
-/** Below this height of a row, in px, its volume isn't written. */
-const labelledHeight = 12
-/** px that a label may reach into the plot from beyond its left edge. */
-const labelReach = 60
-/** px between a label and the right edge. */
+/** Rows lower than this, in px, have no label. */
+const minLabelledHeight = 12
+/** Labels that begin further left of the plot area than this, in px, aren't painted. */
+const maxLabelOverhang = 60
+/** Distance in px between a label and the right edge. */
 const labelGap = 8
-/** The colour of volumes until the trader chooses another one. On a dark chart it can't be read. */
-const darkInk = '#1F2533'
+/** Default colour of the labels. It can't be read on a dark background, and is replaced there. */
+const defaultLabelColor = '#1F2533'
 
-export class ProfileSheet {
-  /** What a finger can hit. */
+/** Collects the shapes of volume profiles and paints them together. */
+export class ProfileShapes {
+  /** Shapes for hit tests. */
   readonly hits: HitShape[] = []
-  private readonly boxes = new Map<string, HitRect[]>()
-  private readonly lines = new Map<string, { readonly pen: Pen; readonly segments: HitSegment[] }>()
+  private readonly boxesByColor = new Map<string, HitRect[]>()
+  private readonly linesByPen = new Map<string, { readonly pen: Pen; readonly segments: HitSegment[] }>()
   private readonly labels: Label[] = []
   private readonly plotRight: number
 
@@ -96,73 +104,79 @@ export class ProfileSheet {
     this.plotRight = panel.width - panel.y_axis.width + 1
   }
 
-  /** What lies beside the plot is left out. */
-  private reachesPlot(left: number, right: number): boolean {
+  /** Whether a shape overlaps the plot area horizontally. */
+  private overlapsPlot(left: number, right: number): boolean {
     return right > 0 && left < this.plotRight
   }
 
+  /** Adds a filled box. Returns false if the box is outside the plot area. */
   addBox(color: string, box: HitRect): boolean {
-    if (!this.reachesPlot(box.x, box.x + box.width)) return false
-    const others = this.boxes.get(color)
-    if (others) others.push(box)
-    else this.boxes.set(color, [box])
+    if (!this.overlapsPlot(box.x, box.x + box.width)) return false
+    const boxes = this.boxesByColor.get(color)
+    if (boxes) boxes.push(box)
+    else this.boxesByColor.set(color, [box])
     return true
   }
 
-  /** A level line. */
+  /** Adds a horizontal line. */
   addLine(pen: Pen, segment: HitSegment): void {
     const key = [pen.color, pen.width, pen.dash].join()
-    const others = this.lines.get(key)
-    if (others) others.segments.push(segment)
-    else this.lines.set(key, { pen, segments: [segment] })
+    const group = this.linesByPen.get(key)
+    if (group) group.segments.push(segment)
+    else this.linesByPen.set(key, { pen, segments: [segment] })
   }
 
   addHistogram(profile: Histogram, style: ProfileStyle): void {
     if (!(profile.rowHeight > 0)) return
     this.addBars(profile, style)
     this.addValueLines(profile, style)
-    if (style.showNum && profile.rowHeight >= labelledHeight) this.addLabels(profile, style)
+    if (style.showNum && profile.rowHeight >= minLabelledHeight) this.addLabels(profile, style)
   }
 
   private addBars(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, volumeRate, area, rowHeight, left, right, growsFrom, baseWidth } = profile
-    const longest = Math.max(style.width * 0.01 * baseWidth, 1)
-    const start = growsFrom === 'left' ? left : right - longest
-    if (!style.showRow || !this.reachesPlot(start, start + longest)) return
-    const { from, to, shared } = this.rowsInSight(profile)
-    // Fine rows lie closer than the gap between two bars is wide.
+    const maxLength = Math.max(style.width * 0.01 * baseWidth, 1)
+    const start = growsFrom === 'left' ? left : right - maxLength
+    if (!style.showRow || !this.overlapsPlot(start, start + maxLength)) return
+    const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
+    // The bars of the histogram have a gap of 1 px between them, but price rows may be lower than that gap.
     const height = Math.max(rowHeight - 1, 1)
-    for (let first = from; first < to; first += shared) {
-      let row = first
-      for (let i = first + 1; i < first + shared; i++) if (volumeRate[i] > volumeRate[row]) row = i
-      if (!volume[row]) continue
-      const width = Math.max(volumeRate[row] * style.width * 0.01 * baseWidth, 1)
-      const isInArea = area && row > area.beforeSize && row < area.afterSize
+    for (let groupStart = firstRow; groupStart < endRow; groupStart += rowsPerBar) {
+      let longestRow = groupStart
+      for (let i = groupStart + 1; i < groupStart + rowsPerBar; i++)
+        if (volumeRate[i] > volumeRate[longestRow]) longestRow = i
+      if (!volume[longestRow]) continue
+      const width = Math.max(volumeRate[longestRow] * style.width * 0.01 * baseWidth, 1)
+      const isInArea = area && longestRow > area.beforeSize && longestRow < area.afterSize
       const x = growsFrom === 'left' ? left : right - width
-      const box = { x, y: getYaxisValue(price[first], this.panel) - rowHeight, width, height }
+      const box = { x, y: getYaxisValue(price[groupStart], this.panel) - rowHeight, width, height }
       if (this.addBox(isInArea ? style.valueAreaColor : style.disValueAreaColor, box)) this.hits.push(box)
     }
   }
 
-  /** From which row to which the panel reaches. Of tens of thousands, as many as lie within a px are `shared` by one bar. */
-  private rowsInSight({ price, rowHeight }: Histogram) {
+  /** Returns the range of visible rows. If rows are lower than 1 px, several of them share a bar. */
+  private visibleRows({ price, rowHeight }: Histogram) {
     const y = getYaxisValue(price[0], this.panel)
-    const distance = price.length > 1 ? y - getYaxisValue(price[1], this.panel) : rowHeight
-    const shared = Math.max(Math.floor(1 / distance), 1)
-    const lowest = Math.max(Math.floor((y - rowHeight - this.panel.height) / distance), 0)
-    // Always the same rows share a bar, wherever the chart is moved.
-    return { from: lowest - (lowest % shared), to: Math.min(Math.ceil(y / distance), price.length), shared }
+    const rowDistance = price.length > 1 ? y - getYaxisValue(price[1], this.panel) : rowHeight
+    const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
+    const lowestRow = Math.max(Math.floor((y - rowHeight - this.panel.height) / rowDistance), 0)
+    // The first row is a multiple of `rowsPerBar`, so that the same rows share a bar while the chart moves.
+    return {
+      firstRow: lowestRow - (lowestRow % rowsPerBar),
+      endRow: Math.min(Math.ceil(y / rowDistance), price.length),
+      rowsPerBar,
+    }
   }
 
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
-    const { price, volume, area, rowHeight, left, right, lines = [left, right], extendedTo, emptyRows } = profile
+    const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extensionEndX, emptyRows } = profile
     if (!area) return
-    for (const { row, part, isShown, isExtended, pen } of valueLines(area, style)) {
+    for (const { row, heightFraction, isShown, isExtended, pen } of valueLines(area, style)) {
       if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
-      const [from, to] = lines
-      const end = isExtended && extendedTo ? extendedTo(price[row]) : to
-      if (!this.reachesPlot(from, end)) continue
-      const y = getYaxisValue(price[row], this.panel) - part * rowHeight
+      const [from, to] = lineRange
+      const end = isExtended && extensionEndX ? extensionEndX(price[row]) : to
+      if (!this.overlapsPlot(from, end)) continue
+      const y = getYaxisValue(price[row], this.panel) - heightFraction * rowHeight
       this.addLine(pen, [
         { x: Math.max(from, 0), y },
         { x: end, y },
@@ -176,45 +190,45 @@ export class ProfileSheet {
 
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, rowHeight, left, right, growsFrom, baseWidth, emptyRows, labelSizes } = profile
-    if (growsFrom === 'left' && !this.reachesPlot(left, left + labelReach)) return
+    if (growsFrom === 'left' && !this.overlapsPlot(left, left + maxLabelOverhang)) return
     const isLarge = volume.some((size) => size >= largeVolume)
     const { paddingSize, fontColor } = style
     const { backgroundColor, foregroundColor } = this.panel._themeOption
-    const isLost = fontColor === darkInk && getFontColorByBgColor(backgroundColor) === '#fff'
-    const color = isLost ? foregroundColor : fontColor
-    const longest = style.width * 0.01 * baseWidth
-    let fontSize = largestFont
-    const rows = price.flatMap((bound, i) => {
+    const isUnreadable = fontColor === defaultLabelColor && getFontColorByBgColor(backgroundColor) === '#fff'
+    const color = isUnreadable ? foregroundColor : fontColor
+    const maxLength = style.width * 0.01 * baseWidth
+    let fontSize = largestFontSize
+    const rows = price.flatMap((lowerPrice, i) => {
       if (!volume[i] && emptyRows !== 'labels') return []
       const text = transFormNum(volume[i] ?? 0, isLarge)
-      fontSize = getFontSize(longest, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
-      return { bound, text, fontSize }
+      fontSize = getFontSize(maxLength, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
+      return { lowerPrice, text, fontSize }
     })
     for (const row of rows) {
-      const look = { fontSize: labelSizes === 'shared' ? fontSize : row.fontSize, paddingSize }
-      const { clientWidth, clientHeight } = labelBox(row.text, look)
+      const textStyle = { fontSize: labelSizes === 'shared' ? fontSize : row.fontSize, paddingSize }
+      const { clientWidth, clientHeight } = labelSize(row.text, textStyle)
       const x = growsFrom === 'left' ? left : right - clientWidth - labelGap
-      if (!this.reachesPlot(x, x + labelReach)) continue
-      const y = getYaxisValue(row.bound, this.panel) - (rowHeight + clientHeight) / 2
-      this.labels.push({ text: row.text, x, y, style: look, color })
+      if (!this.overlapsPlot(x, x + maxLabelOverhang)) continue
+      const y = getYaxisValue(row.lowerPrice, this.panel) - (rowHeight + clientHeight) / 2
+      this.labels.push({ text: row.text, x, y, style: textStyle, color })
     }
   }
 
   paint(ctx: Context): void {
-    for (const [fillStyle, boxes] of this.boxes) {
+    for (const [fillStyle, boxes] of this.boxesByColor) {
       setContext(ctx, { fillStyle })
       ctx.beginPath()
       for (const { x, y, width, height } of boxes) ctx.rect(x, y, width, height)
       ctx.fill()
     }
-    for (const { pen, segments } of this.lines.values()) {
-      const { lineWidth, at } = crispPen(ctx, pen.width)
+    for (const { pen, segments } of this.linesByPen.values()) {
+      const { lineWidth, lineCentre } = crispPen(ctx, pen.width)
       setContext(ctx, { strokeStyle: pen.color, lineWidth })
       setLineStyle(ctx, pen.dash, lineWidth)
       ctx.beginPath()
       for (const [from, to] of segments) {
-        ctx.moveTo(from.x, at(from.y))
-        ctx.lineTo(to.x, at(to.y))
+        ctx.moveTo(from.x, lineCentre(from.y))
+        ctx.lineTo(to.x, lineCentre(to.y))
       }
       ctx.stroke()
     }
@@ -223,26 +237,29 @@ export class ProfileSheet {
   }
 }
 
-/** `part` is the height within the row at which the line lies. */
+/**
+ * Returns the lines at the point of control and at the edges of the value area. `heightFraction` is the position of a
+ * line within its row, from 0 (bottom) to 1 (top).
+ */
 function valueLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
   return [
     {
       row: midSize,
-      part: 0.5,
+      heightFraction: 0.5,
       isShown: style.showPOC,
       isExtended: style.extendPOC,
       pen: { color: style.pocLineColor, width: style.pocLineWidth, dash: style.pocLineStyle },
     },
     {
       row: afterSize - 1,
-      part: 1,
+      heightFraction: 1,
       isShown: style.showVAH,
       isExtended: style.extendVAH,
       pen: { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle },
     },
     {
       row: beforeSize + 1,
-      part: 0,
+      heightFraction: 0,
       isShown: style.showVAL,
       isExtended: style.extendVAL,
       pen: { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle },

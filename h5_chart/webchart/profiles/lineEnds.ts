@@ -1,56 +1,65 @@
 /**
- * Where a level of a profile ends that is drawn on to the right: at the first newer bar that trades through its price. The
- * histograms and the market profile ask for each of their lines, in every frame.
+ * Finds the ends of extended lines. A volume profile or market profile can extend a line, such as its point of control,
+ * to the right. The line ends at the first newer bar that trades through its price.
  */
 import { findBarIndexByTime, seriesVersion } from '../bars/barStore'
 import type { KLinePoint } from '../state/records'
 
 export const tradesThrough = ({ h, l }: KLinePoint, price: number): boolean => h > price && l < price
 
-/** From a bar towards the newest one, the first that trades through a price; without one 0, or -1 if `flag` asks for that. */
+/**
+ * Returns the index of the first bar that trades through a price, from `startIdx` on towards the newest bar. Without
+ * such a bar, returns 0, or -1 with `minusOneIfNone`.
+ */
 export function findXIdxByPrice(
   price: number,
   bars: readonly KLinePoint[],
   startIdx = bars.length - 1,
-  flag = false,
+  minusOneIfNone = false,
 ): number {
   for (let i = startIdx; i >= 0; i--) if (bars[i] && tradesThrough(bars[i], price)) return i
-  return flag ? -1 : 0
+  return minusOneIfNone ? -1 : 0
 }
 
-/** How far the search for the end of a line has come. */
-interface Search {
-  /** The start of the bar at which it goes on, or at which the line ends. */
+/** Progress of the search for the end of a line. */
+interface LineSearch {
+  /** Start of the bar at which the line ends, or at which the search continues. */
   readonly t: number
-  readonly hasEnded: boolean
+  readonly isEndFound: boolean
 }
 
-const searches = new WeakMap<readonly KLinePoint[], { version: number; byLine: Map<string, Search> }>()
-/** The lines of a live profile keep moving. */
-const maxLines = 5000
+const searchesBySeries = new WeakMap<readonly KLinePoint[], { version: number; byLine: Map<string, LineSearch> }>()
+/** The cache is cleared at this size, because the lines of a live profile keep moving and would fill it. */
+const maxCachedLines = 5000
 
-function searchesIn(bars: readonly KLinePoint[]): Map<string, Search> {
+/**
+ * Returns the searches in a series of bars, by line. All searches start again after a batch of bars
+ * was merged into the series.
+ */
+function searchesIn(bars: readonly KLinePoint[]): Map<string, LineSearch> {
   const version = seriesVersion(bars)
-  let known = searches.get(bars)
-  if (known?.version !== version || known.byLine.size >= maxLines) {
-    known = { version, byLine: new Map() }
-    searches.set(bars, known)
+  let cached = searchesBySeries.get(bars)
+  if (cached?.version !== version || cached.byLine.size >= maxCachedLines) {
+    cached = { version, byLine: new Map() }
+    searchesBySeries.set(bars, cached)
   }
-  return known.byLine
+  return cached.byLine
 }
 
 /**
- * The bar at which a line that is drawn on to the right ends, because it trades through the line's price. The newest bar
- * ends none: it isn't closed. Lines ask in every frame, so each bar is looked at once.
+ * Returns the index of the bar that ends an extended line, or undefined if no bar does yet. The newest bar never ends a
+ * line, because it isn't closed.
+ *
+ * Called for every line in every frame, so each search continues where the previous one stopped.
  */
 export function lineEndIndex(price: number, bars: readonly KLinePoint[], startIdx: number): number | undefined {
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
-  const byLine = searchesIn(bars)
-  const line = `${bars[startIdx].t},${price}`
-  const known = byLine.get(line)
-  const from = known ? findBarIndexByTime(bars, known.t) : startIdx
-  if (known?.hasEnded) return from
-  const index = findXIdxByPrice(price, bars, from)
-  byLine.set(line, { t: bars[index].t, hasEnded: index > 0 })
+  const searches = searchesIn(bars)
+  const lineKey = `${bars[startIdx].t},${price}`
+  const search = searches.get(lineKey)
+  const resumeIndex = search ? findBarIndexByTime(bars, search.t) : startIdx
+  if (search?.isEndFound) return resumeIndex
+  const index = findXIdxByPrice(price, bars, resumeIndex)
+  searches.set(lineKey, { t: bars[index].t, isEndFound: index > 0 })
   return index > 0 ? index : undefined
 }

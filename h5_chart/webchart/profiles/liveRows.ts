@@ -1,59 +1,69 @@
-/** Live ticks in the rows of a volume profile, until the service's next answer replaces them. */
-import { sharesOf } from '../objects/valueArea'
+/** Adds live ticks to the rows of a volume profile. The next response of the quotes service replaces the rows. */
+import { relativeVolumes } from '../objects/valueArea'
 import type { VolumeRows } from '../state/volumeProfiles'
 import { DecimalAdd, DecimalSub } from '../vocabulary/decimals'
 
-/** A tick that came far away from the rows doesn't fill the way to them. */
+/** A tick adds at most this number of rows, even if its price is further away from the existing ones. */
 export const maxNewRows = 100
 
+/** The fields of a volume profile that a tick changes. */
 interface LiveProfile extends Partial<VolumeRows> {
   high?: number
   low?: number
   isNeedRequest?: boolean
 }
 
-/** A tick's volume may be a text; the whole bars of a replay have none. */
+/**
+ * The price and the volume of a tick. The volume may be a string. Replay bars, which arrive
+ * complete, have no tick volume.
+ */
 export interface LiveTick {
   readonly c: number
   readonly tickVol?: number | string
 }
 
-/** The row that a price lies in; -1 below all rows, their number above them. `step` is the height of a row. */
-export function rowAt(prices: readonly number[], step: number, price: number): number {
+/**
+ * Returns the index of the row that contains a price. `prices` are the lower edges of the rows. Returns -1 for a price
+ * below all rows, and the number of rows for a price above them.
+ */
+export function rowAt(prices: readonly number[], rowHeight: number, price: number): number {
   let [from, to] = [0, prices.length]
   while (from < to) {
     const middle = (from + to) >> 1
     if (prices[middle] <= price) from = middle + 1
     else to = middle
   }
-  const isAbove = from === prices.length && from > 0 && price >= DecimalAdd(prices[from - 1], step)
+  const isAbove = from === prices.length && from > 0 && price >= DecimalAdd(prices[from - 1], rowHeight)
   return isAbove ? from : from - 1
 }
 
-/** Counts a tick in its row, with new rows up or down to it, and marks the profile as due for the service's figures. */
-export function foldTick(profile: LiveProfile, step: number, { c, tickVol }: LiveTick): void {
+/**
+ * Adds the volume of a tick to its row, and marks the profile for a new request. If the price is outside the existing
+ * rows, first adds the missing rows up or down to this price.
+ */
+export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tickVol }: LiveTick): void {
   const { price, volume } = profile
   if (!price?.length || !volume) return
   profile.isNeedRequest = true
-  const size = Number(tickVol)
-  if (!(step > 0) || !Number.isFinite(size) || !Number.isFinite(c)) return
-  const row = rowAt(price, step, c)
+  const tickVolume = Number(tickVol)
+  if (!(rowHeight > 0) || !Number.isFinite(tickVolume) || !Number.isFinite(c)) return
+  const row = rowAt(price, rowHeight, c)
   if (row >= 0 && row < price.length) {
-    volume[row] = DecimalAdd(volume[row], size)
+    volume[row] = DecimalAdd(volume[row], tickVolume)
   } else if (row < 0) {
     for (let added = 0; added < maxNewRows && price[0] > c; added++) {
-      price.unshift(DecimalSub(price[0], step))
+      price.unshift(DecimalSub(price[0], rowHeight))
       volume.unshift(0)
     }
-    volume[0] = size
+    volume[0] = tickVolume
     profile.low = price[0]
   } else {
-    for (let added = 0; added < maxNewRows && rowAt(price, step, c) === price.length; added++) {
-      price.push(DecimalAdd(price[price.length - 1], step))
+    for (let added = 0; added < maxNewRows && rowAt(price, rowHeight, c) === price.length; added++) {
+      price.push(DecimalAdd(price[price.length - 1], rowHeight))
       volume.push(0)
     }
-    volume[volume.length - 1] = size
+    volume[volume.length - 1] = tickVolume
     profile.high = price[price.length - 1]
   }
-  profile.volumeRate = sharesOf(volume)
+  profile.volumeRate = relativeVolumes(volume)
 }

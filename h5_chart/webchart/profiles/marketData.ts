@@ -1,6 +1,6 @@
 /**
- * What a market profile knows of its chart: the ranges into which the history is cut, the height of its rows of prices, and
- * the services' answers for each range. `marketRequests.ts` asks for them, `marketPicture.ts` paints them.
+ * Divides the history of a chart into the ranges of a market profile, and computes the height of the profile's rows.
+ * `marketRequests.ts` loads the data of each range, and `marketPicture.ts` paints it.
  */
 import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
@@ -13,20 +13,23 @@ import { extremesOf } from './barSpans'
 import { getStartOf } from './calendarStarts'
 
 export interface MarketSettings {
-  /** The unit of a range: 2 day, 3 week, 4 month. */
+  /** Unit of `periodLength`: 2 days, 3 weeks, 4 months. */
   readonly period: 2 | 3 | 4
-  /** Units in a range; may be stored as a text. */
+  /** Number of units in a range. Saved charts may contain a string. */
   periodLength: number | string
-  /** Minutes for which a letter stands. */
+  /** Length of a time block in minutes. Each time block of a range has its own letter and colour. */
   readonly TPOWidth: 5 | 15 | 30 | 60 | 240
   readonly TPOHeightType: 'Auto' | 'Manual'
-  /** Height of a row in points, the last decimal of the price. */
+  /** Row height in points (units of the price's last decimal), if the user has chosen one. */
   readonly TPOHeight: number | string
 }
 
 type Chart = Pick<_PanelParam, 'period' | 'y_axis'>
 
-/** Each width as the services know it: a unit, 0 minutes or 1 hours, and a count. */
+/**
+ * The length of a time block in requests: `period` is the unit (0 minutes, 1 hours), and `periodNum` the number of
+ * units.
+ */
 const TPOWidthMap: Readonly<Record<MarketSettings['TPOWidth'], Pick<MarketProfile['params'], 'period' | 'periodNum'>>> =
   {
     5: { period: 0, periodNum: 5 },
@@ -35,83 +38,91 @@ const TPOWidthMap: Readonly<Record<MarketSettings['TPOWidth'], Pick<MarketProfil
     60: { period: 1, periodNum: 1 },
     240: { period: 1, periodNum: 4 },
   }
-/** Ranks of the units that a chart's period can have. Seconds and ticks are finer than any range. */
+/**
+ * Ranks of the period units, from short to long. Seconds and ticks have no rank, because no range of a
+ * market profile is that short.
+ */
 const periodMap: Readonly<Record<string, number>> = { M: 0, H: 1, D: 2, W: 3, w: 3, MN: 4 }
-const unitLength = { 2: DAY, 3: 7 * DAY, 4: 30 * DAY }
+const unitMs = { 2: DAY, 3: 7 * DAY, 4: 30 * DAY }
 
-/** A range has fewer letters, and the visible prices fewer rows. */
-const tooMany = 2000
-/** The automatic height makes so many rows of what the newest bars moved. */
-const wantedRows = 80
-const recentBars = 300
+/** A chart shows no market profile if a range would have this many time blocks, or the view this many rows. */
+const countLimit = 2000
+/** Number of rows into which the price range of the newest bars is divided, if the row height is automatic. */
+const autoRowCount = 80
+/** Number of newest bars that determine the automatic row height. */
+const autoRowBars = 300
 
-/** "TPO (5,D,30m,Auto)" */
+/** Returns the title for the legend, such as "TPO (5,D,30m,Auto)". */
 export function titleOf({ period, periodLength, TPOWidth, TPOHeightType, TPOHeight }: MarketSettings): string {
   const width = TPOWidth > 60 ? `${TPOWidth / 60}h` : `${TPOWidth}m`
   const height = TPOHeightType === 'Auto' ? TPOHeightType : TPOHeight
   return `TPO (${[periodLength, periodTypeList[period], width, height].join()})`
 }
 
-/** The height of a row in points. Prices are counted in whole points, so that no rounding adds one. */
-export function rowPoints(
+/**
+ * Returns the row height in points. The prices are converted to whole points first, so that a rounding error can't add
+ * a point to the height.
+ */
+export function rowHeightInPoints(
   { TPOHeightType, TPOHeight }: MarketSettings,
   { y_axis: { precision } }: Chart,
   bars: readonly KLinePoint[],
 ): number {
   if (TPOHeightType !== 'Auto') return Math.max(Math.round(Number(TPOHeight)) || 1, 1)
-  const { high, low } = extremesOf(bars, 0, recentBars - 1)
-  const pointsOf = (price: number) => Math.round(price * 10 ** precision)
-  return Math.max(Math.ceil((pointsOf(high) - pointsOf(low)) / wantedRows), 1)
+  const { high, low } = extremesOf(bars, 0, autoRowBars - 1)
+  const toPoints = (price: number) => Math.round(price * 10 ** precision)
+  return Math.max(Math.ceil((toPoints(high) - toPoints(low)) / autoRowCount), 1)
 }
 
-const priceOf = (points: number, precision: number): number => Number((points / 10 ** precision).toFixed(precision))
+const pointsToPrice = (points: number, precision: number): number =>
+  Number((points / 10 ** precision).toFixed(precision))
 
-/** The catalog key of the reason for which a chart has no market profile. */
-export function refusalOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
+/** Returns the key of the text that says why a chart can't show the market profile, or undefined if it can. */
+export function refusalKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
   const { period, TPOWidth } = settings
   const periodLength = Number(settings.periodLength)
   const [unit = '', count = 1] = parseTimeString(panel.period, true)
-  const rank = periodMap[unit] ?? -1
-  if (rank > period || (rank === period && count > periodLength)) return 'chart.profileCalcFailed'
-  const { idx0_value: top, idxBottom_value: bottom = Number.NaN, precision } = panel.y_axis
-  const rows = (top - bottom) / priceOf(rowPoints(settings, panel, bars), precision)
-  const columns = (unitLength[period] * periodLength) / (TPOWidth * MINUTE)
-  return rows >= tooMany || columns >= tooMany ? 'chart.TPOCalcFailed' : undefined
+  const unitRank = periodMap[unit] ?? -1
+  if (unitRank > period || (unitRank === period && count > periodLength)) return 'chart.profileCalcFailed'
+  const { idx0_value: topPrice, idxBottom_value: bottomPrice = Number.NaN, precision } = panel.y_axis
+  const rowCount = (topPrice - bottomPrice) / pointsToPrice(rowHeightInPoints(settings, panel, bars), precision)
+  const columnCount = (unitMs[period] * periodLength) / (TPOWidth * MINUTE)
+  return rowCount >= countLimit || columnCount >= countLimit ? 'chart.TPOCalcFailed' : undefined
 }
 
 /**
- * The ranges over some bars, oldest first. They begin at midnight; but where a week opens on the evening before its first
- * trading day, that evening would be in none.
+ * Returns the ranges that cover the bars, oldest first. Ranges begin at midnight. If a week opens on the evening before
+ * its first trading day, that day's range begins with the evening, which would otherwise belong to no range.
  */
-function rangesOver(bars: readonly KLinePoint[], panel: _PanelParam, code: string): TimeRange[] {
-  const evening = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
-  const firstYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
-  const ranges = getLongXstandTradingTime5FutureWithVelmarsh(firstYear, bars[0].te + evening, panel, code)
+function rangesOver(bars: readonly KLinePoint[], panel: _PanelParam, periodCode: string): TimeRange[] {
+  const earlyStartMs = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
+  const startOfYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
+  const ranges = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, bars[0].te + earlyStartMs, panel, periodCode)
   return ranges
-    .map(([t, te], i): TimeRange => [i > 0 && ranges[i - 1][1] <= t - evening ? t - evening : t, te])
+    .map(([t, te], i): TimeRange => [i > 0 && ranges[i - 1][1] <= t - earlyStartMs ? t - earlyStartMs : t, te])
     .filter(([t]) => t < bars[0].te)
 }
 
-/** Cuts the history into ranges, newest first. What was answered for other settings is forgotten. */
+/** Divides the history into ranges, newest first. Loaded data is kept, unless the settings have changed. */
 export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _PanelParam): void {
   const bars = panelPointsMap[panel.name]
   const { period, periodLength, TPOWidth, TPOHeightType, TPOHeight } = settings
   const key = [panel.period, period, periodLength, TPOWidth, TPOHeightType, TPOHeight].join('-')
-  const before = marketProfileOf(obj)
-  const known = before?.key === key ? before : undefined
-  if (!known) dropMarketProfile(obj)
-  const answered = new Map(known?.tRdata.map((range) => [`${range.t}-${range.te}`, range]))
+  const previous = marketProfileOf(obj)
+  const reusableProfile = previous?.key === key ? previous : undefined
+  if (!reusableProfile) deleteMarketProfile(obj)
+  const existingRanges = new Map(reusableProfile?.tRdata.map((range) => [`${range.t}-${range.te}`, range]))
   const tRdata = rangesOver(bars, panel, `${periodTypeList[period]}${periodLength}`)
-    .map(([t, te]): TpoRangeData => answered.get(`${t}-${te}`) ?? { t, te })
+    .map(([t, te]): TpoRangeData => existingRanges.get(`${t}-${te}`) ?? { t, te })
     .reverse()
-  const TPOPricePoint = rowPoints(settings, panel, bars)
-  const params = { ...TPOWidthMap[TPOWidth], priceStep: priceOf(TPOPricePoint, panel.y_axis.precision) }
-  const requestInfo = known?.requestInfo ?? { key, chunks: [], requesting: false, tokens: [] }
+  const TPOPricePoint = rowHeightInPoints(settings, panel, bars)
+  const params = { ...TPOWidthMap[TPOWidth], priceStep: pointsToPrice(TPOPricePoint, panel.y_axis.precision) }
+  const requestInfo = reusableProfile?.requestInfo ?? { key, chunks: [], requesting: false, tokens: [] }
   volumnDistributionData[obj.name] = { key, tRdata, TPOPricePoint, params, requestInfo }
 }
 
-/** Nobody waits for the answers any more. */
-export function dropMarketProfile(obj: DrawObj): void {
-  for (const token of marketProfileOf(obj)?.requestInfo.tokens ?? []) token.abort()
+/** Deletes the market profile of an indicator and aborts its requests. */
+export function deleteMarketProfile(obj: DrawObj): void {
+  for (const controller of marketProfileOf(obj)?.requestInfo.tokens ?? []) controller.abort()
   delete volumnDistributionData[obj.name]
 }

@@ -1,4 +1,4 @@
-/** The letters and colours that tell the stretches of time in a market profile apart. Both begin anew after 52. */
+/** The letters and colours of the time blocks in a market profile. Both start again after 52 time blocks. */
 import { webchartAllColorChangeToRgba } from '../paint/colours'
 
 export const wordMap = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz'
@@ -12,23 +12,29 @@ function parseColor(color: string): Channels {
   return [r, g, b, Number(a)]
 }
 
-const textOf = ([r, g, b, a]: Channels): string => `rgba(${Math.round(r)}, ${Math.round(g)}, ${Math.round(b)}, ${a})`
+const toRgba = ([r, g, b, a]: Channels): string => `rgba(${Math.round(r)}, ${Math.round(g)}, ${Math.round(b)}, ${a})`
 
-let known = { key: '', palette: [] as readonly string[] }
-/** The colours of the columns. They are wanted in every frame, and change with the settings alone. */
+let cached = { key: '', palette: [] as readonly string[] }
+/**
+ * Returns the colours of the time blocks. They are cached, because they are needed in every frame and only change with
+ * the settings.
+ */
 export function paletteOf(colours: readonly string[]): readonly string[] {
   const key = colours.join()
-  if (known.key !== key) known = { key, palette: generateGradient(colours, paletteSteps) }
-  return known.palette
+  if (cached.key !== key) cached = { key, palette: generateGradient(colours, paletteSteps) }
+  return cached.palette
 }
 
-/** From each colour to the next one, and from the last to the first, in `steps` - 1 steps. */
+/**
+ * Returns gradients from each colour to the next one, and from the last colour back to the first. Each gradient has
+ * `steps` - 1 colours, because its end colour begins the next gradient.
+ */
 export function generateGradient(colours: readonly string[], steps: number): string[] {
   const stops = [...colours, colours[0]].map(parseColor)
   return stops.slice(1).flatMap((end, i) =>
     Array.from({ length: steps - 1 }, (_, step) => {
-      const share = step / (steps - 1)
-      return textOf(stops[i].map((from, k) => from + (end[k] - from) * share) as Channels)
+      const fraction = step / (steps - 1)
+      return toRgba(stops[i].map((start, channel) => start + (end[channel] - start) * fraction) as Channels)
     }),
   )
 }

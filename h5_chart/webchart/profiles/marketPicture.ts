@@ -1,6 +1,7 @@
 /**
- * Paints market profiles: a block with a letter for each stretch of time at each row of prices, packed to the left or each
- * under its own time; the busiest row, the value area and the first bars' range; and beside them the volumes at each price.
+ * Paints market profiles. In each price row, there is a cell for every time block in which the price was traded. The
+ * cells are packed to the left, or each cell is placed at its own time. Also paints the point of control (POC, the row
+ * with the most cells), the value area, the price range of the first bars, and the volumes at each price.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
@@ -10,8 +11,8 @@ import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
-import { type BarSpan, barSpan, extremesOf, isInSight } from './barSpans'
-import { ProfileSheet, type ProfileStyle } from './histogram'
+import { type BarSpan, barSpan, extremesOf, isPriceRangeVisible } from './barSpans'
+import { ProfileShapes, type ProfileStyle } from './histogram'
 import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
 
@@ -23,12 +24,17 @@ export interface MarketStyle
     | `${'show' | 'extend'}${'VAH' | 'VAL'}`
     | `${'vah' | 'val'}Line${'Color' | 'Width' | 'Style'}`
   > {
-  /** Each block under its own time, without volumes. */
+  /**
+   * Places each cell at its own time, and leaves out the volumes. Otherwise, the cells of a row are packed to the left.
+   */
   readonly expand: boolean
+  /** Colours from which the colours of the time blocks are mixed. */
   readonly blockBg: readonly string[]
-  /** Opacity of the blocks outside the value area, in percent. */
+  /** Opacity of the cells outside the value area, in percent. */
   readonly unValueAreaOpacity: number
+  /** Whether cells have a background. */
   readonly showBlock: boolean
+  /** Whether cells have the letter of their time block. */
   readonly showText: boolean
   readonly pocBg: string
   readonly showMid: boolean
@@ -36,17 +42,18 @@ export interface MarketStyle
   readonly showOpen: boolean
   readonly showClose: boolean
   readonly closePointColor: string
-  /** The oldest bars whose range is marked. */
+  /** Number of bars in the initial balance. Their price range is marked at the start of a profile. */
   readonly IBR: number
   readonly volumnPoint: number
   readonly vpDirection: 'left' | 'right' | 'none'
   readonly vp: ProfileStyle
 }
 
+/** A triangle with a label that marks a price. */
 interface Mark extends Point {
-  readonly word: string
+  readonly label: string
   readonly color: string
-  /** On which side of its place it stands. */
+  /** Side of the marked point on which the triangle is painted. */
   readonly side: 'left' | 'right'
 }
 
@@ -56,59 +63,67 @@ interface Letter extends Point {
   readonly fontSize: number
 }
 
-/** Where a range lies, in px. */
-interface Place extends BarSpan {
+/** Position of a profile in the panel, in px. */
+interface RangePosition extends BarSpan {
   readonly left: number
   readonly right: number
-  /** The end of its blocks; the volumes stand beyond. */
-  readonly blocksEnd: number
-  readonly blockWidth: number
+  /** Right end of the cells. The volumes are painted to the right of it. */
+  readonly cellsRight: number
+  readonly cellWidth: number
   readonly rowHeight: number
 }
 
-/** The blocks' part of the width when the volumes stand beside them. */
-const blocksShare = 0.7
-/** Blocks with a letter are larger, px. */
-const letteredSize = 20
-const letterShare = 0.6
-const firstBarsColor = 'rgb(76, 76, 76)'
-const firstBarsWidth = 3
+/** Fraction of a profile's width that its cells take up if volumes are painted beside them. */
+const cellsFraction = 0.7
+/** Only cells larger than this, in px, have a letter. */
+const minLetteredSize = 20
+/** Font size of a letter as a fraction of its cell. */
+const letterFraction = 0.6
+const initialBalanceColor = 'rgb(76, 76, 76)'
+const initialBalanceWidth = 3
 const extensionOpacity = 0.1
-/** This colour stands for black on a light ground and white on a dark one. */
-const inkColor = 'rgb(0, 0, 0)'
+/** As a setting, this colour means black on a light background and white on a dark one. */
+const autoColor = 'rgb(0, 0, 0)'
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0)
 
+/** The number of cells in each row, and the value area that follows from it. */
 interface Totals {
-  readonly rows: readonly number[]
-  readonly largest: number
-  readonly percent: number
+  readonly rowCounts: readonly number[]
+  readonly maxCount: number
+  readonly areaPercent: number
   readonly area: ValueArea
 }
-const knownTotals = new WeakMap<TpoRows, Totals>()
+const cachedTotals = new WeakMap<TpoRows, Totals>()
 
-/** They change with the answer and the value area's size alone, and are wanted in every frame. */
-function totalsOf(times: TpoRows, percent: number): Totals {
-  const known = knownTotals.get(times)
-  if (known?.percent === percent) return known
-  const rows = known?.rows ?? times.tpoMatrix.map(sum)
-  const area = calcPocHandle({ volume: rows }, percent) ?? { beforeSize: -1, midSize: -1, afterSize: 0 }
-  const totals = { rows, largest: known?.largest ?? Math.max(...rows), percent, area }
-  knownTotals.set(times, totals)
+/**
+ * Returns the number of cells in each row, and the value area. They are cached, because they are needed in every frame,
+ * and only change with the loaded data and the size of the value area.
+ */
+function totalsOf(tpoRows: TpoRows, areaPercent: number): Totals {
+  const cached = cachedTotals.get(tpoRows)
+  if (cached?.areaPercent === areaPercent) return cached
+  const rowCounts = cached?.rowCounts ?? tpoRows.tpoMatrix.map(sum)
+  const area = calcPocHandle({ volume: rowCounts }, areaPercent) ?? { beforeSize: -1, midSize: -1, afterSize: 0 }
+  const totals = { rowCounts, maxCount: cached?.maxCount ?? Math.max(...rowCounts), areaPercent, area }
+  cachedTotals.set(tpoRows, totals)
   return totals
 }
 
 class MarketPicture {
-  private readonly blocks: ProfileSheet
-  /** Lies over the blocks. */
-  private readonly front: ProfileSheet
+  private readonly cellShapes: ProfileShapes
+  /** Shapes that lie over the cells. */
+  private readonly frontShapes: ProfileShapes
   private readonly marks: Mark[] = []
   private readonly letters: Letter[] = []
-  private readonly ink: string
+  /** Black or white, whichever contrasts with the background. */
+  private readonly contrastColor: string
   private readonly palette: readonly string[]
   private readonly dimmedPalette: readonly (string | undefined)[]
   private readonly pocColor: string
-  /** On a dark ground the busiest row is white, and white letters would vanish in it. */
+  /**
+   * Colour of the letters in the POC row. It can't always be white, because `pocColor` is white on a dark background.
+   */
   private readonly pocLetterColor: string
   private readonly plotRight: number
 
@@ -117,187 +132,199 @@ class MarketPicture {
     private readonly bars: readonly KLinePoint[],
     private readonly style: MarketStyle,
   ) {
-    this.blocks = new ProfileSheet(panel)
-    this.front = new ProfileSheet(panel)
-    this.ink = getFontColorByBgColor(panel._themeOption.backgroundColor)
+    this.cellShapes = new ProfileShapes(panel)
+    this.frontShapes = new ProfileShapes(panel)
+    this.contrastColor = getFontColorByBgColor(panel._themeOption.backgroundColor)
     this.palette = paletteOf(style.blockBg)
     this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity))
-    this.pocColor = style.pocBg === inkColor ? this.ink : style.pocBg
+    this.pocColor = style.pocBg === autoColor ? this.contrastColor : style.pocBg
     this.pocLetterColor = this.pocColor.startsWith('#') ? getFontColorByBgColor(this.pocColor) : '#fff'
     this.plotRight = panel.width - panel.y_axis.width
   }
 
-  add(range: TpoRangeData): void {
-    const { tpoDatas: times } = range
-    if (!times?.tpoMatrix.length || !isInSight(times.high, times.low, this.panel)) return
-    const place = this.placeOf(range, times)
-    if (!place || !(place.rowHeight > 0) || (place.right < 0 && !this.hasExtensions())) return
-    for (const row of times.tpoMatrix.keys()) this.addRow(place, times, row)
-    this.addBarMarks(place)
-    if (place.blocksEnd < place.right) this.addVolumes(place, range)
+  addRange(range: TpoRangeData): void {
+    const { tpoDatas: tpoRows } = range
+    if (!tpoRows?.tpoMatrix.length || !isPriceRangeVisible(tpoRows.high, tpoRows.low, this.panel)) return
+    const position = this.positionOf(range, tpoRows)
+    if (!position || !(position.rowHeight > 0) || (position.right < 0 && !this.hasExtensions())) return
+    for (const row of tpoRows.tpoMatrix.keys()) this.addRow(position, tpoRows, row)
+    this.addBarMarks(position)
+    if (position.cellsRight < position.right) this.addVolumes(position, range)
   }
 
   private hasExtensions(): boolean {
-    const { vp, ...own } = this.style
-    return [own, vp].some(({ extendPOC, extendVAH, extendVAL }) => extendPOC || extendVAH || extendVAL)
+    const { vp, ...marketStyle } = this.style
+    return [marketStyle, vp].some(({ extendPOC, extendVAH, extendVAL }) => extendPOC || extendVAH || extendVAL)
   }
 
-  private placeOf({ t, te }: TpoRangeData, times: TpoRows): Place | undefined {
+  private positionOf({ t, te }: TpoRangeData, tpoRows: TpoRows): RangePosition | undefined {
     const { panel, style } = this
     const span = barSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
     const { startXIdx } = span
-    // The time axis may not reach as far as the newest range will.
+    // The newest range may end beyond the time axis. Then it ends with the newest bar.
     const endXIdx = te > this.bars[0].t ? 0 : span.endXIdx
     if (!(endXIdx <= startXIdx && endXIdx < this.bars.length)) return undefined
     const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
     const right = getXValueByIdx(endXIdx, panel) + panel.wItem / 2
     if (left > this.plotRight) return undefined
     const hasVolumes = !style.expand && style.vpDirection !== 'none'
-    const blocksEnd = hasVolumes ? left + blocksShare * (right - left) - panel.wItem : right
-    const [lower, upper] = times.priceRange
-    const rowHeight = getYaxisValue(lower, panel) - getYaxisValue(upper, panel)
-    const blockWidth = style.expand
-      ? (right - left) / times.tpoMatrix[0].length
-      : Math.min(rowHeight, Math.max(blocksEnd - left, 0) / totalsOf(times, style.volumnPoint).largest)
-    return { startXIdx, endXIdx, left, right, blocksEnd, blockWidth, rowHeight }
+    const cellsRight = hasVolumes ? left + cellsFraction * (right - left) - panel.wItem : right
+    const [lowerEdge, upperEdge] = tpoRows.priceRange
+    const rowHeight = getYaxisValue(lowerEdge, panel) - getYaxisValue(upperEdge, panel)
+    const cellWidth = style.expand
+      ? (right - left) / tpoRows.tpoMatrix[0].length
+      : Math.min(rowHeight, Math.max(cellsRight - left, 0) / totalsOf(tpoRows, style.volumnPoint).maxCount)
+    return { startXIdx, endXIdx, left, right, cellsRight, cellWidth, rowHeight }
   }
 
-  private addRow(place: Place, times: TpoRows, row: number): void {
+  private addRow(position: RangePosition, tpoRows: TpoRows, row: number): void {
     const { style, panel } = this
-    const { left, blockWidth, rowHeight } = place
-    const cells = times.tpoMatrix[row]
-    const { area } = totalsOf(times, style.volumnPoint)
-    const y = getYaxisValue(times.priceRange[row + 1], panel)
+    const { left, cellWidth, rowHeight } = position
+    const cells = tpoRows.tpoMatrix[row]
+    const { area } = totalsOf(tpoRows, style.volumnPoint)
+    const y = getYaxisValue(tpoRows.priceRange[row + 1], panel)
     const isInArea = row > area.beforeSize && row < area.afterSize
-    const isBusiest = row === area.midSize
+    const isPocRow = row === area.midSize
     const columnColors = isInArea ? this.palette : this.dimmedPalette
-    const rowColor = isBusiest && isInArea && style.showPOC ? this.pocColor : undefined
+    const rowColor = isPocRow && isInArea && style.showPOC ? this.pocColor : undefined
     const letterColor = rowColor ? this.pocLetterColor : '#fff'
     let count = 0
     for (let column = 0; column < cells.length; column++) {
       if (!cells[column]) continue
-      const color = rowColor ?? columnColors[column % columnColors.length] ?? this.ink
-      const x = left + (style.expand ? column : count) * blockWidth
+      const color = rowColor ?? columnColors[column % columnColors.length] ?? this.contrastColor
+      const x = left + (style.expand ? column : count) * cellWidth
       count++
       if (style.showBlock) {
-        const box = { x, y, width: Math.max(blockWidth - 1, 1), height: Math.max(rowHeight - 1, 1) }
-        if (this.blocks.addBox(color, box)) this.blocks.hits.push(box)
+        const box = { x, y, width: Math.max(cellWidth - 1, 1), height: Math.max(rowHeight - 1, 1) }
+        if (this.cellShapes.addBox(color, box)) this.cellShapes.hits.push(box)
       }
-      if (style.showText && blockWidth > letteredSize && rowHeight > letteredSize) {
+      if (style.showText && cellWidth > minLetteredSize && rowHeight > minLetteredSize) {
         this.letters.push({
           text: wordMap[column % wordMap.length],
-          x: x + (blockWidth - 1) / 2,
+          x: x + (cellWidth - 1) / 2,
           y: y + (rowHeight + 3) / 2,
           color: style.showBlock ? letterColor : color,
-          fontSize: letterShare * Math.min(blockWidth, rowHeight),
+          fontSize: letterFraction * Math.min(cellWidth, rowHeight),
         })
       }
     }
     if (count === 0) return
-    if (isBusiest && style.showPOC) {
-      this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, word: 'POC', color: style.pocBg, side: 'left' })
-      const blocksRight = left + (style.expand ? cells.length : count) * blockWidth
-      if (style.extendPOC && cells[cells.length - 1]) this.extendRow(place, times.priceRange[row + 1], blocksRight)
+    if (isPocRow && style.showPOC) {
+      this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
+      const rowRight = left + (style.expand ? cells.length : count) * cellWidth
+      if (style.extendPOC && cells[cells.length - 1]) this.extendPocRow(position, tpoRows.priceRange[row + 1], rowRight)
     }
-    const isLowest = row === area.beforeSize + 1 && style.showVAL
-    if (isLowest) this.addEdge('VAL', place, times.priceRange[row])
-    // A single block can't carry both edges.
-    const isHighest = row === area.afterSize - 1 && style.showVAH
-    if (isHighest && !(isLowest && count === 1)) this.addEdge('VAH', place, times.priceRange[row + 1])
-    this.addClose(place, times, row, left + count * blockWidth)
+    const isAreaBottom = row === area.beforeSize + 1 && style.showVAL
+    if (isAreaBottom) this.addAreaEdge('VAL', position, tpoRows.priceRange[row])
+    // A row with a single cell has no room for the marks of both edges.
+    const isAreaTop = row === area.afterSize - 1 && style.showVAH
+    if (isAreaTop && !(isAreaBottom && count === 1)) this.addAreaEdge('VAH', position, tpoRows.priceRange[row + 1])
+    this.addCloseMark(position, tpoRows, row, left + count * cellWidth)
   }
 
-  /** The x at which a level ends that is drawn on: at the first bar that trades through it, or at the price axis. */
-  private endOf({ endXIdx }: Place, price: number): number {
-    const bar = lineEndIndex(price, this.bars, endXIdx)
-    return bar === undefined ? this.plotRight : getXValueByIdx(bar, this.panel)
+  /**
+   * Returns the x at which an extended line ends: at the first newer bar that trades through its price, or at the price
+   * axis.
+   */
+  private extensionEndX({ endXIdx }: RangePosition, price: number): number {
+    const barIndex = lineEndIndex(price, this.bars, endXIdx)
+    return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
 
-  private extendRow(place: Place, price: number, x: number): void {
+  private extendPocRow(position: RangePosition, price: number, x: number): void {
     if (!this.style.showBlock) return
     const y = getYaxisValue(price, this.panel)
-    const box = { x, y, width: this.endOf(place, price) - x, height: Math.max(place.rowHeight - 1, 1) }
-    if (box.width > 0) this.front.addBox(colorFrom16toRgba(this.pocColor, extensionOpacity), box)
+    const box = { x, y, width: this.extensionEndX(position, price) - x, height: Math.max(position.rowHeight - 1, 1) }
+    if (box.width > 0) this.frontShapes.addBox(colorFrom16toRgba(this.pocColor, extensionOpacity), box)
   }
 
-  private addEdge(word: 'VAH' | 'VAL', place: Place, price: number): void {
+  private addAreaEdge(label: 'VAH' | 'VAL', position: RangePosition, price: number): void {
     const { style } = this
-    const isHigh = word === 'VAH'
+    const isHigh = label === 'VAH'
     const color = isHigh ? style.vahLineColor : style.valLineColor
     const width = isHigh ? style.vahLineWidth : style.valLineWidth
     const dash = isHigh ? style.vahLineStyle : style.valLineStyle
     const isExtended = isHigh ? style.extendVAH : style.extendVAL
-    const { left } = place
+    const { left } = position
     const y = getYaxisValue(price, this.panel)
-    this.marks.push({ x: left, y, word, color, side: 'left' })
-    const end = isExtended ? this.endOf(place, price) : place.blocksEnd
+    this.marks.push({ x: left, y, label, color, side: 'left' })
+    const end = isExtended ? this.extensionEndX(position, price) : position.cellsRight
     const line = [
       { x: left, y },
       { x: end, y },
     ] as const
-    this.front.addLine({ color, width, dash }, line)
-    this.front.hits.push(line)
+    this.frontShapes.addLine({ color, width, dash }, line)
+    this.frontShapes.hits.push(line)
   }
 
-  /** Stands at its row's last block, if the range's last stretch of time reached the row. */
-  private addClose(place: Place, { tpoMatrix, priceRange }: TpoRows, row: number, blocksRight: number): void {
+  /**
+   * Marks the close price beside the row that contains it. Marks nothing if the last time block of the range
+   * has no cell in that row.
+   */
+  private addCloseMark(
+    position: RangePosition,
+    { tpoMatrix, priceRange }: TpoRows,
+    row: number,
+    rowRight: number,
+  ): void {
     const { style } = this
     const cells = tpoMatrix[row]
     if (!style.showClose || !cells[cells.length - 1]) return
-    const { c: close } = this.bars[place.endXIdx]
-    const found = priceRange.findIndex((price, i) => price <= close && close < priceRange[i + 1])
-    if (row !== Math.max(found, 0)) return
-    const x = style.expand ? place.blocksEnd : blocksRight
+    const { c: close } = this.bars[position.endXIdx]
+    const closeRow = priceRange.findIndex((price, i) => price <= close && close < priceRange[i + 1])
+    if (row !== Math.max(closeRow, 0)) return
+    const x = style.expand ? position.cellsRight : rowRight
     this.marks.push({
-      ...{ x, y: getYaxisValue(close, this.panel), word: 'CLOSE' },
+      ...{ x, y: getYaxisValue(close, this.panel), label: 'CLOSE' },
       color: style.closePointColor,
       side: 'right',
     })
   }
 
-  /** What the range's bars tell: where it opened, its middle, and how far its first bars went. */
-  private addBarMarks({ left: x, startXIdx, endXIdx }: Place): void {
+  /** Marks the open price, the middle of the price range, and the price range of the first bars. */
+  private addBarMarks({ left: x, startXIdx, endXIdx }: RangePosition): void {
     const { panel, style, bars } = this
-    const oldest = Math.min(startXIdx, bars.length - 1)
+    const oldestIndex = Math.min(startXIdx, bars.length - 1)
     const y = (price: number) => getYaxisValue(price, panel)
     if (style.IBR > 0) {
-      const { high, low } = extremesOf(bars, Math.max(oldest - style.IBR + 1, endXIdx), oldest)
-      const box = { x: x - firstBarsWidth / 2, y: y(high), width: firstBarsWidth, height: y(low) - y(high) }
-      if (this.front.addBox(firstBarsColor, box)) this.front.hits.push(box)
+      const { high, low } = extremesOf(bars, Math.max(oldestIndex - style.IBR + 1, endXIdx), oldestIndex)
+      const box = { x: x - initialBalanceWidth / 2, y: y(high), width: initialBalanceWidth, height: y(low) - y(high) }
+      if (this.frontShapes.addBox(initialBalanceColor, box)) this.frontShapes.hits.push(box)
     }
-    if (style.showOpen) this.marks.push({ x, y: y(bars[oldest].o), word: 'OPEN', color: this.ink, side: 'left' })
+    if (style.showOpen)
+      this.marks.push({ x, y: y(bars[oldestIndex].o), label: 'OPEN', color: this.contrastColor, side: 'left' })
     if (!style.showMid) return
-    const { high, low } = extremesOf(bars, endXIdx, oldest)
-    this.marks.push({ x, y: y((high + low) / 2), word: 'Mid', color: style.midPointColor, side: 'left' })
+    const { high, low } = extremesOf(bars, endXIdx, oldestIndex)
+    this.marks.push({ x, y: y((high + low) / 2), label: 'Mid', color: style.midPointColor, side: 'left' })
   }
 
-  private addVolumes(place: Place, { vpDatas: rows }: TpoRangeData): void {
+  private addVolumes(position: RangePosition, { vpDatas: rows }: TpoRangeData): void {
     const { vp, vpDirection, volumnPoint } = this.style
     if (!rows?.price.length || vpDirection === 'none') return
-    const { left, right } = place
-    const start = left + blocksShare * (right - left)
-    const baseWidth = right - start
-    const [lower, upper] = rows.price
+    const { left, right } = position
+    const volumesX = left + cellsFraction * (right - left)
+    const baseWidth = right - volumesX
+    const [lowerPrice, upperPrice] = rows.price
     const profile = {
       ...rows,
       area: calcPocHandle(rows, volumnPoint),
-      rowHeight: getYaxisValue(lower, this.panel) - getYaxisValue(upper, this.panel),
-      left: start,
-      right: vpDirection === 'right' ? start + baseWidth * vp.width * 0.01 : right,
+      rowHeight: getYaxisValue(lowerPrice, this.panel) - getYaxisValue(upperPrice, this.panel),
+      left: volumesX,
+      right: vpDirection === 'right' ? volumesX + baseWidth * vp.width * 0.01 : right,
       growsFrom: vpDirection,
       baseWidth,
-      lines: [start, right],
-      extendedTo: (price: number) => this.endOf(place, price),
+      lineRange: [volumesX, right],
+      extensionEndX: (price: number) => this.extensionEndX(position, price),
       emptyRows: 'nothing',
       labelSizes: 'shared',
     } as const
-    this.front.addHistogram(profile, vp)
+    this.frontShapes.addHistogram(profile, vp)
   }
 
-  /** Gives what a finger can hit. */
+  /** Paints all shapes and returns those for hit tests. */
   paint(ctx: CanvasRenderingContext2D): HitShape[] {
     ctx.save()
-    this.blocks.paint(ctx)
+    this.cellShapes.paint(ctx)
     setContext(ctx, { font: 'normal 400 10px Arial', textBaseline: 'middle' })
     for (const mark of this.marks) paintMark(ctx, mark, !this.style.expand)
     ctx.textAlign = 'center'
@@ -306,24 +333,24 @@ class MarketPicture {
       ctx.fillText(text, x, y)
     }
     ctx.restore()
-    this.front.paint(ctx)
-    return [...this.blocks.hits, ...this.front.hits]
+    this.frontShapes.paint(ctx)
+    return [...this.cellShapes.hits, ...this.frontShapes.hits]
   }
 }
 
-/** A triangle that points at the place, and its word unless the letters need the room. */
-function paintMark(ctx: CanvasRenderingContext2D, { x, y, word, color, side }: Mark, withWord: boolean): void {
-  const away = side === 'left' ? -1 : 1
+/** Paints a triangle that points at a price. With `withLabel`, also paints the label of the mark. */
+function paintMark(ctx: CanvasRenderingContext2D, { x, y, label, color, side }: Mark, withLabel: boolean): void {
+  const direction = side === 'left' ? -1 : 1
   setContext(ctx, { fillStyle: color, textAlign: side === 'left' ? 'right' : 'left' })
   ctx.beginPath()
-  ctx.moveTo(x + 8 * away, y - 4)
-  ctx.lineTo(x + 2 * away, y)
-  ctx.lineTo(x + 8 * away, y + 4)
+  ctx.moveTo(x + 8 * direction, y - 4)
+  ctx.lineTo(x + 2 * direction, y)
+  ctx.lineTo(x + 8 * direction, y + 4)
   ctx.fill()
-  if (withWord) ctx.fillText(word, x + 13 * away, y + 1)
+  if (withLabel) ctx.fillText(label, x + 13 * direction, y + 1)
 }
 
-/** Gives what a finger can hit. */
+/** Paints a market profile and returns its shapes for hit tests. */
 export function paintMarketProfile(
   ctx: CanvasRenderingContext2D,
   panel: _PanelParam,
@@ -332,6 +359,6 @@ export function paintMarketProfile(
   style: MarketStyle,
 ): HitShape[] {
   const picture = new MarketPicture(panel, bars, style)
-  for (const range of tRdata) picture.add(range)
+  for (const range of tRdata) picture.addRange(range)
   return picture.paint(ctx)
 }

@@ -1,8 +1,8 @@
 /**
- * Asks the services for the ranges of a market profile: up to 20 at a time, one request after the other. Once a minute the
- * newest range is asked for again, and each that has no answer yet.
+ * Loads the data of a market profile: up to 20 ranges in a request, and one request after the other. Each refresh, once
+ * a minute, loads the newest range again, and all ranges that have no data yet.
  */
-import { sharesOf } from '../objects/valueArea'
+import { relativeVolumes } from '../objects/valueArea'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
@@ -10,57 +10,70 @@ import { type MarketProfile, marketProfileOf, type TpoRangeData } from '../state
 import { page } from '../vocabulary/page'
 import { sleep } from './minuteGate'
 
+/** Maximum number of ranges in a request. */
 const chunkSize = 20
-const pause = 200
+/** Pause between two requests. */
+const pauseMs = 200
 
-export function askForRanges(obj: DrawObj, panel: _PanelParam): void {
+/** Requests the newest range and all ranges without data. Leaves out ranges whose bars aren't loaded. */
+export function requestRanges(obj: DrawObj, panel: _PanelParam): void {
   const entry = marketProfileOf(obj)
   const bars = panelPointsMap[panel.name]
   if (!entry || !bars?.length) return
   indexDataMap[obj.name].lastRequestMinute = new Date().getMinutes()
-  const isDue = ({ t, te, tpoDatas, vpDatas, isAsked }: TpoRangeData, i: number) =>
-    !isAsked && (i === 0 || !tpoDatas || !vpDatas) && te >= bars[bars.length - 1].t && t <= bars[0].t
-  const due = entry.tRdata.filter(isDue)
-  for (const range of due) range.isAsked = true
-  for (let i = 0; i < due.length; i += chunkSize) entry.requestInfo.chunks.push(due.slice(i, i + chunkSize))
-  void sendChunks(obj, panel, entry.requestInfo)
+  const isDue = ({ t, te, tpoDatas, vpDatas, isRequested }: TpoRangeData, i: number) =>
+    !isRequested && (i === 0 || !tpoDatas || !vpDatas) && te >= bars[bars.length - 1].t && t <= bars[0].t
+  const dueRanges = entry.tRdata.filter(isDue)
+  for (const range of dueRanges) range.isRequested = true
+  for (let i = 0; i < dueRanges.length; i += chunkSize) entry.requestInfo.chunks.push(dueRanges.slice(i, i + chunkSize))
+  void requestChunks(obj, panel, entry.requestInfo)
 }
 
-/** In a replay the newest range isn't over yet: what the services know of its rest is the future. */
-function knownEnd(te: number, panel: _PanelParam): number {
+/**
+ * Returns the time up to which a range is requested. In a replay, this is at most the end of the newest bar, because
+ * what was traded later is still unknown.
+ */
+function requestableEnd(te: number, panel: _PanelParam): number {
   return panel.isReplay ? Math.min(te, panelPointsMap[panel.name][0].te) : te
 }
 
-/** Ends with the queue, with a request that brought nothing, or when the profile has other settings or is gone. */
-async function sendChunks(obj: DrawObj, panel: _PanelParam, requestInfo: MarketProfile['requestInfo']): Promise<void> {
-  const ask = page.getTPOVolDistListItem
-  if (requestInfo.requesting || !ask) return
+/**
+ * Sends the queued requests one after the other. Stops when the queue is empty, after a request without any data, and
+ * when the profile was deleted or its settings have changed.
+ */
+async function requestChunks(
+  obj: DrawObj,
+  panel: _PanelParam,
+  requestInfo: MarketProfile['requestInfo'],
+): Promise<void> {
+  const loadRanges = page.getTPOVolDistListItem
+  if (requestInfo.requesting || !loadRanges) return
   requestInfo.requesting = true
   for (;;) {
     const entry = marketProfileOf(obj)
     if (entry?.requestInfo !== requestInfo) return
     const chunk = requestInfo.chunks.shift()
     if (!chunk) break
-    // Bars that a replay adds during the request make its newest range due again.
-    if (panel.isReplay) entry.tRdata[0].isAsked = false
-    const timeRange = chunk.map(({ t, te }): [number, number] => [t, knownEnd(te, panel)])
-    const outcomes = await ask(requestInfo, { ...entry.params, timeRange }, panel, true, entry.TPOPricePoint)
+    // Allows another request for the newest range, because a replay may add bars while this one is pending.
+    if (panel.isReplay) entry.tRdata[0].isRequested = false
+    const timeRange = chunk.map(({ t, te }): [number, number] => [t, requestableEnd(te, panel)])
+    const results = await loadRanges(requestInfo, { ...entry.params, timeRange }, panel, true, entry.TPOPricePoint)
     requestInfo.tokens.length = 0
-    const [times, volumes] = outcomes.map(listOf)
+    const [tpoList, volumeList] = results.map(parseList)
     for (const [i, range] of chunk.entries()) {
-      range.isAsked = false
-      range.tpoDatas = timesOf(times?.[i]) ?? range.tpoDatas
-      range.vpDatas = volumesOf(volumes?.[i]) ?? range.vpDatas
+      range.isRequested = false
+      range.tpoDatas = parseTpoRows(tpoList?.[i]) ?? range.tpoDatas
+      range.vpDatas = parseVolumeRows(volumeList?.[i]) ?? range.vpDatas
     }
-    if (!times && !volumes) break
+    if (!tpoList && !volumeList) break
     services.redrawPanel(panel)
-    await sleep(pause)
+    await sleep(pauseMs)
   }
   requestInfo.requesting = false
 }
 
-/** Lists and their parts may come as JSON texts. */
-function parsed(value: unknown): unknown {
+/** Parses a value that may be a JSON string. Both lists and their entries can arrive as strings. */
+function parseIfString(value: unknown): unknown {
   if (typeof value !== 'string') return value
   try {
     return JSON.parse(value)
@@ -70,17 +83,17 @@ function parsed(value: unknown): unknown {
   }
 }
 
-function listOf(outcome: PromiseSettledResult<unknown>): unknown[] | undefined {
-  const list = outcome.status === 'fulfilled' ? parsed(outcome.value) : undefined
+function parseList(result: PromiseSettledResult<unknown>): unknown[] | undefined {
+  const list = result.status === 'fulfilled' ? parseIfString(result.value) : undefined
   return Array.isArray(list) ? list : undefined
 }
 
-function timesOf(answer: unknown): TpoRangeData['tpoDatas'] {
-  const times = parsed(answer) as TpoRangeData['tpoDatas'] | null
-  return times?.tpoMatrix && times.priceRange ? times : undefined
+function parseTpoRows(response: unknown): TpoRangeData['tpoDatas'] {
+  const rows = parseIfString(response) as TpoRangeData['tpoDatas'] | null
+  return rows?.tpoMatrix && rows.priceRange ? rows : undefined
 }
 
-function volumesOf(answer: unknown): TpoRangeData['vpDatas'] {
-  const { price, volume } = (parsed(answer) ?? {}) as Partial<NonNullable<TpoRangeData['vpDatas']>>
-  return price && volume ? { price, volume, volumeRate: sharesOf(volume) } : undefined
+function parseVolumeRows(response: unknown): TpoRangeData['vpDatas'] {
+  const { price, volume } = (parseIfString(response) ?? {}) as Partial<NonNullable<TpoRangeData['vpDatas']>>
+  return price && volume ? { price, volume, volumeRate: relativeVolumes(volume) } : undefined
 }

@@ -1,9 +1,12 @@
-/** Lets an indicator that is asked to refresh with every tick do so once a minute. */
+/** Limits the requests of an indicator to one a minute, although it is updated with every tick. */
 import { indexDataMap } from '../state/engine'
 
-export const sleep = (ms = 1000): Promise<void> => new Promise((done) => setTimeout(done, ms))
+export const sleep = (ms = 1000): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** The first call in each minute is told yes, some seconds later: charts everywhere would ask in the same moment. */
+/**
+ * Returns whether an indicator should request new data: true for the first call in each minute. This call returns after
+ * 4 to 6 seconds, so that charts everywhere don't send their requests at the same moment.
+ */
 export async function shouldRequestThisMinute({ name }: { readonly name: string }): Promise<boolean> {
   const data = indexDataMap[name]
   if (!data) return false

@@ -1,32 +1,32 @@
 /**
- * The periods of the periodic volume profile: runs of so many bars, counted from the first bar of each calendar year. The
- * indicator splits its bars here, and opens a period when a live bar begins one.
+ * Divides bars into the periods of the periodic volume profile. All periods have the same number of bars, but the first
+ * bar of a calendar year always begins a new one.
  */
 import type { KLinePoint } from '../state/records'
 import type { ProfileRangeItem } from '../state/volumeProfiles'
 
 /**
- * Newest first, like the bars. `before` is the number of bars that the oldest one's year had before it; `yearEnd` tells
- * when the year of a time is over.
+ * Returns the periods of `bars`, newest first. `barsBefore` is the number of bars between the start of the year and the
+ * oldest one in `bars`. `yearEnd` returns the end of the year that contains a time.
  */
 export function splitIntoPeriods(
   bars: readonly KLinePoint[],
-  length: number,
-  before: number,
+  barsPerPeriod: number,
+  barsBefore: number,
   yearEnd: (time: number) => number,
 ): ProfileRangeItem[] {
   const periods: ProfileRangeItem[] = []
-  let position = before
-  let end = bars.length > 0 ? yearEnd(bars[bars.length - 1].t) : 0
+  let positionInYear = barsBefore
+  let nextYear = bars.length > 0 ? yearEnd(bars[bars.length - 1].t) : 0
   for (let i = bars.length - 1; i >= 0; i--) {
     const { t, te } = bars[i]
-    if (t >= end) {
-      position = 0
-      end = yearEnd(t)
+    if (t >= nextYear) {
+      positionInYear = 0
+      nextYear = yearEnd(t)
     }
-    if (periods.length === 0 || position % length === 0) periods.push({ t, te, isNeedRequest: true })
+    if (periods.length === 0 || positionInYear % barsPerPeriod === 0) periods.push({ t, te, isNeedRequest: true })
     else periods[periods.length - 1].te = te
-    position++
+    positionInYear++
   }
   return periods.reverse()
 }

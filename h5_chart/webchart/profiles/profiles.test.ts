@@ -4,11 +4,11 @@ import type { _PanelParam } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { barSpan, getHighLow } from './barSpans'
 import { getStartOf } from './calendarStarts'
-import { type Histogram, ProfileSheet, type ProfileStyle } from './histogram'
+import { type Histogram, ProfileShapes, type ProfileStyle } from './histogram'
 import { findXIdxByPrice, lineEndIndex } from './lineEnds'
-import { foldTick } from './liveRows'
+import { addTickToRows } from './liveRows'
 import { shouldRequestThisMinute } from './minuteGate'
-import { getFontSize, labelBox, transFormNum } from './volumeTexts'
+import { getFontSize, labelSize, transFormNum } from './volumeTexts'
 
 const noon = Date.UTC(2024, 0, 10, 12)
 const hour = 3_600_000
@@ -23,31 +23,34 @@ afterEach(() => {
 })
 
 test.each([
-  { tick: 'inside a row', c: 10.05, price: [10, 10.1, 10.2], volume: [0.3, 2, 3], rate: 0.1 },
-  { tick: 'on the bound of a row', c: 10.2, price: [10, 10.1, 10.2], volume: [0.1, 2, 3.2], rate: 0.1 / 3.2 },
-  { tick: 'on the upper end', c: 10.3, price: [10, 10.1, 10.2, 10.3], volume: [0.1, 2, 3, 0.2], high: 10.3 },
+  { tick: 'inside', c: 10.05, price: [10, 10.1, 10.2], volume: [0.3, 2, 3], rate: 0.1 },
+  { tick: 'on an edge inside', c: 10.2, price: [10, 10.1, 10.2], volume: [0.1, 2, 3.2], rate: 0.1 / 3.2 },
+  { tick: 'on the upper edge of', c: 10.3, price: [10, 10.1, 10.2, 10.3], volume: [0.1, 2, 3, 0.2], high: 10.3 },
   { tick: 'above', c: 10.55, price: [10, 10.1, 10.2, 10.3, 10.4, 10.5], volume: [0.1, 2, 3, 0, 0, 0.2], high: 10.5 },
   { tick: 'below', c: 9.8, price: [9.8, 9.9, 10, 10.1, 10.2], volume: [0.2, 0, 0.1, 2, 3], low: 9.8 },
-])('a tick $tick counts exactly once', ({ c, price, volume, high = 10.25, low = 9.95 }) => {
-  const profile = { price: [10, 10.1, 10.2], volume: [0.1, 2, 3], high: 10.25, low: 9.95 }
-  foldTick(profile, 0.1, { c, tickVol: '0.2' })
-  expect(profile).toEqual({
-    price,
-    volume,
-    high,
-    low,
-    isNeedRequest: true,
-    volumeRate: volume.map((v) => v / Math.max(...volume)),
-  })
-})
+])(
+  'the volume of a live tick is counted exactly once if its price is $tick the existing price rows',
+  ({ c, price, volume, high = 10.25, low = 9.95 }) => {
+    const profile = { price: [10, 10.1, 10.2], volume: [0.1, 2, 3], high: 10.25, low: 9.95 }
+    addTickToRows(profile, 0.1, { c, tickVol: '0.2' })
+    expect(profile).toEqual({
+      price,
+      volume,
+      high,
+      low,
+      isNeedRequest: true,
+      volumeRate: volume.map((v) => v / Math.max(...volume)),
+    })
+  },
+)
 
-test('a tick far away fills 100 rows at most, and rows without height take none', () => {
-  const far = { price: [10, 11], volume: [1, 1], high: 12, low: 10 }
-  foldTick(far, 1, { c: 5000, tickVol: 7 })
-  expect([far.price.length, far.volume[101], far.high]).toEqual([102, 7, 111])
-  const flat = { price: [10], volume: [1], isNeedRequest: false }
-  foldTick(flat, 0, { c: 12, tickVol: 7 })
-  expect(flat).toEqual({ price: [10], volume: [1], isNeedRequest: true })
+test('a live tick adds at most 100 price rows to a volume profile, and none if the row height is 0', () => {
+  const profile = { price: [10, 11], volume: [1, 1], high: 12, low: 10 }
+  addTickToRows(profile, 1, { c: 5000, tickVol: 7 })
+  expect([profile.price.length, profile.volume[101], profile.high]).toEqual([102, 7, 111])
+  const flatProfile = { price: [10], volume: [1], isNeedRequest: false }
+  addTickToRows(flatProfile, 0, { c: 12, tickVol: 7 })
+  expect(flatProfile).toEqual({ price: [10], volume: [1], isNeedRequest: true })
 })
 
 test.each([
@@ -58,14 +61,14 @@ test.each([
   ['en', 999.999, true, '1000.00'],
   ['de', 1e9, true, '1.00B'],
   ['en', 12.5, false, '12.5'],
-])('in %s the volume %d is written %s: %s', (language, volume, isLarge, text) => {
+])('in the language %s, the volume %d is formatted (abbreviated: %s) as %s', (language, volume, isLarge, text) => {
   engine.webchart_current_lang = language
   expect(transFormNum(volume, isLarge)).toBe(text)
 })
 
-test('a label is as large as its row lets it be', () => {
+test('a label has the largest font size at which it fits into its row', () => {
   const fits = (fontSize: number, width: number, height: number) => {
-    const box = labelBox('12.5K', { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize: [4, 2] })
+    const box = labelSize('12.5K', { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize: [4, 2] })
     return box.clientWidth <= width && box.clientHeight <= height
   }
   const size = getFontSize(90, 40, { paddingSize: [4, 2] }, '12.5K')
@@ -75,7 +78,7 @@ test('a label is as large as its row lets it be', () => {
   expect(getFontSize(5000, 5000, {}, '12.5K')).toBe(79)
 })
 
-test('a stretch of time has its bars and their extremes', () => {
+test('getHighLow returns the bars of a time range, and their highest and lowest price', () => {
   const bars = makeBars(20, noon)
   const panel = addPanel('main', bars)
   const startTime = bars[8].t
@@ -89,49 +92,49 @@ test('a stretch of time has its bars and their extremes', () => {
     endXIdx: 3,
     ...inside,
   })
-  const tillNow = getHighLow({ belong: 'main' }, panel, { startTime, endTime: bars[3].te, exceptEnd: true })
-  expect(tillNow).toMatchObject({ endXIdx: 3, high, low })
+  const withoutEndBar = getHighLow({ belong: 'main' }, panel, { startTime, endTime: bars[3].te, exceptEnd: true })
+  expect(withoutEndBar).toMatchObject({ endXIdx: 3, high, low })
   const tooEarly = { startTime: bars[19].t - hour, endTime: bars[0].t }
   expect(getHighLow({ belong: 'main' }, panel, tooEarly)).toEqual({ state: false })
   expect(getHighLow({ belong: 'main' }, panel, { ...tooEarly, forceDraw: true })).toMatchObject({
     state: true,
     endXIdx: 0,
   })
-  // The market is closed from the end of bar 9 on for two hours.
+  // Removes bars 7 and 8, as if the market had been closed for two hours. The older bar 9 becomes bar 7.
   bars.splice(7, 2)
   expect(barSpan(panel, { startTime: bars[7].te + hour, endTime: noon })).toEqual({ startXIdx: 6, endXIdx: 0 })
   expect(barSpan(panel, { startTime: bars[7].te - 1, endTime: noon })).toEqual({ startXIdx: 7, endXIdx: 0 })
 })
 
-test('a line ends at the first newer bar that trades through it, and looks at new bars alone', () => {
+test('an extended line ends at the first newer bar that trades through its price and has closed', () => {
   const prices = [5, 9, 5, 7, 5, 5]
   const bars = makeBars(6, noon).map((bar, i) => ({ ...bar, h: prices[i] + 1, l: prices[i] - 1 }))
   expect([findXIdxByPrice(7, bars), findXIdxByPrice(7, bars, 2), findXIdxByPrice(7, bars, 2, true)]).toEqual([3, 0, -1])
   expect(lineEndIndex(7, bars, 4)).toBe(3)
   expect(lineEndIndex(7, bars, 2)).toBeUndefined()
-  // The newest bar ends a line once it is closed.
+  // The newest bar only ends a line after it has closed.
   Object.assign(bars[0], { h: 8, l: 6 })
   expect(lineEndIndex(7, bars, 2)).toBeUndefined()
   bars.unshift(makeBars(1, noon + hour)[0])
   expect([lineEndIndex(7, bars, 3), lineEndIndex(7, bars, 5)]).toEqual([1, 4])
 })
 
-test('a calendar period begins and ends in the zone of the exchange', () => {
+test('a calendar period begins and ends in the time zone of the exchange', () => {
   const panel = addPanel('main')
   panel.trading_session.timezone = 'America/New_York'
   const time = Date.UTC(2024, 4, 16, 2)
-  const ends = (type: number) => [getStartOf(time, type, 'main'), getStartOf(time, type, 'main', true) + 1]
-  const local = (month: number, day: number, year = 2024, offset = 4) => Date.UTC(year, month, day, offset)
-  expect([2, 3, 4, 5, 6].map(ends)).toEqual([
-    [local(4, 15), local(4, 16)],
-    [local(4, 13), local(4, 20)],
-    [local(4, 1), local(5, 1)],
-    [local(3, 1), local(6, 1)],
-    [local(0, 1, 2024, 5), local(0, 1, 2025, 5)],
+  const boundsOf = (type: number) => [getStartOf(time, type, 'main'), getStartOf(time, type, 'main', true) + 1]
+  const newYorkTime = (month: number, day: number, year = 2024, offset = 4) => Date.UTC(year, month, day, offset)
+  expect([2, 3, 4, 5, 6].map(boundsOf)).toEqual([
+    [newYorkTime(4, 15), newYorkTime(4, 16)],
+    [newYorkTime(4, 13), newYorkTime(4, 20)],
+    [newYorkTime(4, 1), newYorkTime(5, 1)],
+    [newYorkTime(3, 1), newYorkTime(6, 1)],
+    [newYorkTime(0, 1, 2024, 5), newYorkTime(0, 1, 2025, 5)],
   ])
 })
 
-test('an indicator may ask once a minute, some seconds late', async () => {
+test('an indicator may request data once a minute, after a delay of some seconds', async () => {
   vi.useFakeTimers({ now: noon + 5 * 60_000 })
   const indicator = { name: 'tpo' }
   expect(await shouldRequestThisMinute(indicator)).toBe(false)
@@ -139,12 +142,12 @@ test('an indicator may ask once a minute, some seconds late', async () => {
   const first = shouldRequestThisMinute(indicator)
   expect(await shouldRequestThisMinute(indicator)).toBe(false)
   await vi.advanceTimersByTimeAsync(3999)
-  let answer: boolean | undefined
-  void first.then((value) => (answer = value))
+  let result: boolean | undefined
+  void first.then((value) => (result = value))
   await vi.advanceTimersByTimeAsync(0)
-  expect(answer).toBeUndefined()
+  expect(result).toBeUndefined()
   await vi.advanceTimersByTimeAsync(2001)
-  expect(answer).toBe(true)
+  expect(result).toBe(true)
   delete indexDataMap.tpo
 })
 
@@ -170,17 +173,17 @@ const style: ProfileStyle = {
   valLineStyle: 1,
 }
 
-function sheetOf(panel: _PanelParam, changes: Partial<Histogram>, options: Partial<ProfileStyle> = {}) {
-  const sheet = new ProfileSheet(panel)
+function shapesOf(panel: _PanelParam, changes: Partial<Histogram>, options: Partial<ProfileStyle> = {}) {
+  const shapes = new ProfileShapes(panel)
   const rows = { price: [100, 101, 102, 103], volume: [1, 4, 2, 0], volumeRate: [0.25, 1, 0.5, 0] }
-  const place = { rowHeight: 20, left: 50, right: 250, growsFrom: 'left', baseWidth: 200 } as const
+  const position = { rowHeight: 20, left: 50, right: 250, growsFrom: 'left', baseWidth: 200 } as const
   const area = { beforeSize: 0, midSize: 1, afterSize: 4 }
   const rules = { emptyRows: 'lines', labelSizes: 'shared' } as const
-  sheet.addHistogram({ ...rows, ...place, area, ...rules, ...changes }, { ...style, ...options })
-  return sheet
+  shapes.addHistogram({ ...rows, ...position, area, ...rules, ...changes }, { ...style, ...options })
+  return shapes
 }
 
-test('a histogram has a bar for each volume, and the lines of its value area', () => {
+test('a volume profile has a bar for each volume, and the lines of the value area', () => {
   const panel = addPanel('main', [], { _yCurBottomPixel: 200, _yCurBottomValue: 100, vItemFixed: 1, hItemFixed: 20 })
   const bar = (x: number, y: number, width: number) => ({ x, y, width, height: 19 })
   const line = (y: number, from = 50, to = 250) => [
@@ -188,21 +191,21 @@ test('a histogram has a bar for each volume, and the lines of its value area', (
     { x: to, y },
   ]
   const bars = [bar(50, 180, 25), bar(50, 160, 100), bar(50, 140, 50)]
-  expect(sheetOf(panel, {}).hits).toEqual([...bars, line(170), line(120), line(180)])
-  // Where an empty row shows nothing, its line goes with it.
-  expect(sheetOf(panel, { emptyRows: 'nothing' }).hits).toEqual([...bars, line(170), line(180)])
-  const fromRight = sheetOf(panel, { growsFrom: 'right', lines: [0, 390] }, { showVAH: false, showVAL: false })
+  expect(shapesOf(panel, {}).hits).toEqual([...bars, line(170), line(120), line(180)])
+  // With `emptyRows: 'nothing'`, a row without volume has no line either.
+  expect(shapesOf(panel, { emptyRows: 'nothing' }).hits).toEqual([...bars, line(170), line(180)])
+  const fromRight = shapesOf(panel, { growsFrom: 'right', lineRange: [0, 390] }, { showVAH: false, showVAL: false })
   expect(fromRight.hits).toEqual([bar(225, 180, 25), bar(150, 160, 100), bar(200, 140, 50), line(170, 0, 390)])
-  expect(sheetOf(panel, { left: 360, right: 560 }).hits).toEqual([])
-  expect(sheetOf(panel, { rowHeight: Number.NaN }).hits).toEqual([])
+  expect(shapesOf(panel, { left: 360, right: 560 }).hits).toEqual([])
+  expect(shapesOf(panel, { rowHeight: Number.NaN }).hits).toEqual([])
 })
 
-test('of rows finer than a pixel the longest is seen, and none beside the panel', () => {
+test('a volume profile paints only the longest of several rows within a pixel, and no rows outside the panel', () => {
   const panel = addPanel('main', [], { _yCurBottomPixel: 200, _yCurBottomValue: 100, vItemFixed: 1, hItemFixed: 20 })
   const price = Array.from({ length: 40_000 }, (_, i) => 90 + i / 100)
   const volumeRate = price.map((_, i) => (i === 1003 ? 1 : 0.1))
   const rows = { price, volumeRate, volume: volumeRate, rowHeight: 0.2, area: undefined }
-  const bars = sheetOf(panel, rows).hits as { y: number; width: number; height: number }[]
+  const bars = shapesOf(panel, rows).hits as { y: number; width: number; height: number }[]
   expect(bars.length).toBeLessThan(400)
   expect(bars.filter(({ width }) => width === 100)).toEqual([expect.objectContaining({ y: 199.8, height: 1 })])
 })

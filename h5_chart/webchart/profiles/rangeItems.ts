@@ -1,28 +1,34 @@
-/** The ranges of a profile that begins anew with every session or period: what they keep, and how a live one begins. */
+/** Updates the ranges of a volume profile that starts again with every session or period. */
 import type { ProfileRangeItem } from '../state/volumeProfiles'
 import { DecimalAdd, DecimalDiv, DecimalMul } from '../vocabulary/decimals'
 import type { LiveTick } from './liveRows'
 
-/** Ranges that were there before keep their rows. One that has other bars now is due again. */
-export function keepRows(held: readonly ProfileRangeItem[], ranges: readonly ProfileRangeItem[]): ProfileRangeItem[] {
-  const heldByStart = new Map(held.map((range) => [range.t, range]))
+/**
+ * Returns the new ranges. A range that starts at the same time as a previous one keeps its rows. If its end has
+ * changed, the rows are requested again.
+ */
+export function reuseRows(
+  previousRanges: readonly ProfileRangeItem[],
+  ranges: readonly ProfileRangeItem[],
+): ProfileRangeItem[] {
+  const previousByStart = new Map(previousRanges.map((range) => [range.t, range]))
   return ranges.map((range) => {
-    const known = heldByStart.get(range.t)
-    if (!known) return range
-    // An answer under way finds the same record.
-    return known.te === range.te ? known : Object.assign(known, range)
+    const previous = previousByStart.get(range.t)
+    if (!previous) return range
+    // Changes the existing record instead of replacing it, because a pending response may refer to it.
+    return previous.te === range.te ? previous : Object.assign(previous, range)
   })
 }
 
-/** The first row of a range that a tick opens, in line with the rows of the one before. */
-export function openRow(range: ProfileRangeItem, before: ProfileRangeItem, { c, tickVol }: LiveTick): void {
-  const { price: [lowest] = [], priceOffset = 0 } = before
-  if (lowest === undefined || !(priceOffset > 0)) return
-  const steps = DecimalDiv(c - lowest, priceOffset)
-  // A price that comes up to a bound still belongs to the row below it.
-  const row = steps > 0 ? Math.ceil(steps) - 1 : Math.floor(steps)
+/** Adds the first row to a range that a tick has opened. The row is aligned with the rows of the previous range. */
+export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRangeItem, { c, tickVol }: LiveTick): void {
+  const { price: [lowestPrice] = [], priceOffset = 0 } = previousRange
+  if (lowestPrice === undefined || !(priceOffset > 0)) return
+  const rowDistance = DecimalDiv(c - lowestPrice, priceOffset)
+  // A price on the edge between two rows belongs to the lower one.
+  const rowOffset = rowDistance > 0 ? Math.ceil(rowDistance) - 1 : Math.floor(rowDistance)
   Object.assign(range, {
-    price: [DecimalAdd(lowest, DecimalMul(row, priceOffset))],
+    price: [DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))],
     volume: [Number(tickVol) || 0],
     volumeRate: [1],
     priceOffset,

@@ -1,36 +1,35 @@
-/**
- * The sessions of the session volume profile: the same hours of every day, at a fixed offset from UTC. The indicator finds
- * those of its bars here, and the one that a live tick belongs to.
- */
+/** Computes the sessions of the session volume profile: the same hours of every day, at a fixed offset from UTC. */
 import type { ProfileRangeItem, TimePair } from '../state/volumeProfiles'
 import { dayOf } from '../time/dates'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { timeToMinutes } from '../time/sessions'
 
-/** From "00:00" to "24:00", with an offset in hours; an empty one is UTC. */
+/**
+ * Start and end of a session, from "00:00" to "24:00". `utc` is their offset from UTC in hours; an empty one means UTC.
+ */
 export interface SessionHours {
   readonly startTime: string
   readonly endTime: string
   readonly utc: number | string
 }
 
-/** When a session begins after midnight UTC, and how long it lasts. */
-function clockOf({ startTime, endTime, utc }: SessionHours): { start: number; length: number } {
+/** Returns the start of a session in ms after midnight UTC, and its length in ms. */
+function sessionTimes({ startTime, endTime, utc }: SessionHours): { start: number; length: number } {
   const [from, to] = [startTime, endTime].map((time) => timeToMinutes(time.replace(':', '')) * MINUTE)
   const start = from - Number(utc) * HOUR
   return { start: start - dayOf(start) * DAY, length: Math.abs(to - from) }
 }
 
-/** Start and end of the session that a time lies in. */
+/** Returns the start and the end of the session that contains a time, or undefined between two sessions. */
 export function sessionAt(time: number, hours: SessionHours): TimePair | undefined {
-  const { start, length } = clockOf(hours)
-  const from = dayOf(time - start) * DAY + start
-  return time < from + length ? [from, from + length] : undefined
+  const { start, length } = sessionTimes(hours)
+  const sessionStart = dayOf(time - start) * DAY + start
+  return time < sessionStart + length ? [sessionStart, sessionStart + length] : undefined
 }
 
 /**
- * The sessions of the days on which there are bars, newest first, like the bars. The newest one ends with them: what comes
- * later isn't to be seen in a replay.
+ * Returns the sessions of all days that have bars, newest first. The newest session ends with the newest bar, because a
+ * replay may not show what was traded later.
  */
 export function sessionsOf(
   bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[],
@@ -38,13 +37,13 @@ export function sessionsOf(
   now: number,
 ): ProfileRangeItem[] {
   if (bars.length === 0) return []
-  const { start, length } = clockOf(hours)
+  const { start, length } = sessionTimes(hours)
   const starts = new Set<number>()
   for (const { t, te } of bars) {
     starts.add(dayOf(t) * DAY + start).add(dayOf(te) * DAY + start)
-    // It may have begun on the day before.
-    const from = dayOf(t - start) * DAY + start
-    if (t < from + length) starts.add(from)
+    // The session that contains the start of the bar may have begun on the previous day.
+    const sessionStart = dayOf(t - start) * DAY + start
+    if (t < sessionStart + length) starts.add(sessionStart)
   }
   const end = bars[0].te
   return [...starts]

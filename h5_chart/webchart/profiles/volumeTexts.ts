@@ -1,17 +1,17 @@
-/** Volumes as texts beside the prices: short, in the reader's language, and as large as a row lets them be. */
+/** Formats volumes in the user's language, such as "1.23M", and finds the font size at which they fit into a row. */
 import { getFontSize2, type TextStyle } from '../paint/textBox'
 import { engine } from '../state/engine'
 
 type Unit = readonly [from: number, suffix: string]
 
-const international: readonly Unit[] = [
+const internationalUnits: readonly Unit[] = [
   [1e12, 'T'],
   [1e9, 'B'],
   [1e6, 'M'],
   [1e3, 'K'],
 ]
 
-/** Largest first. Other languages write the international ones. */
+/** Units by language, largest first. All other languages use `internationalUnits`. */
 const unitsByLanguage: Readonly<Record<string, readonly Unit[]>> = {
   id: [
     [1e12, 'Bn'],
@@ -63,35 +63,41 @@ const unitsByLanguage: Readonly<Record<string, readonly Unit[]>> = {
   ],
 }
 
-/** From this volume on a profile writes all of its volumes short. */
+/** If one volume of a profile is at least this large, all of its volumes are abbreviated. */
 export const largeVolume = 1000
 
-/** "1.23M". A profile without any large volume writes plain numbers. */
+/**
+ * Formats a volume, such as "1.23M". Without `isLarge`, returns the plain number. `digits` is the number of decimals
+ * below 1000, `bigDigits` that of abbreviated volumes.
+ */
 export function transFormNum(num: number, isLarge: boolean, { digits = 2, bigDigits = 2 } = {}): string {
   if (!isLarge) return String(num)
   if (num < largeVolume) return num.toFixed(digits)
-  const units = unitsByLanguage[engine.webchart_current_lang] ?? international
+  const units = unitsByLanguage[engine.webchart_current_lang] ?? internationalUnits
   const unit = units.find(([from]) => num >= from)
   return unit ? (num / unit[0]).toFixed(bigDigits) + unit[1] : String(num)
 }
 
-/** In px. */
-export const largestFont = 79
+/** Maximum font size of a label in px. */
+export const largestFontSize = 79
 
-/** Asking a canvas for the size of a text takes long, and a profile writes the same ones in every frame. */
-const sizes = new Map<string, ReturnType<typeof getFontSize2>>()
-/** Live volumes never stop bringing new texts. */
-const maxTexts = 5000
-document.fonts.addEventListener('loadingdone', () => sizes.clear())
+/**
+ * Text sizes by text and style. They are cached, because measuring a text is slow, and a profile paints the same texts
+ * in every frame.
+ */
+const cachedSizes = new Map<string, ReturnType<typeof getFontSize2>>()
+/** The cache is cleared at this size, because live volumes keep adding new texts. */
+const maxCachedSizes = 5000
+document.fonts.addEventListener('loadingdone', () => cachedSizes.clear())
 
-/** The size of a label with its padding. */
-export function labelBox(text: string, { fontSize, lineSpace, paddingSize }: TextStyle) {
+/** Returns the size of a label. The height includes the padding, the width doesn't. */
+export function labelSize(text: string, { fontSize, lineSpace, paddingSize }: TextStyle) {
   const key = [fontSize, lineSpace, paddingSize, text].join()
-  const known = sizes.get(key)
-  if (known) return known
-  if (sizes.size >= maxTexts) sizes.clear()
+  const cached = cachedSizes.get(key)
+  if (cached) return cached
+  if (cachedSizes.size >= maxCachedSizes) cachedSizes.clear()
   const size = getFontSize2(text, { fontSize, lineSpace, paddingSize })
-  sizes.set(key, size)
+  cachedSizes.set(key, size)
   return size
 }
 
@@ -100,19 +106,22 @@ interface FontLimits extends Pick<TextStyle, 'paddingSize'> {
   readonly maxFontSize?: number
 }
 
-/** The largest whole font size at which a text fits into a box; one less than the smallest when none does. */
+/**
+ * Returns the largest whole font size at which a text fits into a box, or `minFontSize` - 1 if it doesn't fit at any
+ * size.
+ */
 export function getFontSize(
   width: number,
   height: number,
-  { paddingSize = 0, minFontSize = 12, maxFontSize = largestFont }: FontLimits,
-  value: string,
+  { paddingSize = 0, minFontSize = 12, maxFontSize = largestFontSize }: FontLimits,
+  text: string,
 ): number {
-  let [fits, tooLarge] = [minFontSize - 1, maxFontSize + 1]
-  // Of texts that share a size most fit at that of those before them: it is tried first.
-  for (let fontSize = maxFontSize; tooLarge - fits > 1; fontSize = (fits + tooLarge) >> 1) {
-    const box = labelBox(value, { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize })
-    if (box.clientWidth > width || box.clientHeight > height) tooLarge = fontSize
-    else fits = fontSize
+  let [fittingSize, tooLargeSize] = [minFontSize - 1, maxFontSize + 1]
+  // Callers often pass the size of the previous text as the maximum. Most texts fit at that size, so it is tried first.
+  for (let fontSize = maxFontSize; tooLargeSize - fittingSize > 1; fontSize = (fittingSize + tooLargeSize) >> 1) {
+    const box = labelSize(text, { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize })
+    if (box.clientWidth > width || box.clientHeight > height) tooLargeSize = fontSize
+    else fittingSize = fontSize
   }
-  return fits
+  return fittingSize
 }

@@ -33,18 +33,18 @@ afterEach(() => {
   delete webChart_OperateHabit.kLineTime
 })
 
-/** The texts that a redraw writes on a panel, from left to right and top to bottom in the order of painting. */
-function textsOn(panel: _PanelParam): string[] {
-  const write = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'fillText')
+/** Redraws the chart, and returns the texts painted on one panel in the order of painting. */
+function paintedTexts(panel: _PanelParam): string[] {
+  const fillText = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'fillText')
   webChart_refresh_now(main)
-  const texts = write.mock.calls.map(([text]) => text)
-  write.mockRestore()
+  const texts = fillText.mock.calls.map(([text]) => text)
+  fillText.mockRestore()
   return texts
 }
 
 function addSubPanel(data: Partial<_PanelParam> = {}): _PanelParam {
-  const place = { panel_type: webChartPanelType.w_child, belong: 'main', k_line_type: -1, y: 300, height: 120 }
-  const panel = addPaintedPanel('sub', [], { ...place, ...data })
+  const position = { panel_type: webChartPanelType.w_child, belong: 'main', k_line_type: -1, y: 300, height: 120 }
+  const panel = addPaintedPanel('sub', [], { ...position, ...data })
   main.child.push(panel)
   return panel
 }
@@ -57,47 +57,50 @@ function addDrawing(type: number, data: Partial<DrawObj>): DrawObj {
 
 const newest = Date.UTC(2024, 0, 10, 12)
 
-describe('the price axis', () => {
-  test('all panels of a chart take the width of its widest label, and keep it', () => {
+describe('width and tags of the price axis', () => {
+  test('the price axes of all panels are as wide as the widest label so far', () => {
     const sub = addSubPanel()
-    const showValuesFrom = (bottom: number) => {
+    const setBottomValue = (bottom: number) => {
       Object.assign(sub.y_axis, { fixed: false, calc_value_finish: true, idxBottom_value: bottom })
       webChart_refresh_now(main)
     }
-    const legend = vi.spyOn(window, 'setTimeout')
-    showValuesFrom(1)
-    const narrow = main.y_axis.width
-    legend.mockClear()
+    const setTimeoutSpy = vi.spyOn(window, 'setTimeout')
+    setBottomValue(1)
+    const narrowWidth = main.y_axis.width
+    setTimeoutSpy.mockClear()
     engine.need_refresh = false
-    showValuesFrom(1e9)
-    const wide = sub.y_axis.width
-    expect(wide).toBeGreaterThan(narrow + 20)
-    expect([main.y_axis.width, engine.need_refresh]).toEqual([wide, true])
-    expect(legend).toHaveBeenCalledOnce()
-    showValuesFrom(1)
-    expect([main.y_axis.width, sub.y_axis.width]).toEqual([wide, wide])
+    setBottomValue(1e9)
+    const wideWidth = sub.y_axis.width
+    expect(wideWidth).toBeGreaterThan(narrowWidth + 20)
+    expect([main.y_axis.width, engine.need_refresh]).toEqual([wideWidth, true])
+    expect(setTimeoutSpy).toHaveBeenCalledOnce()
+    setBottomValue(1)
+    expect([main.y_axis.width, sub.y_axis.width]).toEqual([wideWidth, wideWidth])
   })
 
-  test('a request widens the axis of the whole chart, and never narrows it', () => {
+  test('a request for more width widens the price axes of all panels, and a request for less has no effect', () => {
     const sub = addSubPanel()
     webchart_changePanel_yAxisWidth(sub, { toWidth: 60 })
     webchart_changePanel_yAxisWidth(main, { toWidth: 30 })
     expect([main.y_axis.width, sub.y_axis.width]).toEqual([76, 76])
   })
 
-  test('a panel that is added later has its bars under those of the chart', () => {
+  test('the price axis of a new panel is as wide as that of the main panel', () => {
     webchart_changePanel_yAxisWidth(main, { toWidth: 60 })
     const sub = addSubPanel()
     webChart_refresh_now(main)
     expect([main.y_axis.width, sub.y_axis.width]).toEqual([76, 76])
   })
 
-  test('drawings and levels are tagged with their prices', () => {
-    const at = (yPrice: number) => ({ x: 0, y: 0, t: newest - 3_600_000, yPrice })
-    addDrawing(T.HORIZONTAL_LINE, { points: [at(101.5)] })
-    addDrawing(T.SLASH, { points: [at(102.5), at(103.5)], priceLabel: true })
-    addDrawing(T.RAY, { points: [at(104.5), at(105.5)], priceLabel: false })
-    addDrawing(T.LONG_POSITION, { points: [at(106.5), at(107), at(107.5), at(100.5)], showPriceLabel: true })
+  test('the price axis has tags for the prices of drawings and the levels of indicators', () => {
+    const pointAt = (yPrice: number) => ({ x: 0, y: 0, t: newest - 3_600_000, yPrice })
+    addDrawing(T.HORIZONTAL_LINE, { points: [pointAt(101.5)] })
+    addDrawing(T.SLASH, { points: [pointAt(102.5), pointAt(103.5)], priceLabel: true })
+    addDrawing(T.RAY, { points: [pointAt(104.5), pointAt(105.5)], priceLabel: false })
+    addDrawing(T.LONG_POSITION, {
+      points: [pointAt(106.5), pointAt(107), pointAt(107.5), pointAt(100.5)],
+      showPriceLabel: true,
+    })
     const levels = [
       { value: 110.5, lineColor: '#ff0000' },
       { value: '111.5', lineColor: '#ff0000', show: true },
@@ -106,43 +109,43 @@ describe('the price axis', () => {
     addDrawing(T.INDEX_TREND_MA, { strandOption, draw_where: 'main' })
     addDrawing(T.INDEX_PROFILES_DELTA, { strandOption, draw_where: 'main' })
     const tags = ['101.50', '102.50', '103.50', '107.50', '106.50', '100.50', '110.50', '111.50', '111.50']
-    expect(textsOn(main).filter((text) => text.endsWith('.50'))).toEqual(tags)
+    expect(paintedTexts(main).filter((text) => text.endsWith('.50'))).toEqual(tags)
   })
 })
 
-describe('the time axis', () => {
-  const times = (panel: _PanelParam) => textsOn(panel).filter((text) => text.includes(':'))
+describe('labels and tags of the time axis', () => {
+  const timeLabels = (panel: _PanelParam) => paintedTexts(panel).filter((text) => text.includes(':'))
 
-  test('labels the grid columns with the start of their bars, or their end if the user wishes', () => {
-    expect(times(main)).toEqual(['Jan 09 08:00', '22:00', 'Jan 10 12:00'])
+  test('the labels of the time axis are the start times of bars, or their end times if the user has chosen that', () => {
+    expect(timeLabels(main)).toEqual(['Jan 09 08:00', '22:00', 'Jan 10 12:00'])
     webChart_OperateHabit.kLineTime = 2
-    expect(times(main).at(-1)).toBe('Jan 10 13:00')
+    expect(timeLabels(main).at(-1)).toBe('Jan 10 13:00')
   })
 
-  test('lies under the lowest panel, with the tags of vertical lines from all panels', () => {
+  test('the time axis is below the lowest panel, and shows the time tags of vertical lines in all panels', () => {
     const sub = addSubPanel()
     main.x_axis.visibility = false
     addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
-    expect(times(main)).toEqual([])
-    expect(times(sub).at(-1)).toBe('Jan 10, 2024 12:00')
+    expect(timeLabels(main)).toEqual([])
+    expect(timeLabels(sub).at(-1)).toBe('Jan 10, 2024 12:00')
   })
 
-  test('keeps the tag of a vertical line only as long as the line is in sight', () => {
+  test('the time axis shows the time tag of a vertical line only while the line is visible', () => {
     addDrawing(T.VERTICAL_LINE, { points: [{ x: 0, y: 0, t: newest, yPrice: 100 }] })
     const tagsAt = (xOffset: number) => {
       webChart_SetMainPanelXOffset(main, xOffset)
-      return times(main).filter((text) => text.includes('2024'))
+      return timeLabels(main).filter((text) => text.includes('2024'))
     }
     expect([-50, 1000, -100].map(tagsAt)).toEqual([['Jan 10, 2024 12:00'], [], ['Jan 10, 2024 12:00']])
   })
 
-  test('has no tag of a saved line before its own code and the bars of its time are there', () => {
+  test('the time axis shows no tag for a saved vertical line until its drawing tool and its bars have loaded', () => {
     const points = [{ x: 0, y: 0, t: newest, yPrice: 100 }]
     addDrawing(T.CROSS_LINE, { points })
-    expect(times(main).at(-1)).toBe('Jan 10 12:00')
+    expect(timeLabels(main).at(-1)).toBe('Jan 10 12:00')
     addDrawing(T.VERTICAL_LINE, { points })
     panelPointsMap.main.splice(0, 299)
     main.x_stand_array = []
-    expect(textsOn(main).filter((text) => text.includes('Invalid'))).toEqual([])
+    expect(paintedTexts(main).filter((text) => text.includes('Invalid'))).toEqual([])
   })
 })

@@ -1,22 +1,24 @@
 /**
- * The width of the price axis. All panels of a chart share it, so that their plots stay aligned, and it follows the widest
- * label that any of them has needed. Additional axes stand in columns right of the main panel's own labels: a panel's axis
- * begins with its own column and reaches to the chart's edge.
+ * Sets the width of the price axes. In all panels of a chart, the price axis is as wide as the widest label so far, so
+ * that the plots stay aligned.
+ *
+ * Each additional price axis has a column to the right of the main panel's own labels. The width of such an axis
+ * includes its own column and all columns to the right of it.
  */
 import { setContext } from '../paint/lineStyle'
 import { axisFont, textWidth } from '../paint/text'
 import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
-import { extraPriceAxes, stackOf, webChart_GetMainPanelByPanel } from '../state/lookups'
+import { extraAxisPanelsOf, stackedPanelsOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, YAxis } from '../state/records'
 import { services } from '../state/services'
 import { changeBtnPosition } from './boxButtons'
 
 type Context = CanvasRenderingContext2D
 
-/** The room beside a label: its distance from the plot and from the edge. */
+/** Returns the total space to the left and right of a label. */
 const labelMargin = ({ wPtTag, font_x_offset }: YAxis): number => 2 * wPtTag + 2 * font_x_offset
 
-/** A price as it stands on the axis, and the width that the axis needs for it. */
+/** Returns the text of a price on the axis, and the width in px that its label needs. */
 export function getYaxisTextByprecision(
   ctx: Context,
   value: number | string | null | undefined,
@@ -29,24 +31,27 @@ export function getYaxisTextByprecision(
 }
 
 interface WidthRequest {
-  /** The width wanted: of a text, unless `isOnlyTextWidth` is false. */
+  /** The requested width in px: of a text, or if `isOnlyTextWidth` is false, of a label with its margin. */
   toWidth?: number
   isOnlyTextWidth?: boolean
-  /** Back to a plain width; the redraw widens it to the labels again. */
+  /** Resets the width to 50 px. The redraw then widens the axis again if its labels need more space. */
   onlyToReset?: boolean
-  /** Measures `text` in place of `toWidth`. */
+  /** Uses the width of `text` instead of `toWidth`. */
   computeTextWidth?: boolean
   text?: string
 }
 
-/** Widens the price axis of a whole chart; it never narrows it. */
+/**
+ * Widens the price axis in all panels of a chart if the request needs more space. The axis becomes narrower only if the
+ * request has `onlyToReset`.
+ */
 export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: WidthRequest = {}): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
   const { isOnlyTextWidth = true, text = '' } = request
   const { y_axis } = mainPanel
   if (request.onlyToReset) {
-    setAxisWidth(mainPanel, 50)
+    setAxisColumnWidth(mainPanel, 50)
     services.refreshNow(mainPanel)
     return
   }
@@ -57,18 +62,24 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
     toWidth = textWidth(ctx, text)
   }
   const width = Math.trunc(toWidth + (isOnlyTextWidth ? labelMargin(y_axis) : 0)) + 2
-  if (width > columnWidth(mainPanel)) setAxisWidth(mainPanel, width)
+  if (width > axisColumnWidth(mainPanel)) setAxisColumnWidth(mainPanel, width)
 }
 
-/** The room for a label, before the first redraw that of a new panel. */
-export const columnWidth = ({ name, y_axis }: _PanelParam): number =>
+/**
+ * Returns the width of one column of a chart's price axis. Before the first redraw, this is the initial width of the
+ * axis.
+ */
+export const axisColumnWidth = ({ name, y_axis }: _PanelParam): number =>
   _webchart_panel_maxYaxis_width[name] || y_axis.width
 
-/** Gives each column this width. The plots have been painted for the old one, so they are drawn again with the next frame. */
-export function setAxisWidth(mainPanel: _PanelParam, width: number): void {
+/**
+ * Sets the width of each column of a chart's price axis. Requests a redraw, because the plots were painted for the old
+ * width.
+ */
+export function setAxisColumnWidth(mainPanel: _PanelParam, width: number): void {
   _webchart_panel_maxYaxis_width[mainPanel.name] = width
-  const extraAxes = extraPriceAxes(mainPanel)
-  for (const panel of stackOf(mainPanel)) panel.y_axis.width = width * (extraAxes.length + 1)
+  const extraAxes = extraAxisPanelsOf(mainPanel)
+  for (const panel of stackedPanelsOf(mainPanel)) panel.y_axis.width = width * (extraAxes.length + 1)
   for (const [i, { y_axis }] of extraAxes.entries()) y_axis.width = width * (extraAxes.length - i)
   changeBtnPosition(mainPanel)
   engine.need_refresh = true

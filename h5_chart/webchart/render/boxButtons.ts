@@ -1,16 +1,16 @@
-/** The buttons that stand beside the price axis, and move with its width. */
+/** Positions the buttons beside the price axis, which move when the width of the axis changes. */
 import { engine, parentBoxInfoMap } from '../state/engine'
-import { extraPriceAxes, webChart_GetMainPanelByPanel } from '../state/lookups'
+import { extraAxisPanelsOf, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { fullScreenMode } from '../vocabulary/enumerations'
 
-/** Distance of the buttons from the price axis, px. */
+/** Distance between the buttons and the price axis in px. */
 export const buttonGap = 10
 
-/** The button that ends a price scale set by hand. */
+/** Shows the button that ends a manual price scale. */
 export function showResetButton({ canvasWrap }: _PanelParam): void {
-  const reset = canvasWrap.querySelector<HTMLElement>('.reset')
-  if (reset) reset.style.display = 'flex'
+  const button = canvasWrap.querySelector<HTMLElement>('.reset')
+  if (button) button.style.display = 'flex'
 }
 
 export function changeBtnPosition(panel: _PanelParam): void {
@@ -18,13 +18,13 @@ export function changeBtnPosition(panel: _PanelParam): void {
   const box = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
   if (!box) return
   const { width } = mainPanel.y_axis
-  const besideAxis =
+  const selector =
     engine._chartFullScreen === fullScreenMode.HORIZONTAL ? '.to-new, .full, .toggle-full' : '.to-new, .full'
-  for (const button of box.querySelectorAll<HTMLElement>(besideAxis)) button.style.right = `${width + buttonGap}px`
-  // Additional price axes stand right of the panels' own labels.
-  const column = width / (extraPriceAxes(mainPanel).length + 1)
+  for (const button of box.querySelectorAll<HTMLElement>(selector)) button.style.right = `${width + buttonGap}px`
+  // The reset button is as wide as the panel's own labels. Additional price axes are to the right of these labels.
+  const columnWidth = width / (extraAxisPanelsOf(mainPanel).length + 1)
   for (const { canvasWrap } of [mainPanel, ...mainPanel.child]) {
-    const reset = canvasWrap?.querySelector<HTMLElement>('.reset')
-    if (reset) Object.assign(reset.style, { width: `${column}px`, right: `${width - column}px` })
+    const resetButton = canvasWrap?.querySelector<HTMLElement>('.reset')
+    if (resetButton) Object.assign(resetButton.style, { width: `${columnWidth}px`, right: `${width - columnWidth}px` })
   }
 }

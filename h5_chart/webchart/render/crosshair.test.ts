@@ -15,12 +15,12 @@ import { webChart_refresh_now } from './frameLoop'
 import { _draw_top_left_hocl_text, refreshLegendSoon } from './legendValues'
 import { webChart_RedrawPanel } from './panelRedraw'
 
-const pixelAt = (canvas: HTMLCanvasElement, x: number, y: number) => {
+const alphaAt = (canvas: HTMLCanvasElement, x: number, y: number) => {
   const ratio = window.devicePixelRatio
   return canvas.getContext('2d')!.getImageData(Math.round(x * ratio), Math.round(y * ratio), 1, 1).data[3]
 }
 
-function chart() {
+function addChart() {
   const bars = makeBars(200)
   const panel = addPanel('main', bars)
   panel.parentBoxCoverCanvas = document.createElement('canvas')
@@ -33,8 +33,8 @@ function chart() {
   return { panel, bars, cover: panel.parentBoxCoverCanvas }
 }
 
-/** An indicator whose values stand five slots in the future. */
-function addShifted(panel: _PanelParam) {
+/** Adds an indicator whose values are shifted five slots into the future. */
+function addShiftedIndicator(panel: _PanelParam) {
   const calcCurrentMouseItem = vi.fn()
   indexModules.register([1998], { draw: () => {}, calcCurrentMouseItem })
   const indicator = createNewDrawingObj(1998, panel)
@@ -54,42 +54,42 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the vertical line stands on the slot, the other one at the finger, and both go away over an axis', () => {
-  const { panel, cover } = chart()
-  const slot = getXValueByIdx(10, panel)
-  _drawCrossLine(panel, slot + 2, 120)
-  expect(pixelAt(cover, slot, 60)).toBeGreaterThan(0)
-  expect(pixelAt(cover, slot + 2, 60)).toBe(0)
-  expect(pixelAt(cover, 5, 120)).toBeGreaterThan(0)
+test('the crosshair has a vertical line at the centre of the slot and a horizontal one at the finger, but none over an axis', () => {
+  const { panel, cover } = addChart()
+  const slotX = getXValueByIdx(10, panel)
+  _drawCrossLine(panel, slotX + 2, 120)
+  expect(alphaAt(cover, slotX, 60)).toBeGreaterThan(0)
+  expect(alphaAt(cover, slotX + 2, 60)).toBe(0)
+  expect(alphaAt(cover, 5, 120)).toBeGreaterThan(0)
   _drawCrossLine(panel, 388, 120)
-  expect(pixelAt(cover, 5, 120)).toBe(0)
+  expect(alphaAt(cover, 5, 120)).toBe(0)
 })
 
-test('the legend shows the bar under the crosshair, beyond the series the nearest one, and at rest the newest visible one', () => {
-  const { panel, bars } = chart()
-  const shown = () => webchartKLineDataMap.series.current_holcData?.c
+test('the legend shows the values of the bar nearest to the crosshair, or without one, of the newest visible bar', () => {
+  const { panel, bars } = addChart()
+  const shownClose = () => webchartKLineDataMap.series.current_holcData?.c
   _drawCrossLine(panel, getXValueByIdx(10, panel), 120)
-  expect(shown()).toBe(bars[10].c.toFixed(2))
+  expect(shownClose()).toBe(bars[10].c.toFixed(2))
   _drawCrossLine(panel, getXValueByIdx(-3, panel), 120)
-  expect(shown()).toBe(bars[0].c.toFixed(2))
+  expect(shownClose()).toBe(bars[0].c.toFixed(2))
   _draw_top_left_hocl_text(panel, { x: getXValueByIdx(bars.length + 3, panel), price: 7 })
-  expect(shown()).toBe(bars[bars.length - 1].c.toFixed(2))
+  expect(shownClose()).toBe(bars[bars.length - 1].c.toFixed(2))
   panel.first_element_idx = 25
   _draw_top_left_hocl_text(panel)
-  expect(shown()).toBe(bars[25].c.toFixed(2))
+  expect(shownClose()).toBe(bars[25].c.toFixed(2))
 })
 
-test('an indicator is asked for the slot at which its shifted series is drawn', () => {
-  const { panel } = chart()
-  const { indicator, calcCurrentMouseItem } = addShifted(panel)
+test('the legend shows the last value of a shifted indicator if the crosshair is hidden or beyond this value', () => {
+  const { panel } = addChart()
+  const { indicator, calcCurrentMouseItem } = addShiftedIndicator(panel)
   _draw_top_left_hocl_text(panel)
   expect(calcCurrentMouseItem).toHaveBeenLastCalledWith(indicator, 0, -5, undefined)
   _draw_top_left_hocl_text(panel, { x: getXValueByIdx(-9, panel), price: 7 })
   expect(calcCurrentMouseItem).toHaveBeenLastCalledWith(indicator, 0, -5, 7)
 })
 
-test('many ticks of one frame refresh the legend once', async () => {
-  const { panel } = chart()
+test('many ticks within one frame update the legend only once', async () => {
+  const { panel } = addChart()
   const update = vi.fn()
   page.webchart_update_topLeftData = update
   for (let tick = 0; tick < 20; tick++) refreshLegendSoon(panel)
@@ -99,26 +99,26 @@ test('many ticks of one frame refresh the legend once', async () => {
   delete page.webchart_update_topLeftData
 })
 
-test('under a crosshair that stays, a tick brings the values of its slot, in the future too', async () => {
-  const { panel, bars } = chart()
+test('after a tick, the legend shows the values of the slot under the crosshair, even if it is a future slot', async () => {
+  const { panel, bars } = addChart()
   parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
-  const { indicator, calcCurrentMouseItem } = addShifted(panel)
-  const shown: unknown[] = []
-  const showAfterTick = async (slot: number) => {
+  const { indicator, calcCurrentMouseItem } = addShiftedIndicator(panel)
+  const legendValues: unknown[] = []
+  const addValuesAfterTick = async (slot: number) => {
     const offsetX = getXValueByIdx(slot, panel)
-    const place = { clientX: offsetX, clientY: 120, offsetX, offsetY: 120 }
-    Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: place })
+    const position = { clientX: offsetX, clientY: 120, offsetX, offsetY: 120 }
+    Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: position })
     refreshLegendSoon(panel)
     await new Promise(requestAnimationFrame)
     await new Promise(requestAnimationFrame)
-    shown.push([webchartKLineDataMap.series.current_holcData?.c, calcCurrentMouseItem.mock.lastCall])
+    legendValues.push([webchartKLineDataMap.series.current_holcData?.c, calcCurrentMouseItem.mock.lastCall])
   }
-  await showAfterTick(10)
-  await showAfterTick(-3)
+  await addValuesAfterTick(10)
+  await addValuesAfterTick(-3)
   bars.unshift({ ...bars[0], t: bars[0].te, te: bars[0].te + 3_600_000, c: 123 })
-  await showAfterTick(0)
+  await addValuesAfterTick(0)
   const price = Number(getValueByY(120, panel))
-  expect(shown).toEqual([
+  expect(legendValues).toEqual([
     [bars[11].c.toFixed(2), [indicator, 10, 10, price]],
     [bars[1].c.toFixed(2), [indicator, 0, -3, price]],
     ['123.00', [indicator, 0, 0, price]],
@@ -126,47 +126,47 @@ test('under a crosshair that stays, a tick brings the values of its slot, in the
   Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
 })
 
-test('a crosshair that stays tells the price at its height also after a tick has stretched the scale', () => {
-  const { panel, bars, cover } = chart()
+test("the crosshair shows a new price when a tick changes the price scale, and isn't repainted without a change", () => {
+  const { panel, bars, cover } = addChart()
   parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
-  const written = vi.spyOn(cover.getContext('2d')!, 'fillText')
-  const place = { clientX: 100, clientY: 120, offsetX: 100, offsetY: 120 }
-  Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: place })
+  const fillText = vi.spyOn(cover.getContext('2d')!, 'fillText')
+  const position = { clientX: 100, clientY: 120, offsetX: 100, offsetY: 120 }
+  Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: position })
   _drawCrossLine(panel, 100, 120)
-  const before = written.mock.lastCall?.[0]
+  const oldPrice = fillText.mock.lastCall?.[0]
   bars[0] = { ...bars[0], h: 200, c: 200 }
   webChart_refresh_now(panel)
-  expect(written.mock.lastCall?.[0]).toBe(getValueByY(120, panel))
-  expect(written.mock.lastCall?.[0]).not.toBe(before)
-  written.mockClear()
+  expect(fillText.mock.lastCall?.[0]).toBe(getValueByY(120, panel))
+  expect(fillText.mock.lastCall?.[0]).not.toBe(oldPrice)
+  fillText.mockClear()
   webChart_refresh_now(panel)
-  expect(written).not.toHaveBeenCalled()
+  expect(fillText).not.toHaveBeenCalled()
   Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
 })
 
-test('the crosshair measures from where it started to where it is', () => {
-  const { panel, cover } = chart()
-  const written = vi.spyOn(cover.getContext('2d')!, 'fillText')
+test('a measurement shows the change in price and percent and the number of bars between its two crosshairs', () => {
+  const { panel, cover } = addChart()
+  const fillText = vi.spyOn(cover.getContext('2d')!, 'fillText')
   parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
   draw_webchart_cross_draw_measure(200, 100)
-  expect(written).not.toHaveBeenCalled()
+  expect(fillText).not.toHaveBeenCalled()
   const start = { startDisplayX: 100, startDisplayY: 160, startClientX: 100, startClientY: 160, panelName: 'main' }
   engine.webchart_cross_draw_measure_startInfo = start
   draw_webchart_cross_draw_measure(200, 100)
   const bars = Math.round(100 / panel.wItem)
-  expect(written.mock.lastCall?.[0]).toMatch(new RegExp(`^\\+\\d+\\.\\d\\d , \\+\\d+\\.\\d\\d% \\(${bars}bars\\)$`))
+  expect(fillText.mock.lastCall?.[0]).toMatch(new RegExp(`^\\+\\d+\\.\\d\\d , \\+\\d+\\.\\d\\d% \\(${bars}bars\\)$`))
   engine.webchart_cross_draw_measure_startInfo = null
 })
 
-test('hiding the crosshair empties the cover and tells the app', () => {
-  const { panel, cover } = chart()
-  const handler = vi.fn()
-  webChart_registerMsgHandler('test', handler)
+test('hiding the crosshair clears the cover canvas and sends a message to the page', () => {
+  const { panel, cover } = addChart()
+  const onMessage = vi.fn()
+  webChart_registerMsgHandler('test', onMessage)
   engine.showCrossLine = true
   _drawCrossLine(panel, 100, 120)
   webChart_clearCrossLine(panel)
-  expect(pixelAt(cover, 5, 120)).toBe(0)
+  expect(alphaAt(cover, 5, 120)).toBe(0)
   expect([engine.showCrossLine, engine.webchartContainerAreaMouseMove_event]).toEqual([false, null])
-  expect(handler).toHaveBeenCalledWith(webChart_msgType.TOGGLE_MOUSE_CROSS, false)
+  expect(onMessage).toHaveBeenCalledWith(webChart_msgType.TOGGLE_MOUSE_CROSS, false)
   msgHandlerMap.delete('test')
 })

@@ -1,6 +1,7 @@
 /**
- * The crosshair of a held finger: a line through the slot under it, across all panels, one at its height, and the time and
- * the price at their ends. It lies on a canvas of its own and never redraws the chart.
+ * Paints the crosshair: a vertical line through the touched slot across all panels, a horizontal line at the touch
+ * point, and the time and price at the ends of the lines. The crosshair is on the cover canvas, so the chart isn't
+ * redrawn.
  */
 
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
@@ -18,68 +19,73 @@ import {
 } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam } from '../state/records'
-import { shownTime } from '../time/axisText'
+import { displayedTime } from '../time/axisText'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type Cover, clearedCover } from './coverCanvas'
+import { type Cover, clearCover } from './coverCanvas'
 import { _draw_top_left_hocl_text } from './legendValues'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
 
-/** Where a crosshair was drawn. */
-interface CrosshairPlace {
-  /** The centre of the slot. */
+/** Where a crosshair was painted, on the display canvas. */
+interface CrosshairPosition {
+  /** Centre of the slot. */
   readonly x: number
   readonly y: number
   readonly price: string
 }
 
-const isOverAxis = (position: number, edge: number, band: number) => position >= edge && position <= edge + band
+const isOverAxis = (position: number, axisStart: number, axisSize: number) =>
+  position >= axisStart && position <= axisStart + axisSize
 
-/** What the crosshair said when it was drawn last. */
-let drawnFor = ''
+/** The `crosshairKey` of the crosshair that was painted last. */
+let paintedKey = ''
 
-/** What a crosshair's tips depend on at a place of the display canvas. */
-function readingAt(panel: _PanelParam, x: number, y: number): string {
+/** Returns a key of all values that a crosshair at this position shows. `x` and `y` are px of the display canvas. */
+function crosshairKey(panel: _PanelParam, x: number, y: number): string {
   const { e: bar, x: slotX } = commom_getElementByX(x - panel.x, panel)
   const price = getValueByY(y - panel.y, panel)
   return [price, slotX, bar?.t, panel.y_axis.width, engine.webchart_current_lang].join()
 }
 
-/** Draws the crosshair at a place of the display canvas, which lies in `panel`, and shows the bar's values. */
+/**
+ * Paints the crosshair at a position in `panel`, and shows the values of the bar under it in the legend. `x` and `y`
+ * are px of the display canvas.
+ */
 export function _drawCrossLine(panel: _PanelParam | undefined, x: number, y: number): void {
   const mainPanel = panel && _set_mainPanel_some_default_options(panel)
-  const cover = mainPanel && clearedCover(mainPanel)
+  const cover = mainPanel && clearCover(mainPanel)
   if (!panel || !cover) return
-  drawnFor = readingAt(panel, x, y)
+  paintedKey = crosshairKey(panel, x, y)
   drawCrosshair(cover, panel, mainPanel, x, y)
 }
 
 /**
- * After a redraw another price may lie at the crosshair's height, because a tick has stretched the scale, or another bar
- * under it. Its tips must not go on telling the old ones.
+ * Call after a redraw. Paints the crosshair again if its values have changed: a tick may have changed the price scale,
+ * or another bar may be under the crosshair.
  */
-export function correctCrosshair(): void {
-  const pointer = engine.webchartContainerAreaMouseMove_event
-  if (!engine.showCrossLine || !pointer) return
-  const { offsetX: x, offsetY: y } = pointer
+export function refreshCrosshair(): void {
+  const position = engine.webchartContainerAreaMouseMove_event
+  if (!engine.showCrossLine || !position) return
+  const { offsetX: x, offsetY: y } = position
   const { e: panel } = webChart_GetPanelParamByCoordinate(x, y)
-  if (panel && readingAt(panel, x, y) !== drawnFor) _drawCrossLine(panel, x, y)
+  if (panel && crosshairKey(panel, x, y) !== paintedKey) _drawCrossLine(panel, x, y)
 }
 
+/** Paints a crosshair and returns its position. Over an axis, paints nothing and returns undefined. */
 function drawCrosshair(
   cover: Cover,
   panel: _PanelParam,
   mainPanel: _PanelParam,
   x: number,
   y: number,
-): CrosshairPlace | undefined {
+): CrosshairPosition | undefined {
   const right = cover.width - panel.y_axis.width
   const bottom = cover.height - panel.x_axis.height
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
   const { x: slotX } = commom_getElementByX(x - panel.x, panel)
   const price = getValueByY(y - panel.y, panel)
-  const pointers: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
-  if (pointers.includes(engine._prevToolType)) {
+  const crosshairTools: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
+  if (crosshairTools.includes(engine._prevToolType)) {
     if (slotX > right) return undefined
     strokeCross(cover.ctx, mainPanel, { x: slotX, y }, right, bottom)
   }
@@ -100,40 +106,42 @@ function strokeCross(
   setContext(ctx, { strokeStyle: colorFrom16toRgba(lineColor, 1), lineWidth: pen.lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(0, pen.at(y))
-  ctx.lineTo(right, pen.at(y))
-  ctx.moveTo(pen.at(x), 0)
-  ctx.lineTo(pen.at(x), bottom)
+  ctx.moveTo(0, pen.lineCentre(y))
+  ctx.lineTo(right, pen.lineCentre(y))
+  ctx.moveTo(pen.lineCentre(x), 0)
+  ctx.lineTo(pen.lineCentre(x), bottom)
   ctx.stroke()
   ctx.setLineDash([])
 }
 
-interface TipPlace {
+interface CrosshairValues {
+  /** Touch point on the display canvas. */
   readonly x: number
   readonly y: number
+  /** Centre of the slot under the touch point. */
   readonly slotX: number
   readonly price: string
 }
 
-/** The time of the slot on the time axis and the price at the finger on the price axis. */
+/** Paints the tags of a crosshair: its time on the time axis, and its price on the price axis. */
 export function _draw_cross_tip_text(
   { ctx, width, height }: Cover,
   panel: _PanelParam,
   mainPanel: _PanelParam,
-  { x, y, slotX, price }: TipPlace,
+  { x, y, slotX, price }: CrosshairValues,
 ): void {
   const { x_axis, y_axis } = panel
   const right = width - y_axis.width
   const fill = colorFrom16toRgba(mainPanel._crossLine.lineColor, 1)
   const { crossTipTextColor: color } = mainPanel._themeOption
-  const time = shownTime(webChart_getTimeStampByXInPanel(x - panel.x, mainPanel))
+  const time = displayedTime(webChart_getTimeStampByXInPanel(x - panel.x, mainPanel))
   const top = height - x_axis.height + x_axis.font_y_offset
   paintTimeTag(ctx, mainPanel, { time, x: slotX, top, right, fill, color })
-  // As high as that of the time.
-  paintPriceTag(ctx, panel, { y, left: right, height: 16, lines: [{ text: price, color }], fill })
+  // 16 px is also the height of the time tag.
+  paintPriceTag(ctx, panel, { y, axisLeft: right, height: 16, lines: [{ text: price, color }], fill })
 }
 
-/** Shows the values of the newest visible bar again, once the current touch has been dealt with. */
+/** Updates the values in the legend after the current event was handled. */
 export function reset_draw_top_left_hocl_text(): void {
   setTimeout(() => {
     const mainPanel = getwebchartCurrentStockMainPanel()
@@ -141,7 +149,7 @@ export function reset_draw_top_left_hocl_text(): void {
   }, 0)
 }
 
-/** Takes the crosshair of a panel's chart away. */
+/** Hides the crosshair of the chart that `panel` belongs to. */
 export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
@@ -149,34 +157,41 @@ export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): 
   engine.showCrossLine = false
   engine.webchartContainerAreaMouseMove_event = null
   webChart_sendMsg(webChart_msgType.TOGGLE_MOUSE_CROSS, false)
-  clearedCover(mainPanel)
+  clearCover(mainPanel)
   reset_draw_top_left_hocl_text()
 }
 
-const signed = (value: number, digits: number) => `${value >= 0 ? '+' : ''}${value.toFixed(digits)}`
+const withSign = (value: number, digits: number) => `${value >= 0 ? '+' : ''}${value.toFixed(digits)}`
 
-/** From the start of the measure to a place of the display canvas: two crosshairs and, when both stand in one panel, the line between them with the change in price, percent and bars. */
+/**
+ * Paints a measurement with two crosshairs: one at its start, and one at the given position on the display canvas. If
+ * both are in the same panel, a line connects them, with the change in price and percent and the number of bars.
+ */
 export function draw_webchart_cross_draw_measure(x: number, y: number): void {
   const start = engine.webchart_cross_draw_measure_startInfo
-  const from = start && webChart_GetPanelParamByName(start.panelName)
-  const to = webChart_GetPanelParamByCoordinate(x, y).e
-  const mainPanel = from && _set_mainPanel_some_default_options(from)
-  const cover = mainPanel && clearedCover(mainPanel)
-  if (!start || !to || !from || !cover) return
-  const first = drawCrosshair(cover, from, mainPanel, start.startDisplayX, start.startDisplayY)
-  const second = drawCrosshair(cover, to, mainPanel, x, y)
-  if (!first || !second || to !== from) return
+  const startPanel = start && webChart_GetPanelParamByName(start.panelName)
+  const endPanel = webChart_GetPanelParamByCoordinate(x, y).e
+  const mainPanel = startPanel && _set_mainPanel_some_default_options(startPanel)
+  const cover = mainPanel && clearCover(mainPanel)
+  if (!start || !endPanel || !startPanel || !cover) return
+  const startPosition = drawCrosshair(cover, startPanel, mainPanel, start.startDisplayX, start.startDisplayY)
+  const endPosition = drawCrosshair(cover, endPanel, mainPanel, x, y)
+  if (!startPosition || !endPosition || endPanel !== startPanel) return
 
   const { ctx } = cover
   setLineStyle(ctx, mainPanel._crossLine.lineStyle, mainPanel._crossLine.lineWidth)
   ctx.beginPath()
-  ctx.moveTo(first.x, first.y)
-  ctx.lineTo(second.x, second.y)
+  ctx.moveTo(startPosition.x, startPosition.y)
+  ctx.lineTo(endPosition.x, endPosition.y)
   ctx.stroke()
   ctx.setLineDash([])
-  const change = Number(second.price) - Number(first.price)
-  const bars = Math.abs(Math.round((second.x - first.x) / from.wItem))
-  const percent = `${signed((change / Number(first.price)) * 100, 2)}%`
+  const priceChange = Number(endPosition.price) - Number(startPosition.price)
+  const barCount = Math.abs(Math.round((endPosition.x - startPosition.x) / startPanel.wItem))
+  const percent = `${withSign((priceChange / Number(startPosition.price)) * 100, 2)}%`
   setContext(ctx, { fillStyle: mainPanel._themeOption.crossTipBackground })
-  ctx.fillText(`${signed(change, from.y_axis.precision)} , ${percent} (${bars}bars)`, second.x + 10, second.y + 10)
+  ctx.fillText(
+    `${withSign(priceChange, startPanel.y_axis.precision)} , ${percent} (${barCount}bars)`,
+    endPosition.x + 10,
+    endPosition.y + 10,
+  )
 }

@@ -1,24 +1,30 @@
-/** The canvas over all panels, on which a drawing is created or dragged. */
+/** Paints on the display canvas, which lies over all panels and shows drawings while the user creates or drags them. */
 import { drawTools } from '../objects/dispatch'
 import { clearDisplayCanvas } from '../state/canvas'
 import { engine } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam } from '../state/records'
-import { followChart } from './anchoredPoints'
+import { movePointsWithChart } from './anchoredPoints'
 
-/** Paints the drawing that is being made. Live prices may have moved the chart since the last tap: its points go along. */
+/**
+ * Paints the drawing in progress. Moves its points with the chart first, because live prices may have changed the price
+ * scale or added a bar since the last tap.
+ */
 export function paintDrawingInProgress(): void {
   const { _curDrawingObj: drawing, _displayCtx: ctx } = engine
   const panel = webChart_GetPanelParamByName(drawing?.belong)
   if (!drawing || drawing.drawFinishStatus || !panel || !ctx) return
-  followChart(drawing.points, panel)
+  movePointsWithChart(drawing.points, panel)
   clearDisplayCanvas()
   drawTools(ctx, drawing, panel)
   clearOuterAreaOfPanel(panel)
 }
 
-/** Clears what a drawing in progress has spilled outside the plot of its panel. */
+/**
+ * Clears the parts of the display canvas outside the plot area of `panel`, because a drawing may have been painted
+ * there.
+ */
 export function clearOuterAreaOfPanel(panel: _PanelParam): void {
   const { _displayCanvas: canvas, _displayCtx: ctx } = engine
   if (!canvas || !ctx) return

@@ -7,13 +7,13 @@ import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 
-// The loop starts when its module loads; here every frame is asked for by hand.
-const nextFrame = vi.hoisted(() => vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0))
+// The frame loop starts when its module loads. This mock stops it, so that the tests run each frame themselves.
+const requestFrame = vi.hoisted(() => vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0))
 const { drawAnimation, webChart_refresh_now } = await import('./frameLoop')
 
-const painted: string[] = []
+const paintedPanels: string[] = []
 kLineRenderers.register([webChart_KLineType.CANDLESTICKS], {
-  draw: (_ctx, panel) => painted.push(panel.name),
+  draw: (_ctx, panel) => paintedPanels.push(panel.name),
   isMouseIn: () => false,
 })
 
@@ -21,10 +21,10 @@ function addBox(panel: _PanelParam, zIndex: number): void {
   parentBoxInfoMap[panel.name] = { el: document.createElement('div'), zIndex, panelName: panel.name, noDataType: 0 }
 }
 
-let now = 1_000_000
-const frameAfter = (ms: number) => {
-  now += ms
-  drawAnimation(now)
+let frameTime = 1_000_000
+const runFrameAfter = (ms: number) => {
+  frameTime += ms
+  drawAnimation(frameTime)
 }
 
 beforeEach(() => {
@@ -33,8 +33,8 @@ beforeEach(() => {
     ['front', 2],
   ] as const)
     addBox(addPaintedPanel(name, makeBars(50)), zIndex)
-  frameAfter(1000)
-  painted.length = 0
+  runFrameAfter(1000)
+  paintedPanels.length = 0
 })
 afterEach(() => {
   clearCharts()
@@ -42,45 +42,45 @@ afterEach(() => {
   page.webchartEmojiGifRender = undefined
 })
 
-test('draws the chart in front on request, at most every 25 ms', () => {
+test('the frame loop redraws only the current chart, and at most every 25 ms', () => {
   engine.need_refresh = true
-  frameAfter(25)
-  expect(painted).toEqual(['front'])
+  runFrameAfter(25)
+  expect(paintedPanels).toEqual(['front'])
   engine.need_refresh = true
-  frameAfter(10)
-  expect(painted).toEqual(['front'])
-  frameAfter(15)
-  expect(painted).toEqual(['front', 'front'])
-  frameAfter(25)
-  expect(painted).toHaveLength(2)
+  runFrameAfter(10)
+  expect(paintedPanels).toEqual(['front'])
+  runFrameAfter(15)
+  expect(paintedPanels).toEqual(['front', 'front'])
+  runFrameAfter(25)
+  expect(paintedPanels).toHaveLength(2)
   webChart_refresh_now()
-  expect(painted.slice(2)).toEqual(['back', 'front'])
+  expect(paintedPanels.slice(2)).toEqual(['back', 'front'])
 })
 
-test('follows a drag of the chart, but not that of a drawing', () => {
+test('the frame loop redraws continuously while the chart is scrolled, but not while a drawing is dragged', () => {
   engine.is_mouse_draging = true
-  frameAfter(25)
-  frameAfter(25)
-  expect(painted).toHaveLength(2)
+  runFrameAfter(25)
+  runFrameAfter(25)
+  expect(paintedPanels).toHaveLength(2)
   engine._curEditDrawObj = { type: 9 } as typeof engine._curEditDrawObj
-  frameAfter(25)
-  expect(painted).toHaveLength(2)
+  runFrameAfter(25)
+  expect(paintedPanels).toHaveLength(2)
 })
 
-test('a redraw that fails is reported and stops neither the loop nor the stickers', () => {
-  const stickers = vi.fn()
-  page.webchartEmojiGifRender = stickers
+test('an error during a redraw is reported, and stops neither the frame loop nor the animated stickers', () => {
+  const animateStickers = vi.fn()
+  page.webchartEmojiGifRender = animateStickers
   parentBoxInfoMap.broken = { el: document.createElement('div'), zIndex: 3, panelName: 'front', noDataType: 0 }
-  const broken = vi.spyOn(painted, 'push').mockImplementation(() => {
+  const failingPaint = vi.spyOn(paintedPanels, 'push').mockImplementation(() => {
     throw new Error('broken painter')
   })
   engine.need_refresh = true
-  nextFrame.mockClear()
-  expect(() => frameAfter(25)).toThrow('broken painter')
-  expect(nextFrame).toHaveBeenCalledWith(drawAnimation)
-  expect(stickers).toHaveBeenCalledOnce()
-  broken.mockRestore()
-  frameAfter(25)
-  expect(painted).toEqual([])
-  expect(stickers).toHaveBeenCalledTimes(2)
+  requestFrame.mockClear()
+  expect(() => runFrameAfter(25)).toThrow('broken painter')
+  expect(requestFrame).toHaveBeenCalledWith(drawAnimation)
+  expect(animateStickers).toHaveBeenCalledOnce()
+  failingPaint.mockRestore()
+  runFrameAfter(25)
+  expect(paintedPanels).toEqual([])
+  expect(animateStickers).toHaveBeenCalledTimes(2)
 })

@@ -1,28 +1,30 @@
 /**
- * All redraws go through here. Most of the engine only sets `engine.need_refresh`, and the loop draws the chart in front;
- * who needs the picture at once calls `webChart_refresh_now`.
+ * Redraws charts. Most of the engine only sets `engine.need_refresh`: the frame loop then redraws the current chart in
+ * the next frame. Code that can't wait for the next frame calls `webChart_refresh_now`.
  */
 import { engine, webChartPanelArray } from '../state/engine'
 import { getwebchartCurrentStockMainPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { page } from '../vocabulary/page'
-import { correctCrosshair } from './crosshair'
+import { refreshCrosshair } from './crosshair'
 import { paintDrawingInProgress } from './displayCanvas'
 import { webChart_RedrawPanel } from './panelRedraw'
 
-/** The least time in ms between two frames on which the loop draws. */
-const interval = 25
+const minRedrawIntervalMs = 25
 let lastTimestamp = 0
 
-/** The frame callback. A redraw that fails is reported like any other error, and the loop goes on. */
+/**
+ * Redraws the current chart if necessary. Called with each frame. An error during a redraw is reported like any other
+ * error, and doesn't stop the loop.
+ */
 export function drawAnimation(timestamp: number): void {
   try {
-    if (timestamp - lastTimestamp >= interval) {
+    if (timestamp - lastTimestamp >= minRedrawIntervalMs) {
       lastTimestamp = timestamp
-      const followsFinger = engine.is_mouse_draging && !engine._curEditDrawObj
-      if (followsFinger || engine.need_refresh) {
-        // Cleared first: what is asked for during the redraw gets a frame of its own.
+      const isScrolling = engine.is_mouse_draging && !engine._curEditDrawObj
+      if (isScrolling || engine.need_refresh) {
+        // Cleared before the redraw, so that a request during the redraw causes another one.
         engine.need_refresh = false
         webChartRefreshPanelAndChild(getwebchartCurrentStockMainPanel())
       }
@@ -33,7 +35,7 @@ export function drawAnimation(timestamp: number): void {
   }
 }
 
-/** Draws the chart that a panel belongs to at once; without a panel, every chart. */
+/** Immediately redraws the chart that `panel` belongs to, or all charts if no panel is given. */
 export function webChart_refresh_now(panel?: _PanelParam): void {
   if (panel) webChartRefreshPanelAndChild(panel)
   else webChartRefreshAll()
@@ -46,10 +48,10 @@ export function webChartRefreshPanelAndChild(panel: _PanelParam | null | undefin
   if (mainPanel) redraw([mainPanel, ...mainPanel.child])
 }
 
-/** Draws panels, and brings what lies over them in line. */
+/** Redraws the panels, then updates the crosshair and the drawing in progress, which lie over them. */
 function redraw(panels: readonly _PanelParam[]): void {
   for (const panel of panels) webChart_RedrawPanel(panel)
-  correctCrosshair()
+  refreshCrosshair()
   paintDrawingInProgress()
 }
 

@@ -1,4 +1,7 @@
-/** The grid: rows at whole price steps, columns that stay with their bars while new ones arrive. */
+/**
+ * Paints the grid of a panel. The rows are horizontal lines with a distance of one price step. The columns are vertical
+ * lines, and stay at their bars when new bars are added.
+ */
 import { getXValueByIdx } from '../axes/viewport'
 import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
@@ -11,23 +14,32 @@ export interface GridColumn {
   xIdx: number
 }
 
-/** The heights of the price rows, from the lowest up. */
+/** Returns the y positions of the grid's rows, from bottom to top. */
 export function gridRows(panel: _PanelParam): number[] {
   const rows: number[] = []
   for (let y = panel._yCurBottomPixel ?? 0; y >= 0; y -= panel.hItemFixed) rows.push(y)
   return rows
 }
 
-/** Whether a row falls on the foot of the plot, where neither line nor label fits. */
-export const isOnFoot = (y: number, panel: _PanelParam): boolean => Math.trunc(y) === Math.trunc(plotHeight(panel))
+/** Whether a grid row is at the bottom edge of the plot area, where neither the row nor its price label is painted. */
+export const isAtPlotBottom = (y: number, panel: _PanelParam): boolean =>
+  Math.trunc(y) === Math.trunc(plotHeight(panel))
 
-/** The columns of the visible slots, newest first; at least 100 px apart, and counted from the bar that was loaded first. */
-export function gridColumns(panel: _PanelParam, firstIndex: number, lastIndex: number, newBars: number): GridColumn[] {
+/**
+ * Returns the visible grid columns, newest first, at least `min_gird_width` px apart. Columns are counted from the same
+ * bar each time, so that they stay at their bars when new bars are added. The index of this bar is `anchorBarIndex`.
+ */
+export function gridColumns(
+  panel: _PanelParam,
+  firstIndex: number,
+  lastIndex: number,
+  anchorBarIndex: number,
+): GridColumn[] {
   const { min_gird_width } = webChart_FrameParam
   const step = panel.wItem < min_gird_width ? Math.floor(min_gird_width / panel.wItem) + 1 : 1
   const columns: GridColumn[] = []
-  const begin = firstIndex + ((((newBars - firstIndex) % step) + step) % step)
-  for (let xIdx = begin; xIdx < lastIndex; xIdx += step) columns.push({ x: getXValueByIdx(xIdx, panel), xIdx })
+  const firstColumn = firstIndex + ((((anchorBarIndex - firstIndex) % step) + step) % step)
+  for (let xIdx = firstColumn; xIdx < lastIndex; xIdx += step) columns.push({ x: getXValueByIdx(xIdx, panel), xIdx })
   return columns
 }
 
@@ -42,13 +54,13 @@ export function drawGrid(
   ctx.setLineDash([])
   ctx.beginPath()
   for (const row of gridRows(panel)) {
-    if (isOnFoot(row, panel)) continue
-    const y = pen.at(row)
+    if (isAtPlotBottom(row, panel)) continue
+    const y = pen.lineCentre(row)
     ctx.moveTo(0, y)
     ctx.lineTo(panel.width, y)
   }
   for (const column of columns) {
-    const x = pen.at(column.x)
+    const x = pen.lineCentre(column.x)
     ctx.moveTo(x, 0)
     ctx.lineTo(x, panel.height)
   }

@@ -15,7 +15,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-function chart() {
+function addChart() {
   const bars = makeBars(200)
   const panel = addPanel('main', bars)
   const cover = document.createElement('canvas')
@@ -35,26 +35,26 @@ function chart() {
   return { panel, bars, isMarked, jumpTo }
 }
 
-test('the bar of the time is marked three times; a second jump leaves nothing of the first', () => {
-  const { bars, isMarked, jumpTo } = chart()
+test('after a jump to a bar, a marker at this bar flashes three times, and a second jump removes the first marker', () => {
+  const { bars, isMarked, jumpTo } = addChart()
   jumpTo(bars[9].t)
   vi.advanceTimersByTime(600)
   expect(isMarked(9)).toBe(true)
   jumpTo(bars[4].t + 60_000)
   vi.advanceTimersByTime(510)
-  const seen: boolean[] = []
+  const visibleStates: boolean[] = []
   for (let ms = 0; ms < 3200; ms += 400) {
-    seen.push(isMarked(4))
+    visibleStates.push(isMarked(4))
     expect(isMarked(9)).toBe(false)
     vi.advanceTimersByTime(400)
   }
-  // Shown for 500 ms, hidden for 300.
-  expect(seen).toEqual([true, true, true, true, true, true, false, false])
+  // Each flash is visible for 500 ms and hidden for 300 ms.
+  expect(visibleStates).toEqual([true, true, true, true, true, true, false, false])
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('the mark goes with a chart that is dragged, and a time before the view marks the oldest visible bar', () => {
-  const { panel, bars, isMarked, jumpTo } = chart()
+test('a jump to a time before the visible range marks the oldest visible bar, and the marker scrolls with the chart', () => {
+  const { panel, bars, isMarked, jumpTo } = addChart()
   jumpTo(bars[199].t)
   vi.advanceTimersByTime(510)
   panel.xOffset += 3 * panel.wItem

@@ -1,6 +1,6 @@
 /**
- * After a jump to a time, the bar that holds it is marked: a line through the chart with the time at its foot, shown three
- * times. It lies on the cover canvas, so the chart isn't redrawn.
+ * After a jump to a time, marks the bar at that time: a vertical line with a time tag flashes three times. The marker
+ * is on the cover canvas, so the chart isn't redrawn.
  */
 import { webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { webChart_GetDataAtBothEnds } from '../bars/barStore'
@@ -9,67 +9,71 @@ import { setContext } from '../paint/lineStyle'
 import { parentBoxInfoMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
-import { shownTime } from '../time/axisText'
+import { displayedTime } from '../time/axisText'
 import { page } from '../vocabulary/page'
-import { clearedCover } from './coverCanvas'
+import { clearCover } from './coverCanvas'
 
-const showings = 3
-const [shownFor, hiddenFor, startsAfter] = [500, 300, 500]
+const flashesPerJump = 3
+const [visibleMs, hiddenMs, startDelayMs] = [500, 300, 500]
 const lineColor = '#476DF7'
 
 interface Flash {
+  /** How often the marker has already flashed. */
   count: number
   readonly time: number
   timer?: ReturnType<typeof setTimeout>
-  /** From the first showing to the end; a drag brings the mark back between two showings. */
+  /**
+   * Whether the first flash has begun. From then on, the marker is also repainted while the chart is dragged,
+   * even between two flashes.
+   */
   show: boolean
 }
 
 class JumpFlash {
-  /** By main panel. */
+  /** The running flashes by the name of the main panel. */
   private readonly flashes = new Map<string, Flash>()
 
-  /** Marks the time that the jump screen left on the page. */
+  /** Starts to flash a marker at the bar whose time the page has stored in `_current_is_kLineJump_time`. */
   render(panelName: string): void {
     const time = page._current_is_kLineJump_time
     delete page._current_is_kLineJump_time
     const mainPanel = webChart_GetMainPanelByPanel(webChart_GetPanelParamByName(panelName))
     if (!mainPanel) return
-    this.end(mainPanel.name)
+    this.stop(mainPanel.name)
     if (!parentBoxInfoMap[mainPanel.name] || time === undefined) return
     const flash: Flash = { count: 0, time, show: false }
     this.flashes.set(mainPanel.name, flash)
-    flash.timer = setTimeout(() => this.step(mainPanel, flash), startsAfter)
+    flash.timer = setTimeout(() => this.flashOnce(mainPanel, flash), startDelayMs)
   }
 
-  /** Keeps a mark on its bar while the chart is dragged. */
+  /** Call with every movement of the chart. Paints the marker at the new position of its bar. */
   update(panel: _PanelParam): void {
     const flash = this.flashes.get(panel.name)
-    if (flash?.show) this.paint(panel, flash.time)
+    if (flash?.show) this.paintMarker(panel, flash.time)
   }
 
-  private end(name: string): void {
+  private stop(name: string): void {
     clearTimeout(this.flashes.get(name)?.timer)
     this.flashes.delete(name)
   }
 
-  private step(panel: _PanelParam, flash: Flash): void {
-    if (flash.count === showings || !this.paint(panel, flash.time)) {
-      clearedCover(panel)
-      this.end(panel.name)
+  private flashOnce(panel: _PanelParam, flash: Flash): void {
+    if (flash.count === flashesPerJump || !this.paintMarker(panel, flash.time)) {
+      clearCover(panel)
+      this.stop(panel.name)
       return
     }
     flash.show = true
     flash.timer = setTimeout(() => {
       flash.count += 1
-      clearedCover(panel)
-      flash.timer = setTimeout(() => this.step(panel, flash), hiddenFor)
-    }, shownFor)
+      clearCover(panel)
+      flash.timer = setTimeout(() => this.flashOnce(panel, flash), hiddenMs)
+    }, visibleMs)
   }
 
-  /** False for a chart without bars. A time outside the view marks the nearest visible bar. */
-  private paint(panel: _PanelParam, time: number): boolean {
-    const cover = clearedCover(panel)
+  /** Marks the visible bar that is nearest to `time`. Returns false if the chart has no bars. */
+  private paintMarker(panel: _PanelParam, time: number): boolean {
+    const cover = clearCover(panel)
     const ends = webChart_GetDataAtBothEnds(panel.name)
     if (!cover || !ends) return false
     const x = webChart_getXInPanelByTimeStamp(
@@ -88,7 +92,7 @@ class JumpFlash {
     ctx.lineTo(x, bottom)
     ctx.stroke()
 
-    const slotTime = shownTime(webChart_getTimeStampByXInPanel(x, panel))
+    const slotTime = displayedTime(webChart_getTimeStampByXInPanel(x, panel))
     const { crossTipBackground: fill, crossTipTextColor: color } = _themeOption
     paintTimeTag(ctx, panel, { time: slotTime, x, top: bottom + x_axis.hPtTag, right: panel.width, fill, color })
     return true

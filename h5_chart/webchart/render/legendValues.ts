@@ -1,6 +1,6 @@
 /**
- * The values at the top left of a chart: those of the bar under the crosshair, else of the newest visible bar. The legend
- * on the page shows them.
+ * Updates the values that the page's legend shows: those of the bar under the crosshair, or without a crosshair those
+ * of the newest visible bar.
  */
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
 import { getValueByY } from '../axes/priceScale'
@@ -16,14 +16,14 @@ import { page } from '../vocabulary/page'
 import { isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
 import { calcCurrentMouseItem } from './seriesValues'
 
-/** The crosshair over a chart. */
-interface LegendPointer {
-  /** In the main panel. */
+/** Position of the crosshair. */
+interface CrosshairPoint {
+  /** In px of the main panel. */
   readonly x: number
   readonly price: number
 }
 
-/** Writes one object's values for a bar; negative indices are future slots. */
+/** Updates the values of one object in the legend. `index` is the slot of the bar, and negative for future slots. */
 export function webchart_calcCurrentMouseItemValue(
   obj: DrawObj,
   index: number,
@@ -38,60 +38,63 @@ export function webchart_calcCurrentMouseItemValue(
   const panel = webChart_GetPanelParamByName(obj.belong)
   if (!results || !panel) return
   if (!checkPeriodVisible(obj, panel)) {
+    // Removes the values from the legend, but not the title, because the object is hidden in this period.
     results._top_left_TextArr?.splice(1)
     return
   }
-  // A series that is shifted into the future has values there.
+  // A series that is shifted into the future has values in future slots, too.
   const rawIndex = Math.max(index, -(results.shift || 0))
   indexModules.find(obj.type)?.calcCurrentMouseItem?.(obj, Math.max(index, 0), rawIndex, price)
 }
 
-/** The slot whose values an object shows while nobody points at a bar. */
-function restingIndex(obj: DrawObj, firstIndex: number): number {
+/** Returns the slot whose values an object shows in the legend while there is no crosshair. */
+function defaultLegendIndex(obj: DrawObj, firstIndex: number): number {
   if (isKLineDrawObj(obj)) return firstIndex
   const { shift, begin } = indexDataMap[obj.name] ?? {}
   return Number.isFinite(shift) ? -Number(shift) : (begin ?? 0)
 }
 
-/** Charts whose values a tick has changed since the last frame. */
-const waiting = new Set<_PanelParam>()
+/** Main panels of the charts whose values are updated in the next frame. */
+const pendingPanels = new Set<_PanelParam>()
 
-/** The crosshair that stands over a chart. */
-function pointerOver(mainPanel: _PanelParam): LegendPointer | undefined {
-  const place = engine.webchartContainerAreaMouseMove_event
-  if (!engine.showCrossLine || !place) return undefined
-  const { e: panel, t: area } = webChart_GetPanelParamByCoordinate(place.offsetX, place.offsetY)
+/** Returns the position of the crosshair if it is on the plot area of this chart. */
+function crosshairOver(mainPanel: _PanelParam): CrosshairPoint | undefined {
+  const position = engine.webchartContainerAreaMouseMove_event
+  if (!engine.showCrossLine || !position) return undefined
+  const { e: panel, t: area } = webChart_GetPanelParamByCoordinate(position.offsetX, position.offsetY)
   if (!panel || area !== webChartWorkAreaType.DRAW_AREA) return undefined
   if (webChart_GetMainPanelByPanel(panel) !== mainPanel) return undefined
-  return { x: place.offsetX - panel.x, price: Number(getValueByY(place.offsetY - panel.y, panel)) }
+  return { x: position.offsetX - panel.x, price: Number(getValueByY(position.offsetY - panel.y, panel)) }
 }
 
-/** Brings the values of a whole chart up to date: those at the crosshair's slot, else of the newest visible bar. */
-export function _draw_top_left_hocl_text(mainPanel: _PanelParam, pointer = pointerOver(mainPanel)): void {
-  waiting.delete(mainPanel)
+/** Updates the values in the legend of a chart. By default, `crosshair` is the visible crosshair. */
+export function _draw_top_left_hocl_text(mainPanel: _PanelParam, crosshair = crosshairOver(mainPanel)): void {
+  pendingPanels.delete(mainPanel)
   const panels = webChartPanelArray.filter(({ name, belong }) => name === mainPanel.name || belong === mainPanel.name)
   const firstIndex = Math.max(mainPanel.first_element_idx, 0)
-  const pointed = pointer && getXaxisIdx(pointer.x, mainPanel).idx
-  // Beyond either end of the series the nearest bar counts.
-  const bar = getElement(Math.max(pointed ?? firstIndex, 0), mainPanel) ?? barsOfPanel(mainPanel).at(-1) ?? {}
+  const crosshairIndex = crosshair && getXaxisIdx(crosshair.x, mainPanel).idx
+  // Beyond the ends of the series, the values are those of the nearest bar.
+  const bar = getElement(Math.max(crosshairIndex ?? firstIndex, 0), mainPanel) ?? barsOfPanel(mainPanel).at(-1) ?? {}
   for (const { name } of panels) {
     for (const obj of _drawObjArray) {
       if (obj.draw_where !== name || !(isIndexType(obj) || isKLineDrawObj(obj))) continue
-      const index = pointed ?? restingIndex(obj, firstIndex)
-      webchart_calcCurrentMouseItemValue(obj, index, bar, pointer?.price)
+      const index = crosshairIndex ?? defaultLegendIndex(obj, firstIndex)
+      webchart_calcCurrentMouseItemValue(obj, index, bar, crosshair?.price)
     }
   }
   page.webchart_update_topLeftData?.()
 }
 
-/** The same once for all ticks of a frame. */
+/**
+ * Updates the values in the legend of a chart in the next frame, and only once, however many ticks arrive until then.
+ */
 export function refreshLegendSoon(mainPanel: _PanelParam): void {
-  if (waiting.size === 0) {
+  if (pendingPanels.size === 0) {
     requestAnimationFrame(() => {
-      const panels = [...waiting]
-      waiting.clear()
+      const panels = [...pendingPanels]
+      pendingPanels.clear()
       for (const panel of panels) _draw_top_left_hocl_text(panel)
     })
   }
-  waiting.add(mainPanel)
+  pendingPanels.add(mainPanel)
 }

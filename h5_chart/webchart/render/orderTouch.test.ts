@@ -17,47 +17,47 @@ afterEach(() => {
   for (const tip of document.querySelectorAll('.order-tip')) tip.remove()
 })
 
-function chart() {
+function addChart() {
   const bars = makeBars(60)
   const panel = addPaintedPanel('main', bars, { stock: { symbolId: '7' } })
   webChart_RedrawPanel(panel)
   return { panel, bars }
 }
 
-const held = { orderId: 1024, symbolId: '7', orderType: 0, orderStatus: 5, ticket: 0.01 }
+const openOrder = { orderId: 1024, symbolId: '7', orderType: 0, orderStatus: 5, ticket: 0.01 }
 
 test.each([
-  ['above the open price becomes a take profit', 0, 1, 'takeProfit'],
-  ['below it a stop loss', 0, -1, 'stopLoss'],
-  ['below it a take profit, when the order sells', 1, -1, 'takeProfit'],
-  ['of a pending order moves its price', 2, 1, 'realOpenPrice'],
-])('an open line dragged %s', (_, orderType, way, key) => {
-  const { panel, bars } = chart()
+  ['of a buy position up sets a take profit', 0, 1, 'takeProfit'],
+  ['of a buy position down sets a stop loss', 0, -1, 'stopLoss'],
+  ['of a sell position down sets a take profit', 1, -1, 'takeProfit'],
+  ['of a pending order changes its price', 2, 1, 'realOpenPrice'],
+])('dragging the open price line %s', (_, orderType, direction, key) => {
+  const { panel, bars } = addChart()
   const price = bars[10].c
-  update_chart_order_list([{ ...held, orderType, realOpenPrice: price }])
+  update_chart_order_list([{ ...openOrder, orderType, realOpenPrice: price }])
   const y = getYaxisValue(price, panel)
-  const edits = vi.fn()
-  page.webchart_order_toEdit = edits
+  const onEdit = vi.fn()
+  page.webchart_order_toEdit = onEdit
 
   expect(touch.isMouseIn(50, y + 1, 50, panel.y + y + 1, panel)).toBe(true)
-  touch.mouseDownAndMove(panel.y + y - 20 * way, 0, panel)
+  touch.mouseDownAndMove(panel.y + y - 20 * direction, 0, panel)
   touch.mouseup()
-  const [[{ params }]] = edits.mock.calls
+  const [[{ params }]] = onEdit.mock.calls
   expect(params).toMatchObject({ orderId: 1024, [key]: expect.any(Number) })
-  expect(Math.sign(params[key] - price)).toBe(way)
+  expect(Math.sign(params[key] - price)).toBe(direction)
   expect(params).not.toHaveProperty('selectLineType')
 })
 
-test('a past trade is found by its icons and by its line, and explained', async () => {
-  const { panel, bars } = chart()
+test('a touch on an icon or the line of a closed order selects the order and shows a tooltip', async () => {
+  const { panel, bars } = addChart()
   const [opened, closed] = [bars[12], bars[6]]
   const trade = { realOpenPrice: opened.c, realClosePrice: closed.c, openTime: opened.t, closeTime: closed.t }
-  update_chart_order_list([{ ...held, ...trade, orderStatus: 9, comment: '<b>mine</b>' }])
-  const place = (bar: typeof opened) => [
+  update_chart_order_list([{ ...openOrder, ...trade, orderStatus: 9, comment: '<b>mine</b>' }])
+  const positionOf = (bar: typeof opened) => [
     Number(webChart_getXInPanelByTimeStamp(bar.t, panel)),
     getYaxisValue(bar.c, panel),
   ]
-  const [[x1, y1], [x2, y2]] = [place(opened), place(closed)]
+  const [[x1, y1], [x2, y2]] = [positionOf(opened), positionOf(closed)]
   expect(touch.isMouseIn((x1 + x2) / 2, (y1 + y2) / 2, 0, 0, panel)).toBe(true)
   expect(engine.webchart_cur_select_order_history_openCloseLine_info).toMatchObject({ orderId: 1024 })
   expect(touch.isMouseIn(x1 + 5, y1 + 5, 0, 0, panel)).toBe(true)

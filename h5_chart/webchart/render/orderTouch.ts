@@ -1,6 +1,7 @@
 /**
- * Orders under a finger: finds the order line or the past trade that is touched, explains it in a tip, and drags a line to
- * another price. The touch pipeline leaves orders alone; whoever lets traders change them on the chart calls this.
+ * Handles touches on orders: selects the touched order line or closed order, explains it in a tooltip, and drags a line
+ * to another price. The chart's own touch handling doesn't use this module. It is for callers that let users change
+ * orders on the chart.
  */
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { _check_isMouseOnLine, isMouseOnRect } from '../paint/hit'
@@ -14,41 +15,48 @@ import { tipTimeText } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webchart_getChartLangStr, webchart_orderType_label } from '../vocabulary/symbolTexts'
-import { clearedCover } from './coverCanvas'
+import { clearCover } from './coverCanvas'
 import {
+  closedOrderEnds,
   getList,
   iconSize,
   isPending,
   isSell,
   webchart_cur_select_orderLineType as Line,
   type OrderLineKind,
+  orderLineStyles,
   orderLines,
-  orderStyles,
   webchart_orderLineType_priceKeyMap as priceKeys,
   renderLineText,
-  tradeEnds,
   webchart_drawOrderInPanel_instance,
 } from './orders'
 
-/** px around a line that still count as the line. */
-const reach = 2
-const tipDelay = 300
-/** The selection outlives a drag by this time, so that a second tap finds it. */
-const selectionRest = 500
+const hitTolerance = 2
+const tipDelayMs = 300
+/** How long a line stays selected after a drag, so that a double tap on the line still finds it selected. */
+const keepSelectionMs = 500
 
+/**
+ * Values of the setting `dragTrading`: the user can drag order lines only with the Alt key, or never. With
+ * any other value, always.
+ */
 const DragTrading = { withAlt: 2, never: 3 } as const
 
-const Tip = {
+/**
+ * Element ids of the tooltips: for a line of an open order, for the line between the ends of a closed order, and for an
+ * icon or the pinned order.
+ */
+const tipIds = {
   line: 'webchart_order_line_tooltip',
-  trade: 'webchart_order_history_line_tooltip',
+  closedOrder: 'webchart_order_history_line_tooltip',
   icon: 'webchart_order_history_tooltip',
 } as const
 
-/** A line on its way to another price. */
+/** The dragged line and its new price. */
 let drag: { readonly mainPanel: _PanelParam; readonly kind: OrderLineKind; readonly price: number } | undefined
 let tipTimer: ReturnType<typeof setTimeout> | undefined
 
-function forget(): void {
+function clearSelection(): void {
   engine.webchart_cur_select_orderLine_info = null
   engine.webchart_cur_select_order_history_info = null
   engine.webchart_cur_select_order_history_openCloseLine_info = null
@@ -58,31 +66,32 @@ function forget(): void {
 
 function hideTips(): void {
   clearTimeout(tipTimer)
-  for (const id of Object.values(Tip)) document.getElementById(id)?.remove()
+  for (const id of Object.values(tipIds)) document.getElementById(id)?.remove()
 }
 
-/** Shows lines of text beside a place of the chart, once the finger has rested. */
+/** Shows a tooltip beside a position on the chart after a delay. */
 function tipTimerFn(id: string, x: number, y: number, lines: readonly string[]): void {
   clearTimeout(tipTimer)
   tipTimer = setTimeout(() => {
-    const chart = engine._parentDiv?.getBoundingClientRect()
+    const chartRect = engine._parentDiv?.getBoundingClientRect()
     const tip = document.createElement('div')
     tip.id = id
     tip.className = 'order-tip'
-    tip.style.left = `${(chart?.left ?? 0) + x + 10}px`
-    tip.style.top = `${(chart?.top ?? 0) + y + 10}px`
+    tip.style.left = `${(chartRect?.left ?? 0) + x + 10}px`
+    tip.style.top = `${(chartRect?.top ?? 0) + y + 10}px`
     tip.textContent = lines.join('\n')
     document.body.append(tip)
-  }, tipDelay)
+  }, tipDelayMs)
 }
 
-const points = (difference: number, { y_axis }: _PanelParam): number => Math.round(difference * 10 ** y_axis.precision)
+const toPoints = (difference: number, { y_axis }: _PanelParam): number =>
+  Math.round(difference * 10 ** y_axis.precision)
 
 function lineTooltip(order: OrderRecord, kind: OrderLineKind, panel: _PanelParam): string[] {
   if (kind === Line.open) {
     return [webchart_getChartLangStr(isPending(order) ? 'drawToChangePendding' : 'drawToChangeProfitOrLoss')]
   }
-  const distance = points(Math.abs(Number(order[priceKeys[kind]]) - Number(order.realOpenPrice)), panel)
+  const distance = toPoints(Math.abs(Number(order[priceKeys[kind]]) - Number(order.realOpenPrice)), panel)
   return kind === Line.stopProfit
     ? [`${webchart_getChartLangStr('drawToChangeProfit')} (+${distance} points)`]
     : [`${webchart_getChartLangStr('drawToChangeLoss')} (-${distance} points)`]
@@ -92,8 +101,8 @@ function historyOrderLineTip(order: OrderRecord, panel: _PanelParam): string[] {
   const { orderId, realOpenPrice, realClosePrice } = order
   const text = `#${orderId} ${realOpenPrice} → ${realClosePrice}`
   if (isPending(order)) return [text]
-  const gain = Number(realClosePrice) - Number(realOpenPrice)
-  return [text, `${points(isSell(order) ? -gain : gain, panel)} points`]
+  const priceChange = Number(realClosePrice) - Number(realOpenPrice)
+  return [text, `${toPoints(isSell(order) ? -priceChange : priceChange, panel)} points`]
 }
 
 function historyOrderTip(order: OrderRecord, isOpen: boolean, panel: _PanelParam): string[] {
@@ -106,62 +115,74 @@ function historyOrderTip(order: OrderRecord, isOpen: boolean, panel: _PanelParam
   return [`#${orderId} ${time}`, `${realClosePrice} ${profit} ${webchart_getStockUnit_byPanel(panel) ?? ''}`.trim()]
 }
 
-/** Finds what of the orders lies at a place of the panel, and selects it. `xInDisplay` and `yInDisplay` place the tip. */
+/**
+ * Selects the order or order line at a position in the panel. Returns false if there is none. `xInDisplay` and
+ * `yInDisplay` are the same position on the display canvas, for the tooltip.
+ */
 function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number, panel: _PanelParam): boolean {
-  forget()
+  clearSelection()
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return false
   const showTip = (id: string, lines: string[]) => tipTimerFn(id, xInDisplay, yInDisplay, lines)
 
   const { _fixedOrderId, _fixedOrderId_x } = mainPanel
-  const pinned = _fixedOrderId === undefined ? undefined : currentOrders().find(_fixedOrderId)
-  if (pinned && _fixedOrderId_x !== undefined && Math.abs(x - _fixedOrderId_x) <= reach) {
-    engine.webchart_cur_select_fixedOrderTochart = pinned
-    drawPinHandle(mainPanel, _fixedOrderId_x)
-    showTip(Tip.icon, historyOrderTip(pinned, true, mainPanel))
+  const pinnedOrder = _fixedOrderId === undefined ? undefined : currentOrders().find(_fixedOrderId)
+  if (pinnedOrder && _fixedOrderId_x !== undefined && Math.abs(x - _fixedOrderId_x) <= hitTolerance) {
+    engine.webchart_cur_select_fixedOrderTochart = pinnedOrder
+    drawPinnedOrderHandle(mainPanel, _fixedOrderId_x)
+    showTip(tipIds.icon, historyOrderTip(pinnedOrder, true, mainPanel))
     return true
   }
   if (panel.panel_type !== webChartPanelType.main) return false
 
   for (const order of getList(panel)) {
-    const line = orderLines(order).find(({ price }) => Math.abs(y - getYaxisValue(price, panel)) <= reach)
+    const line = orderLines(order).find(({ price }) => Math.abs(y - getYaxisValue(price, panel)) <= hitTolerance)
     if (!line) continue
     engine.webchart_cur_select_orderLine_info = { ...order, selectLineType: line.kind }
-    showTip(Tip.line, lineTooltip(order, line.kind, panel))
+    showTip(tipIds.line, lineTooltip(order, line.kind, panel))
     return true
   }
   for (const order of getList(panel, true)) {
-    const ends = tradeEnds(order, panel)
-    const icon = [ends?.open, ends?.close].find(
+    const ends = closedOrderEnds(order, panel)
+    const touchedEnd = [ends?.open, ends?.close].find(
       (end) => end && isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize),
     )
-    if (icon) {
-      const isOpen = icon === ends?.open
+    if (touchedEnd) {
+      const isOpen = touchedEnd === ends?.open
       engine.webchart_cur_select_order_history_info = { ...order, isOpen }
-      const [iconX, iconY] = [xInDisplay - x + icon.x, yInDisplay - y + icon.y]
-      tipTimerFn(Tip.icon, iconX, iconY, historyOrderTip(order, isOpen, panel))
+      const [tipX, tipY] = [xInDisplay - x + touchedEnd.x, yInDisplay - y + touchedEnd.y]
+      tipTimerFn(tipIds.icon, tipX, tipY, historyOrderTip(order, isOpen, panel))
       return true
     }
     if (ends?.open && ends.close) {
       const { open, close } = ends
       if (!_check_isMouseOnLine(x, y, open.x, open.y, close.x, close.y, 1, 4)) continue
       engine.webchart_cur_select_order_history_openCloseLine_info = order
-      showTip(Tip.trade, historyOrderLineTip(order, panel))
+      showTip(tipIds.closedOrder, historyOrderLineTip(order, panel))
       return true
     }
   }
   return false
 }
 
-/** The handle of the pinned order, halfway down the chart and its sub-panels. */
-function drawPinHandle(mainPanel: _PanelParam, x: number): void {
-  const cover = clearedCover(mainPanel)
-  const last = mainPanel.child.at(-1) ?? mainPanel
-  const box = { x: mainPanel.x + x - 4, y: (mainPanel.y + last.y + last.height) / 2 - 4, w: 8, h: 8, r: 2 }
+/** Paints the handle of the pinned order's line, halfway down the chart with its sub-panels. */
+function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
+  const cover = clearCover(mainPanel)
+  const lowestPanel = mainPanel.child.at(-1) ?? mainPanel
+  const box = {
+    x: mainPanel.x + x - 4,
+    y: (mainPanel.y + lowestPanel.y + lowestPanel.height) / 2 - 4,
+    w: 8,
+    h: 8,
+    r: 2,
+  }
   if (cover) _draw_round_rect(cover.ctx, box, { fill: '#ffffff', stroke: defaultPointColor, lineW: 2 })
 }
 
-/** Moves the selected line to the finger. A market order's open line pulls out a take profit or a stop loss. */
+/**
+ * Drags the selected line to the touch point. The open price of a position can't change: a drag of its line creates a
+ * take profit or a stop loss.
+ */
 function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam, altKey = false): void {
   const order = engine.webchart_cur_select_orderLine_info
   const { dragTrading } = webChart_OperateHabit
@@ -170,23 +191,23 @@ function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam
   const y = displayY - panel.y
   const price = Number(getValueByY(y, panel))
   const gain = (price - Number(order.realOpenPrice)) * (isSell(order) ? -1 : 1)
-  const pullsOut = order.selectLineType === Line.open && !isPending(order)
-  const kind = !pullsOut ? order.selectLineType : gain > 0 ? Line.stopProfit : Line.stopLoss
+  const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
+  const kind = !isOpenPriceOfPosition ? order.selectLineType : gain > 0 ? Line.stopProfit : Line.stopLoss
   drag = { mainPanel: panel, kind, price }
-  const cover = clearedCover(panel)
+  const cover = clearCover(panel)
   if (!cover) return
   cover.ctx.save()
   cover.ctx.translate(panel.x, panel.y)
-  renderLineText(cover.ctx, panel, y, orderStyles(panel)[kind], order, kind, gain)
+  renderLineText(cover.ctx, panel, y, orderLineStyles(panel)[kind], order, kind, gain)
   cover.ctx.restore()
 }
 
-/** The finger lets go of the line: the app hears of the new price. */
+/** Ends the drag of a line. If its price has changed, passes the changed order to the page. */
 function mouseup(): void {
   const order = engine.webchart_cur_select_orderLine_info
   if (order && drag) {
     const { mainPanel, kind, price } = drag
-    clearedCover(mainPanel)
+    clearCover(mainPanel)
     const { selectLineType, ...record } = order
     const key = priceKeys[kind]
     if (price !== Number(record[key]))
@@ -195,7 +216,7 @@ function mouseup(): void {
   drag = undefined
   setTimeout(() => {
     if (engine.webchart_cur_select_orderLine_info === order) engine.webchart_cur_select_orderLine_info = null
-  }, selectionRest)
+  }, keepSelectionMs)
 }
 
 function dbclick(_panel?: _PanelParam): void {
@@ -203,7 +224,7 @@ function dbclick(_panel?: _PanelParam): void {
   if (order) page.webchart_open_orderDetail?.({ ...order })
 }
 
-/** Callers find it with the rest of what they do with orders on the chart. */
+/** Adds the touch functions to the object with which hosts paint orders. */
 export const webchart_orderTouch = Object.assign(webchart_drawOrderInPanel_instance, {
   isMouseIn,
   mouseDownAndMove,
@@ -211,9 +232,9 @@ export const webchart_orderTouch = Object.assign(webchart_drawOrderInPanel_insta
   dbclick,
 })
 
-/** Empties the covers of all charts. */
+/** Clears the cover canvases of all charts. */
 export function clearPanelBoxCoverCanvas(): void {
   for (const panel of webChartPanelArray) {
-    if (panel.panel_type === webChartPanelType.main) clearedCover(panel)
+    if (panel.panel_type === webChartPanelType.main) clearCover(panel)
   }
 }

@@ -25,7 +25,7 @@ const order = (values: Partial<OrderRecord> = {}): OrderRecord => ({
   ...values,
 })
 
-const chart = () => addPanel('main', makeBars(100), { stock: { symbolId: '7' } })
+const addChart = () => addPanel('main', makeBars(100), { stock: { symbolId: '7' } })
 
 afterEach(() => {
   engine.webChart_ReplayMode = 0
@@ -36,7 +36,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('an order keeps its place when it changes, and a live one is dropped during a replay', () => {
+test('a changed order keeps its position in the list, and live orders are ignored during a replay', () => {
   update_chart_order_list([order(), order({ orderId: 5 })])
   update_chart_order_list([order({ orderId: '1024', orderStatus: 9 })])
   expect(chart_order_list.map(({ orderId, orderStatus }) => [orderId, orderStatus])).toEqual([
@@ -49,8 +49,8 @@ test('an order keeps its place when it changes, and a live one is dropped during
   expect([chart_order_list.length, chart_order_review_list.length]).toEqual([2, 1])
 })
 
-test('a chart shows the orders on its symbol by status, of the replay while one runs', () => {
-  const panel = chart()
+test('getList returns the open or closed orders on the symbol of a chart, and during a replay only those of the replay', () => {
+  const panel = addChart()
   update_chart_order_list([order(), order({ orderId: 2, orderStatus: 9 }), order({ orderId: 3, symbolId: '8' })])
   const ids = (isHistory?: boolean) => getList(panel, isHistory).map(({ orderId }) => orderId)
   expect([ids(), ids(true)]).toEqual([[1024], [2]])
@@ -60,35 +60,35 @@ test('a chart shows the orders on its symbol by status, of the replay while one 
   expect(ids(true)).toEqual([])
 })
 
-test('a held order has a labelled line for each price that is set, in full screen and on the main panel only', () => {
-  const panel = chart()
+test('an open order has a labelled line for each price that is set, but only on the main panel and in full screen', () => {
+  const panel = addChart()
   update_chart_order_list([order({ takeProfit: 0 })])
   const ctx = panel.offscreenCanvas.getContext('2d')!
-  const written = vi.spyOn(ctx, 'fillText')
-  const labels = () => written.mock.calls.map(([text]) => text).filter((text) => text.startsWith('#'))
+  const fillText = vi.spyOn(ctx, 'fillText')
+  const labels = () => fillText.mock.calls.map(([text]) => text).filter((text) => text.startsWith('#'))
   webChart_RedrawPanel(panel)
   expect(labels()).toEqual([])
   engine._chartFullScreen = fullScreenMode.VERTICAL
   webChart_RedrawPanel(panel)
   expect(labels()).toEqual(['#1024 Buy 0.01', '#1024 SL'])
-  written.mockClear()
+  fillText.mockClear()
   webchart_drawOrderInPanel_instance.draw(ctx, { ...panel, panel_type: webChartPanelType.w_child })
   expect(labels()).toEqual([])
 })
 
-test('a colour that is none never gets into an icon', () => {
-  const panel = chart()
+test('an invalid colour from the settings is never inserted into an icon', () => {
+  const panel = addChart()
   const [bar] = makeBars(100)
   const sources: string[] = []
   vi.spyOn(HTMLImageElement.prototype, 'src', 'set').mockImplementation((text) => sources.push(text))
-  const before = webChart_FrameParam.candlestick_rise_color
+  const originalColour = webChart_FrameParam.candlestick_rise_color
   webChart_FrameParam.candlestick_rise_color = '"/><script>'
   panel._history_trade_visibility = true
   engine._chartFullScreen = fullScreenMode.VERTICAL
   update_chart_order_list([
     order({ orderStatus: 9, realClosePrice: 102, openTime: bar.t - 36_000_000, closeTime: bar.t }),
   ])
-  webChart_FrameParam.candlestick_rise_color = before
+  webChart_FrameParam.candlestick_rise_color = originalColour
   expect(sources.length).toBeGreaterThan(0)
   expect(sources.join()).not.toContain('script')
 })

@@ -1,6 +1,6 @@
 /**
- * The user's orders on a chart in full screen: held ones as lines at their prices, past ones as a dashed line from opening
- * to closing. The order lists call `update` after every change.
+ * Paints the user's orders on a chart in full screen: open orders as horizontal lines at their prices, closed orders as
+ * a dashed line from the opening to the closing. The page passes all changed orders to `update_chart_order_list`.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../axes/viewport'
@@ -27,45 +27,51 @@ import { orderPainter, webChart_RedrawPanel } from './panelRedraw'
 
 type Context = CanvasRenderingContext2D
 
-/** Which of an order's lines. */
+/** The lines of an open order: at its open price, its take profit and its stop loss. */
 export const webchart_cur_select_orderLineType = { open: 1, stopProfit: 2, stopLoss: 3 } as const
 export type OrderLineKind = (typeof webchart_cur_select_orderLineType)[keyof typeof webchart_cur_select_orderLineType]
 const { open, stopProfit, stopLoss } = webchart_cur_select_orderLineType
 
-/** The price that a line stands at. */
+/** The field of an order that has the price of a line. */
 export const webchart_orderLineType_priceKeyMap = {
   [open]: 'realOpenPrice',
   [stopProfit]: 'takeProfit',
   [stopLoss]: 'stopLoss',
 } as const
 
+/** The `orderStatus` of open orders, which include pending ones. */
 const isHolds = [1, 2, 5]
+/** The `orderStatus` of closed orders, which include deleted pending ones. */
 const isHistorys = [3, 9, 10]
 export const iconSize = 24
-const closeColour = '#F6BC4F'
-const historyColour = '#C2C5CC'
+const closeIconColour = '#F6BC4F'
+const closedOrderColour = '#C2C5CC'
 const labelColour = '#8E939D'
-const pinColour = '#1bcf3b'
+const pinnedOrderColour = '#1bcf3b'
 
-const buyKinds: readonly number[] = [K.buy, K.buyLimit, K.buyStop]
-const sellKinds: readonly number[] = [K.sell, K.sellLimit, K.sellStop]
-export const isSell = ({ orderType }: OrderRecord): boolean => sellKinds.includes(Number(orderType))
-export const isHeld = ({ orderStatus }: OrderRecord): boolean => isHolds.includes(Number(orderStatus))
+const buyTypes: readonly number[] = [K.buy, K.buyLimit, K.buyStop]
+const sellTypes: readonly number[] = [K.sell, K.sellLimit, K.sellStop]
+export const isSell = ({ orderType }: OrderRecord): boolean => sellTypes.includes(Number(orderType))
+export const isOpenOrder = ({ orderStatus }: OrderRecord): boolean => isHolds.includes(Number(orderStatus))
 export const isPending = ({ orderType }: OrderRecord): boolean => Number(orderType) >= K.buyLimit && isLimit(orderType)
 
-/** An order in the market's sense, not an entry of the account. */
-export const isLimit = (orderType: number): boolean => [...buyKinds, ...sellKinds].includes(Number(orderType))
+/**
+ * Whether the type is that of an order to buy or sell. Despite its name, `isLimit` is also true for market orders. It
+ * is false for deposits and credits.
+ */
+export const isLimit = (orderType: number): boolean => [...buyTypes, ...sellTypes].includes(Number(orderType))
 
+/** Returns the open orders on the panel's symbol, or with `isHistory` the closed ones. */
 export const getList = ({ stock }: _PanelParam, isHistory = false): readonly OrderRecord[] =>
-  currentOrders().choose(stock?.symbolId, isHistory ? isHistorys : isHolds)
+  currentOrders().select(stock?.symbolId, isHistory ? isHistorys : isHolds)
 
-export const orderStyles = (panel: _PanelParam): Record<OrderLineKind, LineStyle> => ({
+export const orderLineStyles = (panel: _PanelParam): Record<OrderLineKind, LineStyle> => ({
   [open]: panel._open_position,
   [stopProfit]: panel._stop_profit_position,
   [stopLoss]: panel._stop_loss_position,
 })
 
-/** The lines of a held order that have a price. */
+/** Returns a line for each price that is set in an open order: the open price, the take profit and the stop loss. */
 export function orderLines(order: OrderRecord): { kind: OrderLineKind; price: number }[] {
   return [open, stopProfit, stopLoss]
     .map((kind) => ({ kind, price: Number(order[webchart_orderLineType_priceKeyMap[kind]]) }))
@@ -75,7 +81,7 @@ export function orderLines(order: OrderRecord): { kind: OrderLineKind; price: nu
 function draw(ctx: Context, panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
   if (panel._position_information_visibility) {
-    const styles = orderStyles(panel)
+    const styles = orderLineStyles(panel)
     for (const order of getList(panel)) {
       for (const { kind, price } of orderLines(order)) {
         renderLineText(ctx, panel, getYaxisValue(price, panel), styles[kind], order, kind)
@@ -83,11 +89,14 @@ function draw(ctx: Context, panel: _PanelParam): void {
     }
   }
   if (panel._history_trade_visibility) {
-    for (const order of getList(panel, true)) drawTrade(ctx, panel, order)
+    for (const order of getList(panel, true)) drawClosedOrder(ctx, panel, order)
   }
 }
 
-/** One order line with its label. A line that is dragged also tells how far it is from the open price. */
+/**
+ * Paints one line of an order with its label. While the line is dragged, the label also shows `priceDiff`, the distance
+ * from the open price.
+ */
 export function renderLineText(
   ctx: Context,
   panel: _PanelParam,
@@ -108,12 +117,12 @@ export function renderLineText(
   ctx.stroke()
   ctx.setLineDash([])
 
-  const names = {
+  const lineNames = {
     [open]: `${webchart_orderType_label()[order.orderType]} ${order.ticket}`,
     [stopProfit]: 'TP',
     [stopLoss]: 'SL',
   }
-  const distance =
+  const distanceText =
     priceDiff === undefined
       ? ''
       : `, ${priceDiff >= 0 ? '+' : '-'}${Math.round(Math.abs(priceDiff) * 10 ** panel.y_axis.precision)} points`
@@ -123,30 +132,33 @@ export function renderLineText(
     textAlign: 'left',
     fillStyle: labelColour,
   })
-  ctx.fillText(`#${order.orderId} ${names[kind]}${distance}`, 5, y - 4)
+  ctx.fillText(`#${order.orderId} ${lineNames[kind]}${distanceText}`, 5, y - 4)
 }
 
-/** Both ends of a past trade on the chart; one whose time has no place there is missing. */
-export function tradeEnds(order: OrderRecord, panel: _PanelParam) {
+/**
+ * Returns the positions on the chart where an order was opened and closed. A position is undefined if its
+ * time isn't on the time axis.
+ */
+export function closedOrderEnds(order: OrderRecord, panel: _PanelParam) {
   if (!order.realOpenPrice || !order.realClosePrice) return undefined
   const openY = getYaxisValue(Number(order.realOpenPrice), panel)
-  // A pending order that was deleted never reached another price.
+  // A deleted pending order was never executed, so both ends have the same price.
   const closeY = isPending(order) ? openY : getYaxisValue(Number(order.realClosePrice), panel)
-  const at = (time: number | undefined, y: number) => {
+  const pointAt = (time: number | undefined, y: number) => {
     const x = webChart_getXInPanelByTimeStamp(Number(time), panel)
     return x === 'N/A' ? undefined : { x, y }
   }
-  return { open: at(order.openTime, openY), close: at(order.closeTime, closeY) }
+  return { open: pointAt(order.openTime, openY), close: pointAt(order.closeTime, closeY) }
 }
 
-function drawTrade(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
-  const ends = tradeEnds(order, panel)
+function drawClosedOrder(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
+  const ends = closedOrderEnds(order, panel)
   if (!ends) return
   const xs = [ends.open, ends.close].flatMap((end) => (end ? [end.x] : []))
   const right = panel.width - panel.y_axis.width + iconSize
   if (xs.length === 0 || Math.max(...xs) < -iconSize || Math.min(...xs) > right) return
   if (ends.open && ends.close) {
-    setContext(ctx, { lineWidth: 1, strokeStyle: historyColour })
+    setContext(ctx, { lineWidth: 1, strokeStyle: closedOrderColour })
     setLineStyle(ctx, webChart_LineType.DASHED, 1)
     ctx.beginPath()
     ctx.moveTo(ends.open.x, ends.open.y)
@@ -156,44 +168,53 @@ function drawTrade(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
   }
   const { candlestick_rise_color, candlestick_fall_color } = webChart_FrameParam
   const openColour = isSell(order)
-    ? colourOr(webchart_red_color, candlestick_fall_color)
-    : colourOr(webchart_green_color, candlestick_rise_color)
+    ? validColourOr(webchart_red_color, candlestick_fall_color)
+    : validColourOr(webchart_green_color, candlestick_rise_color)
   if (ends.open) drawIcon(ctx, webchart_svg_arrow_right, openColour, ends.open)
-  if (ends.close) drawIcon(ctx, webchart_svg_arrow_left, closeColour, ends.close)
+  if (ends.close) drawIcon(ctx, webchart_svg_arrow_left, closeIconColour, ends.close)
 }
 
-/** Icons by picture and colour. One that is still loading shows with the redraw that its arrival asks for. */
+/**
+ * Icons by their coloured SVG. An icon that is still loading is painted by `redrawChartsWithOrders`
+ * as soon as it has loaded.
+ */
 const icons = new Map<string, HTMLImageElement>()
-const colourForm = /^(#[\da-f]{6}([\da-f]{2})?|rgba?\([\d\s.,%]+\))$/i
-/** The app's colours may come from the page's address, and go into markup. */
-const colourOr = (standard: string, colour: string): string => (colourForm.test(colour) ? colour : standard)
+const colourPattern = /^(#[\da-f]{6}([\da-f]{2})?|rgba?\([\d\s.,%]+\))$/i
+/**
+ * Returns `colour`, or `fallback` if `colour` isn't valid. Colours may come from the page's URL,
+ * and are inserted into SVG.
+ */
+const validColourOr = (fallback: string, colour: string): string => (colourPattern.test(colour) ? colour : fallback)
 
 function drawIcon(ctx: Context, svg: string, colour: string, { x, y }: { x: number; y: number }): void {
-  const text = svg.replace(/currentcolor/gi, colour)
-  let icon = icons.get(text)
+  const colouredSvg = svg.replace(/currentcolor/gi, colour)
+  let icon = icons.get(colouredSvg)
   if (!icon) {
     icon = new Image(iconSize, iconSize)
-    icon.onload = update
-    icon.onerror = () => icons.delete(text)
-    icon.src = `data:image/svg+xml,${encodeURIComponent(text)}`
-    icons.set(text, icon)
+    icon.onload = redrawChartsWithOrders
+    icon.onerror = () => icons.delete(colouredSvg)
+    icon.src = `data:image/svg+xml,${encodeURIComponent(colouredSvg)}`
+    icons.set(colouredSvg, icon)
   }
   if (icon.complete && icon.naturalWidth > 0)
     ctx.drawImage(icon, x - iconSize / 2, y - iconSize / 2, iconSize, iconSize)
 }
 
-/** The opening time of the pinned order, as a line through the panel with its time at the foot. */
+/**
+ * Marks the opening time of the order that is pinned to the chart (`_fixedOrderId`): with a vertical line,
+ * and a tag on the time axis.
+ */
 function orderfixedToChart(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   const order = mainPanel?._fixedOrderId !== undefined && currentOrders().find(mainPanel._fixedOrderId)
   if (!mainPanel || !order) return
-  const at = webChart_getXInPanelByTimeStamp(Number(order.openTime), mainPanel)
-  if (at === 'N/A') return
-  const x = Math.round(at) + 0.5
+  const slotX = webChart_getXInPanelByTimeStamp(Number(order.openTime), mainPanel)
+  if (slotX === 'N/A') return
+  const x = Math.round(slotX) + 0.5
   mainPanel._fixedOrderId_x = x
   const { x_axis } = panel
   const bottom = plotHeight(panel)
-  setContext(ctx, { lineWidth: 2, strokeStyle: pinColour })
+  setContext(ctx, { lineWidth: 2, strokeStyle: pinnedOrderColour })
   ctx.beginPath()
   ctx.moveTo(x, 0)
   ctx.lineTo(x, bottom)
@@ -206,8 +227,7 @@ function orderfixedToChart(ctx: Context, panel: _PanelParam): void {
   paintTimeTag(ctx, mainPanel, { time: Number(order.openTime), x, top, right, fill, color })
 }
 
-/** Redraws the charts whose symbol has orders. */
-function update(): void {
+function redrawChartsWithOrders(): void {
   const symbols = new Set(
     getWebchartOrderList()
       .filter(({ orderType }) => isLimit(orderType))
@@ -218,21 +238,28 @@ function update(): void {
   }
 }
 
-export const webchart_drawOrderInPanel_instance = { getList, update, draw, renderLineText, orderfixedToChart, isLimit }
+export const webchart_drawOrderInPanel_instance = {
+  getList,
+  update: redrawChartsWithOrders,
+  draw,
+  renderLineText,
+  orderfixedToChart,
+  isLimit,
+}
 orderPainter.draw = draw
 orderPainter.orderfixedToChart = orderfixedToChart
 
 export function update_chart_order_list(orders: readonly OrderRecord[]): void {
   for (const order of orders) upload_order_item(order)
-  if (orders.length > 0) update()
+  if (orders.length > 0) redrawChartsWithOrders()
 }
 
 export function update_chart_review_order_list(orders: readonly OrderRecord[]): void {
   for (const order of orders) upload_review_order_item(order)
-  if (orders.length > 0) update()
+  if (orders.length > 0) redrawChartsWithOrders()
 }
 
-/** Empties the live list, or with `ofReplay` that of the replay. */
+/** Removes the live orders from the charts, or with `ofReplay` those of the replay. Doesn't cancel them. */
 export function delete_all_order_list(ofReplay = false): void {
   clearOrders(ofReplay)
   webChart_refresh_now()

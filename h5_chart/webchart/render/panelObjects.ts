@@ -1,6 +1,9 @@
-/** What a panel paints, sorted into the layers of its picture. Found once for each redraw, since every anchor has to find its bar. */
+/**
+ * Collects the objects that a panel paints, sorted into layers. Call only once for each redraw, because this takes
+ * long: it finds the bar of each point of each drawing.
+ */
 import { isDrawObjVisible } from '../objects/drawObj'
-import { guarded } from '../objects/guard'
+import { runGuarded } from '../objects/guard'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { checkPeriodVisible } from '../objects/periodVisibility'
 import { _drawObjArray } from '../state/engine'
@@ -14,40 +17,40 @@ import {
   webChart_ToolType,
 } from '../vocabulary/toolTypes'
 
-/** Painted over all others but the selected ones. */
+/** Types that are painted over all other objects except the selected ones. */
 const drawObjectAtLast: readonly number[] = [webChart_ToolType.MEASURE]
 
 export interface PanelObjects {
-  /** From the lowest layer to the highest. */
+  /** The objects of each layer, from the bottom layer to the top layer. */
   readonly layers: readonly (readonly DrawObj[])[]
-  /** Drawings and indicators in the order of their creation; they may put tags on the price axis. */
+  /** Drawings and indicators that may have tags on the price axis, in the order of their creation. */
   readonly tagged: readonly DrawObj[]
 }
 
-const isIndexShown = (obj: DrawObj, panel: _PanelParam): boolean =>
+const isIndicatorVisible = (obj: DrawObj, panel: _PanelParam): boolean =>
   isPlacedAsIndicator(obj) && isIndexNeedDraw(obj, panel) && checkPeriodVisible(obj, panel)
 
 export function findPanelObjects(panel: _PanelParam): PanelObjects {
-  const unselected: DrawObj[] = []
+  const unhighlighted: DrawObj[] = []
   const series: DrawObj[] = []
-  const last: DrawObj[] = []
-  const selected: DrawObj[] = []
+  const measurements: DrawObj[] = []
+  const highlighted: DrawObj[] = []
   const tagged: DrawObj[] = []
-  const sort = (obj: DrawObj): void => {
+  const addToLayer = (obj: DrawObj): void => {
     const { type, status } = obj
-    // The display canvas shows what is being edited.
+    // A dragged object is painted on the display canvas instead.
     if (status === webChart_DrawObjStatus.edit_ing) return
     if (drawObjectAtLast.includes(type) && obj.belong === panel.name) {
-      if (checkPeriodVisible(obj, panel)) last.push(obj)
+      if (checkPeriodVisible(obj, panel)) measurements.push(obj)
     } else if (isKLineDrawObj(obj) || isKLineEvent(obj)) {
       if (obj.draw_where === panel.name && checkPeriodVisible(obj, panel)) series.push(obj)
-    } else if (isDrawType(obj) ? isDrawObjVisible(obj, panel) : isIndexShown(obj, panel)) {
-      const isMarked = status === webChart_DrawObjStatus.be_selected || status === webChart_DrawObjStatus.be_hover
-      const layer = isMarked ? selected : unselected
+    } else if (isDrawType(obj) ? isDrawObjVisible(obj, panel) : isIndicatorVisible(obj, panel)) {
+      const isHighlighted = status === webChart_DrawObjStatus.be_selected || status === webChart_DrawObjStatus.be_hover
+      const layer = isHighlighted ? highlighted : unhighlighted
       layer.push(obj)
       tagged.push(obj)
     }
   }
-  for (const obj of _drawObjArray) guarded(obj, () => sort(obj))
-  return { layers: [unselected, series, last, selected], tagged }
+  for (const obj of _drawObjArray) runGuarded(obj, () => addToLayer(obj))
+  return { layers: [unhighlighted, series, measurements, highlighted], tagged }
 }

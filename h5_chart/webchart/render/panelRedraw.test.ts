@@ -15,22 +15,22 @@ afterEach(() => {
   engine._chartFullScreen = fullScreenMode.NONE
 })
 
-const painted: string[] = []
-const tool = { draw: (_ctx: unknown, obj: DrawObj) => void painted.push(obj.name) }
+const paintLog: string[] = []
+const tool = { draw: (_ctx: unknown, obj: DrawObj) => void paintLog.push(obj.name) }
 drawToolModules.register([T.EXTENDED_LINE, T.MEASURE], tool)
-indexModules.register([T.INDEX_TREND_MA], { draw: (_ctx, _panel, obj) => void painted.push(obj.name) })
-const footprintLeft = vi.fn()
+indexModules.register([T.INDEX_TREND_MA], { draw: (_ctx, _panel, obj) => void paintLog.push(obj.name) })
+const deleteFootprintData = vi.fn()
 kLineRenderers.register([webChart_KLineType.CANDLESTICKS], {
-  draw: () => void painted.push('bars'),
+  draw: () => void paintLog.push('bars'),
   isMouseIn: () => false,
 })
 kLineRenderers.register([webChart_KLineType.VOLUMEFOOT], {
-  draw: () => void painted.push('footprint'),
+  draw: () => void paintLog.push('footprint'),
   isMouseIn: () => false,
-  destroyed: footprintLeft,
+  destroyed: deleteFootprintData,
 })
 
-function add(name: string, type: number, panel: _PanelParam, status: DrawObj['status'] = Status.normal): DrawObj {
+function addObject(name: string, type: number, panel: _PanelParam, status: DrawObj['status'] = Status.normal): DrawObj {
   const points = [{ x: 0, y: 0, t: panelPointsMap[panel.name][0].t, yPrice: 100 }]
   const obj = Object.assign(createNewDrawingObj(type, panel), { name, status, draw_where: panel.name, points })
   _drawObjArray.push(obj)
@@ -39,53 +39,53 @@ function add(name: string, type: number, panel: _PanelParam, status: DrawObj['st
 }
 
 function redraw(panel: _PanelParam): string[] {
-  painted.length = 0
+  paintLog.length = 0
   webChart_RedrawPanel(panel)
-  return [...painted]
+  return [...paintLog]
 }
 
-test('objects are painted in layers: indicators and drawings, bars, measure, and what is selected', () => {
-  const panel = addPanel('other', makeBars(10))
+test('a panel paints its objects in layers: indicators and drawings, bars, measurements, selected objects', () => {
+  const otherPanel = addPanel('other', makeBars(10))
   const main = addPaintedPanel('main', makeBars(300))
-  add('selected', T.EXTENDED_LINE, main, Status.be_selected)
-  add('measure', T.MEASURE, main)
-  add('average', T.INDEX_TREND_MA, main)
-  add('line', T.EXTENDED_LINE, main)
-  add('hovered', T.INDEX_TREND_MA, main, Status.be_hover)
-  add('dragged', T.EXTENDED_LINE, main, Status.edit_ing)
-  add('on another chart', T.EXTENDED_LINE, panel)
-  add('for other periods', T.EXTENDED_LINE, main).periodList = []
+  addObject('selected', T.EXTENDED_LINE, main, Status.be_selected)
+  addObject('measure', T.MEASURE, main)
+  addObject('average', T.INDEX_TREND_MA, main)
+  addObject('line', T.EXTENDED_LINE, main)
+  addObject('hovered', T.INDEX_TREND_MA, main, Status.be_hover)
+  addObject('dragged', T.EXTENDED_LINE, main, Status.edit_ing)
+  addObject('on another chart', T.EXTENDED_LINE, otherPanel)
+  addObject('for other periods', T.EXTENDED_LINE, main).periodList = []
   expect(redraw(main)).toEqual(['average', 'line', 'bars', 'measure', 'selected', 'hovered'])
 })
 
-test('a drawing without a place on the time axis is left out', () => {
+test("a drawing whose time isn't on the time axis isn't painted", () => {
   const main = addPaintedPanel('main', makeBars(300))
-  add('lost', T.EXTENDED_LINE, main).points = [{ x: 0, y: 0, t: Number.NaN, yPrice: '100' }]
+  addObject('lost', T.EXTENDED_LINE, main).points = [{ x: 0, y: 0, t: Number.NaN, yPrice: '100' }]
   expect(redraw(main)).toEqual(['bars'])
 })
 
-test('orders are painted in full screen only', () => {
+test('orders are painted only in full screen', () => {
   const main = addPaintedPanel('main', makeBars(300))
-  orderPainter.draw = () => void painted.push('orders')
+  orderPainter.draw = () => void paintLog.push('orders')
   expect(redraw(main)).toEqual(['bars'])
   engine._chartFullScreen = fullScreenMode.VERTICAL
   expect(redraw(main)).toEqual(['bars', 'orders'])
   delete orderPainter.draw
 })
 
-test('the footprint lets go of its data once the user leaves it, not while a tick chart shows', () => {
+test('the footprint display deletes its data when the user chooses another display, but not when a tick chart replaces it', () => {
   const main = addPaintedPanel('main', makeBars(300), { k_line_type: webChart_KLineType.VOLUMEFOOT })
-  footprintLeft.mockClear()
+  deleteFootprintData.mockClear()
   expect(redraw(main)).toEqual(['footprint'])
   main.period = 'Tick'
   redraw(main)
-  expect(footprintLeft).not.toHaveBeenCalled()
+  expect(deleteFootprintData).not.toHaveBeenCalled()
   Object.assign(main, { period: 'H1', k_line_type: webChart_KLineType.CANDLESTICKS })
   redraw(main)
-  expect(footprintLeft).toHaveBeenCalledWith(main)
+  expect(deleteFootprintData).toHaveBeenCalledWith(main)
 })
 
-test('without bars a panel is blank, and asks for no axis width', () => {
+test("a panel without bars stays blank, and doesn't set the width of the price axis", () => {
   const main = addPaintedPanel('main', makeBars(300))
   const { offscreenCanvas: canvas } = main
   const isBlank = () => {
@@ -102,17 +102,20 @@ test('without bars a panel is blank, and asks for no axis width', () => {
   expect(_webchart_panel_maxYaxis_width).not.toHaveProperty('empty')
 })
 
-describe('the columns of the grid', () => {
+describe('columns of the grid', () => {
   test.each([
     [25, 0, [0, 5]],
-    // A bar has arrived: the columns have moved on with theirs.
+    // After one new bar, the columns are still at the same bars, so their indices are higher by 1.
     [25, 1, [1, 6]],
     [25, 3, [-2, 3, 8]],
     [120, 0, [-2, -1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9]],
     [1, 0, [0]],
-  ])('with slots of %s px and %s new bars', (wItem, newBars, expected) => {
-    const panel = addPanel('A')
-    panel.wItem = wItem
-    expect(gridColumns(panel, -2, 10, newBars).map(({ xIdx }) => xIdx)).toEqual(expected)
-  })
+  ])(
+    'grid columns stay at their bars, at least 100 px apart, with slots of %s px and %s new bars',
+    (wItem, newBars, expected) => {
+      const panel = addPanel('A')
+      panel.wItem = wItem
+      expect(gridColumns(panel, -2, 10, newBars).map(({ xIdx }) => xIdx)).toEqual(expected)
+    },
+  )
 })

@@ -1,6 +1,6 @@
 /**
- * The picture of one panel, on the panel's own canvas: grid, period separators, objects in their layers, orders, and the
- * axes last, which wipe what reached into their bands.
+ * Paints one panel on the panel's own canvas: the grid, period separators, chart objects layer by layer, and orders.
+ * The axes come last, because they clear whatever was painted in their areas.
  */
 import { _reCalcCurDisplayParam } from '../axes/priceScale'
 import {
@@ -15,7 +15,7 @@ import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { paintLayer } from '../objects/guard'
 import { drawIndexs } from '../objects/indicatorUpdates'
 import { kLineRenderers } from '../objects/kinds'
-import { forgetHits } from '../objects/toolCache'
+import { clearHitAreas } from '../objects/toolCache'
 import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
@@ -31,17 +31,17 @@ import { _drawXaxisInPanel } from './timeAxis'
 
 type Context = CanvasRenderingContext2D
 
-/** The painter of the user's orders; it puts itself here when it loads. */
+/** Paints the user's orders. `orders.ts` sets the functions when it loads. */
 export const orderPainter: {
   draw?: (ctx: Context, panel: _PanelParam) => void
   orderfixedToChart?: (ctx: Context, panel: _PanelParam) => void
 } = {}
 
-/** What the parts of one redraw share. */
+/** The visible bars, slots and objects of a panel, collected once for each redraw. */
 interface PanelView {
   readonly bars: readonly VisibleBar[]
-  readonly first: number
-  readonly last: number
+  readonly firstIndex: number
+  readonly lastIndex: number
   readonly columns: readonly GridColumn[]
   readonly objects: PanelObjects
 }
@@ -56,33 +56,34 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
     _drawYaxisInPanel(ctx, panel)
     return
   }
-  takeSharedAxisWidth(panel, mainPanel)
+  applySharedAxisWidth(panel, mainPanel)
 
-  const [first, last] = [getFirstElementIdx(panel), getLastElementIdx(panel)]
-  panel.first_element_idx = first
-  panel.last_element_idx = last
-  const { array: bars, yMax: max, yMin: min } = getElementArrayByIndex(panel, first, last)
+  const [firstIndex, lastIndex] = [getFirstElementIdx(panel), getLastElementIdx(panel)]
+  panel.first_element_idx = firstIndex
+  panel.last_element_idx = lastIndex
+  const { array: bars, yMax: max, yMin: min } = getElementArrayByIndex(panel, firstIndex, lastIndex)
   _reCalcCurDisplayParam(panel, { max, min })
-  const columns = gridColumns(panel, first, last, mainPanel.new_data_count)
+  const columns = gridColumns(panel, firstIndex, lastIndex, mainPanel.new_data_count)
   const objects = findPanelObjects(panel)
-  _drawElementInPanel(ctx, panel, { bars, first, last, columns, objects })
+  _drawElementInPanel(ctx, panel, { bars, firstIndex, lastIndex, columns, objects })
   _drawYaxisInPanel(ctx, panel, objects)
   _drawXaxisInPanel(ctx, panel, columns)
   orderPainter.orderfixedToChart?.(ctx, panel)
 }
 
-/** All panels of a chart have a price axis of the same width, so that their plots stay aligned. */
-function takeSharedAxisWidth(panel: _PanelParam, mainPanel: _PanelParam): void {
-  const widestLabel = _webchart_panel_maxYaxis_width[mainPanel.name]
-  if (!widestLabel) _webchart_panel_maxYaxis_width[mainPanel.name] = panel.y_axis.width
-  // A countdown may have widened the main panel before this panel was added.
-  const shared = Math.max(widestLabel || 0, mainPanel.y_axis.width)
-  if (shared > panel.y_axis.width) {
-    panel.y_axis.width = shared
+/** Makes the panel's price axis as wide as those of the chart's other panels, so that the plots stay aligned. */
+function applySharedAxisWidth(panel: _PanelParam, mainPanel: _PanelParam): void {
+  const maxWidth = _webchart_panel_maxYaxis_width[mainPanel.name]
+  if (!maxWidth) _webchart_panel_maxYaxis_width[mainPanel.name] = panel.y_axis.width
+  // The axis may have been widened before this panel was added, for example for the countdown to the end of the bar.
+  const sharedWidth = Math.max(maxWidth || 0, mainPanel.y_axis.width)
+  if (sharedWidth > panel.y_axis.width) {
+    panel.y_axis.width = sharedWidth
     changeBtnPosition(panel)
   }
 }
 
+/** Paints everything in the plot area of a panel. */
 export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: PanelView): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
@@ -99,20 +100,21 @@ export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: Pane
   if (isFullScreen) orderPainter.draw?.(ctx, panel)
 }
 
-function drawObject(ctx: Context, panel: _PanelParam, obj: DrawObj, { bars, first, last }: PanelView): void {
+function drawObject(ctx: Context, panel: _PanelParam, obj: DrawObj, { bars, firstIndex, lastIndex }: PanelView): void {
   if (isKLineDrawObj(obj)) drawSeries(ctx, panel, bars, obj)
-  else if (isPlacedAsIndicator(obj) || isKLineEvent(obj)) drawIndexs(ctx, panel, obj, first, last)
+  else if (isPlacedAsIndicator(obj) || isKLineEvent(obj)) drawIndexs(ctx, panel, obj, firstIndex, lastIndex)
   else if (convertPanelIdxPrice2PanelXy(obj, panel)) drawTools(ctx, obj, panel)
-  else forgetHits(obj)
+  else clearHitAreas(obj)
 }
 
-/** Paints the bars in the way that the panel shows them. */
+/** Paints the bars in the bar display that the user has chosen, such as candlesticks. */
 export function drawSeries(ctx: Context, panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): void {
-  const kind = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
-  // The footprint comes behind the first candles.
-  const renderer = kLineRenderers.find(kind) ?? kLineRenderers.find(webChart_KLineType.CANDLESTICKS)
+  const displayType = webChart_GetPanelParamKLineTypeByPanelName(panel.name, panel)
+  // The footprint display is lazy-loaded. Until it is there, candlesticks replace it.
+  const renderer = kLineRenderers.find(displayType) ?? kLineRenderers.find(webChart_KLineType.CANDLESTICKS)
   renderer?.draw(ctx, panel, bars, obj)
-  // The footprint loads data of its own. A tick chart keeps them: the user's choice is still the footprint.
+  // Deletes the data of the footprint display when the user has chosen another display. On tick charts, `k_line_type`
+  // still names the user's choice, so the data stays.
   if (panel.k_line_type !== webChart_KLineType.VOLUMEFOOT) {
     kLineRenderers.find(webChart_KLineType.VOLUMEFOOT)?.destroyed?.(panel)
   }

@@ -1,4 +1,7 @@
-/** Period separators: lines where a new hour, day, week, month or year begins among the bars. And the switch of the grid. */
+/**
+ * Paints period separators: vertical lines where a new hour, day, week, month or year begins. Also shows and hides the
+ * grid.
+ */
 import { getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
 import { crispPen } from '../paint/crispLines'
@@ -15,38 +18,42 @@ import { serverOffset } from '../time/serverClock'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
 
-/** Names the period that a time lies in; what is separated depends on the length of the bars. */
-function periodNamer(mainPanel: _PanelParam): (time: number) => string {
-  const { v: length } = getPeriodDate(mainPanel.period)
-  if (length > HOUR && length <= 4 * HOUR) {
-    // Weeks go by the base offset of the exchange; only that of the server changes with its clocks.
+/**
+ * Returns a function that converts a time to a key. All times in the same hour have the same key, or for longer periods
+ * of the chart, all times in the same day, week, month or year.
+ */
+function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
+  const { v: periodMs } = getPeriodDate(mainPanel.period)
+  if (periodMs > HOUR && periodMs <= 4 * HOUR) {
+    // Weeks are counted in the time zone of the exchange, without summer time. Only for the server's own time zone,
+    // summer time is included.
     const { trading_session: session } = mainPanel
-    const isServer = session.timezone === specialTimezone
+    const isServerZone = session.timezone === specialTimezone
     return (time) => {
-      const wall = time + (isServer ? serverOffset(time, session) : session.utc) * HOUR
-      return `${yearOf(wall)}-${weekNumberOf(wall)}`
+      const localTime = time + (isServerZone ? serverOffset(time, session) : session.utc) * HOUR
+      return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
     }
   }
-  // Hours are told apart by four parts of the date, years by one.
-  const parts = length <= MINUTE ? 4 : length <= HOUR ? 3 : length <= DAY ? 2 : 1
+  // The key of an hour has 4 parts (year, month, day and hour), that of a day 3, of a month 2 and of a year 1.
+  const partCount = periodMs <= MINUTE ? 4 : periodMs <= HOUR ? 3 : periodMs <= DAY ? 2 : 1
   return (time) => {
     const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))
-    return [year, month, day, hours].slice(0, parts).join('-')
+    return [year, month, day, hours].slice(0, partCount).join('-')
   }
 }
 
-/** The x of the first bar of every period that begins in view; every panel of the chart shares them. */
+/** Returns the x positions of the visible bars that begin a new hour, day, week, month or year. */
 function separatorPositions(mainPanel: _PanelParam): number[] {
   const bars = barsOfPanel(mainPanel)
   const timeOf = ({ t, te }: KLinePoint) => (webChart_OperateHabit.kLineTime === 2 ? te : t)
-  const nameOf = periodNamer(mainPanel)
+  const calendarKeyOf = calendarKeyFunction(mainPanel)
   const positions: number[] = []
-  const oldest = Math.min(getLastElementIdx(mainPanel), bars.length - 1)
-  let newer: string | undefined
-  for (let index = Math.max(getFirstElementIdx(mainPanel), 0); index <= oldest; index++) {
-    const name = nameOf(timeOf(bars[index]))
-    if (newer !== undefined && name !== newer) positions.push(getXValueByIdx(index - 1, mainPanel))
-    newer = name
+  const oldestIndex = Math.min(getLastElementIdx(mainPanel), bars.length - 1)
+  let newerKey: string | undefined
+  for (let index = Math.max(getFirstElementIdx(mainPanel), 0); index <= oldestIndex; index++) {
+    const key = calendarKeyOf(timeOf(bars[index]))
+    if (newerKey !== undefined && key !== newerKey) positions.push(getXValueByIdx(index - 1, mainPanel))
+    newerKey = key
   }
   return positions
 }
@@ -60,7 +67,7 @@ export function draw_timeDivisionLine(ctx: CanvasRenderingContext2D, panel: _Pan
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
   for (const position of separatorPositions(mainPanel)) {
-    const x = pen.at(position)
+    const x = pen.lineCentre(position)
     ctx.moveTo(x, 0)
     ctx.lineTo(x, panel.height)
   }
@@ -68,10 +75,10 @@ export function draw_timeDivisionLine(ctx: CanvasRenderingContext2D, panel: _Pan
   ctx.setLineDash([])
 }
 
-/** Switches the grid of a whole chart. */
+/** Shows or hides the grid in all panels of a chart. */
 export function webchart_show_panel_coordLine(panel: _PanelParam, isShown: boolean): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
-  for (const each of [mainPanel, ...mainPanel.child]) each.coodGrid_visibility = isShown
+  for (const chartPanel of [mainPanel, ...mainPanel.child]) chartPanel.coodGrid_visibility = isShown
   services.refreshNow(mainPanel)
 }

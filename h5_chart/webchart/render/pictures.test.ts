@@ -23,34 +23,34 @@ afterEach(() => {
 
 const lines = { buyPriceLine_visibility: true, sellPriceLine_visibility: true }
 
-function chart(data: Partial<_PanelParam>, prices = {}): _PanelParam {
+function addChart(data: Partial<_PanelParam>, prices = {}): _PanelParam {
   const bars = makeBars(300, newest).map((bar) => ({ ...bar, buy: bar.c - 1, sell: bar.c + 1 }))
   const panel = addPaintedPanel('main', bars, { cur_utc: 0, height: 260, ...data })
   Object.assign(panel._newPrice_obj, prices)
-  // The first redraw may find that the axis is too narrow for its labels.
+  // The first redraw may only widen the price axis. The second one then paints the whole chart.
   webChart_refresh_now(panel)
   webChart_refresh_now(panel)
   return panel
 }
 
 test.each([
-  ['candles with their axes', 'candles', {}, {}],
-  ['price lines with the countdown', 'priceLines', lines, { c: 103, buy: 98.5, sell: 110.25 }],
-  ['a tick chart', 'tickLine', { period: 'Tick' }, {}],
-])('%s', async (_case, picture, data, prices) => {
-  await comparePicture(chart(data, prices).offscreenCanvas, picture)
+  ['candles and axes', 'candles', {}, {}],
+  ['price lines and a countdown', 'priceLines', lines, { c: 103, buy: 98.5, sell: 110.25 }],
+  ['ticks', 'tickLine', { period: 'Tick' }, {}],
+])('a chart with %s looks like its reference picture', async (_case, picture, data, prices) => {
+  await comparePicture(addChart(data, prices).offscreenCanvas, picture)
 })
 
-test('the crosshair with its tips', async () => {
-  const panel = chart({})
+test('the crosshair looks like its reference picture', async () => {
+  const panel = addChart({})
   const cover = document.createElement('canvas')
   Object.assign(cover.style, { position: 'absolute', width: '390px', height: '260px' })
   document.body.append(cover)
   panel.parentBoxCoverCanvas = cover
   _drawCrossLine(panel, 180, 90)
-  // As the page shows it: over the chart.
+  // Copies the chart and the cover canvas over it into one picture, as the user sees them.
   const { width, height } = panel.offscreenCanvas
-  const both = Object.assign(document.createElement('canvas'), { width, height })
-  for (const layer of [panel.offscreenCanvas, cover]) both.getContext('2d')?.drawImage(layer, 0, 0, width, height)
-  await comparePicture(both, 'crosshair')
+  const combined = Object.assign(document.createElement('canvas'), { width, height })
+  for (const layer of [panel.offscreenCanvas, cover]) combined.getContext('2d')?.drawImage(layer, 0, 0, width, height)
+  await comparePicture(combined, 'crosshair')
 })

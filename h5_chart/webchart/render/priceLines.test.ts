@@ -10,14 +10,14 @@ import { formatFinishTime } from './priceLines'
 const now = Date.UTC(2024, 0, 10, 12, 30)
 let panel: _PanelParam
 
-/** What waits for the next frame: the countdown's loop goes on from test to test. */
-const frames: FrameRequestCallback[] = []
-function showFrame(time: number): void {
-  for (const step of frames.splice(0)) step(time)
+/** Callbacks for the next frame. They stay across tests, because the countdown's loop goes on. */
+const frameCallbacks: FrameRequestCallback[] = []
+function runFrame(time: number): void {
+  for (const callback of frameCallbacks.splice(0)) callback(time)
 }
 
 beforeAll(() => {
-  vi.spyOn(window, 'requestAnimationFrame').mockImplementation((step) => frames.push(step))
+  vi.spyOn(window, 'requestAnimationFrame').mockImplementation((callback) => frameCallbacks.push(callback))
 })
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now })
@@ -30,7 +30,7 @@ afterEach(() => {
   clearCharts()
   engine.webChart_ReplayMode = 0
   engine.clockLag = 0
-  engine.hasOldPrice = false
+  engine.isPriceStale = false
 })
 
 test.each([
@@ -39,66 +39,66 @@ test.each([
   [90_061_000, '1d 1h'],
   [1000, '00:01'],
   [999, null],
-])('with %s ms left the countdown reads %s', (left, text) => {
-  panel.x_stand_array = [{ s: now, e: now + left }]
+])('with %s ms remaining, the countdown shows %s', (remaining, text) => {
+  panel.x_stand_array = [{ s: now, e: now + remaining }]
   expect(formatFinishTime(panel)).toBe(text)
   vi.setSystemTime(now - 150_000)
   engine.clockLag = 150_000
   expect(formatFinishTime(panel), 'on a phone whose clock is behind').toBe(text)
 })
 
-/** Tag texts, without the labels of the grid rows. */
-function tags(): string[] {
-  const write = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'fillText')
+/** Redraws the panel, and returns the texts of its price tags. Labels of the grid are left out. */
+function paintedTags(): string[] {
+  const fillText = vi.spyOn(panel.offscreenCanvas.getContext('2d')!, 'fillText')
   webChart_RedrawPanel(panel)
-  const known = ['101.25', '101.50', '101.75', '00:59']
-  const texts = write.mock.calls.map(([text]) => text).filter((text) => known.includes(text))
-  write.mockRestore()
+  const tagTexts = ['101.25', '101.50', '101.75', '00:59']
+  const texts = fillText.mock.calls.map(([text]) => text).filter((text) => tagTexts.includes(text))
+  fillText.mockRestore()
   return texts
 }
 
-test('each price has its own switch, and the last one a countdown below it', () => {
+test('each price line has its own switch, and the countdown is hidden only during a replay', () => {
   webChart_RedrawPanel(panel)
-  expect(tags()).toEqual(['101.25', '00:59'])
+  expect(paintedTags()).toEqual(['101.25', '00:59'])
   Object.assign(panel, { buyPriceLine_visibility: true, sellPriceLine_visibility: true, newPrice_visibility: false })
-  expect(tags()).toEqual(['101.50', '101.75', '00:59'])
+  expect(paintedTags()).toEqual(['101.50', '101.75', '00:59'])
   panel._newPrice_obj = { c: 101.25, buy: 0, sell: 101.75 }
   engine.webChart_ReplayMode = 1
-  expect(tags()).toEqual(['101.75'])
+  expect(paintedTags()).toEqual(['101.75'])
 })
 
-test('prices that are no longer live lose their colour, lines and tags', () => {
+test('the lines and tags of stale prices lose their colours', () => {
   const colours = () => {
     webChart_RedrawPanel(panel)
     const ctx = panel.offscreenCanvas.getContext('2d')!
     const { data } = ctx.getImageData(0, 0, ctx.canvas.width, ctx.canvas.height)
-    const seen = new Set(new Uint32Array(data.buffer))
-    // Blue, red and amber, as a canvas keeps them.
-    return [0xffca6600, 0xff5538eb, 0xff23a6f5].map((colour) => seen.has(colour))
+    const paintedColours = new Set(new Uint32Array(data.buffer))
+    // Blue, red and amber as 32-bit pixels of a canvas.
+    return [0xffca6600, 0xff5538eb, 0xff23a6f5].map((colour) => paintedColours.has(colour))
   }
   Object.assign(panel, { buyPriceLine_visibility: true, sellPriceLine_visibility: true })
   expect(colours()).toEqual([true, true, true])
-  engine.hasOldPrice = true
+  engine.isPriceStale = true
   expect(colours()).toEqual([false, false, false])
 })
 
-test('a price below the plot has neither line nor tag', () => {
+test('a price below the plot area has neither a line nor a tag', () => {
   webChart_RedrawPanel(panel)
   panel._newPrice_obj = { c: 0.01 }
-  expect(tags()).toEqual([])
+  expect(paintedTags()).toEqual([])
 })
 
-test('the countdown redraws its chart once a second, until it has run out', () => {
+test('the countdown redraws its chart once a second until the bar ends', () => {
   const { refreshNow } = services
   const refresh = vi.fn((chart?: _PanelParam) => webChart_RedrawPanel(chart))
   services.refreshNow = refresh
   webChart_RedrawPanel(panel)
-  for (const time of [1000, 1016, 1983, 2000, 2999, 3001]) showFrame(time)
+  for (const time of [1000, 1016, 1983, 2000, 2999, 3001]) runFrame(time)
   expect(refresh.mock.calls).toEqual([[panel], [panel], [panel]])
   vi.setSystemTime(now + 60_000)
   webChart_RedrawPanel(panel)
-  showFrame(4000)
+  runFrame(4000)
   expect(refresh).toHaveBeenCalledTimes(3)
-  expect(frames).toEqual([])
+  expect(frameCallbacks).toEqual([])
   services.refreshNow = refreshNow
 })

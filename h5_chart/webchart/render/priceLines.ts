@@ -1,6 +1,6 @@
 /**
- * The lines of the current bid, ask and last price across the plot, their tags on the price axis, and under the last price
- * the time that is left of the current bar.
+ * Paints lines at the current bid, ask and last price, with tags on the price axis. Below the last price, its tag shows
+ * a countdown to the end of the newest bar.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { paintPriceTag } from '../paint/axisTags'
@@ -25,7 +25,7 @@ type Context = CanvasRenderingContext2D
 export function drawNewPriceList(ctx: Context, panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
   _set_mainPanel_some_default_options(panel)
-  // Charts may have been saved before these switches existed.
+  // Charts that were saved by older releases lack these switches.
   panel.buyPriceLine_visibility ??= false
   panel.sellPriceLine_visibility ??= false
   panel.newPrice_visibility ??= true
@@ -35,8 +35,8 @@ export function drawNewPriceList(ctx: Context, panel: _PanelParam): void {
   if (panel.buyPriceLine_visibility && buy) drawPrice(ctx, panel, buy, panel._buyPrice_line)
   if (panel.sellPriceLine_visibility && sell) drawPrice(ctx, panel, sell, panel._sellPrice_line)
   if (c) {
-    const countsDown = panel.kLine_finish_time_visibility && engine.webChart_ReplayMode === 0
-    const finishTime = countsDown ? formatFinishTime(panel) : null
+    const hasCountdown = panel.kLine_finish_time_visibility && engine.webChart_ReplayMode === 0
+    const finishTime = hasCountdown ? formatFinishTime(panel) : null
     drawPrice(ctx, panel, c, panel._closePrice_line, panel.newPrice_visibility, finishTime)
     createFinishTimeRunner(panel, finishTime)
   }
@@ -47,15 +47,15 @@ function drawPrice(
   panel: _PanelParam,
   price: number,
   line: LineStyle,
-  isShown = true,
+  isPriceVisible = true,
   finishTime: string | null = null,
 ): void {
   const y = getYaxisValue(price, panel)
   if (y >= plotHeight(panel)) return
   const maxX = panel.width - panel.y_axis.width
-  const styles = engine.hasOldPrice ? { ...line, lineColor: webChart_FrameParam.cross_line_color } : line
-  if (isShown) drawDashLine(ctx, { styles, minX: 0, maxX, y })
-  drawRectText(ctx, { text: isShown ? price : null, finishTime, panelParam: panel, styles, maxX, y })
+  const styles = engine.isPriceStale ? { ...line, lineColor: webChart_FrameParam.cross_line_color } : line
+  if (isPriceVisible) drawDashLine(ctx, { styles, minX: 0, maxX, y })
+  drawRectText(ctx, { text: isPriceVisible ? price : null, finishTime, panelParam: panel, styles, maxX, y })
 }
 
 interface PriceLine {
@@ -65,14 +65,14 @@ interface PriceLine {
   y: number
 }
 
-/** One horizontal line, 1 px wide whatever its style says. */
+/** Paints a horizontal line in the given style, but always 1 px wide. */
 export function drawDashLine(ctx: Context, { styles, minX, maxX, y }: PriceLine): void {
   const pen = crispPen(ctx, 1)
   setContext(ctx, { strokeStyle: styles.lineColor, lineWidth: pen.lineWidth })
   setLineStyle(ctx, styles.lineStyle, 1)
   ctx.beginPath()
-  ctx.moveTo(minX, pen.at(y))
-  ctx.lineTo(maxX, pen.at(y))
+  ctx.moveTo(minX, pen.lineCentre(y))
+  ctx.lineTo(maxX, pen.lineCentre(y))
   ctx.stroke()
   ctx.setLineDash([])
 }
@@ -87,22 +87,24 @@ interface PriceTag {
   y: number
 }
 
-/** A tag on the price axis: the price, the countdown, or the one above the other. The first line stands at the price. */
+/**
+ * Paints a tag on the price axis with the price, the countdown or both. The first line of the tag is at the height `y`.
+ */
 export function drawRectText(ctx: Context, { text, finishTime, panelParam, styles, maxX, y }: PriceTag): void {
   if (text === null && !finishTime) return
   const { y_axis, _themeOption } = panelParam
   const price = text?.toFixed(y_axis.precision ?? 3)
   const { crossTipTextColor: color } = _themeOption
-  const paler = getFillColorByLineColor(color, 80) ?? color
+  const paleColor = getFillColorByLineColor(color, 80) ?? color
   const lines = [
     ...(price ? [{ text: price, color }] : []),
-    ...(finishTime ? [{ text: finishTime, color: paler }] : []),
+    ...(finishTime ? [{ text: finishTime, color: paleColor }] : []),
   ]
-  paintPriceTag(ctx, panelParam, { y, left: maxX, lines, fill: styles.lineColor })
+  paintPriceTag(ctx, panelParam, { y, axisLeft: maxX, lines, fill: styles.lineColor })
   if (finishTime) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, finishTime) })
 }
 
-/** The time until the newest bar closes: days and hours, or a clock. Null when less than a second is left. */
+/** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */
 export function formatFinishTime(panel: _PanelParam): string | null {
   const remaining = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
   if (remaining < SECOND) return null
@@ -113,12 +115,12 @@ export function formatFinishTime(panel: _PanelParam): string | null {
   return (hours > 0 ? [hours, ...minutesAndSeconds] : minutesAndSeconds).map(twoDigits).join(':')
 }
 
-/** The chart whose countdown runs; there is one loop on the page, and it serves the chart that was painted last. */
+/** The main panel whose countdown runs. The page has only one countdown loop, for the chart that was painted last. */
 let finishTimePanel: _PanelParam | null = null
 let isRunning = false
 let lastRunnerSecond: number | undefined
 
-/** Redraws a chart once a second for as long as it paints a countdown. */
+/** Redraws the chart once a second until it is painted without a countdown. */
 export function createFinishTimeRunner(panel: _PanelParam, finishTime: string | null): void {
   finishTimePanel = finishTime ? panel : null
   if (!finishTimePanel || isRunning) return

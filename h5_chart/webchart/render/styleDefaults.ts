@@ -1,4 +1,4 @@
-/** Line styles and theme colours of a chart that its saved record lacks. */
+/** Adds the line styles and theme colours that a saved chart lacks. */
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, LineStyle, ThemeOption } from '../state/records'
 import { webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
@@ -6,11 +6,12 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 
 const completeThemes = new WeakSet<ThemeOption>()
 
-/** Fills in what the main panel of a panel lacks, and returns the main panel. */
+/** Adds the missing styles and colours to the main panel that `panel` belongs to, and returns that main panel. */
 export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelParam | undefined {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return undefined
-  // Every painter asks for this in every frame, and the themes are built anew for every call.
+  // Each theme is completed only once: all painters call this function in every frame, and
+  // `webchart_kLine_theme_options` creates new records with each call.
   if (!completeThemes.has(mainPanel._themeOption)) {
     const defaults = webchart_kLine_theme_options(0)
     mainPanel._themeOption = Object.assign(mainPanel._themeOption ?? {}, { ...defaults, ...mainPanel._themeOption })
@@ -24,13 +25,13 @@ export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelP
     lineColor: webChart_FrameParam.cross_line_color,
     lineStyle: webChart_LineType.SOLID,
   }
-  mainPanel._open_position ??= orderLine('#07a962')
-  mainPanel._stop_profit_position ??= orderLine('#e02020')
-  mainPanel._stop_loss_position ??= orderLine('#e02020')
+  mainPanel._open_position ??= orderLineStyle('#07a962')
+  mainPanel._stop_profit_position ??= orderLineStyle('#e02020')
+  mainPanel._stop_loss_position ??= orderLineStyle('#e02020')
   return mainPanel
 }
 
-const orderLine = (lineColor: string): LineStyle => ({
+const orderLineStyle = (lineColor: string): LineStyle => ({
   lineWidth: 1,
   lineColor,
   lineStyle: webChart_LineType.DASHED_DOT,

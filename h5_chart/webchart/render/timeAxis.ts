@@ -1,11 +1,11 @@
-/** The time axis at the foot of a chart: a label under each grid column, and the time tags of drawings. */
+/** Paints the time axis at the bottom of a chart: a label under each grid column, and the time tags of drawings. */
 import { getElement } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
 import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { axisFont, textWidth } from '../paint/text'
 import type { _PanelParam } from '../state/records'
-import { axisX_time_text_format, shownTime } from '../time/axisText'
+import { axisX_time_text_format, displayedTime } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import type { GridColumn } from './grid'
 import { webchart_drawTimeMsg_in_xaxis } from './objectTags'
@@ -19,8 +19,8 @@ export function _drawXaxisInPanel(
   const mainPanel = _set_mainPanel_some_default_options(panel)
   if (!mainPanel) return
   const { x_axis, y_axis, width, height } = panel
-  const isAlone = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
-  if (panel === mainPanel && isAlone) {
+  const isOnlyPanel = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
+  if (panel === mainPanel && isOnlyPanel) {
     x_axis.visibility = true
     panel.axisXY_rightBottom_cross_visibility = true
   }
@@ -34,19 +34,20 @@ export function _drawXaxisInPanel(
     textAlign: 'left',
     fillStyle: mainPanel._themeOption.foregroundColor,
   })
-  const { snap } = crispPen(ctx, 1)
-  const labelTop = snap(top + x_axis.hPtTag + x_axis.font_y_offset)
-  // A label is short when the one to its left names the day.
-  const fromLeft = [...columns].reverse()
-  fromLeft.forEach(({ x, xIdx }, i) => {
+  const { snapToPixel } = crispPen(ctx, 1)
+  const labelTop = snapToPixel(top + x_axis.hPtTag + x_axis.font_y_offset)
+  // Labels are written from left to right, because a label leaves out its date if the label to
+  // its left has the same date.
+  const columnsFromLeft = [...columns].reverse()
+  columnsFromLeft.forEach(({ x, xIdx }, i) => {
     const text = axisX_time_text_format({
-      time: shownTime(getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))),
+      time: displayedTime(getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))),
       period: mainPanel.period,
       offsetHours: mainPanel.cur_utc,
       i,
       panelParam: mainPanel,
     })
-    ctx.fillText(text, snap(x - textWidth(ctx, text) / 2), labelTop)
+    ctx.fillText(text, snapToPixel(x - textWidth(ctx, text) / 2), labelTop)
   })
 
   webchart_drawTimeMsg_in_xaxis(ctx, panel)

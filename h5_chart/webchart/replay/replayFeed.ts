@@ -1,9 +1,9 @@
 /**
- * The engine's side of a replay: past bars come one by one, as if they traded now, on a panel of their own. The app holds the
- * queue of bars, the speed and the simulated account.
+ * Adds the bars of a replay to its panel one by one, as if they were live. The page manages the queue of bars, the
+ * speed and the simulated account.
  */
 import { tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { keepPlacesAtNewBar } from '../live/newBar'
+import { keepPositionsAfterNewBar } from '../live/newBar'
 import { calcIndexNewData } from '../objects/indicatorUpdates'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _draw_top_left_hocl_text } from '../render/legendValues'
@@ -12,13 +12,13 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 
-/** 0 off, 1 training, 2 exam. The page's style depends on it, too. */
+/** Sets the replay mode (0 off, 1 training, 2 exam), and marks the chart container for the style sheet. */
 export function webChart_setReplayMode(mode: number): void {
   engine.webChart_ReplayMode = mode
   engine._parentDiv?.classList.toggle('replay', mode !== 0)
 }
 
-/** The next bar of a replay, complete, with the prices at which the simulated account trades. */
+/** Adds the next bar of a replay. The bar is complete; `prices` are those at which the simulated account trades. */
 export function webChart_replayAddOnePoint(
   panelName: string,
   point: KLinePoint,
@@ -30,36 +30,40 @@ export function webChart_replayAddOnePoint(
   panel._newPrice_obj = { ...point, ...prices }
   bars.unshift(point)
   panel.new_data_count++
-  useUpSlots(panel, point)
+  removeUsedSlots(panel, point)
   calcIndexNewData(panel, indexNewDataType.ADD, { point })
-  keepPlacesAtNewBar(panel)
+  keepPositionsAfterNewBar(panel)
   webChart_refresh_now(panel)
   _draw_top_left_hocl_text(panel)
 }
 
-/** The first prepared slot is always the newest bar's own. */
-function useUpSlots(panel: _PanelParam, newest: KLinePoint): void {
+/** Removes time slots until the first one is that of the newest bar. */
+function removeUsedSlots(panel: _PanelParam, newestBar: KLinePoint): void {
   const slots = panel.x_stand_array
   if (slots.length === 0) return
-  const own = slots.findIndex(({ e }, i) => i > 0 && e >= newest.te)
-  slots.splice(0, own < 0 ? slots.length : own)
+  const slotIndex = slots.findIndex(({ e }, i) => i > 0 && e >= newestBar.te)
+  slots.splice(0, slotIndex < 0 ? slots.length : slotIndex)
   tryNeedMoreFutureTradingTimeInXAaxis(panel)
 }
 
-/** Bars that a replay holds back, by its main panel, newest first. Profiles shift their visible range by their number. */
+/**
+ * Bars that a host has loaded for the rest of a replay, by the name of the main panel, newest first. The
+ * engine doesn't use them.
+ */
 export const panelPointsReviewMap: Record<string, KLinePoint[]> = {}
 
 interface ReviewPoints {
   name?: string
-  /** Goes in front of what is there. */
+  /** Bars that are newer than the stored ones. */
   list?: readonly KLinePoint[]
+  /** Whether to delete the stored bars first. */
   idDelete?: boolean
 }
 
-/** Returns all that is held back; without a list, only that. */
+/** Stores more bars for the rest of a replay, and returns all stored ones. */
 export function webChart_setPanelReviewPoints({ name, list = [], idDelete = false }: ReviewPoints): KLinePoint[] {
   if (!name) return []
-  const kept = idDelete ? [] : (panelPointsReviewMap[name] ?? [])
-  panelPointsReviewMap[name] = [...list, ...kept]
+  const existing = idDelete ? [] : (panelPointsReviewMap[name] ?? [])
+  panelPointsReviewMap[name] = [...list, ...existing]
   return panelPointsReviewMap[name]
 }

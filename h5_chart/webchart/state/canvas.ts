@@ -1,4 +1,4 @@
-/** Backing stores of canvases: layout size times the device's pixel ratio, with drawing code in layout pixels. */
+/** Sizes canvases in device pixels, so that lines are sharp. Painting code still works in CSS pixels. */
 import { engine } from './engine'
 
 interface WithBackingRatio {
@@ -9,7 +9,7 @@ export function webchartGetPixelRatio(context: CanvasRenderingContext2D & WithBa
   return (window.devicePixelRatio || 1) / (context.backingStorePixelRatio || 1)
 }
 
-/** Sizes a canvas for sharp drawing. Touches it only when its size changes, since that clears the canvas. */
+/** Resizes a canvas. Does nothing if the size is the same, because resizing clears the canvas. */
 export function webchartSetCanvasPixelRatio(
   canvas: HTMLCanvasElement,
   size: { width?: number; height?: number } = {},
@@ -25,7 +25,7 @@ export function webchartSetCanvasPixelRatio(
   context.scale(ratio, ratio)
 }
 
-/** Clears the canvas over all panels, on which drawings in progress are painted. */
+/** Clears the display canvas, which covers all panels and shows drawings in progress. */
 export function clearDisplayCanvas(): void {
   const { _displayCanvas, _displayCtx } = engine
   if (_displayCanvas) _displayCtx?.clearRect(0, 0, _displayCanvas.width, _displayCanvas.height)

@@ -1,6 +1,6 @@
 /**
- * The page-wide state of the engine. What is reassigned is a field of `engine`; lists and maps that only change in place
- * are constants of their own. `showOnPage.ts` shows all of it on the page under the same names.
+ * State of the engine that the whole page shares. Variables that are reassigned are fields of `engine`. Lists and maps
+ * that are only changed in place are exported constants. `showOnPage.ts` puts both on `window` under the same names.
  */
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -13,90 +13,108 @@ import type {
   ObjSelAssist,
   OrderRecord,
   ParentBoxInfo,
-  PointerPlace,
+  PointerPosition,
   SeriesValues,
 } from './records'
 
-/** Every panel in the order of creation. */
+/** All panels in the order of their creation. */
 export const webChartPanelArray: _PanelParam[] = []
 
-/** The box of each main panel, by the panel's name, in the order of creation. */
+/** The boxes of the main panels by panel name, in the order of their creation. */
 export const parentBoxInfoMap: Record<string, ParentBoxInfo> = {}
 
-/** Every object on every chart. A later one is painted over an earlier one of its layer, and is found first by a finger. */
+/**
+ * All drawings, indicators and other objects of all charts. A later object is painted over an earlier one of the same
+ * layer, and a hit test finds it first.
+ */
 export const _drawObjArray: DrawObj[] = []
 
-/** The bars of each main panel, by name, newest first. The app deletes entries itself. */
+/** The bars of each main panel by panel name, newest first. The page also deletes entries. */
 export const panelPointsMap: Record<string, KLinePoint[]> = {}
 
-/** The bars of the symbols laid over a chart, by main panel and symbol id; one bar for each slot of the chart's own. */
+/**
+ * The bars of overlaid symbols by main panel and symbol id. Each series has one bar for every slot of the chart's own
+ * series.
+ */
 export const panelSuperpositionPointsMap: Record<string, Record<string, KLinePoint[]>> = {}
 
-/** What indicators have computed, and their hit shapes, by object name. */
+/** Results of indicators by object name. `objSelAssistMap` has the shapes of the indicators for hit tests. */
 export const indexDataMap: Record<string, IndexData> = {}
 export const objSelAssistMap: Record<string, ObjSelAssist> = {}
 
-/** The user's habits; the app fills them. With `kLineTime` 2 a bar is labelled and addressed by its end, else by its start. */
+/**
+ * The user's settings for charts, written by the page. With `kLineTime` 2, a bar is labelled with the end time of its
+ * slot, otherwise with the start time.
+ */
 export const webChart_OperateHabit: { kLineTime?: number; dragTrading?: number } = {}
 
 /**
- * The widest price axis of each chart so far, in px, by the main panel's name. The axis painter raises it and gives it to
- * every panel of the chart; 0 makes it measure the labels anew.
+ * The widest price axis of each chart so far, in px, by the name of the main panel. `render/axisWidth.ts` raises the
+ * width and applies it to every panel of the chart. To measure the labels again, set the width to 0.
  */
 export const _webchart_panel_maxYaxis_width: Record<string, number> = {}
 
-/** What the legend shows of a chart's bars, by the name of the series object; the name outlives a renaming of the panel. */
+/**
+ * The legend's texts for the bar under the crosshair, by the name of the chart's series object. That name stays the
+ * same when the panel is renamed.
+ */
 export const webchartKLineDataMap: Record<string, { current_holcData?: SeriesValues }> = {}
 
 interface EngineState {
-  /** The chart container, the canvas over all panels for drawings in progress, and its context; set by the start-up. */
+  /** The chart container, the display canvas over all panels, and its context. Set when the engine starts. */
   _parentDiv: HTMLElement | null
   _displayCanvas: HTMLCanvasElement | null
   _displayCtx: CanvasRenderingContext2D | null
-  /** Height of the main panel outside full screen; the app sets it from its settings. */
+  /** Height of the main panel outside full screen. The page sets it from its settings. */
   webChart_mainPanelH: number
-  /** Written by the full-screen switch alone. */
+  /** Written only by the full-screen switch. */
   _chartFullScreen: FullScreenMode
-  /** Written by the theme switch alone. */
+  /** Written only by the theme switch. */
   global_webchart_is_darkTheme: boolean
-  /** A redraw is wanted; anyone sets it, the frame loop clears it. */
+  /** Requests a redraw in the next frame. Any module may set it; the frame loop clears it. */
   need_refresh: boolean
-  /** The chart itself follows a finger; written by the touch pipeline. */
+  /** Whether the user is scrolling the chart. Written by `input/`. */
   is_mouse_draging: boolean
-  /** The drawing in progress: set when a tool begins one, cleared when it ends or another tool is chosen. */
+  /** The drawing in progress: set when the user begins one, cleared when it is finished or another tool is selected. */
   _curDrawingObj: DrawObj | null
-  /** The object held under the finger; written by the touch pipeline. */
+  /** The object that the user is dragging or has touched to drag. Written by `input/`. */
   _curEditDrawObj: DrawObj | null
-  /** The held object has moved under the finger; written by the touch pipeline. */
+  /** Whether the dragged object (`_curEditDrawObj`) has already moved. Written by `input/`. */
   webchart_current_editObj_isDrag: boolean
   _curDrawingToolType: number
-  /** The pointer tool to fall back to. */
+  /** The tool to return to after a drawing tool: the pointer or the crosshair. */
   _prevToolType: number
-  /** What the icon picker chose; the next icon drawing takes it as its options. */
+  /** The picture that is selected in the icon picker, as options for the next icon drawing. */
   _webchart_icon_model_item_select_options: Readonly<Record<string, unknown>> | null
-  /** The view was moved from outside, so a drag under way must take a new reference point. */
+  /** Set when code, not the user, scrolls the chart. A drag in progress then continues from the new position. */
   customXOffset: boolean
-  /** The crosshair shows. */
+  /** Whether the crosshair is visible. */
   showCrossLine: boolean
-  /** Where the crosshair was last drawn; written by the touch pipeline, null once the crosshair is gone. */
-  webchartContainerAreaMouseMove_event: PointerPlace | null
-  /** Where the crosshair's measure starts: whoever wants one sets it, the end of the touch clears it. */
+  /** Position of the crosshair, null while it is hidden. Written by `input/`. */
+  webchartContainerAreaMouseMove_event: PointerPosition | null
+  /** Start of a measurement with the crosshair. Set to begin one; cleared at the end of the touch. */
   webchart_cross_draw_measure_startInfo: CrossMeasureStart | null
-  /** The shift key of an attached keyboard is held; written by `input/shiftKey.ts`. */
+  /** Whether the shift key of an attached keyboard is pressed. Written by `input/shiftKey.ts`. */
   __shiftPressed: boolean
-  /** Language code of the texts on the chart; the app sets it whenever the user's language changes. */
+  /** Language code of the texts on the chart. The page sets it whenever the user's language changes. */
   webchart_current_lang: string
-  /** ms by which the phone's clock is behind the market's, at least; the app writes it when a tick seems to come from the future. */
+  /**
+   * The phone's clock is at least this many ms behind the market's. The page raises the value when the time of
+   * a tick is in the future.
+   */
   clockLag: number
-  /** The newest price is from before: its lines lose their colour. Written by the app. */
-  hasOldPrice: boolean
-  /** 0 off, 1 training, 2 exam; written by the replay switch. */
+  /** Whether the newest price is stale. The price lines are then grey. Written by the page. */
+  isPriceStale: boolean
+  /** 0 live, 1 training, 2 exam. Written by the replay switch. */
   webChart_ReplayMode: number
-  /** What the last touch found. */
+  /** The drawing or indicator that the last touch has hit. */
   _prev_selected_drawobj: DrawObj | null
-  /** The drawing that was touched last, until a finger meets blank space. */
+  /** Name of the drawing that was touched last. Null after a touch that hit no object. */
   _prevClickedDrawObjName: string | null
-  /** What of the orders was touched: a held order's line, a past one's icon or its dashed line, the pinned order. */
+  /**
+   * What the last touch has hit, with one field for each part of an order: the line of an open order, the icon of a
+   * closed order, the dashed line of a closed order, and the pinned order.
+   */
   webchart_cur_select_orderLine_info: (OrderRecord & { readonly selectLineType: 1 | 2 | 3 }) | null
   webchart_cur_select_order_history_info: (OrderRecord & { readonly isOpen: boolean }) | null
   webchart_cur_select_order_history_openCloseLine_info: OrderRecord | null
@@ -125,7 +143,7 @@ export const engine: EngineState = {
   __shiftPressed: false,
   webchart_current_lang: 'en',
   clockLag: 0,
-  hasOldPrice: false,
+  isPriceStale: false,
   webChart_ReplayMode: 0,
   _prev_selected_drawobj: null,
   _prevClickedDrawObjName: null,

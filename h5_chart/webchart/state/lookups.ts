@@ -1,4 +1,4 @@
-/** Finding panels and objects by name. Absence is undefined, never an error. */
+/** Finds panels and chart objects by name. Returns undefined if there is none. */
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { isKLineDrawObj, isKLineEvent, isSuperposition, webChart_ToolType } from '../vocabulary/toolTypes'
 import { _drawObjArray, parentBoxInfoMap, webChartPanelArray } from './engine'
@@ -8,7 +8,7 @@ export function webChart_GetPanelParamByName(name: string | undefined): _PanelPa
   return webChartPanelArray.find((panel) => panel.name === name)
 }
 
-/** The main panel of the chart whose box lies over the others. Hosts know the absence of this one as null. */
+/** Returns the main panel of the front chart, or null if there is none, because hosts expect null. */
 export function getwebchartCurrentStockMainPanel(): _PanelParam | null {
   const boxes = Object.values(parentBoxInfoMap)
   if (boxes.length === 0) return null
@@ -16,38 +16,46 @@ export function getwebchartCurrentStockMainPanel(): _PanelParam | null {
   return webChart_GetPanelParamByName(front.panelName) ?? null
 }
 
-/** The main panel that a panel belongs to; itself when it is one. */
+/** Returns the main panel of the chart that `panel` belongs to, which may be `panel` itself. */
 export function webChart_GetMainPanelByPanel(panel: _PanelParam | null | undefined): _PanelParam | undefined {
   if (!panel) return undefined
   return panel.panel_type === webChartPanelType.main ? panel : webChart_GetPanelParamByName(panel.belong)
 }
 
-/** The name of the chart that a panel belongs to, also of one that isn't there any more. */
-export const chartNameOf = (panelName: string | undefined): string | undefined =>
+/**
+ * Returns the name of the main panel that a panel belongs to, or `panelName` if it is a main panel or no longer exists.
+ */
+export const mainPanelNameOf = (panelName: string | undefined): string | undefined =>
   webChart_GetPanelParamByName(panelName)?.belong || panelName
 
-/** The panels of a chart that stand under each other, the main panel first. */
-export function stackOf(panel: _PanelParam): _PanelParam[] {
+/** Returns the main panel and the sub-panels below it, from top to bottom. */
+export function stackedPanelsOf(panel: _PanelParam): _PanelParam[] {
   const main = webChart_GetMainPanelByPanel(panel) ?? panel
   return [main, ...main.child.filter(({ panel_type }) => panel_type === webChartPanelType.w_child)]
 }
 
-/** The additional price axes of a chart, each for an indicator that lies over the bars on a scale of its own. */
-export const extraPriceAxes = (mainPanel: _PanelParam): _PanelParam[] =>
+/**
+ * Returns the panels of a chart's additional price axes. Each belongs to an indicator that is painted over the bars but
+ * has its own scale.
+ */
+export const extraAxisPanelsOf = (mainPanel: _PanelParam): _PanelParam[] =>
   mainPanel.child.filter(({ panel_type }) => panel_type === webChartPanelType.h_child)
 
 export function webChart_GetObjByName(name: string): DrawObj | undefined {
   return _drawObjArray.find((obj) => obj.name === name)
 }
 
-/** The drawings and indicators of a chart, those of its sub-panels included. A measure is gone with the next touch and doesn't count. */
+/**
+ * Returns the drawings and indicators of a chart and its sub-panels, without measurements, because these disappear with
+ * the next touch.
+ */
 export function webChart_GetAllDrawIndexFromPanel(mainPanelName: string): DrawObj[] {
-  const panels = webChart_GetPanelParamByName(mainPanelName)?.child.map((child) => child.name) ?? []
-  panels.push(mainPanelName)
+  const panelNames = webChart_GetPanelParamByName(mainPanelName)?.child.map((child) => child.name) ?? []
+  panelNames.push(mainPanelName)
   return _drawObjArray.filter(
     (obj) =>
       obj.belong !== undefined &&
-      panels.includes(obj.belong) &&
+      panelNames.includes(obj.belong) &&
       !isKLineDrawObj(obj) &&
       !isKLineEvent(obj) &&
       !isSuperposition(obj) &&
@@ -55,7 +63,6 @@ export function webChart_GetAllDrawIndexFromPanel(mainPanelName: string): DrawOb
   )
 }
 
-/** A new name: the prefix and up to 13 random digits. */
 export function webChart_CreatePanelNameByPrefix(prefix: string): string {
   return `${prefix}_${Math.random().toFixed(13).slice(2)}`
 }

@@ -2,26 +2,26 @@ import { expect, test, vi } from 'vitest'
 import { webChart_msgType as msg } from '../vocabulary/enumerations'
 import { webChart_registerMsgHandler, webChart_sendMsg } from './messages'
 
-test('handlers hear a message in the order of their keys, each answer comes back under its key, and a broken one harms nobody', () => {
-  const heard: string[] = []
-  const listen = (who: string, answer?: unknown) => () => {
-    heard.push(who)
-    return answer
+test('a message reaches all handlers in the order of registration, even if one throws, and returns their results by key', () => {
+  const calledHandlers: string[] = []
+  const createHandler = (name: string, result?: unknown) => () => {
+    calledHandlers.push(name)
+    return result
   }
-  webChart_registerMsgHandler('chart', listen('old'))
-  webChart_registerMsgHandler('legend', listen('legend'))
-  webChart_registerMsgHandler('gone', listen('gone'))
-  webChart_registerMsgHandler('chart', listen('new', true))
+  webChart_registerMsgHandler('chart', createHandler('old'))
+  webChart_registerMsgHandler('legend', createHandler('legend'))
+  webChart_registerMsgHandler('gone', createHandler('gone'))
+  webChart_registerMsgHandler('chart', createHandler('new', true))
   webChart_registerMsgHandler('gone')
-  const report = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const logError = vi.spyOn(console, 'error').mockImplementation(() => {})
   webChart_registerMsgHandler('broken', () => {
     throw new Error('broken')
   })
-  webChart_registerMsgHandler('last', listen('last'))
-  const answers = webChart_sendMsg(msg.SCROLL_TO_NEW, 'A')
-  expect(heard).toEqual(['new', 'legend', 'last'])
-  expect(report).toHaveBeenCalledOnce()
-  expect(Object.entries(answers)).toEqual([
+  webChart_registerMsgHandler('last', createHandler('last'))
+  const results = webChart_sendMsg(msg.SCROLL_TO_NEW, 'A')
+  expect(calledHandlers).toEqual(['new', 'legend', 'last'])
+  expect(logError).toHaveBeenCalledOnce()
+  expect(Object.entries(results)).toEqual([
     ['chart', true],
     ['legend', undefined],
     ['last', undefined],

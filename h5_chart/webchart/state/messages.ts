@@ -1,9 +1,9 @@
-/** The engine's message channel to the app's screens. Sending is synchronous and may nest. */
+/** Sends messages from the engine to the page. Handlers run at once, and may send messages themselves. */
 import type { MsgType } from '../vocabulary/enumerations'
 
 export type MsgHandler = (type: MsgType, data?: unknown) => unknown
 
-/** Handlers by key. A key keeps the place of its first registration, also when its handler is replaced. */
+/** Handlers by key, in the order of their calls. A new handler for a key is called in the position of the old one. */
 export const msgHandlerMap = new Map<string, MsgHandler | undefined>()
 
 export function webChart_registerMsgHandler(key: string, handler?: MsgHandler): void {
@@ -11,17 +11,17 @@ export function webChart_registerMsgHandler(key: string, handler?: MsgHandler): 
 }
 
 /**
- * Calls every handler in the order of the keys and returns what each one answered. One that fails is reported, and breaks
- * neither the others nor the engine, which is in the middle of its work.
+ * Calls all handlers in the order of their registration and returns their results by key. If a handler throws, the
+ * error is logged and the others still run, because the engine must be able to finish its work.
  */
 export function webChart_sendMsg(type: MsgType, data?: unknown): Record<string, unknown> {
-  const answers: Record<string, unknown> = {}
+  const results: Record<string, unknown> = {}
   for (const [key, handler] of msgHandlerMap) {
     try {
-      if (handler) answers[key] = handler(type, data)
+      if (handler) results[key] = handler(type, data)
     } catch (error) {
       console.error(`The handler "${key}" failed.`, error)
     }
   }
-  return answers
+  return results
 }

@@ -17,7 +17,7 @@ test.each([
   ['10:00:00.000', '01:02.000'],
   ['10:00:01.500', '01:02.000'],
   ['10:00:59.999', '01:02.000'],
-])('scheduled at %s, it runs at once and at second 02 of every following minute', (time, next) => {
+])('a timer scheduled at %s runs at once and then at second 02 of every minute', (time, next) => {
   vi.setSystemTime(`2026-03-18T${time}Z`)
   const run = vi.fn(clock)
   new MinuteTimer().scheduleAtMinute02(run, 'profile', panel, { kind: 1 })
@@ -29,7 +29,7 @@ test.each([
   ])
 })
 
-test('it holds one schedule, which a run may end', () => {
+test('a timer has one schedule at a time, and the scheduled function can stop the timer', () => {
   const timer = new MinuteTimer()
   timer.stop()
   const replaced = vi.fn()

@@ -1,11 +1,14 @@
-/** Refreshes what is computed by the services: every profile on the page asks in the same second of a minute. */
+/** Refreshes data from the services once a minute. All volume profiles refresh in the same second of a minute. */
 import type { _PanelParam } from './records'
 
-/** Runs `fn` at once and then at second 02 of every following minute. */
+/** Calls a function at second 2 of every minute. */
 export class MinuteTimer {
   timer: ReturnType<typeof setTimeout> | null = null
 
-  /** Replaces what was scheduled before. `first` is true for the immediate run alone. */
+  /**
+   * Calls `fn` at once with `first: true`, then at second 2 of every minute with `first: false`.
+   * Replaces the previous schedule.
+   */
   scheduleAtMinute02<Obj, Options extends object>(
     fn: (obj: Obj, panel: _PanelParam, options: Options & { first: boolean }) => void,
     obj: Obj,
@@ -14,7 +17,7 @@ export class MinuteTimer {
   ): void {
     fn(obj, panel, { ...options, first: true })
     this.stop()
-    this.arm(() => fn(obj, panel, { ...options, first: false }))
+    this.scheduleNext(() => fn(obj, panel, { ...options, first: false }))
   }
 
   stop(): void {
@@ -22,13 +25,13 @@ export class MinuteTimer {
     this.timer = null
   }
 
-  private arm(run: () => void): void {
+  private scheduleNext(run: () => void): void {
     const now = new Date()
     const delay = (62 - now.getSeconds()) * 1000 - now.getMilliseconds()
     const timer = setTimeout(() => {
       run()
-      // The run may have stopped this timer or scheduled anew.
-      if (this.timer === timer) this.arm(run)
+      // `run` may have stopped this timer or scheduled a new one.
+      if (this.timer === timer) this.scheduleNext(run)
     }, delay)
     this.timer = timer
   }

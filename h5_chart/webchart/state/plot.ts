@@ -1,4 +1,4 @@
-/** The plot of a panel: what its price axis at the right and its time axis at the foot leave of it. */
+/** Size of the plot area: the panel without its price axis on the right and its time axis at the bottom. */
 import type { _PanelParam } from './records'
 
 export const plotWidth = ({ width, y_axis }: _PanelParam): number => width - (y_axis.visibility ? y_axis.width : 0)

@@ -1,13 +1,13 @@
 /**
- * The engine's plain records. They are saved with a chart, handed to the app and shared by reference: a lookup returns
- * the stored record itself. Field names are part of the stored format, odd spelling included.
+ * Plain records of the engine. They are stored with a chart, passed to the page and shared by reference: a lookup
+ * returns the stored record itself. Field names are part of the stored format, even misspelled ones.
  */
 import type { DrawHideType, DrawObjStatus, NoDataType, PanelType, PeriodUnit } from '../vocabulary/enumerations'
 import type { FootprintOptions } from '../vocabulary/footprintOptions'
 
-/** One bar. A series holds them newest first, so that a bar's position is its x index. */
+/** One bar. Its index in a series, which is sorted newest first, is called its x index. */
 export interface KLinePoint {
-  /** Start and end (exclusive) of the bar's slot, ms. */
+  /** Start and end of the bar's slot in ms. The end is exclusive. */
   t: number
   te: number
   o: number
@@ -15,65 +15,78 @@ export interface KLinePoint {
   l: number
   c: number
   v: number
-  /** Turnover; bars of a history page have it under both names, those made from ticks under the first. */
+  /** Turnover. Loaded bars have it in both `a` and `to`, bars made from ticks only in `a`. */
   a?: number
   to?: number
-  /** Change against the previous close, and its ratio. */
+  /** Change since the previous close, absolute and as a ratio. */
   cha: number
   char: number
-  /** Volume and turnover of the day that lie outside this bar; read on the newest bar only. */
+  /**
+   * For the newest bar only: the difference between its volume and turnover and those of the trading day, because ticks
+   * only contain the sums of the day (see `liveBar.ts`).
+   */
   lastVol?: number
   lastTurnOver?: number
-  /** 0 while only virtual ticks have made the bar, 1 once a tick has changed one with real prices. */
+  /**
+   * 0 while the bar contains only virtual ticks, which the price feed marks with type 0. 1 after
+   * a tick with a real price.
+   */
   type?: number
-  /** A time of the trading day whose sums the newest bar knows. In the Tick period, earlier ticks are refused. */
+  /**
+   * A time on the newest trading day that the volume and turnover of this bar include. In the Tick period, ticks
+   * before this time are ignored.
+   */
   endDay?: number
   buy?: number
   sell?: number
   aggCount?: number
-  /** Direction of the last tick: 1 up, -1 down, 0 equal. */
+  /** Direction of the last tick: 1 up, -1 down, 0 unchanged. */
   state?: number
-  /** The market has no older bar. */
+  /** Whether this is the oldest bar that exists for the symbol. */
   isFirst?: boolean
 }
 
-/** A visible bar with its x index. */
+/** A visible bar `e` and its x index `x`. */
 export interface VisibleBar {
   readonly e: KLinePoint
   readonly x: number
 }
 
-/** The time range of one slot of the x axis, ms. */
+/** Time range of one slot of the time axis, in ms. */
 export interface TimeSlot {
   s: number
   e: number
 }
 
-/** Opening and closing as HHMM integers, 2400 for the midnight that ends the day. */
+/** Opening and closing time as HHMM integers. 2400 is midnight at the end of the day. */
 export interface SessionHours {
   open: number
   close: number
 }
 
-/** A symbol's weekly trading hours; day lists begin with Sunday. */
+/** Weekly trading hours of a symbol. Each list has one entry per weekday, beginning with Sunday. */
 export interface TradingSession {
   ori_array: SessionHours[][]
   pricing?: SessionHours[][]
-  /** The exchange's base offset in hours. */
+  /** Offset of the exchange from UTC in hours, without summer time. */
   utc: number
-  /** The same sessions in the viewer's offset. */
+  /** The same sessions in the user's time zone. */
   array: SessionHours[][]
   otherarray: SessionHours[][]
   timezone: string
   dst: boolean
   sumer_winter_time: SummerWinterTable
-  /** A trading day that crosses midnight, expressed in a zone in which it doesn't. */
+  /**
+   * Only if trading days cross midnight: the sessions in a virtual time zone, in which each trading
+   * day is one calendar day.
+   */
   origin_trading_hour?: SessionHours[][]
   trading_across_status?: boolean
+  /** Hours by which the virtual time zone is ahead of the exchange. */
   zoneDiff?: number
 }
 
-/** Summer and winter ranges [start, end] in ms, by calendar year. */
+/** Ranges of summer and winter time by calendar year: [start, end] in ms. */
 export type SummerWinterTable = Record<string, { summer: [number, number][]; winter: [number, number][] }>
 
 export interface LineStyle {
@@ -128,19 +141,22 @@ export interface YAxis {
   start_y: number
   idx0_value: number
   idxBottom_value?: number
-  /** True: the scale follows the visible bars. False: it stays as the user dragged it. */
+  /**
+   * Despite its name, true means that the scale adapts to the visible bars. False means that the user has dragged the
+   * scale, and it no longer adapts.
+   */
   fixed: boolean
   calc_value_finish: boolean
-  /** The drawing height, in px, for which the price step of a grid cell holds. */
+  /** The plot height in px for which the current price step of the grid was computed. */
   fitted_height?: number
   precision: number
   topBottomBlankSpace: number
 }
 
-/** The latest price of a chart's symbol, for its price lines. */
+/** The latest price of the chart's symbol, for the price lines. */
 type LastPrice = Partial<TickData> & { te?: number | null }
 
-/** One tick of the feed. */
+/** One tick of the price feed. */
 export interface TickData {
   symbolId: string
   pc: number
@@ -164,7 +180,7 @@ export interface TickData {
   t: number
 }
 
-/** The app's symbol record, as far as the engine reads it. */
+/** The fields of the page's symbol record that the engine reads. */
 export interface ChartStock {
   symbolId: string
   [field: string]: unknown
@@ -180,18 +196,18 @@ interface ZoomView {
 }
 
 /**
- * One panel: a main panel with the symbol's bars, a sub-panel under it, or an extra price axis over it. Field names and
- * defaults are stored with saved charts.
+ * A main panel with the bars of a symbol, a sub-panel below it, or an additional price axis. Field names and default
+ * values are stored with saved charts.
  */
 export interface _PanelParam {
   name: string
-  /** The viewer's offset from UTC in hours. */
+  /** The user's offset from UTC in hours. */
   cur_utc: number
   xOffset: number
   xOffset_prev: number
   yOffset: number
   yOffset_prev: number
-  /** Top-left corner in the chart container, and inside the panel's box. */
+  /** Top left corner: `x` and `y` in the chart container, `relativeX` and `relativeY` in the panel's box. */
   x: number
   y: number
   relativeX: number
@@ -209,10 +225,10 @@ export interface _PanelParam {
   gird_line_style: number
   gird_line_item_width: number
   gird_line_item_distance: number
-  /** `webChart_KLineType`; -1 on panels without a series. */
+  /** A code of `webChart_KLineType`, or -1 for panels without a series. */
   k_line_type: number
   num_per_page: number
-  /** x indices of the right-most and left-most visible slot, written by every redraw. */
+  /** x indexes of the right-most and the left-most visible slot. Written by every redraw. */
   first_element_idx: number
   last_element_idx: number
   child: _PanelParam[]
@@ -256,11 +272,11 @@ export interface _PanelParam {
   _themeOption: ThemeOption
   _newPrice_obj: LastPrice
   trading_session: TradingSession
-  /** Bars opened by live ticks since the future slots were last built. */
+  /** Number of bars that live ticks have opened since the future slots were computed. */
   new_data_count: number
   idx0_timestamp: number
   x_stand_idx0: number
-  /** The newest bar's slot, then the future trading slots. */
+  /** The slot of the newest bar, followed by the future slots. */
   x_stand_array: TimeSlot[]
   _tick_buyPrice_line: LineStyle
   _tick_sellPrice_line: LineStyle
@@ -270,20 +286,23 @@ export interface _PanelParam {
   tickClosePriceLine_visibility: boolean
   panel_type: PanelType
   canvasWrap: HTMLElement
-  /** The panel's canvas; it is on the page despite its name. */
+  /** The panel's canvas. Despite its name, it is visible on the page. */
   offscreenCanvas: HTMLCanvasElement
-  /** Main panels: the canvas over the whole box, for the crosshair. */
+  /** Main panels only: the canvas over the whole chart with its sub-panels, for the crosshair. */
   parentBoxCoverCanvas?: HTMLCanvasElement
   stock?: ChartStock
   isReplay?: boolean
-  /** Sub-panels: the indicator that they were made for. */
+  /** Sub-panels only: the indicator that the panel was created for. */
   firstIndexName?: string
-  /** Slot start for which a bar was last opened or a slot dropped, so that neither happens twice. */
+  /**
+   * Start of the last finished slot: a tick has opened the bar after this slot, or the slot has passed without a tick.
+   * Prevents a second bar after the same slot.
+   */
   _load_one_line_time_s?: number
-  /** The order whose opening time is marked on the chart, and where the mark stands. */
+  /** The pinned order, whose opening time is marked on the chart, and the x position of the mark. */
   _fixedOrderId?: string | number
   _fixedOrderId_x?: number
-  /** While the bars show their footprints. */
+  /** Set while the bars are displayed as footprints. */
   _volume_foot_option?: FootprintOptions
 }
 
@@ -291,17 +310,20 @@ export interface _PanelParam {
 export interface ParentBoxInfo {
   el: HTMLElement
   order?: number
-  /** The box with the highest number is the current chart. */
+  /** The box with the highest number belongs to the current chart. */
   zIndex: number
   panelName: string
   fLoading?: HTMLElement
   loadMore?: HTMLElement
   reload?: HTMLElement
-  /** The no-data picture that shows, 0 for none. */
+  /** The visible no-data picture, 0 for none. */
   noDataType: NoDataType
 }
 
-/** One row of an object's period list: whether it shows on periods of this unit, and on which counts. */
+/**
+ * Visibility of an object on the periods of one unit, for example from 5 to 30 minutes. One row of
+ * the object's `periodList`.
+ */
 export interface PeriodVisibility {
   min: number | string
   max: number | string
@@ -315,15 +337,15 @@ export interface Point {
   y: number
 }
 
-/** A finger's place on the page (client) and on the display canvas (offset). */
-export interface PointerPlace {
+/** Position of a touch in the window (client) and on the display canvas (offset). */
+export interface PointerPosition {
   clientX: number
   clientY: number
   offsetX: number
   offsetY: number
 }
 
-/** The start of a measure between two crosshairs, on the display canvas and in the window. */
+/** Start of a measurement with the crosshair, on the display canvas and in the window. */
 export interface CrossMeasureStart {
   readonly startDisplayX: number
   readonly startDisplayY: number
@@ -332,48 +354,51 @@ export interface CrossMeasureStart {
   readonly panelName: string
 }
 
-/** One anchor of a drawing: a time and a price; pixels and index are worked out anew for every paint. */
+/** An anchor point of a drawing: a time and a price. Pixels and the x index are computed again for every paint. */
 export interface DrawPoint extends Point {
   t?: number
   yPrice?: string | number
   xIdx?: number
-  /** 1 while the point's handle shows. */
+  /** 1 while the handle of the point is visible. */
   ing?: number
-  /** Unsnapped positions during a drag; of a brush point, its place in the slot as a fraction of the slot's width. */
+  /**
+   * Exact position during a drag, before the point snaps to a slot or a price. For a point of a brush stroke,
+   * `xEditing` is its position within the slot, as a fraction of the slot's width.
+   */
   xEditing?: number
   yEditing?: number
   [field: string]: unknown
 }
 
-/** Everything that lies on a chart: drawings, indicators, the bar series, the event layer and a second symbol. */
+/** Any object of a chart: a drawing, an indicator, the bar series, the event markers or an overlaid symbol. */
 export interface ChartObject {
   name: string
   symbolId?: string
-  /** How users call that symbol. */
+  /** The code of the symbol that users see. */
   symbolCode?: string
   belong?: string
-  /** Indicators: the panel they are painted in, and the panel whose price axis scales them. */
+  /** Indicators only: the panel in which the indicator is painted, and the panel whose price axis scales it. */
   draw_where: string
   y_control: string
   type: number
   points: DrawPoint[]
-  /** Hit geometry of the last paint, in panel pixels, and that of the eraser. */
+  /** Shapes from the last paint, in panel pixels: `assistSelect` for touches, `assistEraser` for the eraser. */
   assistSelect: unknown[]
   assistEraser: unknown[]
   status: DrawObjStatus
-  /** What a drag moves: a point's index, "move" for the whole, or a handle's name. */
+  /** The part that is dragged: the index of a point, "move" for the whole drawing, or the name of a handle. */
   edit_status: number | string
   lock: boolean
   allPeriod: boolean
   periodList: PeriodVisibility[]
-  // biome-ignore lint/suspicious/noExplicitAny: the shape is the business of each indicator kind, which narrows it.
+  // biome-ignore lint/suspicious/noExplicitAny: each indicator module narrows the type of its settings.
   strandOption: Record<string, any>
-  /** Name of the indicator whose sub-panel the drawing was started on. */
+  /** Name of the indicator in whose sub-panel the drawing was created. */
   belongIndex?: string
   drawFinishStatus?: boolean
   fixed?: boolean
   absolutePoints?: DrawPoint[]
-  /** Name of an indicator's main series inside its results. */
+  /** Name of the indicator's main series within its results. */
   dataKey?: string
   stock?: ChartStock
   lineWidth?: number | null
@@ -382,24 +407,24 @@ export interface ChartObject {
   fontSize?: number
 }
 
-/** One whose kind doesn't matter. Indicators keep their settings in `strandOption`, drawings theirs as fields. */
+/** A chart object of any type. Indicators store their settings in `strandOption`, drawings in fields of their own. */
 export interface DrawObj extends ChartObject {
   // biome-ignore lint/suspicious/noExplicitAny: a tool reads its own options through the type of its drawings.
   [option: string]: any
 }
 
-/** A drawing, with the options of its tool. */
+/** A drawing with the options of its tool. */
 export type Drawing<Options = unknown> = ChartObject & Options
 
-/** One entry of the legend: the title first, then a value for each series. */
+/** One entry of the legend. The title comes first, then one value for each series. */
 export interface TopLeftTextItem {
   text: string
   color: string
-  /** What the value is, where the title doesn't tell. */
+  /** Name of the value, such as "Volume", if the title of the entry doesn't explain it. */
   typeLabel?: string
 }
 
-/** The bar under the crosshair, written out for the legend. */
+/** Formatted values of the bar under the crosshair, for the legend. */
 export interface SeriesValues {
   o: string
   h: string
@@ -407,43 +432,49 @@ export interface SeriesValues {
   c: string
   v: number
   cha: string
-  /** The change as a fraction of the price before it. */
+  /** Change as a fraction of the previous price. */
   char: number
   sell: string
   buy: string
 }
 
-/** What an indicator has computed: series newest first, element k belonging to bar `begin` + k. */
+/**
+ * Results of an indicator. Each series is sorted newest first, and element k belongs to the bar with the index `begin`
+ * + k.
+ */
 export interface IndexData {
   begin?: number
   end?: number
   shift?: number
-  /** How many bars before `end` have no values, as these follow from bars that are older than all that are loaded. */
-  withoutStart?: number
+  /**
+   * Number of the oldest bars in the range that have no values yet, because the calculation needs
+   * bars that aren't loaded.
+   */
+  missingCount?: number
   _top_left_TextArr?: TopLeftTextItem[]
   destroyed?: (obj: DrawObj) => void
   indexFileName?: string
-  // biome-ignore lint/suspicious/noExplicitAny: each indicator kind keeps its own series here.
+  // biome-ignore lint/suspicious/noExplicitAny: each indicator has its own series.
   [series: string]: any
 }
 
-/** A straight line that has been painted, in panel pixels. */
+/** A painted straight line, in panel pixels. */
 export interface PaintedLine extends Point {
   x1: number
   y1: number
 }
 
-/** What a finger can hit of an indicator. */
+/** Shapes of an indicator for hit tests. */
 export interface ObjSelAssist {
-  /** Shapes for one visible range, made when a finger asks for them. */
+  /** Shapes for one visible range. Created when a touch needs them. */
   list?: unknown[]
   begin?: number
   end?: number
-  /** Where slots and prices lay when the shapes were made. */
+  /** Identifies the scroll position, the zoom level and the price scale for which the shapes were created. */
   view?: string
-  /** Chart patterns note here what they paint; some keep a list for each pattern. */
+  /** Lines that a chart pattern has painted. Some patterns store one list for each match. */
   lines?: (PatternLine | PatternLine[])[]
-  /** The borders of their areas. */
+  /** Borders of the areas that a chart pattern has filled. */
   polygon?: PaintedLine[][]
 }
 
@@ -451,29 +482,29 @@ export interface PatternLine extends PaintedLine {
   lineWidth: number
 }
 
-/** What an indicator is told of a live update. */
+/** Details of a live update, for indicators. */
 export interface NewDataDetail {
   point: TickData | KLinePoint
   originTick?: readonly unknown[]
 }
 
-/** The user's order or position. */
+/** An order or position of the user. */
 export interface OrderRecord {
-  /** A number and its text name the same order. */
+  /** `5` and `'5'` are the same id. */
   orderId: string | number
   symbolId: string | number | null
-  /** `webchart_orderType_map` */
+  /** A code of `webchart_orderType_map`. */
   orderType: number
-  /** 1, 2 and 5 are held, 3, 9 and 10 are over. */
+  /** 1, 2 and 5 are open; 3, 9 and 10 are closed. */
   orderStatus: number
-  /** Lots. */
+  /** In lots. */
   ticket?: number | null
   realOpenPrice?: number | null
   takeProfit?: number | null
   stopLoss?: number | null
   realClosePrice?: number | null
   pendingPrice?: number | null
-  /** ms */
+  /** In ms. */
   openTime?: number
   closeTime?: number
   profitDigits?: number

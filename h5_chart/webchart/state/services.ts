@@ -1,33 +1,37 @@
 /**
- * What a lower folder asks of a higher one. The owner fills in its entry when it loads; tests put a stand-in there. If
- * this record grows, something lives in the wrong room.
+ * Functions that lower layers call but higher layers implement. Each comment ends with the folder or file
+ * that sets the function when it loads. Tests set fakes. Before you add a function here, check whether its
+ * caller is in the wrong layer.
  */
 import type { _PanelParam } from './records'
 
 interface Services {
-  /** Draws one panel at once (`render/`). */
+  /** Paints one panel at once (`render/`). */
   redrawPanel: (panel: _PanelParam) => void
-  /** Draws a chart, or without a panel all charts, at once (`render/`). */
+  /** Paints a chart at once, or all charts if no panel is given (`render/`). */
   refreshNow: (panel?: _PanelParam) => void
-  /** Ends the coasting of a released chart (`input/`). */
+  /** Stops a chart that still scrolls after the finger was lifted (`input/`). */
   stopInertia: () => void
-  /** Takes the drawing out of the hand that holds it: it stands as if no finger had taken it (`input/`). */
-  letDrawingGo: () => void
-  /** To be called before panels come and go with a step of the log. What it gives lays out those that stand then (`panels/`). */
-  keepLayout: (mainPanel: _PanelParam) => () => void
+  /** Cancels the drag of a drawing and moves the drawing back to where it was (`input/`). */
+  cancelDrawingDrag: () => void
+  /**
+   * Call before undo or redo, and call the returned function afterwards. If panels were added or removed, it restores
+   * the heights of the remaining ones (`panels/`).
+   */
+  captureLayout: (mainPanel: _PanelParam) => () => void
   /** Hides the explanation of a candlestick pattern (`index/`). */
   hideIntroduce: () => void
-  /** Brings the indicators and drawing tools of a page that starts without them; gone once they have come (`loadLazyModules.ts`). */
-  lateKinds?: () => Promise<unknown>
+  /** Loads the code of indicators and drawing tools. Undefined as soon as it has loaded (`loadLazyModules.ts`). */
+  loadLazyModules?: () => Promise<unknown>
 }
 
-const nothing = () => {}
+const noop = () => {}
 
 export const services: Services = {
-  redrawPanel: nothing,
-  refreshNow: nothing,
-  stopInertia: nothing,
-  letDrawingGo: nothing,
-  keepLayout: () => nothing,
-  hideIntroduce: nothing,
+  redrawPanel: noop,
+  refreshNow: noop,
+  stopInertia: noop,
+  cancelDrawingDrag: noop,
+  captureLayout: () => noop,
+  hideIntroduce: noop,
 }

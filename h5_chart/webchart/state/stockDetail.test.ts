@@ -11,7 +11,7 @@ import {
 
 afterEach(clearCharts)
 
-test("every panel of a chart finds its symbol's record, and a new record replaces the old one whole", () => {
+test('all panels of a chart share the details of its symbol, and new details replace the old ones completely', () => {
   addPanel('A', [], { stock: { symbolId: '7' } })
   const child = addPanel('A_1', [], { belong: 'A', panel_type: webChartPanelType.w_child })
   set_webchart_stock_detail_msg({ 7: { symbolId: '7', symbolType: '5', profitCurrency: 'USD' } })

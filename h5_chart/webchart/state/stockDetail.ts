@@ -1,14 +1,14 @@
-/** What the app has told the engine of the symbols: their kind, their contract and their currency. */
+/** Details of the symbols that the page has passed to the engine: type, contract and currency. */
 import { webchart_symbolTypeList } from '../vocabulary/symbolTexts'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from './lookups'
 import type { _PanelParam } from './records'
 
 export interface StockDetail {
   symbolId: string
-  /** `webchart_symbolTypeList`. */
+  /** A code of `webchart_symbolTypeList`. */
   symbolType?: number | string
   profitCurrency?: string
-  /** `webchart_stop_calculation`. */
+  /** A code of `webchart_stop_calculation`. */
   calculation?: number
   contractSize?: number | string
   tickPrice?: number | string
@@ -18,16 +18,16 @@ export interface StockDetail {
 
 export const webchart_stock_detail_msg: Record<string, StockDetail> = {}
 
-/** Takes over the records of some symbols, each whole. With `clear`, all others are forgotten. */
+/** Replaces the details of the given symbols. With `clear`, removes all others. */
 export function set_webchart_stock_detail_msg(stockMap: Record<string, StockDetail> = {}, clear = false): void {
   if (clear) for (const id of Object.keys(webchart_stock_detail_msg)) delete webchart_stock_detail_msg[id]
   Object.assign(webchart_stock_detail_msg, stockMap)
 }
 
-/** The record of a chart's symbol, from any of its panels or their names. */
+/** Returns the details of a chart's symbol. `panel` is any panel of the chart, or its name. */
 export function get_webchart_stock_detail_msg(panel: _PanelParam | string): StockDetail | undefined {
-  const record = typeof panel === 'string' ? webChart_GetPanelParamByName(panel) : panel
-  const symbolId = webChart_GetMainPanelByPanel(record)?.stock?.symbolId
+  const panelParam = typeof panel === 'string' ? webChart_GetPanelParamByName(panel) : panel
+  const symbolId = webChart_GetMainPanelByPanel(panelParam)?.stock?.symbolId
   return symbolId === undefined ? undefined : webchart_stock_detail_msg[symbolId]
 }
 
@@ -39,7 +39,7 @@ export function webchart_check_stock_isSymbolType(
   return detail !== undefined && Number(detail.symbolType) === Number(symbolType)
 }
 
-/** The currency in which profit and loss of a chart's symbol are counted. */
+/** Returns the currency in which profits and losses of the chart's symbol are calculated. */
 export function webchart_getStockUnit_byPanel(panel: _PanelParam | string): string | undefined {
   return get_webchart_stock_detail_msg(panel)?.profitCurrency
 }

@@ -1,4 +1,7 @@
-/** What the engine keeps for the user goes through the app, which sees to it that it lasts. */
+/**
+ * Stores a setting with the page's own storage functions, which make space if the local storage is full. Uses the local
+ * storage directly if the page has no such functions, for example in tests.
+ */
 import { page } from '../vocabulary/page'
 
 export function store(key: string, value: object): void {
@@ -6,6 +9,5 @@ export function store(key: string, value: object): void {
   else localStorage.setItem(key, JSON.stringify(value))
 }
 
-/** The text that was stored. */
 export const storedText = (key: string): string | null =>
   page.storedText ? page.storedText(key) : localStorage.getItem(key)

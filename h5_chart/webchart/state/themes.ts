@@ -1,4 +1,4 @@
-/** The chart's colours: the engine-wide style constants, and the four themes made from them. */
+/** Colours of the chart: constants for the whole engine, and the four themes made from them. */
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { primaryColor } from '../vocabulary/primaryColor'
@@ -9,30 +9,36 @@ import type { LineStyle, ThemeOption } from './records'
 export const webchart_green_color = '#26A69A'
 export const webchart_red_color = '#EF5350'
 
-const priceLine = (lineColor: string, lineStyle: number): LineStyle => ({ lineWidth: 1, lineColor, lineStyle })
+const priceLineStyle = (lineColor: string, lineStyle: number): LineStyle => ({ lineWidth: 1, lineColor, lineStyle })
 
-/** The app's rise and fall colours replace four of these; new panels copy the price lines. */
+/**
+ * Default styles. The page replaces the colours of rising and falling bars. New panels copy the
+ * styles of the price lines.
+ */
 export const webChart_FrameParam = {
-  /** Distance in px that the vertical grid aims at. */
+  /** Target distance between vertical grid lines in px. */
   min_gird_width: 100,
   candlestick_rise_color: webchart_green_color,
   candlestick_fall_color: webchart_red_color,
   linechart_line_width: 1,
   cross_line_width: 1,
   cross_line_color: '#97989a',
-  /** Corners of the value tags on the axes. */
+  /** Corner radius of the value tags on the axes. */
   radius: 2,
-  buyPrice_line: priceLine('#0066ca', webChart_LineType.SOLID),
-  sellPrice_line: priceLine('#eb3855', webChart_LineType.SOLID),
-  closePrice_line: priceLine('#f5a623', webChart_LineType.DOTTED),
+  buyPrice_line: priceLineStyle('#0066ca', webChart_LineType.SOLID),
+  sellPrice_line: priceLineStyle('#eb3855', webChart_LineType.SOLID),
+  closePrice_line: priceLineStyle('#f5a623', webChart_LineType.DOTTED),
 }
 
 export const themeType = { light: 1, greenBlack: 2, blackWhite: 3, dark: 4 } as const
 
-/** All themes in the order of the theme picker, built anew for every call: each chart may change its own colours. */
-function allThemes(): ThemeOption[] {
+/**
+ * Returns all themes in the order of the theme picker. Each call creates new records, because a chart may change
+ * the colours of its theme.
+ */
+function createThemes(): ThemeOption[] {
   const { candlestick_rise_color: rise, candlestick_fall_color: fall } = webChart_FrameParam
-  const marketColours = {
+  const sharedColours = {
     riseFrameColor: rise,
     riseSolidColor: rise,
     fallFrameColor: fall,
@@ -48,7 +54,7 @@ function allThemes(): ThemeOption[] {
       foregroundColor: '#1f2533',
       axisColor: '#F2F3F4',
       timeDivisionLineColor: '#cccccc',
-      ...marketColours,
+      ...sharedColours,
       crossTipBackground: '#373c46',
       crossTipTextColor: '#ffffff',
       crossLineColor: '#97989a',
@@ -61,7 +67,7 @@ function allThemes(): ThemeOption[] {
       foregroundColor: '#cccccc',
       axisColor: '#999aa1',
       timeDivisionLineColor: '#333333',
-      ...marketColours,
+      ...sharedColours,
       crossTipBackground: '#d5d6d9',
       crossTipTextColor: '#1f2533',
       crossLineColor: '#9698a1',
@@ -103,13 +109,16 @@ function allThemes(): ThemeOption[] {
   ]
 }
 
-/** The theme of a code, 0 and "" meaning that of the current mode; undefined for an unknown code. Without a code, all. */
+/**
+ * Returns the theme with the given code, or undefined if there is none. 0 and "" select the default theme of the
+ * current light or dark mode. Without a code, returns all themes.
+ */
 export function webchart_kLine_theme_options(): ThemeOption[]
 export function webchart_kLine_theme_options(type: 0): ThemeOption
 export function webchart_kLine_theme_options(type: number | string): ThemeOption | undefined
 export function webchart_kLine_theme_options(type?: number | string): ThemeOption | ThemeOption[] | undefined {
-  if (type === undefined) return allThemes()
-  const currentMode = engine.global_webchart_is_darkTheme ? themeType.dark : themeType.light
-  const code = Number(type) === 0 ? currentMode : Number(type)
-  return allThemes().find((theme) => theme.type === code)
+  if (type === undefined) return createThemes()
+  const currentType = engine.global_webchart_is_darkTheme ? themeType.dark : themeType.light
+  const themeCode = Number(type) === 0 ? currentType : Number(type)
+  return createThemes().find((theme) => theme.type === themeCode)
 }

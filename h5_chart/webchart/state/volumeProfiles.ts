@@ -1,6 +1,7 @@
 /**
- * What profiles know of the volume at each price. The profile objects make their entries and ask for data by message; the
- * app writes the answers into entries that still exist.
+ * Stores volumes by price, for volume profiles, market profiles and volume deltas. Each indicator or drawing that
+ * shows such data creates an entry, and requests the data with a message. The page writes the response into the entry
+ * if the entry still exists.
  */
 import type { pointState } from '../vocabulary/enumerations'
 import type { MinuteTimer } from './minuteTimer'
@@ -9,15 +10,15 @@ import type { _PanelParam, DrawObj } from './records'
 /** Start and end in ms. */
 export type TimePair = readonly [number, number]
 
-/** The volume at each price: row i begins at `price[i]`, ascending, all of one height. */
+/** Volumes by price in ascending order. Row i begins at `price[i]`; all rows have the same height. */
 export interface VolumeRows {
   price: number[]
   volume: number[]
-  /** Each row's share of the largest one, 0 to 1. */
+  /** The volume of each row as a fraction of the largest one, 0 to 1. */
   volumeRate: number[]
 }
 
-/** The row with the most volume, and the rows on both sides that no longer belong to the value area. */
+/** Row indexes: the row with the largest volume, and the first rows outside the value area, below and above it. */
 export interface ValueArea {
   midSize: number
   beforeSize: number
@@ -25,54 +26,62 @@ export interface ValueArea {
 }
 
 interface ProfileEntry {
-  /** The settings that the data was made for. */
+  /** The settings that the data was computed with. */
   key?: string
   minuteTimer?: MinuteTimer
 }
 
 /** A profile over one range of bars. */
 export interface RangeProfile extends ProfileEntry, Partial<VolumeRows>, Partial<ValueArea> {
-  /** The highest and the lowest price of the range's bars. */
+  /** The highest and the lowest price of the bars in the range. */
   high: number
   low: number
-  /** Bar indices of the range's ends, the oldest first: of an indicator, and of a drawing. */
+  /**
+   * Bar indexes of the range's ends, oldest first. Indicators use `startXIdx` and `endXIdx`, drawings the other two.
+   */
   startXIdx?: number
   endXIdx?: number
   leftIdx?: number
   rightIdx?: number
-  /** The times of a drawing's anchors. */
+  /** Times of a drawing's anchor points. */
   anchors?: string
-  /** The newest and the oldest visible bar, where the range follows the view. */
+  /** Indexes of the newest and the oldest visible bar, for a range that follows the view. */
   firstIdx?: number
   lastIdx?: number
-  /** The last ms of the calendar period to which the range belongs; infinite without one. */
+  /** End of the calendar period that contains the range: its last ms, or infinity without such a period. */
   nextBeginTime?: number
-  /** Row height. */
+  /** Row height in price units. */
   step?: number
-  /** ms */
+  /** In ms. */
   startTime?: number
   endTime?: number
   isNeedRequest?: boolean
 }
 
-/** One period of a profile that begins anew with every period. */
+/** One period of a periodic profile, which has separate volumes for each day, week or other period. */
 export interface ProfileRangeItem extends Partial<VolumeRows>, Partial<ValueArea> {
   t: number
   te: number
   high?: number
   low?: number
-  /** Row height. */
+  /** Row height in price units. */
   priceOffset?: number
   isNeedRequest: boolean
 }
 
-export interface RangeListProfile extends ProfileEntry {
+export interface PeriodicProfile extends ProfileEntry {
   /** Newest first. */
   timeDataList: ProfileRangeItem[]
-  /** How many bars the year of the oldest loaded bar had before it; and the bar for which that is being asked. */
-  counted?: { readonly t: number; readonly before: number }
-  counting?: number
-  /** Row height in points, where the trader doesn't choose it. */
+  /**
+   * `olderBars.count` is the number of bars between the start of the year and the oldest loaded bar, which starts at
+   * `t`. While this number is being requested, `countPendingFor` is the start of the oldest loaded bar.
+   */
+  olderBars?: { readonly t: number; readonly count: number }
+  countPendingFor?: number
+  /**
+   * Despite its name, the row height in points (units of the price's last decimal). Only for profiles that compute
+   * their row height themselves.
+   */
   lastRowCount?: number
 }
 
@@ -84,7 +93,10 @@ export interface DeltaSlot {
   state: PointState
 }
 
-/** Buys less sells within a bar, or since the start of an anchor period; without figures until they are answered. */
+/**
+ * Bought minus sold volume within a bar, or since the start of an anchor period. The values are missing until the
+ * response arrives.
+ */
 export interface DeltaBar extends DeltaSlot {
   o?: number
   h?: number
@@ -92,14 +104,17 @@ export interface DeltaBar extends DeltaSlot {
   c?: number
 }
 
-/** One slot and one bar of either series for each bar of the panel, newest first. */
+/** Volume deltas: bought minus sold volume. Each list has one entry for every bar of the panel, newest first. */
 export interface DeltaProfile extends ProfileEntry {
   timeRanges: DeltaSlot[]
   deltaMap: DeltaBar[]
   cvdMap: DeltaBar[]
 }
 
-/** How often the price was at each row: a column for each stretch of time, oldest first. Row i begins at `priceRange[i]`. */
+/**
+ * Counts how often each price was traded. The matrix has one column for each time block, oldest first. Row i begins at
+ * `priceRange[i]`.
+ */
 export interface TpoRows {
   readonly tpoMatrix: readonly (readonly number[])[]
   readonly priceRange: readonly number[]
@@ -107,12 +122,12 @@ export interface TpoRows {
   readonly low: number
 }
 
-/** A range of a market profile, ms, with the answers to its two questions. */
+/** A range of a market profile in ms, with the responses to its two requests. */
 export interface TpoRangeData {
   readonly t: number
   readonly te: number
-  /** It waits in the queue, or for its answer. */
-  isAsked?: boolean
+  /** Whether a request for the range is queued or pending. */
+  isRequested?: boolean
   tpoDatas?: TpoRows
   vpDatas?: VolumeRows
 }
@@ -120,26 +135,26 @@ export interface TpoRangeData {
 export interface MarketProfile extends ProfileEntry {
   /** Newest first. */
   tRdata: TpoRangeData[]
-  /** Row height in points. */
+  /** Row height in points (units of the price's last decimal). */
   TPOPricePoint: number
-  /** What the services are told of the rows: how long a letter lasts, and how high a row is. */
+  /** Parameters of the requests: the duration of a time block, and the row height. */
   params: { readonly period: number; readonly periodNum: number; readonly priceStep: number }
-  /** Lives as long as the settings that `key` names. */
+  /** Pending requests for the settings in `key`. Replaced when the settings change. */
   requestInfo: { readonly key: string; chunks: TpoRangeData[][]; requesting: boolean; tokens: AbortController[] }
 }
 
-type VolumnDistributionEntry = RangeProfile | RangeListProfile | DeltaProfile | MarketProfile
+type VolumnDistributionEntry = RangeProfile | PeriodicProfile | DeltaProfile | MarketProfile
 
-/** By the name of the chart object; null once cleared, until the object builds its entry again. */
+/** Profile data by object name. Null after it was cleared, until the object creates a new entry. */
 export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
 
-/** The data of a profile over one range; nothing until the object has made it. */
+/** Returns the volume profile that a chart object shows for one time range, or undefined while it has none yet. */
 export function rangeProfileOf({ name }: { readonly name: string }): RangeProfile | undefined {
   const entry = volumnDistributionData[name]
   return entry && 'high' in entry ? entry : undefined
 }
 
-export function rangeListOf({ name }: { readonly name: string }): RangeListProfile | undefined {
+export function periodicProfileOf({ name }: { readonly name: string }): PeriodicProfile | undefined {
   const entry = volumnDistributionData[name]
   return entry && 'timeDataList' in entry ? entry : undefined
 }
@@ -154,11 +169,11 @@ export function marketProfileOf({ name }: { readonly name: string }): MarketProf
   return entry && 'tRdata' in entry ? entry : undefined
 }
 
-/** The refresh of the auto-anchored profiles, which keep a minute of their own, by their names. */
+/** Refresh timers of auto-anchored profiles by object name. These profiles don't use `MinuteTimer`. */
 export const requestTimer: Record<string, ReturnType<typeof setInterval>> = {}
 
-/** Forgets what is known for an object, and asks no more. */
-export function dropProfile({ name }: { readonly name: string }): void {
+/** Deletes the data of an object and stops its requests. */
+export function deleteProfile({ name }: { readonly name: string }): void {
   volumnDistributionData[name]?.minuteTimer?.stop()
   clearInterval(requestTimer[name])
   delete requestTimer[name]
@@ -167,35 +182,38 @@ export function dropProfile({ name }: { readonly name: string }): void {
 
 interface EventTime {
   readonly state: boolean
-  /** ms */
+  /** In ms. */
   readonly time: number | undefined
 }
 
-/** When a symbol last had news of its own: 7 earnings, 8 a dividend, 9 a split. */
+/** The latest events of a symbol by event type: 7 earnings, 8 dividend, 9 split. */
 interface EventTimeEntry {
-  /** The symbol's latest data, ms. */
+  /** Time of the symbol's latest data in ms. */
   readonly lastTime: number
   readonly 7: EventTime
   readonly 8: EventTime
   readonly 9: EventTime
 }
 
-/** By the name of the indicator; the app fills it. */
+/** Event times by indicator name, written by the page. */
 export const eventTimeList: Record<string, EventTimeEntry | undefined> = {}
 
-/** A message that asks for data. */
+/** A message that requests data for a volume profile. */
 interface VolumeProfileRequest<Params, Obj = DrawObj> {
   readonly drawObj: Obj
   readonly panelParam: _PanelParam
   readonly params: Params
 }
 
-/** `setType` 0 asks for `setSize` rows, 1 for rows that are `setSize` points high. */
+/**
+ * With `setType` 0, `setSize` is the number of rows. With 1, it is the row height in points (units of
+ * the price's last decimal).
+ */
 export interface RowLayout {
   readonly setType: 0 | 1
   readonly setSize: number
   readonly name?: string
-  /** The service counts on to the latest trade, whenever it is asked. */
+  /** Whether the service also counts trades after the end of the range, up to the latest one. */
   readonly setTime?: boolean
 }
 
@@ -203,7 +221,7 @@ export interface RowLayout {
 export type RangeRequest = VolumeProfileRequest<RowLayout & { readonly startTime: number; readonly endTime: number }>
 export type RangeListRequest = VolumeProfileRequest<RowLayout> & { readonly timeRanges: readonly ProfileRangeItem[] }
 export type DeltaRequest = VolumeProfileRequest<{ readonly timeRanges: readonly DeltaSlot[] }>
-/** Times in ms; `high` is the row height. */
+/** Times in ms. `high` is the row height. */
 export type FootprintRequest = VolumeProfileRequest<
   {
     readonly high: number

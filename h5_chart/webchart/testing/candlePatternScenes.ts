@@ -1,25 +1,29 @@
-/** Bars that make a candlestick pattern, or just fail to: for its tests and for the gallery. */
+/** Bars with and without a candlestick pattern, for tests and the gallery. */
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 
 /** Open, high, low, close. */
 type Prices = readonly [o: number, h: number, l: number, c: number]
 const barOf = ([o, h, l, c]: Prices) => ({ o, h, l, c })
 
-/** As many older bars as make the average body 10, with that of the given ones. */
-export function withAverage10(given: readonly Prices[]) {
-  const bodies = given.reduce((sum, [o, , , c]) => sum + Math.abs(o - c), 0)
-  const rest = 100 - given.length
-  const body = (1000 - bodies) / rest
-  const older = Array.from({ length: rest }, () => barOf([100, 100 + body, 100, 100 + body]))
-  return [...given.map(barOf), ...older]
+/** Adds older bars, so that the average body of all bars is 10. */
+export function addOlderBars(patternBars: readonly Prices[]) {
+  const bodySum = patternBars.reduce((sum, [o, , , c]) => sum + Math.abs(o - c), 0)
+  const olderCount = 100 - patternBars.length
+  const olderBody = (1000 - bodySum) / olderCount
+  const older = Array.from({ length: olderCount }, () => barOf([100, 100 + olderBody, 100, 100 + olderBody]))
+  return [...patternBars.map(barOf), ...older]
 }
 
 const rising: Prices = [100, 111, 99, 110]
 const falling: Prices = [110, 111, 99, 100]
 
-/** What each grade answers, from tolerant to strict, for bars of which the newest comes first. */
+/**
+ * Cases with a description, the type of the pattern, the expected result and the bars, newest first. The
+ * result is given for each quality level, from tolerant to strict: 1 or -1 for a rising or falling signal, 0
+ * if the pattern isn't found.
+ */
 export const candlePatternScenes: readonly [
-  what: string,
+  description: string,
   type: number,
   expected: readonly number[],
   ...bars: Prices[],
@@ -38,7 +42,7 @@ export const candlePatternScenes: readonly [
   ['after a fall', T.INDEX_CANDLE_HUMMER, [1, 1, 0], [98, 102, 80, 102], falling, falling],
   ['one rise among the falls', T.INDEX_CANDLE_HUMMER, [0, 0, 0], [98, 102, 80, 102], falling, rising],
   ['after a rise', T.INDEX_CANDLE_HANGING, [-1, -1, -1], [102, 102, 80, 100], rising, rising],
-  ['a long shadow above, after a fall', T.INDEX_CANDLE_INVERTED, [1, 1, 1], [98, 120, 98, 100], falling, falling],
+  ['a long upper wick, after a fall', T.INDEX_CANDLE_INVERTED, [1, 1, 1], [98, 120, 98, 100], falling, falling],
   ['a shooting star', T.INDEX_CANDLE_INVERTED, [-1, -1, -1], [112, 130, 110, 110], rising, rising],
   ['without a body, after a rise', T.INDEX_CANDLE_INVERTED, [-1, -1, -1], [110, 130, 110, 110], rising, rising],
   [
@@ -65,8 +69,8 @@ export const candlePatternScenes: readonly [
     [116, 116, 105, 105],
     [125, 125, 115, 115],
   ],
-  ['no shadows', T.INDEX_CANDLE_MARUBOZU, [1, 1, 0], [100, 125, 100, 125], rising],
-  ['a fall without shadows', T.INDEX_CANDLE_MARUBOZU, [-1, -1, -1], [141, 141, 110, 110], rising],
+  ['no wicks', T.INDEX_CANDLE_MARUBOZU, [1, 1, 0], [100, 125, 100, 125], rising],
+  ['a fall without wicks', T.INDEX_CANDLE_MARUBOZU, [-1, -1, -1], [141, 141, 110, 110], rising],
   ['after a fall', T.INDEX_CANDLE_GRAVESTONE, [1, 1, 1], [100, 120, 100, 100], falling],
   ['after a rise', T.INDEX_CANDLE_GRAVESTONE, [-1, 0, 0], [100, 108, 100, 100.25], rising],
   ['after three falls', T.INDEX_CANDLE_DRAGONFLY, [1, 1, 0], [100, 100, 88, 100], falling, falling, falling],

@@ -1,13 +1,16 @@
-/** Courses of the price that make a chart pattern, or just fail to: for its tests and for the gallery. */
+/** Price movements with and without a chart pattern, for tests and the gallery. */
 import type { KLinePoint } from '../state/records'
 import type { webChart_ToolType } from '../vocabulary/toolTypes'
-import { walkingBars } from './fixtures'
+import { barsThrough } from './fixtures'
 
-/** The grades of a pattern's clearness, the most tolerant first. */
+/** Quality levels of a pattern, from tolerant to strict. */
 export const [low, median, high] = [0, 1, 2]
 
-/** The prices at which the market turns, from the oldest to the newest bar, and the grades that find the pattern there. */
-type ChartPatternScene = [kind: keyof typeof webChart_ToolType, what: string, turns: number[], grades: number[]]
+/**
+ * For each pattern: its type, a description, the prices at which the movement turns (oldest first), and the quality
+ * levels at which the pattern is found.
+ */
+type ChartPatternScene = [kind: keyof typeof webChart_ToolType, description: string, turns: number[], grades: number[]]
 
 export const chartPatternScenes: ChartPatternScene[] = [
   ['INDEX_CHART_DOUBLE_TOP', 'level tops', [150, 100, 200, 150, 200, 110], [low, median, high]],
@@ -50,8 +53,8 @@ export const chartPatternScenes: ChartPatternScene[] = [
   ['INDEX_CHART_PRICE_CHANNEL', 'lines that lead apart', [200, 250, 150, 300, 100, 350, 20], []],
 ]
 
-export function chartPatternBars(turns: readonly number[]): KLinePoint[] {
-  // A swing needs some bars before it.
-  const lead = (turns[0] - turns[1]) / 10
-  return walkingBars(turns[0] - 2 * lead, turns[0] - lead, ...turns)
+export function chartPatternBars(turningPrices: readonly number[]): KLinePoint[] {
+  // Begins with a small movement towards the first turn, because a swing is only found with bars before it.
+  const step = (turningPrices[0] - turningPrices[1]) / 10
+  return barsThrough(turningPrices[0] - 2 * step, turningPrices[0] - step, ...turningPrices)
 }

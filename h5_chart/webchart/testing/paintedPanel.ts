@@ -1,4 +1,7 @@
-/** A main panel that can be painted and looked at: its canvas on the page at full resolution, and its bars as an object. */
+/**
+ * Creates a main panel that tests can paint and compare: with a canvas on the page at full resolution,
+ * and an object for its bars.
+ */
 import { _set_panel_default_newPrice_options } from '../bars/lastPrice'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
@@ -16,21 +19,21 @@ export function addPaintedPanel(name: string, bars: KLinePoint[], data: Partial<
   canvas.style.cssText = `display: block; width: ${width}px; height: ${height}px`
   document.body.append(canvas)
   webchartSetCanvasPixelRatio(canvas, { width, height })
-  const place = { belong: name, draw_where: name, y_control: name }
-  _drawObjArray.push(Object.assign(createNewDrawingObj(webChart_ToolType.KLINE, panel), place))
+  const panelFields = { belong: name, draw_where: name, y_control: name }
+  _drawObjArray.push(Object.assign(createNewDrawingObj(webChart_ToolType.KLINE, panel), panelFields))
   _set_panel_default_newPrice_options(panel)
   return panel
 }
 
-/** A drawing at rest through bars and prices, painted with its chart. */
+/** Adds a drawing whose points lie at the given bars and prices, and paints its panel. */
 export function addPaintedDrawing(
   panel: _PanelParam,
   type: number,
-  places: readonly (readonly [index: number, price: number])[],
+  anchors: readonly (readonly [index: number, price: number])[],
   options: Partial<DrawObj> = {},
 ): DrawObj {
   const bars = panelPointsMap[panel.name]
-  const points = places.map(([index, yPrice]) => ({ x: 0, y: 0, t: bars[index].t, yPrice, ing: 0 }))
+  const points = anchors.map(([index, yPrice]) => ({ x: 0, y: 0, t: bars[index].t, yPrice, ing: 0 }))
   const status = webChart_DrawObjStatus.normal
   const drawing = Object.assign(createNewDrawingObj(type, panel), { points, status }, options)
   _drawObjArray.push(drawing)

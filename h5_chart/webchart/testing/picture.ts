@@ -1,10 +1,13 @@
 /**
- * Compares what is painted with a picture that somebody has looked at. To renew a picture, delete its file, run the test
- * and look at the new one.
+ * Compares a painted canvas with a stored picture that a person has checked. To renew a picture, delete its file, run
+ * the test and look at the new picture.
  */
 import { commands } from 'vitest/browser'
 
-/** How far a channel of a pixel may be off, and how many pixels more than that: browsers smooth edges in their own ways. */
+/**
+ * Maximum difference of a colour channel, and maximum ratio of pixels with a larger difference. Needed because browsers
+ * smooth edges differently.
+ */
 const tolerance = { channel: 48, pixels: 0.002 }
 
 export async function comparePicture(canvas: HTMLCanvasElement, name: string): Promise<void> {
@@ -16,13 +19,16 @@ export async function comparePicture(canvas: HTMLCanvasElement, name: string): P
   }
   const { width, height } = canvas
   if (expected.width !== width || expected.height !== height) throw new Error(`${file} has another size`)
-  const [seen, wanted] = [canvas, expected].map((image) => pixelsOf(image, width, height))
-  let different = 0
-  for (let i = 0; i < seen.length; i += 4) {
-    if ([0, 1, 2].some((channel) => Math.abs(seen[i + channel] - wanted[i + channel]) > tolerance.channel)) different++
+  const [actualPixels, expectedPixels] = [canvas, expected].map((image) => pixelsOf(image, width, height))
+  let differentCount = 0
+  for (let i = 0; i < actualPixels.length; i += 4) {
+    if (
+      [0, 1, 2].some((channel) => Math.abs(actualPixels[i + channel] - expectedPixels[i + channel]) > tolerance.channel)
+    )
+      differentCount++
   }
-  const share = different / (width * height)
-  if (share > tolerance.pixels) throw new Error(`${(share * 100).toFixed(2)} % of the pixels differ from ${file}`)
+  const ratio = differentCount / (width * height)
+  if (ratio > tolerance.pixels) throw new Error(`${(ratio * 100).toFixed(2)} % of the pixels differ from ${file}`)
 }
 
 async function readPicture(file: string): Promise<HTMLImageElement | undefined> {

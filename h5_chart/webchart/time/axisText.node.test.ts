@@ -35,11 +35,11 @@ test.each([
     ['2023-12-29T22:00Z', '2023-12-31T22:00Z', '2024-03-04T22:00Z'],
     ['Dec 30, 2023', 'Jan 01, 2024', 'Mar 05'],
   ],
-])('a label names what has changed since the one before it: %s', (_case, period, times, texts) => {
+])('an axis label shows what has changed since the previous label: %s', (_case, period, times, texts) => {
   expect(times.map((time, i) => textOf(period, time, i))).toEqual(texts)
 })
 
-test('within a day the viewer’s clock counts', () => {
+test("labels of periods below one day use the user's time zone", () => {
   expect(textOf('M1', '2024-01-09T20:00Z', 0, 5.5)).toBe('Jan 10 01:30')
 })
 
@@ -47,6 +47,6 @@ test.each([
   ['S5', 'Jan 09, 2024 08:30:15'],
   ['M5', 'Jan 09, 2024 08:30'],
   ['D1', 'Jan 09, 2024'],
-])('a tip on %s is written in full', (period, text) => {
+])('a tip for the period %s contains the full date: %s', (period, text) => {
   expect(textOf(period, '2024-01-09T08:30:15Z', 0, 0, true)).toBe(text)
 })

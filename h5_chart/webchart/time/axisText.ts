@@ -1,4 +1,4 @@
-/** The text of a time on the time axis, and in the tips and tags that point at it. */
+/** Formats times for the time axis, and for the time tags and tips on the chart. */
 import { webChart_OperateHabit } from '../state/engine'
 import type { _PanelParam, TimeSlot } from '../state/records'
 import { peiodUnitType } from '../vocabulary/enumerations'
@@ -13,47 +13,73 @@ type DateParts = ReturnType<typeof parseTimeByTimeZone>
 const hour = 3_600_000
 const { MM_DD, HH_MM, MM_DD_HH_MM, YYYY_MM_DD, YYYY_MM_DD_HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 
-/** How labels are written by the period's length: short while the label to the left lies in the same span. */
-const axisRules: readonly { maxLength: number; span: (date: DateParts) => string; short: number; long: number }[] = [
-  { maxLength: hour, span: (at) => `${at.year}-${at.month}-${at.day}`, short: HH_MM, long: MM_DD_HH_MM },
-  { maxLength: 4 * hour, span: (at) => `${at.year} week ${at.weekNumber}`, short: HH_MM, long: MM_DD_HH_MM },
-  { maxLength: 24 * hour - 1, span: (at) => `${at.year}-${at.month}`, short: HH_MM, long: MM_DD_HH_MM },
-  { maxLength: Number.POSITIVE_INFINITY, span: (at) => at.year, short: MM_DD, long: YYYY_MM_DD },
+/**
+ * Label formats by the length of the period. `sectionOf` returns the day, week, month or year of a label. A label has
+ * the short format if the label on its left is in the same section.
+ */
+const axisRules: readonly {
+  maxLength: number
+  sectionOf: (date: DateParts) => string
+  shortFormat: number
+  longFormat: number
+}[] = [
+  {
+    maxLength: hour,
+    sectionOf: (at) => `${at.year}-${at.month}-${at.day}`,
+    shortFormat: HH_MM,
+    longFormat: MM_DD_HH_MM,
+  },
+  {
+    maxLength: 4 * hour,
+    sectionOf: (at) => `${at.year} week ${at.weekNumber}`,
+    shortFormat: HH_MM,
+    longFormat: MM_DD_HH_MM,
+  },
+  {
+    maxLength: 24 * hour - 1,
+    sectionOf: (at) => `${at.year}-${at.month}`,
+    shortFormat: HH_MM,
+    longFormat: MM_DD_HH_MM,
+  },
+  { maxLength: Number.POSITIVE_INFINITY, sectionOf: (at) => at.year, shortFormat: MM_DD, longFormat: YYYY_MM_DD },
 ]
 
-/** The span of the label to the left. Only one axis is labelled at a time. */
-let previousSpan = ''
+/**
+ * The day, week, month or year of the previous label (see `sectionOf`). One variable is enough, because only one
+ * axis is labelled at a time.
+ */
+let previousSection = ''
 
 interface AxisTime {
   time: number
   period: string
-  /** The viewer's offset from UTC. */
+  /** The user's offset from UTC in hours. */
   offsetHours: number
-  /** The label's place from the left; 0 begins an axis. */
+  /** Index of the label from the left. The first label, 0, always has the long format. */
   i: number
-  /** The long text of tips and tags, with the weekday. */
+  /** Selects the format for tags and tips: a complete date with the weekday. */
   iscrossTipText?: boolean
-  /** The main panel. */
+  /** The main panel, which has the time zone of the exchange. */
   panelParam: _PanelParam
 }
 
 export function axisX_time_text_format(label: AxisTime): string {
   const { time, period, offsetHours, i, iscrossTipText, panelParam } = label
-  const { type: unit, v: length } = getPeriodDate(period)
-  const date = readTime(time, unit, offsetHours, panelParam)
+  const { type: unit, v: periodMs } = getPeriodDate(period)
+  const date = dateOf(time, unit, offsetHours, panelParam)
   if (iscrossTipText) {
-    const clock = unit < peiodUnitType.min ? YYYY_MM_DD_HH_MM_SS : YYYY_MM_DD_HH_MM
-    return write(date, unit < peiodUnitType.day ? clock : YYYY_MM_DD, true)
+    const intradayFormat = unit < peiodUnitType.min ? YYYY_MM_DD_HH_MM_SS : YYYY_MM_DD_HH_MM
+    return formatDateParts(date, unit < peiodUnitType.day ? intradayFormat : YYYY_MM_DD, true)
   }
-  const rule = axisRules.find(({ maxLength }) => length <= maxLength) ?? axisRules[0]
-  const span = rule.span(date)
-  const isShort = i > 0 && span === previousSpan
-  previousSpan = span
-  return write(date, isShort ? rule.short : rule.long)
+  const rule = axisRules.find(({ maxLength }) => periodMs <= maxLength) ?? axisRules[0]
+  const section = rule.sectionOf(date)
+  const isShort = i > 0 && section === previousSection
+  previousSection = section
+  return formatDateParts(date, isShort ? rule.shortFormat : rule.longFormat)
 }
 
-/** Within a day the viewer's clock counts, from a day on the exchange's calendar. */
-function readTime(time: number, unit: number, offsetHours: number, panel: _PanelParam): DateParts {
+/** Returns the parts of a date. Periods below one day use the user's time zone, all others the exchange's. */
+function dateOf(time: number, unit: number, offsetHours: number, panel: _PanelParam): DateParts {
   const isIntraday = unit < peiodUnitType.day
   return parseTimeByTimeZone(
     time,
@@ -61,7 +87,7 @@ function readTime(time: number, unit: number, offsetHours: number, panel: _Panel
   )
 }
 
-/** The long text of a time on a main panel's chart, for tags and tips. */
+/** Formats a time for tags and tips, with the weekday. `panelParam` is the main panel. */
 export const tipTimeText = (time: number, panelParam: _PanelParam): string =>
   axisX_time_text_format({
     time,
@@ -72,16 +98,22 @@ export const tipTimeText = (time: number, panelParam: _PanelParam): string =>
     panelParam,
   })
 
-/** The time that a slot goes by: its start, or its end if the user wishes. */
-export const shownTime = ({ s, e }: TimeSlot): number => (webChart_OperateHabit.kLineTime === 2 ? e : s)
+/** Returns the time that represents a slot: its start, or its end if the user has chosen that in the settings. */
+export const displayedTime = ({ s, e }: TimeSlot): number => (webChart_OperateHabit.kLineTime === 2 ? e : s)
 
-/** The date of a bar of a main panel, and within a day its time: short enough for a label on the chart. */
+/**
+ * Formats the start of a bar for short labels: the date, and the time for periods below one day. `panel` is the main
+ * panel.
+ */
 export function barTimeText(time: number, panel: _PanelParam): string {
   const { type: unit } = getPeriodDate(panel.period)
-  return write(readTime(time, unit, panel.cur_utc, panel), unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD)
+  return formatDateParts(
+    dateOf(time, unit, panel.cur_utc, panel),
+    unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD,
+  )
 }
 
-function write(date: DateParts, format: number, showWeek = false): string {
+function formatDateParts(date: DateParts, format: number, showWeek = false): string {
   const { year: y, month: m, day: d, hours: h, minutes: mu, seconds: s, dayOfWeek: w } = date
   return webchart_timeFormat_by_lang({ y, m, d, h, mu, s, w }, format, { showWeek, w })
 }

@@ -43,13 +43,13 @@ it.each<{ zone: string; interval: CalendarInterval; from: string; to: string; bo
     to: '2024-03-11T12:00',
     borders: ['2024-03-10T05:00', '2024-03-11T04:00', '2024-03-12T04:00'],
   },
-])('covers $from to $to by the $interval in $zone', ({ zone, interval, from, to, borders }) => {
+])('lists each $interval between $from and $to in $zone', ({ zone, interval, from, to, borders }) => {
   const ranges = getTimeRangesBetween(zone, utc(from), utc(to), interval)
   expect(ranges.map(({ start }) => asText(start))).toEqual(borders.slice(0, -1))
   expect(ranges.map(({ end }) => asText(end))).toEqual(borders.slice(1))
 })
 
-it('covers a stretch on the server’s clock, to the last millisecond of each day', () => {
+it("lists days of the server's time zone up to their last millisecond", () => {
   const summer: [number, number] = [utc('2024-07-15T00:00'), utc('2024-10-01T00:00')]
   const table = { 2024: { summer: [summer], winter: [] } }
   expect(getRangesWithDST(utc('2024-07-14T12:00'), utc('2024-07-15T12:00'), table, 'day')).toEqual([
@@ -58,7 +58,8 @@ it('covers a stretch on the server’s clock, to the last millisecond of each da
   ])
 })
 
-// New York changes its clocks on 10 March and 3 November 2024; the table has both two days early.
+// New York changes its clocks on 10 March and 3 November 2024. The summer time table contains
+// both dates two days early.
 const summer: [number, number] = [utc('2024-03-08T07:00'), utc('2024-11-01T06:00')]
 const table = { 2024: { summer: [summer], winter: [] } }
 
@@ -68,7 +69,7 @@ it.each<{ interval?: CalendarInterval; from: string; to?: string; clock?: object
   { from: '2024-02-16T00:30', borders: ['2024-02-15T22:00', '2024-02-16T22:00'] },
   { from: '2024-07-15T20:59', borders: ['2024-07-14T21:00', '2024-07-15T21:00'] },
   { from: '2024-07-15T21:00', borders: ['2024-07-15T21:00', '2024-07-16T21:00'] },
-  // The last hour before the weekend, and the first one after it.
+  // The last hour of trading before the weekend of a clock change, and the first hour after the weekend.
   { from: '2024-03-08T21:30', borders: ['2024-03-07T22:00', '2024-03-08T22:00'] },
   { from: '2024-03-10T21:00', borders: ['2024-03-10T21:00', '2024-03-11T21:00'] },
   { from: '2024-11-01T20:30', borders: ['2024-10-31T21:00', '2024-11-01T22:00'] },
@@ -81,26 +82,29 @@ it.each<{ interval?: CalendarInterval; from: string; to?: string; clock?: object
   },
   { interval: 'month', from: '2024-03-31T21:00', borders: ['2024-03-31T21:00', '2024-04-30T21:00'] },
   { interval: 'year', from: '2024-12-31T22:00', borders: ['2024-12-31T22:00', '2025-12-31T22:00'] },
-  // Years without a table.
+  // Years that are missing in the summer time table.
   { from: '2026-03-06T21:30', clock: { dst: true }, borders: ['2026-03-05T22:00', '2026-03-06T22:00'] },
   { from: '2026-03-08T21:00', clock: { dst: true }, borders: ['2026-03-08T21:00', '2026-03-09T21:00'] },
   { from: '2026-11-01T22:00', clock: { dst: true }, borders: ['2026-11-01T22:00', '2026-11-02T22:00'] },
   { from: '2026-07-15T21:00', clock: { utc: 3 }, borders: ['2026-07-15T21:00', '2026-07-16T21:00'] },
   { from: '2026-07-15T21:00', borders: ['2026-07-14T22:00', '2026-07-15T22:00'] },
-])('covers $from to $to by the $interval of the server', ({ interval = 'day', from, to = from, clock, borders }) => {
-  const server = { utc: 2, dst: false, sumer_winter_time: table, ...clock }
-  const ranges = getServerRanges(utc(from), utc(to), server, interval)
-  expect([...ranges.map(({ start }) => start), ranges.at(-1)?.end].map((time) => asText(time ?? 0))).toEqual(borders)
-})
+])(
+  "in the server's time zone, the calendar intervals from $from on have the borders $borders",
+  ({ interval = 'day', from, to = from, clock, borders }) => {
+    const server = { utc: 2, dst: false, sumer_winter_time: table, ...clock }
+    const ranges = getServerRanges(utc(from), utc(to), server, interval)
+    expect([...ranges.map(({ start }) => start), ranges.at(-1)?.end].map((time) => asText(time ?? 0))).toEqual(borders)
+  },
+)
 
-it('refuses times in the wrong order and intervals that it doesn’t know', () => {
+it('rejects a start after the end, and unknown intervals', () => {
   const [earlier, later] = [utc('2024-02-15T00:00'), utc('2024-02-16T00:00')]
   expect(() => getTimeRangesBetween('UTC', later, earlier)).toThrow('Invalid timestamps provided.')
   expect(() => getTimeRangesBetween('UTC', Number.NaN, later)).toThrow('Invalid timestamps provided.')
   expect(() => getRangesWithDST(earlier, later, {}, 'hour' as CalendarInterval)).toThrow('Invalid interval provided.')
 })
 
-it('tells the parts of a time in a zone, and its instant', () => {
+it('splits a time into its parts in a zone, and converts the parts back', () => {
   expect(parseTimeByTimeZone(utc('2024-12-29T18:15:07'), 'Asia/Kathmandu')).toEqual({
     year: '2024',
     month: '12',
@@ -111,14 +115,14 @@ it('tells the parts of a time in a zone, and its instant', () => {
     dayOfWeek: 1,
     weekNumber: 1,
   })
-  // Years of 53 weeks, and a Sunday that belongs to the last of them.
+  // This Sunday belongs to week 53 of 2020.
   expect(parseTimeByTimeZone(utc('2021-01-03T12:00'), 'UTC')).toMatchObject({ dayOfWeek: 0, weekNumber: 53 })
   expect(asText(getTimestampFromDateInTimezone(2024, 2, 15, 24, 0, 0, 'UTC+08:00'))).toBe('2024-02-15T16:00')
   expect(convertToTimezone(utc('2024-02-15T01:30'), 'UTC+08:00')).toBe('2024-02-15 09:30:00')
   expect(getTimeString(5, 'other')).toBe('时间戳:5')
 })
 
-it('has no dates in an unknown zone', () => {
+it('returns invalid dates for an unknown time zone', () => {
   expect(parseTimeByTimeZone(0, 'Nowhere')).toMatchObject({ year: 'Invalid DateTime', weekNumber: Number.NaN })
   expect(convertToTimezone(0, 'Nowhere')).toBe('Invalid DateTime')
   expect(getTimestampFromDateInTimezone(2024, 1, 1, 0, 0, 0, 'Nowhere')).toBeNaN()

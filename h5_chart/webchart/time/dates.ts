@@ -1,37 +1,37 @@
 /**
- * Dates as numbers. A wall time is what clocks in some zone show, written in ms as if it were UTC; a day counts from
- * 1 January 1970, a month from January of the year 0. So calendars and sessions are plain arithmetic.
+ * Calendar arithmetic with numbers. A wall time is the time that clocks in a zone show, in ms as if it were UTC. Days
+ * are counted from 1 January 1970, months from January of the year 0.
  */
 import { DAY, WEEK } from './lengths'
 
-export const dayOf = (wall: number): number => Math.floor(wall / DAY)
+export const dayOf = (wallMs: number): number => Math.floor(wallMs / DAY)
 
-/** 0 Sunday to 6 Saturday. */
+/** Returns the weekday, from 0 for Sunday to 6 for Saturday. */
 export const weekdayOf = (day: number): number => (((day + 4) % 7) + 7) % 7
 
-export const yearOf = (wall: number): number => new Date(wall).getUTCFullYear()
+export const yearOf = (wallMs: number): number => new Date(wallMs).getUTCFullYear()
 export const startOfYear = (year: number): number => Date.UTC(year, 0)
 
-export const monthOf = (wall: number): number => yearOf(wall) * 12 + new Date(wall).getUTCMonth()
+export const absoluteMonthOf = (wallMs: number): number => yearOf(wallMs) * 12 + new Date(wallMs).getUTCMonth()
 export const startOfMonth = (month: number): number => Date.UTC(Math.floor(month / 12), month % 12)
 
-/** The same day and time `count` months later; the last day of a month that has no such day. */
-export function addMonths(wall: number, count: number): number {
-  const from = startOfMonth(monthOf(wall))
-  const to = monthOf(wall) + count
-  const lastDay = startOfMonth(to + 1) - DAY
-  return Math.min(startOfMonth(to) + dayOf(wall - from) * DAY, lastDay) + ((wall - from) % DAY)
+/** Adds `count` months. If the new month is too short for the day, returns its last day. */
+export function addMonths(wallMs: number, count: number): number {
+  const monthStart = startOfMonth(absoluteMonthOf(wallMs))
+  const newMonth = absoluteMonthOf(wallMs) + count
+  const lastDay = startOfMonth(newMonth + 1) - DAY
+  return Math.min(startOfMonth(newMonth) + dayOf(wallMs - monthStart) * DAY, lastDay) + ((wallMs - monthStart) % DAY)
 }
 
-/** Midnight of the week's Monday. */
-export function startOfWeek(wall: number): number {
-  const day = dayOf(wall)
+/** Returns the midnight at which the week's Monday begins. */
+export function startOfWeek(wallMs: number): number {
+  const day = dayOf(wallMs)
   return (day - ((weekdayOf(day) + 6) % 7)) * DAY
 }
 
-/** The ISO week; the first one of a year holds its first Thursday. */
-export function weekNumberOf(wall: number): number {
-  const thursday = startOfWeek(wall) + 3 * DAY
+/** Returns the ISO week number. Week 1 contains the first Thursday of the year. */
+export function weekNumberOf(wallMs: number): number {
+  const thursday = startOfWeek(wallMs) + 3 * DAY
   return Math.floor((thursday - startOfYear(yearOf(thursday))) / WEEK) + 1
 }
 

@@ -8,18 +8,18 @@ it.each([
   ['Tick', { u: 'Tick', n: 1, v: 1, type: -2, luxonType: 'milliseconds' }],
   ['', { u: 'S', n: 1, v: 1000, type: -1, luxonType: 'second' }],
   ['m15', { u: 'm', n: 15, v: 0, type: 0, luxonType: 'minute' }],
-])('reads "%s"', (code, period) => {
+])('parses the period code "%s"', (code, period) => {
   expect(getPeriodDate(code)).toEqual(period)
   getPeriodDate(code).n = 99
   expect(getPeriodDate(code)).toEqual(period)
 })
 
-it('tells the periods that every user has from custom ones', () => {
+it('distinguishes standard periods from custom ones', () => {
   const custom = ['H1', 'h1', 'MN1', 'S45', 'M2', 'D2', 'Tick'].filter(getCustomPeriodStatus)
   expect(custom).toEqual(['M2', 'D2', 'Tick'])
 })
 
-it('splits a code into letters and count', () => {
+it('splits a period code into letters and count', () => {
   expect(['H4', 'MN1', 'Tick'].map((code) => parseTimeString(code, true))).toEqual([['H', 4], ['MN', 1], []])
   expect(['m15', 'M15'].map((code) => parseTimeString(code))).toEqual([['m', 15], []])
 })

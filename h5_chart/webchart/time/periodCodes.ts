@@ -1,15 +1,15 @@
-/** Period codes such as "M15", "H1", "MN1" or "Tick": the unit, the count and the nominal length of a chart's bars. */
+/** Parses period codes such as "M15", "H1", "MN1" or "Tick" into unit, count and duration of a bar. */
 import { type PeriodUnit, peiodUnitType } from '../vocabulary/enumerations'
 import { DAY, HOUR, MINUTE, SECOND } from './lengths'
 
-/** The calendar unit in which a period steps. Weeks step by seven days. */
+/** The unit in which a period advances on the calendar. Weeks advance by seven days. */
 type CalendarUnit = 'milliseconds' | 'second' | 'minute' | 'hour' | 'day' | 'month'
 
 export interface PeriodDate {
-  /** The unit's letters, as found in the code. */
+  /** The unit's letters in the code. */
   u: string
   n: number
-  /** Length of one bar in ms: of a month 30 days, of an unknown unit 0. */
+  /** Duration of a bar in ms. A month counts as 30 days, an unknown unit as 0. */
   v: number
   type: PeriodUnit
   luxonType: CalendarUnit
@@ -32,7 +32,7 @@ const units = new Map<string, Unit>([
 ])
 const unknownUnit: Unit = { length: 0, type: peiodUnitType.min, luxonType: 'minute' }
 
-/** The letters of a unit in a code, by its rank. */
+/** The letters of each unit in a period code, by unit type. */
 export const periodTypeList: Readonly<Record<number, string>> = {
   [peiodUnitType.min]: 'M',
   [peiodUnitType.hour]: 'H',
@@ -41,15 +41,15 @@ export const periodTypeList: Readonly<Record<number, string>> = {
   [peiodUnitType.month]: 'MN',
 }
 
-/** Visibility tests ask for the same few codes, object by object, in every frame. */
-const parsed = new Map<string, Readonly<PeriodDate>>()
+/** Parsed periods by code. Cached because visibility tests parse the same codes for every object and frame. */
+const cachedPeriods = new Map<string, Readonly<PeriodDate>>()
 
-/** The parts of a code, as a record of the caller's own. */
+/** Parses a period code. Returns a new record, which the caller may change. */
 export function getPeriodDate(code: string): PeriodDate {
-  let period = parsed.get(code)
+  let period = cachedPeriods.get(code)
   if (!period) {
     period = parse(code)
-    parsed.set(code, period)
+    cachedPeriods.set(code, period)
   }
   return { ...period }
 }
@@ -61,7 +61,10 @@ function parse(code: string): PeriodDate {
   return { u, n, v: n * length, type, luxonType }
 }
 
-/** The letters of a code and its count, such as "H" and 4. Empty for a code of another form, such as "Tick". */
+/**
+ * Splits a code into its letters and its count, such as "H" and 4. Returns [] for codes of another form, such as
+ * "Tick".
+ */
 export function parseTimeString(code: string, ignoresCase = false): [letters: string, count: number] | [] {
   const [, letters, count] = code.match(ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/) ?? []
   return count ? [letters, Number(count)] : []
@@ -86,7 +89,10 @@ const standardCodes: ReadonlySet<string> = new Set([
   'mn1',
 ])
 
-/** Whether a period is none of those that every user has. Its bars run on over the breaks of a day. */
+/**
+ * Returns whether a period isn't one of the standard periods. Bars of such custom periods continue over the breaks
+ * between the sessions of a day.
+ */
 export function getCustomPeriodStatus(code: string): boolean {
   return !standardCodes.has(code.toLowerCase())
 }

@@ -1,23 +1,26 @@
-/** Stepping by bars of a period on the calendar of a zone, the device's own without one. */
-import { addMonths, dayOf, monthOf, startOfMonth } from './dates'
+/** Adds periods to a time. Days and months follow the calendar of a time zone, by default the device's. */
+import { absoluteMonthOf, addMonths, dayOf, startOfMonth } from './dates'
 import { DAY, HOUR, MINUTE, SECOND } from './lengths'
 import type { PeriodDate } from './periodCodes'
 import { instantOf, wallTime } from './zoneOffsets'
 
-const fixedLengths = { milliseconds: 1, second: SECOND, minute: MINUTE, hour: HOUR } as const
+const unitMs = { milliseconds: 1, second: SECOND, minute: MINUTE, hour: HOUR } as const
 
-/** The time `count` bars later, or earlier for a negative count. Days and months keep the time on the clock. */
+/** Returns the time `count` bars later, or earlier if `count` is negative. Days and months keep the time of day. */
 export function addPeriods(time: number, count: number, { u, n, luxonType }: PeriodDate, zone?: string): number {
   const steps = count * n
   if (luxonType === 'month') return instantOf(zone, addMonths(wallTime(zone, time), steps))
   if (luxonType === 'day') return instantOf(zone, wallTime(zone, time) + steps * (u === 'W' ? 7 : 1) * DAY)
-  return time + steps * fixedLengths[luxonType]
+  return time + steps * unitMs[luxonType]
 }
 
-/** The start of the calendar unit that holds a time; of the day for weeks. */
+/**
+ * Returns the start of the second, minute, hour, day or month that contains `time`. For periods of weeks, this
+ * is the start of the day.
+ */
 export function startOfUnit(time: number, { luxonType }: PeriodDate, zone?: string): number {
-  const wall = wallTime(zone, time)
-  if (luxonType === 'month') return instantOf(zone, startOfMonth(monthOf(wall)))
-  if (luxonType === 'day') return instantOf(zone, dayOf(wall) * DAY)
-  return time - (wall % fixedLengths[luxonType])
+  const wallMs = wallTime(zone, time)
+  if (luxonType === 'month') return instantOf(zone, startOfMonth(absoluteMonthOf(wallMs)))
+  if (luxonType === 'day') return instantOf(zone, dayOf(wallMs) * DAY)
+  return time - (wallMs % unitMs[luxonType])
 }

@@ -1,6 +1,7 @@
 /**
- * A symbol's weekly trading hours on its main panel: stored as the exchange gives them, in the viewer's offset, and for a
- * trading day that crosses midnight in a virtual zone in which it doesn't. The app calls these with a symbol's trading data.
+ * Stores the weekly trading hours of a symbol in its main panel, in up to three time zones: the exchange's, the user's,
+ * and, for trading days that cross midnight, a virtual one in which each trading day is one calendar day. The page
+ * calls these functions with the symbol's trading data.
  */
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, SessionHours } from '../state/records'
@@ -16,24 +17,30 @@ interface SummerWinterYear {
 }
 
 const minutesOfDay = 1440
-/** The engine reckons with ranges that lie this much earlier than the server's table. */
+/**
+ * The summer time table is stored with dates that are this many ms earlier than the server's. The
+ * engine relies on these dates.
+ */
 const summerTableLead = 2 * DAY
 
-/** Minutes since midnight of an HHMM time. */
-export function timeToMinutes(time: number | string): number {
-  const value = Number.parseInt(String(time), 10)
+/** Converts an HHMM time to minutes since midnight. */
+export function timeToMinutes(hhmm: number | string): number {
+  const value = Number.parseInt(String(hhmm), 10)
   return Math.floor(value / 100) * 60 + (value % 100)
 }
 
-/** The HHMM time of minutes since midnight, up to a day early or late. The midnight that ends the day stays 2400. */
+/**
+ * Converts minutes since midnight to an HHMM time. Accepts values up to one day too low or too high. 1440 minutes
+ * become 2400, the midnight at the end of the day.
+ */
 export function minutesToTime(minutes: number): number {
-  let inDay = minutes
-  if (minutes < 0) inDay += minutesOfDay
-  else if (minutes > minutesOfDay) inDay -= minutesOfDay
-  return Math.floor(inDay / 60) * 100 + (inDay % 60)
+  let minuteOfDay = minutes
+  if (minutes < 0) minuteOfDay += minutesOfDay
+  else if (minutes > minutesOfDay) minuteOfDay -= minutesOfDay
+  return Math.floor(minuteOfDay / 60) * 100 + (minuteOfDay % 60)
 }
 
-/** Stores a symbol's hours without the sessions that are only for pricing after hours. */
+/** Stores the trading hours of a symbol. Omits sessions in which the symbol has prices but can't be traded. */
 export function webChartSetTradingSession(
   panelName: string,
   trade: Week,
@@ -47,7 +54,7 @@ export function webChartSetTradingSession(
   if (!panel) return
   const isPricing = (weekday: number, { open, close }: SessionHours) =>
     pricing[weekday]?.some((session) => session.open === open && session.close === close)
-  const earlier = (ranges: SummerWinterYear['summer_time']) =>
+  const moveEarlier = (ranges: SummerWinterYear['summer_time']) =>
     ranges.map(([start, end]): [number, number] => [start - summerTableLead, end - summerTableLead])
 
   Object.assign(panel.trading_session, {
@@ -59,10 +66,10 @@ export function webChartSetTradingSession(
     sumer_winter_time: Object.fromEntries(
       summerWinterList.map(({ year, summer_time, winter_time }) => [
         year,
-        { summer: earlier(summer_time), winter: earlier(winter_time) },
+        { summer: moveEarlier(summer_time), winter: moveEarlier(winter_time) },
       ]),
     ),
-    // The panel may have shown a symbol whose trading day crosses midnight.
+    // Resets the fields of a previous symbol whose trading day crossed midnight.
     origin_trading_hour: undefined,
     trading_across_status: false,
     zoneDiff: undefined,
@@ -71,16 +78,16 @@ export function webChartSetTradingSession(
   services.redrawPanel(panel)
 }
 
-/** Works out the hours in the viewer's offset. A session that crosses the viewer's midnight is cut there. */
+/** Computes the trading hours in the user's time zone. Sessions that cross midnight there are split. */
 export function _conversionTradingSession(panel: _PanelParam): void {
   const { ori_array, utc } = panel.trading_session
-  const shift = (panel.cur_utc - utc) * 60
+  const shiftMinutes = (panel.cur_utc - utc) * 60
   const week: SessionHours[][] = Array.from({ length: 7 }, () => [])
   ori_array.forEach((sessions, weekday) => {
     for (const { open, close } of sessions) {
-      const from = dayAndTime(timeToMinutes(open) + shift)
-      const to = dayAndTime(timeToMinutes(close) + shift)
-      // Between the far ends of the world a session can lie two days away; it has no place in this table.
+      const from = splitMinutes(timeToMinutes(open) + shiftMinutes)
+      const to = splitMinutes(timeToMinutes(close) + shiftMinutes)
+      // With extreme time zones, a session can be two days away. Such sessions are omitted.
       if (Math.abs(from.day) > 1 || Math.abs(to.day) > 1) continue
       const fromDay = week[(weekday + from.day + 7) % 7]
       if (from.day === to.day) {
@@ -94,7 +101,7 @@ export function _conversionTradingSession(panel: _PanelParam): void {
   panel.trading_session.array = week
 }
 
-function dayAndTime(minutes: number): { day: number; time: number } {
+function splitMinutes(minutes: number): { day: number; time: number } {
   const day = Math.floor(minutes / minutesOfDay)
   return { day, time: minutesToTime(minutes - day * minutesOfDay) }
 }
@@ -107,32 +114,33 @@ export function webChartChangeUtc(panelName: string, utc: number): void {
 }
 
 /**
- * Moves the hours of a trading day that crosses midnight into a virtual zone in which it is one calendar day: the one whose
- * hours they are. Such a day opens on the evening before when `diff` is set, else on its own. The zone needn't exist anywhere.
+ * Converts trading hours that cross midnight to a virtual time zone, in which each trading day is one calendar day, and
+ * stores them. With `diff`, a trading day begins on the evening before its date; otherwise it ends after midnight. The
+ * virtual zone may have an offset that no real zone has.
  */
 export function webchartSetOriginTradingHourByTL(request: { panelName: string; diff: boolean; trade: Week }): void {
   const panel = webChart_GetPanelParamByName(request.panelName)
   const days = request.trade.filter((sessions) => sessions.length > 0)
   if (!panel || days.length === 0) return
-  const shift = request.diff
+  const shiftMinutes = request.diff
     ? Math.max(...days.map((sessions) => minutesOfDay - timeToMinutes(sessions[0].open)))
     : -Math.max(...days.map((sessions) => timeToMinutes(sessions[sessions.length - 1].close)))
 
   const session = panel.trading_session
   session.origin_trading_hour = request.trade.map((sessions) =>
     sessions.map(({ open, close }) => ({
-      open: dayAndTime(timeToMinutes(open) + shift).time,
-      // A close at midnight ends its day.
-      close: minutesToTime(timeToMinutes(close) + shift || minutesOfDay),
+      open: splitMinutes(timeToMinutes(open) + shiftMinutes).time,
+      // A close at midnight is 2400 of the ending day, not 0 of the next day.
+      close: minutesToTime(timeToMinutes(close) + shiftMinutes || minutesOfDay),
     })),
   )
   session.trading_across_status = true
-  session.zoneDiff = shift / 60
+  session.zoneDiff = shiftMinutes / 60
 }
 
 /**
- * For hosts: whether a zone moved earlier by `startMinutes` stays within UTC-12, and one moved later by `endMinutes` within
- * UTC+14.
+ * Called by hosts. Returns whether a time zone moved earlier by `startMinutes` stays within UTC-12, and whether one
+ * moved later by `endMinutes` stays within UTC+14.
  */
 export function checkDiffMinutesWidthZone({ utc = 0, startMinutes = 0, endMinutes = 0 } = {}): [boolean, boolean] {
   return [utc - startMinutes / 60 >= -12, utc + endMinutes / 60 <= 14]

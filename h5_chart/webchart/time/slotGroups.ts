@@ -1,29 +1,31 @@
-/** Cuts trading time into the slots of a period, from the lengths of the stretches alone. */
+/** Divides trading time into slots of a period. */
 import type { TimeSlot } from '../state/records'
 
-/** Trading time without a break, counted in base units (seconds, minutes or hours). */
-export interface Stretch {
+/** Trading time without a break. Its length is counted in units of one second, minute or hour. */
+export interface TradingInterval {
   readonly start: number
-  readonly units: number
-  /** Where the last unit ends; it may be shorter or longer than the others. */
+  readonly unitCount: number
+  /** End of the interval and of its last unit, which may be shorter or longer than the others. */
   readonly end: number
 }
 
-/** Slots of `count` units each. They run on from one stretch to the next; the last one takes what is left. */
-export function* groupUnits(stretches: readonly Stretch[], unit: number, count: number): Generator<TimeSlot> {
+/**
+ * Divides trading time into slots of `count` units. A slot continues after a break. The last slot may have fewer units.
+ */
+export function* groupUnits(intervals: readonly TradingInterval[], unitMs: number, count: number): Generator<TimeSlot> {
   let slot: TimeSlot | undefined
-  let missing = count
-  for (const { start, units, end } of stretches) {
-    for (let done = 0; done < units; ) {
-      slot ??= { s: start + done * unit, e: end }
-      const taken = Math.min(missing, units - done)
-      done += taken
-      missing -= taken
-      slot.e = done === units ? end : start + done * unit
-      if (missing > 0) continue
+  let missingUnits = count
+  for (const { start, unitCount, end } of intervals) {
+    for (let usedUnits = 0; usedUnits < unitCount; ) {
+      slot ??= { s: start + usedUnits * unitMs, e: end }
+      const addedUnits = Math.min(missingUnits, unitCount - usedUnits)
+      usedUnits += addedUnits
+      missingUnits -= addedUnits
+      slot.e = usedUnits === unitCount ? end : start + usedUnits * unitMs
+      if (missingUnits > 0) continue
       yield slot
       slot = undefined
-      missing = count
+      missingUnits = count
     }
   }
   if (slot) yield slot

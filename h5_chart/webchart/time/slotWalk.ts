@@ -1,123 +1,132 @@
 /**
- * The trading slots that follow a bar, as the x axis continues with them: a function for each unit of a period. All of it
- * is arithmetic on the wall times of one zone.
+ * Computes the trading slots after a bar, for the future part of the time axis. There is one function for each kind of
+ * period. All of them calculate with wall times, the local times of one zone.
  */
 import type { SessionHours, TimeSlot } from '../state/records'
-import { dayOf, monthOf, startOfMonth, startOfYear, weekdayOf, yearOf } from './dates'
+import { absoluteMonthOf, dayOf, startOfMonth, startOfYear, weekdayOf, yearOf } from './dates'
 import { DAY, MINUTE, SECOND, WEEK } from './lengths'
 import { timeToMinutes } from './sessions'
-import { groupUnits, type Stretch } from './slotGroups'
+import { groupUnits, type TradingInterval } from './slotGroups'
 import { wallTime } from './zoneOffsets'
 
-export interface SlotWalk {
-  /** The bar after which the walk begins. */
-  readonly after: { readonly t: number; readonly te: number }
+export interface SlotRequest {
+  /** The bar after which the slots begin. */
+  readonly lastBar: { readonly t: number; readonly te: number }
   readonly zone: string
-  /** When a wall time of the zone comes: a zone made for a market may have another offset by then. */
-  readonly instantOf: (wall: number) => number
-  /** Day lists, Sunday first; an empty list for a symbol without hours. */
+  /** Converts a wall time to an instant. Takes into account that summer time may change the offset of `zone`. */
+  readonly instantOf: (wallMs: number) => number
+  /** Sessions by weekday, beginning with Sunday. An empty list for symbols without trading hours. */
   readonly week: readonly (readonly SessionHours[])[]
-  /** Seconds, minutes, hours, days, weeks or months in a slot. */
-  readonly count: number
-  /** Slots to make. Days finish their year. */
-  readonly wanted: number
+  /** Number of units (seconds, minutes, hours, days, weeks or months) in a slot. */
+  readonly unitsPerSlot: number
+  /** Number of slots to compute. Daily slots are always computed up to the end of a year, so there may be more. */
+  readonly slotCount: number
 }
 
-const longestIntradayWalk = 5000
+const maxIntradayDays = 5000
 
-const sessionsOf = (week: SlotWalk['week'], day: number) => week[weekdayOf(day)] ?? []
-const hasSessions = (week: SlotWalk['week']) => week.some((sessions) => sessions.length > 0)
-const timeOfDay = (time: number) => timeToMinutes(time) * MINUTE
+const sessionsOf = (week: SlotRequest['week'], day: number) => week[weekdayOf(day)] ?? []
+const hasSessions = (week: SlotRequest['week']) => week.some((sessions) => sessions.length > 0)
+const hhmmToMs = (hhmm: number) => timeToMinutes(hhmm) * MINUTE
 
 /**
- * Seconds, minutes and hours. No slot spans two days; one that `spansBreaks` runs on over the breaks within a day. The last
- * one ends at the close, full or not.
+ * Returns slots of seconds, minutes or hours. With `spansBreaks`, a slot continues after a break within the day, but
+ * never on the next day. The last slot of a day ends at the close, even if it is incomplete.
  */
-export function intradaySlots(walk: SlotWalk, unit: number, spansBreaks: boolean): TimeSlot[] {
-  const { after, zone, instantOf, week, count, wanted } = walk
+export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks: boolean): TimeSlot[] {
+  const { lastBar, zone, instantOf, week, unitsPerSlot, slotCount } = request
   const slots: TimeSlot[] = []
   if (!hasSessions(week)) return slots
-  const begin = after.te - (after.te % (unit === SECOND ? SECOND : MINUTE))
-  const firstDay = dayOf(wallTime(zone, after.te))
+  const firstStart = lastBar.te - (lastBar.te % (unitMs === SECOND ? SECOND : MINUTE))
+  const firstDay = dayOf(wallTime(zone, lastBar.te))
 
-  const stretchOf = (day: number, session: SessionHours): Stretch => {
-    const close = instantOf(day * DAY + timeOfDay(session.close))
-    const start = Math.max(instantOf(day * DAY + timeOfDay(session.open)), begin)
-    return { start, units: Math.ceil((close - start) / unit), end: close }
+  const toInterval = (day: number, session: SessionHours): TradingInterval => {
+    const close = instantOf(day * DAY + hhmmToMs(session.close))
+    const start = Math.max(instantOf(day * DAY + hhmmToMs(session.open)), firstStart)
+    return { start, unitCount: Math.ceil((close - start) / unitMs), end: close }
   }
 
-  for (let day = firstDay; day < firstDay + longestIntradayWalk; day++) {
-    const stretches = sessionsOf(week, day).map((session) => stretchOf(day, session))
-    for (const group of spansBreaks ? [stretches] : stretches.map((stretch) => [stretch])) {
-      for (const slot of groupUnits(group, unit, count)) {
+  for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
+    const intervals = sessionsOf(week, day).map((session) => toInterval(day, session))
+    for (const group of spansBreaks ? [intervals] : intervals.map((interval) => [interval])) {
+      for (const slot of groupUnits(group, unitMs, unitsPerSlot)) {
         slots.push(slot)
-        if (slots.length === wanted) return slots
+        if (slots.length === slotCount) return slots
       }
     }
   }
   return slots
 }
 
-/** Trading days, from the first opening to the last close. Every year begins a new slot. */
-export function daySlots({ after, zone, instantOf, week, count, wanted }: SlotWalk): TimeSlot[] {
+/** Returns slots of trading days, from the first opening to the last close. Each year begins with a new slot. */
+export function daySlots({ lastBar, zone, instantOf, week, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
   const slots: TimeSlot[] = []
   if (!hasSessions(week)) return slots
-  // A bar that ends at midnight belongs to the day before.
-  let day = dayOf(wallTime(zone, after.te) - SECOND) + 1
-  // In a zone that the platform doesn't know there are no dates.
-  while (slots.length < wanted && !Number.isNaN(day)) {
-    const nextYear = dayOf(startOfYear(yearOf(day * DAY) + 1))
-    const days = tradingDays(week, day, nextYear)
-    for (let i = 0; i < days.length; i += count) {
-      const last = days[Math.min(i + count, days.length) - 1]
+  // A bar that ends at midnight belongs to the previous day.
+  let day = dayOf(wallTime(zone, lastBar.te) - SECOND) + 1
+  // The day is NaN in a time zone that the browser doesn't know.
+  while (slots.length < slotCount && !Number.isNaN(day)) {
+    const nextYearStart = dayOf(startOfYear(yearOf(day * DAY) + 1))
+    const days = tradingDays(week, day, nextYearStart)
+    for (let i = 0; i < days.length; i += unitsPerSlot) {
+      const lastDay = days[Math.min(i + unitsPerSlot, days.length) - 1]
       const { open } = sessionsOf(week, days[i])[0]
-      const { close } = sessionsOf(week, last).slice(-1)[0]
+      const { close } = sessionsOf(week, lastDay).slice(-1)[0]
       slots.push({
-        s: instantOf(days[i] * DAY + timeOfDay(open)),
-        e: instantOf(last * DAY + (close === 2400 ? DAY - SECOND : timeOfDay(close))),
+        s: instantOf(days[i] * DAY + hhmmToMs(open)),
+        e: instantOf(lastDay * DAY + (close === 2400 ? DAY - SECOND : hhmmToMs(close))),
       })
     }
-    day = nextYear
+    day = nextYearStart
   }
   return slots
 }
 
-/** The days from `from` up to `to` on which there is trading. */
-export function tradingDays(week: SlotWalk['week'], from: number, to: number): number[] {
+/** Returns the days from `from` to `to` (exclusive) on which the symbol is traded. */
+export function tradingDays(week: SlotRequest['week'], from: number, to: number): number[] {
   const days: number[] = []
   for (let day = from; day < to; day++) if (sessionsOf(week, day).length > 0) days.push(day)
   return days
 }
 
-/** Weeks, on the weekday and at the time of the bar. A week belongs to the year in which it begins, and every year begins a new slot. */
-export function weekSlots({ after, zone, instantOf, count, wanted }: SlotWalk): TimeSlot[] {
-  const start = wallTime(zone, after.t)
-  /** How long the last week of a slot lasts: to its Sunday, or to its last close. */
-  const lastWeek = (wallTime(zone, after.te) - start) % WEEK || WEEK
-  const next = (from: number) => {
+/**
+ * Returns slots of weeks. They start on the same weekday and at the same time as the bar. A week belongs to the year in
+ * which it starts, and each year begins with a new slot.
+ */
+export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+  const start = wallTime(zone, lastBar.t)
+  /**
+   * A slot can span several weeks. This is the time from the start of its last week to its end, which is on
+   * Sunday or at the last close.
+   */
+  const lastWeekMs = (wallTime(zone, lastBar.te) - start) % WEEK || WEEK
+  const nextSlotStart = (from: number) => {
     const newYear = startOfYear(yearOf(from) + 1)
-    const firstOfNewYear = newYear + ((((from - newYear) % WEEK) + WEEK) % WEEK)
-    return Math.min(from + count * WEEK, firstOfNewYear)
+    const firstWeekStart = newYear + ((((from - newYear) % WEEK) + WEEK) % WEEK)
+    return Math.min(from + unitsPerSlot * WEEK, firstWeekStart)
   }
   const slots: TimeSlot[] = []
-  for (let from = next(start); slots.length < wanted; from = next(from)) {
-    slots.push({ s: instantOf(from), e: instantOf(next(from) - WEEK + lastWeek) })
+  for (let from = nextSlotStart(start); slots.length < slotCount; from = nextSlotStart(from)) {
+    slots.push({ s: instantOf(from), e: instantOf(nextSlotStart(from) - WEEK + lastWeekMs) })
   }
   return slots
 }
 
-/** Months, at the bar's time of day, up to the last millisecond of the last one. Every year begins a new slot. */
-export function monthSlots({ after, zone, instantOf, count, wanted }: SlotWalk): TimeSlot[] {
-  const start = wallTime(zone, after.t)
-  // Seen from further west, an exchange's month begins on the last day of the month before.
-  const month = monthOf(start + DAY - 1)
-  const time = (start - startOfMonth(month)) % DAY
-  const next = (from: number) => Math.min(from + count, from - (from % 12) + 12)
+/**
+ * Returns slots of months, which start at the bar's time of day and end with the last millisecond of the last month.
+ * Each year begins with a new slot.
+ */
+export function monthSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+  const start = wallTime(zone, lastBar.t)
+  // In a time zone west of the exchange, the exchange's month starts on the last day of the previous month.
+  const month = absoluteMonthOf(start + DAY - 1)
+  const timeInDay = (start - startOfMonth(month)) % DAY
+  const nextSlotMonth = (startMonth: number) => Math.min(startMonth + unitsPerSlot, startMonth - (startMonth % 12) + 12)
   const slots: TimeSlot[] = []
-  for (let from = next(month); slots.length < wanted; from = next(from)) {
+  for (let startMonth = nextSlotMonth(month); slots.length < slotCount; startMonth = nextSlotMonth(startMonth)) {
     slots.push({
-      s: instantOf(startOfMonth(from) + time),
-      e: instantOf(startOfMonth(next(from)) + Math.min(time, 0) - 1),
+      s: instantOf(startOfMonth(startMonth) + timeInDay),
+      e: instantOf(startOfMonth(nextSlotMonth(startMonth)) + Math.min(timeInDay, 0) - 1),
     })
   }
   return slots

@@ -24,13 +24,13 @@ it.each([
   ['vi', MM_DD_HH_MM, '09:07,05/03'],
   ['ar', MM_DD_HH_MM, '09:07 \u060C\u200Eمارس\u200E 05'],
   ['xx', YYYY_MM_DD, 'Tues Mar 05, 2024'],
-])('writes in %s format %i as %s', (language, format, text) => {
+])('formats a date in the language %s and the format %i as %s', (language, format, text) => {
   engine.webchart_current_lang = language
   page.t = (key) => (key === 'vn.uilib_week_by_tues' ? 'Tues' : key)
   expect(webchart_timeFormat_by_lang(tuesday, format, { showWeek: true })).toBe(text)
 })
 
-it('leaves no gap where there is no weekday', () => {
+it('the text of a date without a weekday has no additional space', () => {
   const withoutDay = { ...tuesday, w: undefined }
   expect(webchart_timeFormat_by_lang(tuesday, YYYY_MM_DD, { showWeek: true })).toBe('Mar 05, 2024')
   page.t = (key) => key.slice(-3)

@@ -1,4 +1,4 @@
-/** The text of a date in the user's language. The caller gives its parts, already in the right zone. */
+/** Formats dates in the user's language. Callers pass the parts of the date, already in the right time zone. */
 import { engine } from '../state/engine'
 import { page } from '../vocabulary/page'
 import { timePatterns, webchart_lang_12_MonthMap, webchart_timeFormat_type, weekStrList } from '../vocabulary/timeTexts'
@@ -13,13 +13,13 @@ interface TimeFormatDate {
   h?: DatePart
   mu?: DatePart
   s?: DatePart
-  /** 0 Sunday to 6 Saturday. */
+  /** Weekday, from 0 for Sunday to 6 for Saturday. */
   w?: number
 }
 
 const { YYYY, HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 
-/** Writes a date in a format of `webchart_timeFormat_type`. `YYYY` gives the year just as it came. */
+/** Formats a date. `formatType` is a code of `webchart_timeFormat_type`. With `YYYY`, returns the year unchanged. */
 export function webchart_timeFormat_by_lang<Year extends DatePart>(
   date: TimeFormatDate & { y: Year },
   formatType: number,
@@ -33,19 +33,22 @@ export function webchart_timeFormat_by_lang<Year extends DatePart>(
   const texts: Record<string, unknown> = {
     Y: date.y,
     Mon: (webchart_lang_12_MonthMap[language] ?? webchart_lang_12_MonthMap.en)[Number(date.m)],
-    MM: padded(date.m),
-    DD: padded(date.d),
+    MM: padToTwoDigits(date.m),
+    DD: padToTwoDigits(date.d),
     D: Number(date.d),
-    hh: padded(date.h),
-    mm: padded(date.mu),
-    ss: padded(date.s),
+    hh: padToTwoDigits(date.h),
+    mm: padToTwoDigits(date.mu),
+    ss: padToTwoDigits(date.s),
     W: weekday,
   }
-  const shown = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
-  return (weekday ? shown : shown.replace(/W | W/, '')).replace(/Mon|MM|DD|D|hh|mm|ss|Y|W/g, (part) => `${texts[part]}`)
+  const usedPattern = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
+  return (weekday ? usedPattern : usedPattern.replace(/W | W/, '')).replace(
+    /Mon|MM|DD|D|hh|mm|ss|Y|W/g,
+    (part) => `${texts[part]}`,
+  )
 }
 
-const padded = (part: DatePart | undefined) => (Number(part) < 10 ? twoDigits(Number(part)) : part)
+const padToTwoDigits = (part: DatePart | undefined) => (Number(part) < 10 ? twoDigits(Number(part)) : part)
 
 function weekdayName(weekday: number | undefined): string | undefined {
   const key = weekday === undefined ? undefined : weekStrList[weekday]

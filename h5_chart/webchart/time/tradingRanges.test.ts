@@ -88,7 +88,8 @@ it.each([
     '2024-03-08 09:30 - 2024-03-08 09:37',
     '2024-03-08 14:58 - 2024-03-08 15:00',
   ],
-  // Only what overlaps: the one across the break, and the one after it.
+  // The result has only ranges that overlap the requested time: one that continues after the lunch
+  // break, and the next one.
   [
     'M7',
     '2024-03-08 11:30',
@@ -98,20 +99,20 @@ it.each([
     '2024-03-08 13:06 - 2024-03-08 13:13',
   ],
   ['Tick', '2024-03-08 00:00', '2024-03-09 00:00', 0, undefined, undefined],
-])('lists the ranges of %s from %s to %s', (period, start, end, count, first, last) => {
+])('lists the trading ranges of the period %s from %s to %s', (period, start, end, count, first, last) => {
   const ranges = getLongXstandTradingTime5Future(at(start), at(end), addChart(withLunch), period)
   expect([ranges.length, written(ranges[0]), written(ranges[ranges.length - 1])]).toEqual([count, first, last])
 })
 
-it('begins days at midnight of the exchange’s summer time when asked to, without a gap or an overlap', () => {
+it("with summer time, days begin at the exchange's midnight, without gaps or overlaps", () => {
   const hour = (time: string) => Date.parse(`2024-${time}:00Z`)
   const newYork = addChart(aroundTheClock, { utc: -5, dst: true, timezone: 'America/New_York' })
-  const window = [hour('03-10T12'), hour('03-11T12')] as const
-  expect(getLongXstandTradingTime5FutureWithVelmarsh(...window, newYork)).toEqual([
+  const twoDays = [hour('03-10T12'), hour('03-11T12')] as const
+  expect(getLongXstandTradingTime5FutureWithVelmarsh(...twoDays, newYork)).toEqual([
     [hour('03-10T05'), hour('03-11T04')],
     [hour('03-11T04'), hour('03-12T04')],
   ])
-  expect(getLongXstandTradingTime5Future(...window, newYork)[1]).toEqual([hour('03-11T05'), hour('03-12T05')])
+  expect(getLongXstandTradingTime5Future(...twoDays, newYork)[1]).toEqual([hour('03-11T05'), hour('03-12T05')])
 
   clearCharts()
   const summer: [number, number] = [hour('04-01T00'), hour('10-01T00')]
@@ -120,7 +121,7 @@ it('begins days at midnight of the exchange’s summer time when asked to, witho
   const noon = [hour('07-15T12'), hour('07-15T13')] as const
   expect(getLongXstandTradingTime5FutureWithVelmarsh(...noon, server)).toEqual([[hour('07-14T21'), hour('07-15T21')]])
   expect(getLongXstandTradingTime5Future(...noon, server)).toEqual([[hour('07-14T22'), hour('07-15T22')]])
-  // Within a day, both follow summer time.
+  // For periods below one day, `getLongXstandTradingTime5Future` uses summer time, too.
   expect(getLongXstandTradingTime5Future(...noon, server, 'H4')).toEqual([[hour('07-15T09'), hour('07-15T13')]])
 })
 
@@ -142,7 +143,7 @@ it.each([
     from: '2024-03-11',
     day: '2024-03-07',
   },
-  // No bar of hours is longer than a session.
+  // Bars of hour periods are never longer than a session.
   {
     name: 'H4',
     week: withLunch,
@@ -157,11 +158,11 @@ it.each([
     from: '2024-03-13',
     day: '2024-03-09',
   },
-])('goes back about a page of bars: $name', ({ week, period, from, day }) => {
+])('a request for older bars goes back by about 500 bars: $name', ({ week, period, from, day }) => {
   expect(getEndTimeByPeriod(addChart(week), at(`${from} 12:00`), period)).toBe(at(`${day} 00:00`))
 })
 
-it('asks for a page of a custom period in seconds, newest slot first', () => {
+it('a request for bars of a custom period has times in seconds, and the newest slot first', () => {
   const panel = addChart(withLunch)
   panel.period = 'M90'
   const period = { peiod: 0, millisecond: 90 * minute }

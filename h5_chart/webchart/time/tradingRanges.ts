@@ -1,6 +1,6 @@
 /**
- * The trading ranges of a period between two times, by the exchange's calendar: for requests of bars that the services
- * don't keep, and for volume profiles.
+ * Computes the trading time ranges of a period between two times, in the exchange's time zone. Used to request bars of
+ * custom periods, which the services don't store, and for volume profiles.
  */
 import type { _PanelParam } from '../state/records'
 import { type PeriodUnit, peiodUnitType, specialTimezone } from '../vocabulary/enumerations'
@@ -13,16 +13,19 @@ import { tradingDays } from './slotWalk'
 import { instantOf } from './zoneOffsets'
 import { getVelmarshTimezoneOffset } from './zones'
 
-/** Start and end (exclusive), ms. */
+/** Start and end in ms. The end is exclusive. */
 export type TimeRange = [number, number]
 
-/** The instant of a time of day on a date of the exchange. */
+/** Returns the instant of a time of day on a day of the exchange. */
 type ExchangeClock = (day: number, timeOfDay?: number) => number
 
-const mostYears = 3000
-const mostDays = 10_000
+const maxYears = 3000
+const maxDays = 10_000
 
-/** The ranges that overlap the window, oldest first. Days, weeks and months begin at the exchange's base offset. */
+/**
+ * Returns the trading ranges that overlap the time from `start` to `end`, oldest first. Days, weeks and months begin at
+ * midnight of the exchange's winter time, even in summer.
+ */
 export function getLongXstandTradingTime5Future(
   start: number,
   end: number,
@@ -32,7 +35,7 @@ export function getLongXstandTradingTime5Future(
   return rangesBetween(start, end, panel, period, baseClock(panel))
 }
 
-/** The same, with days that begin at midnight of the exchange's summer time. */
+/** Like `getLongXstandTradingTime5Future`, but in summer, days begin at midnight of the exchange's summer time. */
 export function getLongXstandTradingTime5FutureWithVelmarsh(
   start: number,
   end: number,
@@ -58,12 +61,13 @@ function rangesBetween(
   start: number,
   end: number,
   panel: _PanelParam,
-  code: string,
+  periodCode: string,
   dayClock: ExchangeClock,
 ): TimeRange[] {
-  const { type, n, v } = getPeriodDate(code)
+  const { type, n, v } = getPeriodDate(periodCode)
   if (type === peiodUnitType.tick || v === 0) return []
-  // A day early, since the exchange's date may lag behind that of its base offset.
+  // Starts one day earlier: `utc` is the same in summer and winter, so the computed day can be one day
+  // ahead of the exchange's date.
   const firstDay = dayOf(start + panel.trading_session.utc * HOUR) - 1
   let ranges: Iterable<TimeRange>
   if (type < peiodUnitType.day) ranges = intradayRanges(firstDay, end, panel, v, type)
@@ -73,7 +77,10 @@ function rangesBetween(
     .sort((a, b) => a[0] - b[0])
 }
 
-/** Ranges run on over the breaks of a day, but never into the next. */
+/**
+ * Yields ranges of seconds, minutes or hours. A range continues after a break within the day, but never on the next
+ * day.
+ */
 function* intradayRanges(
   firstDay: number,
   end: number,
@@ -82,19 +89,19 @@ function* intradayRanges(
   type: PeriodUnit,
 ): Generator<TimeRange> {
   const clock = summerTimeClock(panel)
-  const unit = type === peiodUnitType.second ? SECOND : MINUTE
-  for (let day = firstDay; day < firstDay + mostDays && clock(day) < end; day++) {
+  const unitMs = type === peiodUnitType.second ? SECOND : MINUTE
+  for (let day = firstDay; day < firstDay + maxDays && clock(day) < end; day++) {
     const sessions = panel.trading_session.ori_array[weekdayOf(day)] ?? []
-    const stretches = sessions.map(({ open, close }) => {
+    const intervals = sessions.map(({ open, close }) => {
       const start = clock(day, timeToMinutes(open) * MINUTE)
       const finish = clock(day, timeToMinutes(close) * MINUTE)
-      return { start, units: (finish - start) / unit, end: finish }
+      return { start, unitCount: (finish - start) / unitMs, end: finish }
     })
-    for (const { s, e } of groupUnits(stretches, unit, length / unit)) yield [s, e]
+    for (const { s, e } of groupUnits(intervals, unitMs, length / unitMs)) yield [s, e]
   }
 }
 
-/** Groups of days, weeks or months. Every year begins a new one. */
+/** Yields ranges of several days, weeks or months. Each year begins with a new range. */
 function* calendarRanges(
   firstDay: number,
   end: number,
@@ -104,7 +111,7 @@ function* calendarRanges(
   clock: ExchangeClock,
 ): Generator<TimeRange> {
   const firstYear = yearOf(firstDay * DAY)
-  for (let year = firstYear; year < firstYear + mostYears && clock(dayOf(startOfYear(year))) < end; year++) {
+  for (let year = firstYear; year < firstYear + maxYears && clock(dayOf(startOfYear(year))) < end; year++) {
     const units = unitsOfYear(year, type, panel)
     for (let i = 0; i < units.length; i += count) {
       yield [clock(units[i].from), clock(units[Math.min(i + count, units.length) - 1].to)]
@@ -112,7 +119,7 @@ function* calendarRanges(
   }
 }
 
-/** The trading days, weeks or months of a year, as days; `to` is exclusive. */
+/** Returns the trading days, weeks or months of a year as ranges of days. `to` is exclusive. */
 function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { from: number; to: number }[] {
   const [begin, end] = [dayOf(startOfYear(year)), dayOf(startOfYear(year + 1))]
   if (type === peiodUnitType.day) {
@@ -122,40 +129,44 @@ function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { from
   if (type === peiodUnitType.month) {
     for (let month = 1; month < 12; month++) starts.push(dayOf(startOfMonth(year * 12 + month)))
   } else {
-    // A year begins with the days up to its first Monday after New Year; a last day of its own joins the week before.
+    // The first week of a year lasts until the first Monday after 1 January. If the last day of the year is a Monday,
+    // it still belongs to the last full week.
     const firstMonday = dayOf(startOfWeek(begin * DAY) + WEEK)
     for (let monday = firstMonday; monday < end - 1; monday += 7) starts.push(monday)
   }
   return starts.map((from, i) => ({ from, to: starts[i + 1] ?? end }))
 }
 
-/** What the engine reads of the app's period entry. */
+/** The fields of the page's period record that the engine reads. */
 interface PeriodLength {
   readonly peiod: number
   /** 0 for ticks and seconds. */
   readonly millisecond: number
 }
 
-const barsPerPage = 500
+const barsPerBatch = 500
 
-/** The start of a day about a page of bars before `time`; after it, for a direction other than 0. */
+/**
+ * Returns the start of a day that is about 500 bars before `time`, or after it if `direction` isn't 0. The day limits a
+ * request for one batch of bars.
+ */
 export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: PeriodLength, direction = 0): number {
   const { ori_array, utc } = panel.trading_session
   const lengths = ori_array.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))
   const weekMinutes = lengths.reduce((sum, length) => sum + length, 0)
   const days = ori_array.filter((sessions) => sessions.length > 0).length
   const barMinutes = period.millisecond / MINUTE
-  // No bar of hours is longer than a session.
+  // Bars of hour periods are never longer than a session.
   const tradedMinutes = period.peiod === peiodUnitType.hour ? Math.min(barMinutes, Math.max(...lengths, 0)) : barMinutes
-  const distance = weekMinutes > 0 ? Math.floor(((tradedMinutes * barsPerPage) / weekMinutes) * days) + 1 : 1
+  const batchDays = weekMinutes > 0 ? Math.floor(((tradedMinutes * barsPerBatch) / weekMinutes) * days) + 1 : 1
 
   const today = dayOf(time + utc * HOUR)
-  const dayAt = (away: number) => (direction === 0 ? today - away : today + away)
-  const hasNoTrading = !ori_array[weekdayOf(dayAt(distance))]?.length
-  return dayAt(distance <= 2 && hasNoTrading ? 4 : distance) * DAY - utc * HOUR
+  const dayAt = (distance: number) => (direction === 0 ? today - distance : today + distance)
+  const hasNoTrading = !ori_array[weekdayOf(dayAt(batchDays))]?.length
+  return dayAt(batchDays <= 2 && hasNoTrading ? 4 : batchDays) * DAY - utc * HOUR
 }
 
-/** Kinds of a request for bars that are put together from smaller ones. */
+/** Types of requests for bars that the service assembles from shorter ones. */
 const requestType = { seconds: 1, withinDay: 2, days: 3 } as const
 
 interface CustomKlineRequest {
@@ -166,15 +177,18 @@ interface CustomKlineRequest {
   type: number
 }
 
-/** A request for a page of bars of a custom period before `time`, or after it; times in seconds. */
+/**
+ * Creates a request for one batch of bars of a custom period before `time`, or after it if `direction` isn't 0. The
+ * times in the request are in seconds.
+ */
 export function getCustomIntervalKlineParams(
   time: number,
   panel: _PanelParam,
   period: PeriodLength,
   direction = 0,
 ): CustomKlineRequest {
-  const far = Math.max(0, getEndTimeByPeriod(panel, time, period, direction))
-  const [start, end] = direction === 0 ? [far, time] : [time, far]
+  const farEnd = Math.max(0, getEndTimeByPeriod(panel, time, period, direction))
+  const [start, end] = direction === 0 ? [farEnd, time] : [time, farEnd]
   const slots = getLongXstandTradingTime5Future(start, end, panel).map(
     ([from, to]): TimeRange => [from / 1000, to / 1000],
   )

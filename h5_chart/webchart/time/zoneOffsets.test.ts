@@ -6,10 +6,10 @@ import { instantOf, zoneOffset } from './zoneOffsets'
 it.each([
   'America/New_York',
   'Australia/Lord_Howe',
-  // Both also leave summer time for Ramadan, Gaza in 2054 for a week.
+  // Morocco and Gaza also interrupt summer time for Ramadan, Gaza in 2054 for only one week.
   'Africa/Casablanca',
   'Asia/Gaza',
-])('agrees with the zone data of %s in every week, also long after they end', (zone) => {
+])("the offsets of %s agree with the browser's in every week, even after the last listed year", (zone) => {
   const rules = IANAZone.create(zone)
   const wrong: string[] = []
   const compare = (from: number, to: number, step: number) => {
@@ -22,7 +22,7 @@ it.each([
   expect(wrong).toEqual([])
 })
 
-it('changes to the minute, and finds a time on the clock again where it is skipped or shown twice', () => {
+it('finds offset changes to the minute, and converts wall times that are skipped or shown twice', () => {
   const zone = 'America/New_York'
   const change = Date.UTC(2024, 2, 10, 7)
   expect([change - 1, change].map((time) => zoneOffset(zone, time) / HOUR)).toEqual([-5, -4])
@@ -33,15 +33,15 @@ it('changes to the minute, and finds a time on the clock again where it is skipp
   expect(found).toEqual(['2024-03-10T07:30', '2024-11-03T05:30', '2024-11-03T07:30', '2024-07-01T04:00'])
 })
 
-it('reads fixed zones and refuses unknown ones', () => {
+it('parses fixed time zones and rejects unknown ones', () => {
   const offsets = ['UTC', 'UTC+05:45', 'UTC-16:30', 'velmarsh', ''].map((zone) => zoneOffset(zone, 0) / HOUR)
   expect(offsets).toEqual([0, 5.75, -16.5, Number.NaN, Number.NaN])
 })
 
-// Each zone is looked up once in a page's life, so each case needs one of its own.
+// The offsets of a zone are cached until the page closes, so each case needs another zone.
 it.each<{ webView: string; zone: string; offsets: number[]; read: (options: Intl.DateTimeFormatOptions) => object }>([
   {
-    webView: 'ignores the newer option',
+    webView: 'doesn’t support the option hourCycle',
     zone: 'America/Chicago',
     offsets: [-6, -5],
     read: ({ hourCycle: _, ...options }) => options,
@@ -52,7 +52,7 @@ it.each<{ webView: string; zone: string; offsets: number[]; read: (options: Intl
     offsets: [0, 1],
     read: ({ hour12, ...options }) => (hour12 === false ? { ...options, hourCycle: 'h24' } : { ...options, hour12 }),
   },
-])('knows $zone where the platform $webView', ({ zone, offsets, read }) => {
+])('determines the offsets of $zone in a browser that $webView', ({ zone, offsets, read }) => {
   class OtherFormat extends Intl.DateTimeFormat {
     constructor(locales?: string, options: Intl.DateTimeFormatOptions = {}) {
       super(locales, read(options))

@@ -1,59 +1,71 @@
 /**
- * Offsets of zones from UTC, and wall times to instants and back. The platform tells a zone's offset only by writing a
- * date, which takes a microsecond or more, and a walk over time slots asks thousands of times. So the changes of each year
- * are looked up once and kept.
+ * Converts between instants and wall times, the local times of a zone. Browsers have no function for the offset of a
+ * zone: it has to be measured by formatting a date, which takes over a microsecond. Computing time slots needs
+ * thousands of offsets, so all changes of a year are determined once and cached.
  */
 import { startOfYear } from './dates'
 import { DAY, HOUR, MINUTE, WEEK } from './lengths'
 
 interface OffsetChange {
-  /** The instant from which the offset holds. */
+  /** The instant at which the offset begins to apply. */
   readonly from: number
   readonly offset: number
 }
 
 interface ZoneRules {
   readonly format: Intl.DateTimeFormat
-  /** The changes of each year in UTC, latest first; a year's last entry holds from its start. */
+  /** Offset changes by year (in UTC), latest first. The last entry of a year applies from its start. */
   readonly years: Map<number, readonly OffsetChange[]>
 }
 
-/** The last year whose changes zone data list one by one (Ramadan in Morocco). Later years follow a yearly rule. */
+/**
+ * The last year for which time zone data list individual changes (for Ramadan in Morocco). Later years follow a yearly
+ * rule.
+ */
 const lastListedYear = 2087
-/** No zone changes twice within this time; Gaza does so within a week when Ramadan begins in March. */
-const probeDistance = 6 * DAY
-
-/** By zone text; a fixed zone is its offset, an unknown one NaN. */
-const knownZones = new Map<string, number | ZoneRules>()
+/**
+ * Interval between two checks of the offset. No zone changes twice within this time. Gaza comes closest: it does so
+ * within a week if Ramadan begins in March.
+ */
+const probeInterval = 6 * DAY
 
 /**
- * The offset of a zone at an instant, in ms. A zone is an IANA name or a text such as "UTC+05:30"; without one the
- * device's own counts. NaN for an unknown zone.
+ * Cached time zones by name: the offset of a fixed zone such as "UTC+05:30", NaN for an unknown zone, otherwise
+ * the zone's offset changes.
+ */
+const cachedZones = new Map<string, number | ZoneRules>()
+
+/**
+ * Returns the offset of a zone from UTC at an instant, in ms, or NaN for an unknown zone. `zone` is an IANA name or a
+ * text such as "UTC+05:30". Without `zone`, uses the device's time zone.
  */
 export function zoneOffset(zone: string | undefined, time: number): number {
   if (zone === undefined) return -new Date(time).getTimezoneOffset() * MINUTE
-  let known = knownZones.get(zone)
-  if (known === undefined) {
-    known = fixedOffset(zone) ?? rulesOf(zone)
-    knownZones.set(zone, known)
+  let rules = cachedZones.get(zone)
+  if (rules === undefined) {
+    rules = fixedOffset(zone) ?? rulesOf(zone)
+    cachedZones.set(zone, rules)
   }
-  if (typeof known === 'number') return known
+  if (typeof rules === 'number') return rules
   if (!Number.isFinite(time)) return Number.NaN
-  for (const { from, offset } of changesOf(known, new Date(time).getUTCFullYear())) if (from <= time) return offset
+  for (const { from, offset } of changesOf(rules, new Date(time).getUTCFullYear())) if (from <= time) return offset
   return Number.NaN
 }
 
 export const wallTime = (zone: string | undefined, time: number): number => time + zoneOffset(zone, time)
 
-/** The instant of a wall time: the first one where clocks show it twice; where they skip it, as much later as they leap. */
-export function instantOf(zone: string | undefined, wall: number): number {
-  // Offsets are shorter than a day, so these two hold before and after any change that matters here.
-  const before = zoneOffset(zone, wall - DAY)
-  const after = zoneOffset(zone, wall + DAY)
-  const earlier = wall - before
-  if (before === after || zoneOffset(zone, earlier) === before) return earlier
-  const later = wall - after
-  return zoneOffset(zone, later) === after ? later : earlier
+/**
+ * Converts a wall time to an instant. If clocks show the wall time twice, returns the first instant. If they skip it,
+ * returns an instant that is later by the skipped time.
+ */
+export function instantOf(zone: string | undefined, wallMs: number): number {
+  // Changes are more than a day apart, so these are the offsets before and after any change near `wallMs`.
+  const offsetBefore = zoneOffset(zone, wallMs - DAY)
+  const offsetAfter = zoneOffset(zone, wallMs + DAY)
+  const earlier = wallMs - offsetBefore
+  if (offsetBefore === offsetAfter || zoneOffset(zone, earlier) === offsetBefore) return earlier
+  const later = wallMs - offsetAfter
+  return zoneOffset(zone, later) === offsetAfter ? later : earlier
 }
 
 function fixedOffset(zone: string): number | undefined {
@@ -78,13 +90,13 @@ function rulesOf(timeZone: string): number | ZoneRules {
     })
     return { format, years: new Map() }
   } catch {
-    // The platform throws for a name that it doesn't know.
+    // Thrown for an unknown zone name.
     return Number.NaN
   }
 }
 
-/** Asks the platform for an offset, at a whole second. Some platforms write the midnight that begins a day as 24:00. */
-function lookUp({ format }: ZoneRules, time: number): number {
+/** Determines an offset by formatting a date. `time` must be a whole second. Some browsers write midnight as 24:00. */
+function measureOffset({ format }: ZoneRules, time: number): number {
   const [month, day, year, hour, minute, second] = (format.format(time).match(/\d+/g) ?? []).map(Number)
   return Date.UTC(year, month - 1, day, hour % 24, minute, second) - time
 }
@@ -92,49 +104,55 @@ function lookUp({ format }: ZoneRules, time: number): number {
 function changesOf(rules: ZoneRules, year: number): readonly OffsetChange[] {
   let changes = rules.years.get(year)
   if (!changes) {
-    changes = year > lastListedYear ? changesByRule(rules, year) : changesByLookup(rules, year)
+    changes = year > lastListedYear ? changesByRule(rules, year) : changesByProbing(rules, year)
     rules.years.set(year, changes)
   }
   return changes
 }
 
-function changesByLookup(rules: ZoneRules, year: number): readonly OffsetChange[] {
+function changesByProbing(rules: ZoneRules, year: number): readonly OffsetChange[] {
   const end = startOfYear(year + 1)
   let from = startOfYear(year)
-  let offset = lookUp(rules, from)
+  let offset = measureOffset(rules, from)
   const changes = [{ from, offset }]
   while (from < end) {
-    const to = Math.min(from + probeDistance, end)
-    const next = lookUp(rules, to)
-    if (next !== offset) changes.unshift({ from: firstMinuteWith(rules, next, from, to), offset: next })
+    const to = Math.min(from + probeInterval, end)
+    const nextOffset = measureOffset(rules, to)
+    if (nextOffset !== offset) changes.unshift({ from: findChange(rules, nextOffset, from, to), offset: nextOffset })
     from = to
-    offset = next
+    offset = nextOffset
   }
   return changes
 }
 
-/** Zones change on whole minutes. */
-function firstMinuteWith(rules: ZoneRules, offset: number, before: number, after: number): number {
-  let from = before / MINUTE
-  let to = after / MINUTE
+/**
+ * Finds the time between `start` and `end` at which the zone changes to `newOffset`. Searches in whole minutes, because
+ * zones only change at the start of a minute.
+ */
+function findChange(rules: ZoneRules, newOffset: number, start: number, end: number): number {
+  let from = start / MINUTE
+  let to = end / MINUTE
   while (to - from > 1) {
     const middle = Math.floor((from + to) / 2)
-    if (lookUp(rules, middle * MINUTE) === offset) to = middle
+    if (measureOffset(rules, middle * MINUTE) === newOffset) to = middle
     else from = middle
   }
   return to * MINUTE
 }
 
-/** Under a yearly rule, two years with the same calendar change on the same dates. */
+/**
+ * Returns the offset changes of a year after `lastListedYear`. Copies them from another year with the same calendar,
+ * because a yearly rule has the same dates in both years.
+ */
 function changesByRule(rules: ZoneRules, year: number): readonly OffsetChange[] {
-  let twin = lastListedYear + 1
-  while (!haveSameCalendar(twin, year)) twin++
-  if (twin === year) return changesByLookup(rules, year)
-  const distance = startOfYear(year) - startOfYear(twin)
-  return changesOf(rules, twin).map(({ from, offset }) => ({ from: from + distance, offset }))
+  let sourceYear = lastListedYear + 1
+  while (!haveSameCalendar(sourceYear, year)) sourceYear++
+  if (sourceYear === year) return changesByProbing(rules, year)
+  const distance = startOfYear(year) - startOfYear(sourceYear)
+  return changesOf(rules, sourceYear).map(({ from, offset }) => ({ from: from + distance, offset }))
 }
 
 function haveSameCalendar(a: number, b: number): boolean {
-  const isWholeWeeks = (time: number) => time % WEEK === 0
+  const isWholeWeeks = (duration: number) => duration % WEEK === 0
   return isWholeWeeks(startOfYear(a) - startOfYear(b)) && isWholeWeeks(startOfYear(a + 1) - startOfYear(b + 1))
 }

@@ -14,7 +14,7 @@ import {
 
 beforeEach(clearCharts)
 
-it('knows the viewer’s offsets by label and by the server’s codes', () => {
+it("finds the user's offsets by label and by server code", () => {
   const labels = utcOffsetList.map(({ label }) => label)
   expect([labels[0], labels[1], labels[25], labels[40]]).toEqual(['+14:00', '+13:45', '+00:00', '-12:00'])
   expect([800, '800', 545, -230, -1200, 0, 8, 560, 1500].map(getTimezoneOffset)).toEqual([
@@ -32,7 +32,8 @@ it.each<{ session: Partial<TradingSession>; panel?: Partial<_PanelParam>; zones:
   { session: { timezone: 'velmarsh', utc: 2, sumer_winter_time }, zones: ['UTC+02:00', 'UTC+03:00'] },
   { session: { timezone: 'velmarsh', utc: 3, sumer_winter_time }, zones: ['UTC+02:00', 'UTC+03:00'] },
   { session: { timezone: 'velmarsh', utc: 3 }, zones: ['UTC+03:00', 'UTC+03:00'] },
-  // A virtual zone follows the exchange's summer time, and may have an offset that no viewer can choose.
+  // A trading day that crosses midnight has a virtual zone, `zoneDiff` hours ahead of the exchange. This zone follows
+  // the exchange's summer time, and may have an offset that users can't choose.
   {
     session: { timezone: 'America/New_York', trading_across_status: true, zoneDiff: 6 },
     zones: ['UTC+01:00', 'UTC+02:00'],
@@ -42,10 +43,13 @@ it.each<{ session: Partial<TradingSession>; panel?: Partial<_PanelParam>; zones:
     zones: ['UTC-08:30', 'UTC-08:30'],
   },
   { session: { timezone: '', trading_across_status: true, zoneDiff: 3 }, zones: ['UTC+08:00', 'UTC+08:00'] },
-])('reckons $session in winter and summer at $zones', ({ session, panel = {}, zones }) => {
-  Object.assign(addPanel('chart', [], panel).trading_session, session)
-  expect([winter, summer].map((time) => getTimeZoneByPanelName(time, 'chart'))).toEqual(zones)
-})
+])(
+  'a chart with the trading hours $session uses the time zones $zones in winter and summer',
+  ({ session, panel = {}, zones }) => {
+    Object.assign(addPanel('chart', [], panel).trading_session, session)
+    expect([winter, summer].map((time) => getTimeZoneByPanelName(time, 'chart'))).toEqual(zones)
+  },
+)
 
 it('computes dates at a fixed offset', () => {
   expect([formatTimezoneOffset(5.75), formatTimezoneOffset(-9.5), formatTimezoneOffset(2, 1)]).toEqual([

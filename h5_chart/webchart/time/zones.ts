@@ -1,4 +1,4 @@
-/** Zone offsets by name, code and text, and the zone in which a panel's calendar is reckoned. Offsets are hours east of UTC. */
+/** Time zones of the user, the exchanges and the server. All offsets are in hours east of UTC. */
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, TradingSession } from '../state/records'
 import { specialTimezone } from '../vocabulary/enumerations'
@@ -49,12 +49,12 @@ export const TimezoneOffset = {
   UTC_MINUS_10: -10,
   UTC_MINUS_11: -11,
   UTC_MINUS_12: -12,
-  /** These two name exchanges. */
+  /** Codes of two exchanges, not offsets. */
   UTC_SHANGHAI: 100,
   UTC_NASDAQ: 101,
 } as const
 
-/** The offsets that a viewer can choose, easternmost first. */
+/** The offsets that users can choose, sorted from east to west. */
 export const utcOffsetList: readonly { readonly label: string; readonly value: number }[] = Object.values(
   TimezoneOffset,
 )
@@ -62,27 +62,36 @@ export const utcOffsetList: readonly { readonly label: string; readonly value: n
   .sort((a, b) => b - a)
   .map((value) => ({ label: offsetLabel(value), value }))
 
-/** "+05:30" */
+/** Formats an offset, for example as "+05:30". */
 function offsetLabel(offset: number): string {
   const minutes = Math.round(Math.abs(offset) * 60)
   return `${offset < 0 ? '-' : '+'}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
 }
 
-/** The offset of a server's zone code, which is its label as an integer (-930). Any other integer stays as it is. */
+/**
+ * Converts a time zone code of the server, such as -930, to an offset in hours, here -9.5. Returns
+ * unknown codes unchanged.
+ */
 export function getTimezoneOffset(code: number | string): number {
-  const value = Number.parseInt(String(code), 10)
-  return utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === value)?.value ?? value
+  const hhmm = Number.parseInt(String(code), 10)
+  return utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === hhmm)?.value ?? hhmm
 }
 
 export function getTimezoneType(offset: number): string {
   return utcOffsetList.find(({ value }) => value === offset)?.label ?? '+08:00'
 }
 
-/** Not every offset is one that a viewer can choose: a zone made for a trading day across midnight lies anywhere. */
+/**
+ * Formats an offset as a zone for `zoneOffset`. Accepts any offset, because virtual zones (see `sessions.ts`) can have
+ * one that users can't choose.
+ */
 const zoneText = (offset: number | undefined) =>
   offset !== undefined && Number.isFinite(offset) ? `UTC${offsetLabel(offset)}` : 'UTC+08:00'
 
-/** The zone of a main panel's calendar at a time: the exchange's, or the viewer's for a symbol without a zone. */
+/**
+ * Returns the time zone of a main panel's calendar: the exchange's, or the user's if the symbol has none. `time`
+ * matters only for zones with summer time.
+ */
 export function getTimeZoneByPanelName(time: number, panelName: string): string {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return zoneText(undefined)
@@ -92,7 +101,9 @@ export function getTimeZoneByPanelName(time: number, panelName: string): string 
   return timezone || zoneText(panel.cur_utc)
 }
 
-/** Hours east of UTC at which the clocks of an exchange stand: its base offset is that of the winter. */
+/**
+ * Returns the offset of the exchange at `time`, including summer time. `utc` in the session is the offset in winter.
+ */
 export function exchangeOffset(time: number, session: TradingSession): number {
   const { timezone, utc } = session
   if (timezone === specialTimezone) return serverOffset(time, session)
@@ -100,22 +111,22 @@ export function exchangeOffset(time: number, session: TradingSession): number {
   return Number.isFinite(offset) ? offset : utc
 }
 
-/** Hours to add to the base offset of the server's own zone. */
+/** Returns the hours of summer time to add to the server's base offset. */
 export const getVelmarshTimezoneOffset = (time: number, { trading_session }: _PanelParam): number =>
   serverOffset(time, trading_session) - trading_session.utc
 
-/** "+0530" */
+/** Formats an offset, for example as "+0530". */
 export function formatTimezoneOffset(offset: number, extraHours = 0): string {
   return offsetLabel(offset + extraHours).replace(':', '')
 }
 
-/** The instant of a text such as 2024-02-15T09:30:00+0800; NaN for any other text. */
+/** Parses a text such as 2024-02-15T09:30:00+0800. Returns NaN for any other text. */
 export function convertToTimestamp(text: string): number {
   const isDateTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d[+-]\d{4}$/.test(text)
   return isDateTime ? Date.parse(`${text.slice(0, -2)}:${text.slice(-2)}`) : Number.NaN
 }
 
-/** Date and time of an instant at a fixed offset. */
+/** Splits an instant into date and time at a fixed offset. */
 export function parseUtcTimestampWithOffset(time: number, offset: number) {
   const wall = new Date(time + offset * HOUR)
   return {
@@ -130,7 +141,9 @@ export function parseUtcTimestampWithOffset(time: number, offset: number) {
   }
 }
 
-/** The date `days` days later, and the instant at which it begins. */
+/**
+ * Returns the date `days` days later and the instant at which it begins. `startOfDay` is the start of the given date.
+ */
 export function addDaysToDate(year: number, month: number, day: number, startOfDay: number, days: number) {
   const date = new Date(Date.UTC(year, month - 1, day + days))
   return {

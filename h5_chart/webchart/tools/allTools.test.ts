@@ -2,10 +2,10 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { webchart_history_center } from '../history/log'
 import { createNewDrawingObj } from '../objects/drawObj'
-import { getMouseInDrawObj, isMouseInSomeObj, objectUnderFinger } from '../objects/hitTest'
+import { findTouchedObject, getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
 import { drawToolModules } from '../objects/kinds'
 import { selectObject } from '../objects/selection'
-import { atRest, contentOf, isSameObject } from '../objects/transientState'
+import { isSameObject, savedCopy, undoableState } from '../objects/transientState'
 import { keyPointSize } from '../paint/hit'
 import { webChart_CreatePanelParam } from '../panels/boxes'
 import { webChart_CopyDrawObj } from '../panels/copyDrawing'
@@ -20,16 +20,16 @@ import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { set_webchart_stock_detail_msg } from '../state/stockDetail'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { holdAt, tapAt, touchAt } from '../testing/touches'
+import { startDragAt, tapAt, touchAt } from '../testing/touches'
 import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, fullScreenMode, magnetType } from '../vocabulary/enumerations'
-import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../vocabulary/toolFacts'
+import { getDrawObjTotalPointNum, isBrushStroke, toolInfoOf } from '../vocabulary/toolFacts'
 import { isFixedTool, webChart_ToolType } from '../vocabulary/toolTypes'
 import './all'
 import { webchart_drawlTools_icon_model } from './icon'
 import { removeEditText } from './shared/textEditor'
 
-/** What a tool needs before the first tap, such as a chosen icon. */
+/** Functions that prepare a tool for the first tap, for example by choosing an icon. */
 const preparations: Readonly<Record<number, () => void>> = {
   [webChart_ToolType.ICON]: () => webchart_drawlTools_icon_model.selectIcon(3, 'icons_data_and_chart_shan'),
   [webChart_ToolType.IMAGE]: () => {
@@ -43,8 +43,11 @@ const preparations: Readonly<Record<number, () => void>> = {
   },
 }
 
-/** How many of its points have a handle, where not all do: the others only tell how wide the drawing is, or how it runs. */
-const heldPoints: Readonly<Record<number, number>> = {
+/**
+ * The number of points with a handle, by tool. Only for tools that also have points without one, which set the width or
+ * the course of the drawing.
+ */
+const handleCount: Readonly<Record<number, number>> = {
   [webChart_ToolType.ROTATED_RECTANGLE]: 2,
   [webChart_ToolType.OVAL]: 2,
   [webChart_ToolType.TEXT]: 0,
@@ -53,19 +56,22 @@ const heldPoints: Readonly<Record<number, number>> = {
   [webChart_ToolType.HIGHLIGHTER]: 1,
 }
 
-/** The figure for developers, and volume profiles, whose body can't be moved: they have tests of their own. */
-const others: readonly number[] = [
+/**
+ * Tools that this file doesn't test: the test tool for developers, and volume profiles, which can't be moved as a
+ * whole. They have tests of their own.
+ */
+const untestedTools: readonly number[] = [
   webChart_ToolType.TEST_THREE_POINTS_TO_LINE,
   webChart_ToolType.FIXED_RANGE_VOLUME_PROFILE,
   webChart_ToolType.ANCHORED_VOLUME_PROFILE,
 ]
 
-/** All that are registered, but those and what the next touch takes away. */
+/** All registered tools except `untestedTools` and those whose drawings disappear with the next touch. */
 const tools = Object.entries<number>(webChart_ToolType).filter(
-  ([, type]) => drawToolModules.find(type) && !others.includes(type) && !factsOf({ type }).isNeverHit,
+  ([, type]) => drawToolModules.find(type) && !untestedTools.includes(type) && !toolInfoOf({ type }).isNeverHit,
 )
 
-const places: readonly Point[] = [
+const tapPositions: readonly Point[] = [
   { x: 110, y: 170 },
   { x: 150, y: 100 },
   { x: 200, y: 150 },
@@ -100,75 +106,78 @@ function closeChart(): void {
 
 const drawings = () => _drawObjArray.filter(({ type }) => type < 200)
 
-function place(type: number): DrawObj {
+function drawByTouch(type: number): DrawObj {
   preparations[type]?.()
   webChart_SetCurrentToolType(type)
   const count = getDrawObjTotalPointNum(type) || 4
-  const [first, ...rest] = places.slice(0, count)
+  const [first, ...rest] = tapPositions.slice(0, count)
   if (isBrushStroke({ type })) {
-    const finger = touchAt(first.x, first.y)
-    for (const { x, y } of rest) finger.moveTo(x, y)
-    finger.lift()
-    // The brush stays in hand for the next stroke.
+    const touch = touchAt(first.x, first.y)
+    for (const { x, y } of rest) touch.moveTo(x, y)
+    touch.lift()
+    // The brush stays active for the next stroke.
     webChart_SetCurrentToolType()
   } else {
     for (const { x, y } of [first, ...rest]) tapAt(x, y)
-    if (factsOf({ type }).canBeClosed) tapAt(first.x, first.y)
+    if (toolInfoOf({ type }).isMultiPoint) tapAt(first.x, first.y)
   }
   removeEditText()
   expect(drawings()).toHaveLength(1)
   return drawings()[0]
 }
 
-/** The point that goes with the body, where another one stays, or that alone can be moved. */
-const bodyPoints: Readonly<Record<number, number>> = {
+/**
+ * The index of the only point that moves when the user drags the body of the drawing, by tool. All
+ * other tools move all points.
+ */
+const bodyPointIndices: Readonly<Record<number, number>> = {
   [webChart_ToolType.CALLOUT]: 1,
   [webChart_ToolType.ANCHORED_VWAP]: 0,
 }
 
-function findPlace(isRight: (x: number, y: number) => boolean): Point {
+function findPosition(isMatch: (x: number, y: number) => boolean): Point {
   for (let y = 30; y < 260; y += 4) {
-    for (let x = 30; x < panel.width - 60; x += 4) if (isRight(x, y)) return { x, y }
+    for (let x = 30; x < panel.width - 60; x += 4) if (isMatch(x, y)) return { x, y }
   }
-  throw new Error('Nowhere can the drawing be taken.')
+  throw new Error('No touch hits the drawing.')
 }
 
-/** A place that moves the drawing's body, away from its handles. */
-function findGrip(drawing: DrawObj): Point {
-  const part = bodyPoints[drawing.type] ?? 'move'
-  return findPlace((x, y) => isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === part)
+/** Returns a position where a touch hits the body of the drawing, not one of its handles. */
+function findBody(drawing: DrawObj): Point {
+  const part = bodyPointIndices[drawing.type] ?? 'move'
+  return findPosition((x, y) => isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === part)
 }
 
 function drag({ x, y }: Point, dx: number, dy: number): void {
-  const finger = holdAt(x, y)
-  finger.moveTo(x + dx / 2, y + dy / 2)
-  finger.moveTo(x + dx, y + dy)
-  finger.lift()
+  const touch = startDragAt(x, y)
+  touch.moveTo(x + dx / 2, y + dy / 2)
+  touch.moveTo(x + dx, y + dy)
+  touch.lift()
 }
 
-/** Where it stands: at bars and prices, or on the screen. */
-const standsAt = (drawing: DrawObj) =>
+/** Returns the times and prices of the points, or the position of a drawing that is fixed to the screen. */
+const anchorsOf = (drawing: DrawObj) =>
   isFixedTool(drawing)
     ? drawing.absolutePoints!.map(({ x, y }) => [x, y])
     : drawing.points.map(({ t, yPrice }) => [t, Number(yPrice)])
 
-test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) => {
-  const failures = vi.spyOn(console, 'error')
+test.each(tools)('a drawing of type %s can be placed, moved, copied, saved and erased', (_name, type) => {
+  const consoleError = vi.spyOn(console, 'error')
   openChart()
-  const drawing = place(type)
-  const placed = contentOf(drawing)
-  const stood = standsAt(drawing)
-  expect(isSameObject(atRest(drawing), drawing), 'once it is saved, nobody has changed it').toBe(true)
+  const drawing = drawByTouch(type)
+  const initialState = undoableState(drawing)
+  const initialAnchors = anchorsOf(drawing)
+  expect(isSameObject(savedCopy(drawing), drawing), 'the saved drawing counts as unchanged').toBe(true)
 
-  // Out and back again is no change.
+  // A drag that ends at its start changes nothing.
   panel.magnet_type = magnetType.STRONG
-  for (const grip of [findGrip(drawing), ...drawing.points.slice(0, heldPoints[type])].map(({ x, y }) => ({ x, y }))) {
-    const finger = holdAt(grip.x, grip.y)
-    finger.moveTo(grip.x + 40, grip.y + 20)
-    finger.moveTo(grip.x, grip.y)
-    finger.lift()
+  for (const from of [findBody(drawing), ...drawing.points.slice(0, handleCount[type])].map(({ x, y }) => ({ x, y }))) {
+    const touch = startDragAt(from.x, from.y)
+    touch.moveTo(from.x + 40, from.y + 20)
+    touch.moveTo(from.x, from.y)
+    touch.lift()
     removeEditText()
-    expect(contentOf(drawing)).toEqual(placed)
+    expect(undoableState(drawing)).toEqual(initialState)
   }
   panel.magnet_type = magnetType.NONE
 
@@ -176,87 +185,89 @@ test.each(tools)('%s is placed, moved, copied, saved and erased', (_name, type) 
   for (const isZoomedIn of [true, false]) {
     for (let i = 0; i < 5; i++) webChart_ChangePanelRateLevel(panel, isZoomedIn, -1)
     webChart_refresh_now(panel)
-    const painted = contentOf(drawing)
-    const { x, y } = findGrip(drawing)
+    const stateBeforeTap = undoableState(drawing)
+    const { x, y } = findBody(drawing)
     tapAt(x, y)
     removeEditText()
-    expect(contentOf(drawing)).toEqual(painted)
+    expect(undoableState(drawing)).toEqual(stateBeforeTap)
     webChart_refresh_now(panel)
-    expect(contentOf(drawing)).toEqual(painted)
+    expect(undoableState(drawing)).toEqual(stateBeforeTap)
   }
 
-  // As a whole, and by each handle; undo takes it back to where it stood.
-  drag(findGrip(drawing), 3 * panel.wItem, 15)
-  const [[t], [movedTo]] = [stood, standsAt(drawing)].map((points) => points[bodyPoints[type] ?? 0])
-  expect(Number(movedTo) - Number(t)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR, -1)
+  // Moves the drawing as a whole, and then each handle. Undo restores its position.
+  drag(findBody(drawing), 3 * panel.wItem, 15)
+  const [[initialX], [movedX]] = [initialAnchors, anchorsOf(drawing)].map(
+    (points) => points[bodyPointIndices[type] ?? 0],
+  )
+  expect(Number(movedX) - Number(initialX)).toBeCloseTo(isFixedTool(drawing) ? 3 * panel.wItem : 3 * HOUR, -1)
   webchart_history_center.cancel('main')
-  expect(contentOf(drawing)).toEqual(placed)
-  // A drag may take other points along, and undo brings new ones.
-  const handles = drawing.points.slice(0, heldPoints[type]).map(({ x, y }) => ({ x, y }))
+  expect(undoableState(drawing)).toEqual(initialState)
+  // The positions are copied, because a drag may move other points, too, and undo replaces all points.
+  const handles = drawing.points.slice(0, handleCount[type]).map(({ x, y }) => ({ x, y }))
   for (const point of handles) {
     drag(point, -2 * panel.wItem, -12)
-    expect(standsAt(drawing)).not.toEqual(stood)
+    expect(anchorsOf(drawing)).not.toEqual(initialAnchors)
     webchart_history_center.cancel('main')
-    expect(contentOf(drawing)).toEqual(placed)
+    expect(undoableState(drawing)).toEqual(initialState)
   }
 
   webChart_CopyDrawObj(drawing)
   expect(drawings()).toHaveLength(2)
   webchart_history_center.cancel('main')
 
-  // Saved, seen in another period and on a turned phone, saved there, and back.
-  const { parentElement: frame } = container
+  // Saves the drawing, opens it in another period on a wider screen, saves it there, and opens it as before.
+  const { parentElement: page } = container
   for (const { hours, width } of [
     { hours: 2, width: 700 },
     { hours: 1, width: 390 },
   ]) {
-    const saved = JSON.stringify(drawings().map(atRest))
-    // It is worth as many lots as that.
+    const saved = JSON.stringify(drawings().map(savedCopy))
+    // Another contract size changes the computed lots of a planned trade. The trade must still count as unchanged.
     set_webchart_stock_detail_msg({ S: { symbolId: 'S', contractSize: hours } })
     closeChart()
-    frame!.style.width = `${width}px`
+    page!.style.width = `${width}px`
     openChart(hours)
     BecauseCanvasElementSizeChange()
     webChart_InitDraw(JSON.parse(saved), 'main', true)
-    findGrip(drawings()[0])
-    expect(isSameObject(JSON.parse(saved)[0], atRest(drawings()[0])), 'nobody has changed it').toBe(true)
+    findBody(drawings()[0])
+    expect(isSameObject(JSON.parse(saved)[0], savedCopy(drawings()[0])), 'the drawing counts as unchanged').toBe(true)
   }
-  const [back] = drawings()
-  expect(standsAt(back)).toEqual(stood)
+  const [reopened] = drawings()
+  expect(anchorsOf(reopened)).toEqual(initialAnchors)
 
-  const grip = findGrip(back)
+  const body = findBody(reopened)
   panel.hide_type = drawHideType.DRAW
-  expect(isMouseInSomeObj(back, grip.x, grip.y, panel)).toBe(false)
+  expect(isMouseInSomeObj(reopened, body.x, body.y, panel)).toBe(false)
   panel.hide_type = drawHideType.NONE
   webChart_SetCurrentToolType(webChart_ToolType.ERASER)
-  // Some are erased by what they enclose alone.
-  const inside = findPlace((x, y) => getMouseInDrawObj(x, y, panel) === back)
-  tapAt(inside.x, inside.y)
+  // The eraser hits some drawings only in the area between their points.
+  const eraserPosition = findPosition((x, y) => getMouseInDrawObj(x, y, panel) === reopened)
+  tapAt(eraserPosition.x, eraserPosition.y)
   expect(drawings()).toEqual([])
   webchart_history_center.cancel('main')
   expect(drawings()).toHaveLength(1)
-  expect(failures).not.toHaveBeenCalled()
+  expect(consoleError).not.toHaveBeenCalled()
 })
 
 test.each([
   ['callout', webChart_ToolType.CALLOUT],
   ['price note', webChart_ToolType.PRICE_NOTE],
-])('the box of a %s is dragged alone, and as far as the finger although the magnet is on', (_, type) => {
+])("the box of a %s can be dragged without moving its tip, and the magnet doesn't snap the box", (_, type) => {
   openChart()
   panel.magnet_type = magnetType.STRONG
-  const drawing = place(type)
+  const drawing = drawByTouch(type)
   const [tip, box] = drawing.points.map(({ x, y }) => ({ x, y }))
-  const grip = findPlace((x, y) => isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === 1)
-  drag(grip, 3 * panel.wItem, 15)
+  const boxPosition = findPosition((x, y) => isMouseInSomeObj(drawing, x, y, panel) && drawing.edit_status === 1)
+  drag(boxPosition, 3 * panel.wItem, 15)
   const movedBox = { x: expect.closeTo(box.x + 3 * panel.wItem, 1), y: expect.closeTo(box.y + 15, 1) }
   expect(drawing.points).toMatchObject([tip, movedBox])
   drag(tip, -2 * panel.wItem, 0)
   expect(drawing.points).toMatchObject([{ x: expect.closeTo(tip.x - 2 * panel.wItem, 1) }, movedBox])
 })
 
-test('the end of an angle line, which stands at its time no more after a zoom, goes with the finger from where it is', () => {
+test('after a zoom, the end of an angle line follows a drag from its visible position', () => {
   openChart()
-  const line = place(webChart_ToolType.TREND_ANGLE)
+  const line = drawByTouch(webChart_ToolType.TREND_ANGLE)
   for (let i = 0; i < 10; i++) webChart_ChangePanelRateLevel(panel, true, -1)
   webChart_refresh_now(panel)
   const { x, y } = line.points[1]
@@ -265,54 +276,55 @@ test('the end of an angle line, which stands at its time no more after a zoom, g
   expect(line.points[1].y).toBeCloseTo(y - 20, 0)
 })
 
-test('a level angle line stays level from bar to bar, zoomed, moved and undone, and a tap changes nothing', () => {
+test('a horizontal angle line keeps its angle and its number of bars after zooms, taps, drags and undo', () => {
   openChart()
-  const line = place(webChart_ToolType.TREND_ANGLE)
+  const line = drawByTouch(webChart_ToolType.TREND_ANGLE)
   webChart_refresh_now(panel)
   const [start, end] = line.points
   drag({ ...end }, 0, start.y - end.y)
-  const bars = () => Math.round((line.points[1].x - line.points[0].x) / panel.wItem)
-  const length = bars()
-  const stood = standsAt(line)
+  const barCount = () => Math.round((line.points[1].x - line.points[0].x) / panel.wItem)
+  const initialBarCount = barCount()
+  const initialAnchors = anchorsOf(line)
   for (const isZoomedIn of [true, false, false]) {
     for (let i = 0; i < 5; i++) webChart_ChangePanelRateLevel(panel, isZoomedIn, -1)
     webChart_refresh_now(panel)
-    expect([line.angle, bars()]).toEqual([0, length])
-    const before = contentOf(line)
-    const grip = findGrip(line)
-    tapAt(grip.x, grip.y)
+    expect([line.angle, barCount()]).toEqual([0, initialBarCount])
+    const stateBeforeTap = undoableState(line)
+    const body = findBody(line)
+    tapAt(body.x, body.y)
     webChart_refresh_now(panel)
-    expect(contentOf(line)).toEqual(before)
-    drag(grip, 3 * panel.wItem, 15)
+    expect(undoableState(line)).toEqual(stateBeforeTap)
+    drag(body, 3 * panel.wItem, 15)
     webChart_refresh_now(panel)
-    expect([line.angle, bars(), line.points[1].y]).toEqual([0, length, line.points[0].y])
+    expect([line.angle, barCount(), line.points[1].y]).toEqual([0, initialBarCount, line.points[0].y])
     webchart_history_center.cancel('main')
     webChart_refresh_now(panel)
-    expect(standsAt(line)).toEqual(stood)
+    expect(anchorsOf(line)).toEqual(initialAnchors)
   }
 })
 
-test('every handle of what is selected is taken where it is painted, whatever newer drawing lies there', () => {
+test('a touch hits each handle of the selected drawing, even if a newer drawing covers the handle', () => {
   const arc = vi.spyOn(CanvasRenderingContext2D.prototype, 'arc')
-  const missed: string[] = []
+  const missedTools: string[] = []
   for (const [name, type] of tools) {
     openChart()
-    const drawing = place(type)
-    const cover = createNewDrawingObj(webChart_ToolType.ICON, panel)
-    Object.assign(cover, { points: [{ x: 150, y: 130 }], draw_icon_size: 2000 })
-    _drawObjArray.push(cover)
+    const drawing = drawByTouch(type)
+    const coveringIcon = createNewDrawingObj(webChart_ToolType.ICON, panel)
+    Object.assign(coveringIcon, { points: [{ x: 150, y: 130 }], draw_icon_size: 2000 })
+    _drawObjArray.push(coveringIcon)
     selectObject(drawing)
     arc.mockClear()
     webChart_RedrawPanel(panel)
     const handles = arc.mock.calls.filter(([, , radius]) => radius === keyPointSize / 2)
     for (const [x, y] of handles) {
-      const places = [-10, 10].flatMap((way) => [
-        [x + way, y],
-        [x, y + way],
+      const touchPoints = [-10, 10].flatMap((offset) => [
+        [x + offset, y],
+        [x, y + offset],
       ])
-      if (places.some(([left, top]) => objectUnderFinger(left, top, panel) !== drawing)) missed.push(name)
+      if (touchPoints.some(([touchX, touchY]) => findTouchedObject(touchX, touchY, panel) !== drawing))
+        missedTools.push(name)
     }
     closeChart()
   }
-  expect(missed).toEqual([])
+  expect(missedTools).toEqual([])
 })

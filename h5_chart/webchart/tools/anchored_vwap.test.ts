@@ -13,7 +13,7 @@ import { _drawObjArray, engine, panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { holdAt, tapAt } from '../testing/touches'
+import { startDragAt, tapAt } from '../testing/touches'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import '../index/shock_rsi'
 import './all'
@@ -39,15 +39,18 @@ afterEach(() => {
 
 const xOf = (index: number) => getXValueByIdx(index, panel)
 
-function place(index: number): DrawObj {
+function addVwap(index: number): DrawObj {
   webChart_SetCurrentToolType(T.ANCHORED_VWAP)
   tapAt(panel.x + xOf(index), 150)
   webChart_refresh_now(panel)
   return _drawObjArray.filter(({ type }) => type < 200)[0]
 }
 
-/** Average and deviation of the newest bar by their definitions. */
-function expected(anchor: number) {
+/**
+ * Calculates the average price and the deviation at the newest bar by their definitions, to compare them with
+ * the results of the tool.
+ */
+function expectedVwap(anchor: number) {
   const averages: number[] = []
   let [sum, weight] = [0, 0]
   for (const { h, l, c, v } of bars.slice(0, anchor + 1).reverse()) {
@@ -60,98 +63,98 @@ function expected(anchor: number) {
   return { average: averages[anchor], deviation: Math.sqrt(squares / averages.length) }
 }
 
-type Leg = [{ x: number; y: number }, { x: number; y: number }]
-/** Where each painted line ends at the newest bar. */
-const endsOf = ({ assistSelect }: DrawObj) =>
-  (assistSelect as Leg[]).filter(([, to]) => Math.abs(to.x - xOf(0)) < 0.01).map(([, { y }]) => y)
+type Segment = [{ x: number; y: number }, { x: number; y: number }]
+/** Returns the y positions of all painted lines at the newest bar. */
+const lineEndsOf = ({ assistSelect }: DrawObj) =>
+  (assistSelect as Segment[]).filter(([, to]) => Math.abs(to.x - xOf(0)) < 0.01).map(([, { y }]) => y)
 
 function expectEnds(drawing: DrawObj, prices: readonly number[]): void {
-  const ends = endsOf(drawing)
+  const ends = lineEndsOf(drawing)
   expect(ends).toHaveLength(prices.length)
   prices.forEach((price, i) => {
     expect(ends[i]).toBeCloseTo(getYaxisValue(price, panel), 3)
   })
 }
 
-test('the average and its bands follow each tick, each new bar and each setting', () => {
-  const drawing = place(20)
+test('an anchored VWAP and its bands are updated after each tick, new bar and changed setting', () => {
+  const drawing = addVwap(20)
   const [anchorBar] = bars.slice(20)
-  const expectStandard = (anchor: number) => {
-    const { average, deviation } = expected(anchor)
+  const expectStandardBands = (anchor: number) => {
+    const { average, deviation } = expectedVwap(anchor)
     expectEnds(drawing, [average, average + 1.68 * deviation, average - 1.68 * deviation])
     expect(drawToolModules.find(drawing.type)?.priceTags?.(drawing, panel)?.[0].y).toBeCloseTo(
       getYaxisValue(average, panel),
       3,
     )
   }
-  expectStandard(20)
+  expectStandardBands(20)
   expect(drawing.points[0].yPrice).toBeCloseTo((anchorBar.h + anchorBar.l + anchorBar.c) / 3)
 
   bars[0] = { ...bars[0], c: bars[0].h, v: 90 }
   webChart_refresh_now(panel)
-  expectStandard(20)
+  expectStandardBands(20)
   bars.unshift({ ...bars[0], t: bars[0].te, te: 2 * bars[0].te - bars[0].t, v: 3 })
   webChart_refresh_now(panel)
-  expectStandard(21)
+  expectStandardBands(21)
 
   Object.assign(drawing, { calcMode: 'Percentage', bands0: false, bands1: true, bands1Multiple: '0.5' })
   drawing.lineList[1][1].selected = false
   webChart_refresh_now(panel)
-  const { average } = expected(21)
+  const { average } = expectedVwap(21)
   expectEnds(drawing, [average, average * 1.005])
 })
 
-test('its anchor alone moves, never into the future, and waits for a bar that is not loaded', () => {
-  const drawing = place(-2)
+test("the anchor of a VWAP moves only horizontally and not into the future, and the VWAP is hidden while the anchor's bar isn't loaded", () => {
+  const drawing = addVwap(-2)
   expect(drawing.points[0].t).toBe(bars[0].t)
-  expect(drawing.dataRemember.data.res).toEqual([expect.closeTo(expected(0).average)])
+  expect(drawing.dataRemember.data.res).toEqual([expect.closeTo(expectedVwap(0).average)])
 
   const { x, y } = drawing.points[0]
-  const finger = holdAt(panel.x + x, panel.y + y)
-  finger.moveTo(panel.x + xOf(5), panel.y + y)
-  finger.moveTo(panel.x + xOf(10), panel.y + y)
-  finger.lift()
+  const drag = startDragAt(panel.x + x, panel.y + y)
+  drag.moveTo(panel.x + xOf(5), panel.y + y)
+  drag.moveTo(panel.x + xOf(10), panel.y + y)
+  drag.lift()
   webChart_refresh_now(panel)
   expect(drawing.points[0].t).toBe(bars[10].t)
-  const { average } = expected(10)
+  const { average } = expectedVwap(10)
   expect(drawing.dataRemember.data.res[0]).toBeCloseTo(average)
-  // Up and down it has nowhere to go.
-  const steps = () => webchart_history_center.data.main.h.length
-  const before = steps()
-  const upwards = holdAt(panel.x + xOf(10), panel.y + drawing.points[0].y)
-  upwards.moveTo(panel.x + xOf(10), panel.y + drawing.points[0].y - 30)
-  upwards.lift()
+  // A vertical drag doesn't move the anchor.
+  const undoStepCount = () => webchart_history_center.data.main.h.length
+  const previousCount = undoStepCount()
+  const verticalDrag = startDragAt(panel.x + xOf(10), panel.y + drawing.points[0].y)
+  verticalDrag.moveTo(panel.x + xOf(10), panel.y + drawing.points[0].y - 30)
+  verticalDrag.lift()
   webChart_refresh_now(panel)
-  expect([drawing.points[0].t, steps()]).toEqual([bars[10].t, before])
+  expect([drawing.points[0].t, undoStepCount()]).toEqual([bars[10].t, previousCount])
 
   const anchorTime = drawing.points[0].t
-  for (const loaded of [bars.slice(50), bars.slice(0, 5)]) {
-    panelPointsMap.main = loaded
+  for (const loadedBars of [bars.slice(50), bars.slice(0, 5)]) {
+    panelPointsMap.main = loadedBars
     webChart_refresh_now(panel)
-    expect([drawing.points[0].t, endsOf(drawing)]).toEqual([anchorTime, []])
+    expect([drawing.points[0].t, lineEndsOf(drawing)]).toEqual([anchorTime, []])
     expect(drawToolModules.find(drawing.type)?.priceTags?.(drawing, panel)).toBeUndefined()
   }
 })
 
-test('placed on the panel of an indicator, it goes to the bars', () => {
+test('an anchored VWAP that was placed in a sub-panel moves to the main panel', () => {
   webChart_NewIndexType(createIndicator(T.INDEX_SHOCK_RSI), panel, true, false)
   webChart_refresh_now(panel)
-  const [below] = panel.child
+  const [subPanel] = panel.child
   webChart_SetCurrentToolType(T.ANCHORED_VWAP)
-  tapAt(below.x + xOf(20), below.y + 20)
+  tapAt(subPanel.x + xOf(20), subPanel.y + 20)
   const drawing = _drawObjArray.find(({ type }) => type === T.ANCHORED_VWAP)!
   webChart_refresh_now(panel)
   expect([drawing.belong, drawing.points[0].t]).toEqual(['main', bars[20].t])
-  expect(endsOf(drawing)).toHaveLength(3)
+  expect(lineEndsOf(drawing)).toHaveLength(3)
 })
 
-test('the eraser takes it between the first bands, also when their lines are off', () => {
-  const drawing = place(20)
+test('the eraser hits a VWAP between its first pair of bands, even if the lines of these bands are switched off', () => {
+  const drawing = addVwap(20)
   Object.assign(drawing, { calcMode: 'Percentage', bands0: false, bands0Multiple: 5 })
   webChart_refresh_now(panel)
-  const y = getYaxisValue(expected(20).average * 1.025, panel)
-  const takes = (index: number) => getMouseInDrawObj(xOf(index), y, panel) === drawing
-  expect([takes(3), takes(25)]).toEqual([true, false])
+  const y = getYaxisValue(expectedVwap(20).average * 1.025, panel)
+  const isHitAt = (index: number) => getMouseInDrawObj(xOf(index), y, panel) === drawing
+  expect([isHitAt(3), isHitAt(25)]).toEqual([true, false])
   drawing.tendency.showBg = false
-  expect(takes(3)).toBe(false)
+  expect(isHitAt(3)).toBe(false)
 })

@@ -1,22 +1,22 @@
 /**
- * The anchored VWAP: the volume-weighted average price since one bar, with up to three pairs of bands around it. It follows from
- * the bars alone, so each paint brings it up to date; between two bars that takes one step.
+ * The anchored VWAP: the volume-weighted average price since a bar that the user has chosen, with up to three pairs of
+ * bands around it. It is computed with each paint. If only the newest bar has changed, this takes a single step.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { barsOfPanel, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
 import { nextVwap, type VwapStep } from '../index/shared/vwap'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { isMouseIn, recordHits } from '../paint/hit'
+import { isMouseIn, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './shared/barAnchors'
-import { rememberBySpan } from './shared/barRanges'
+import { clampToNewestBar, dragAnchor, drawLineAndPoint, moveToMainPanel } from './shared/barAnchors'
+import { cacheByBarRange } from './shared/barRanges'
 import type { LineStyle } from './shared/levels'
-import { fillBetween, legsOf, setPen, strokePath } from './shared/strokes'
+import { fillBetween, polylineSegments, setPen, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 type BandLine = LineStyle & { readonly selected: boolean }
@@ -24,104 +24,111 @@ type BandLine = LineStyle & { readonly selected: boolean }
 interface VwapOptions {
   showPriceLabel: boolean
   calcMode: 'Standard Deviation' | 'Percentage'
-  /** The price of a bar that counts, as for indicators. */
+  /** The code of the price that is averaged for each bar (see `priceSource.ts`). */
   source: number
   sdMultiple: number
   bands0: boolean
   bands1: boolean
   bands2: boolean
-  /** In deviations or percent. */
+  /** The distances of the bands from the average, in deviations or percent. */
   bands0Multiple: number | string
   bands1Multiple: number | string
   bands2Multiple: number | string
-  /** The upper and the lower line of each pair. */
+  /** The upper and the lower line of each pair of bands. */
   lineList: readonly (readonly [BandLine, BandLine])[]
-  /** The ground between the first pair. */
+  /** The background between the first pair of bands. */
   tendency: { showBg: boolean; lineColor: string }
   maxPointCount: number
-  /** For the price tag. Only the newest value is kept, since the drawing is copied with every change of its style. */
+  /**
+   * The newest average, for the price tag. Earlier values aren't kept, because the drawing is copied with
+   * every change of its style.
+   */
   dataRemember: { data?: { res: readonly number[] } }
-  /** While a finger moves it. */
+  /** True during a drag. */
   _isDraging?: boolean
 }
 
 type AnchoredVwap = Drawing<VwapOptions>
 
 const { be_hover, be_selected, edit_ing } = webChart_DrawObjStatus
-const showsDots: readonly number[] = [be_hover, be_selected, edit_ing]
+const statusesWithDots: readonly number[] = [be_hover, be_selected, edit_ing]
 const dotRadius = 3
 
-const closedSteps = rememberBySpan((bars, { newest, oldest }, source: number) => {
+const computeClosedSteps = cacheByBarRange((bars, { newest, oldest }, source: number) => {
   const steps: VwapStep[] = []
   for (let index = oldest; index >= newest; index--) steps.push(nextVwap(bars[index], source, steps.at(-1)))
   return steps
 })
 
-/** One for each bar, the anchor's first. None while the anchor's bar isn't loaded, or still to come in a replay. */
+/**
+ * Returns the average and deviation at each bar, from the anchor's bar to the newest one. Empty if the anchor's bar
+ * isn't loaded, or is still in the future of a replay.
+ */
 function stepsOf(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapStep[] {
   const bars = barsOfPanel(panel)
   const { t = Number.NaN } = drawing.points[0]
-  const oldest = Number(webChart_getXInPanelByTimeStamp(t, panel, true))
-  if (!(oldest >= 0 && t >= bars[bars.length - 1]?.t)) return []
+  const anchorIndex = Number(webChart_getXInPanelByTimeStamp(t, panel, true))
+  if (!(anchorIndex >= 0 && t >= bars[bars.length - 1]?.t)) return []
   const { source } = drawing
-  const closed = oldest > 0 ? closedSteps(drawing, panel, { newest: 1, oldest }, source) : []
-  return [...closed, nextVwap(bars[0], source, closed.at(-1))]
+  const closedSteps =
+    anchorIndex > 0 ? computeClosedSteps(drawing, panel, { newest: 1, oldest: anchorIndex }, source) : []
+  return [...closedSteps, nextVwap(bars[0], source, closedSteps.at(-1))]
 }
 
-/** The price of the line that lies `multiple` band widths above the average. */
+/** Returns the price of the line that is `multiple` band widths above the average. */
 function priceAt({ calcMode, sdMultiple }: AnchoredVwap, { vwap, deviation }: VwapStep, multiple: number): number {
   return vwap + multiple * (calcMode === 'Percentage' ? vwap / 100 : deviation * sdMultiple)
 }
 
-/** The band lines that show: all upper ones, then all lower ones. */
-function shownLines(drawing: AnchoredVwap): { style: BandLine; multiple: number }[] {
+/** Returns the band lines that are switched on: first all upper ones, then all lower ones. */
+function visibleBandLines(drawing: AnchoredVwap): { style: BandLine; multiple: number }[] {
   const { bands0, bands1, bands2, bands0Multiple, bands1Multiple, bands2Multiple, lineList } = drawing
-  const areOn = [bands0, bands1, bands2]
+  const pairSwitches = [bands0, bands1, bands2]
   const multiples = [bands0Multiple, bands1Multiple, bands2Multiple].map(Number)
-  const sideOf = (side: 0 | 1, sign: number) =>
-    lineList.map((pair, i) => ({ style: pair[side], multiple: sign * multiples[i], isOn: areOn[i] }))
-  return [...sideOf(0, 1), ...sideOf(1, -1)].filter(({ style, isOn }) => isOn && style.selected)
+  const linesOnSide = (side: 0 | 1, sign: number) =>
+    lineList.map((pair, i) => ({ style: pair[side], multiple: sign * multiples[i], isOn: pairSwitches[i] }))
+  return [...linesOnSide(0, 1), ...linesOnSide(1, -1)].filter(({ style, isOn }) => isOn && style.selected)
 }
 
-function paintAverage(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, steps: readonly VwapStep[]): void {
+function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, steps: readonly VwapStep[]): void {
   const { lineColor, lineWidth, tendency, maxPointCount, status } = drawing
-  // One bar beyond each edge, so that the lines run on there.
   const anchorIndex = steps.length - 1
-  const first = Math.max(anchorIndex - getLastElementIdx(panel) - 1, 0)
-  const visible = steps.slice(first, Math.max(anchorIndex - getFirstElementIdx(panel) + 2, 0))
-  const placesAt = (multiple: number): Point[] =>
-    visible.map((step, k) => ({
-      x: getXValueByIdx(anchorIndex - first - k, panel),
+  // Includes one bar beyond each edge of the panel, so that the lines continue to the edges.
+  const firstStep = Math.max(anchorIndex - getLastElementIdx(panel) - 1, 0)
+  const visibleSteps = steps.slice(firstStep, Math.max(anchorIndex - getFirstElementIdx(panel) + 2, 0))
+  const pointsAt = (multiple: number): Point[] =>
+    visibleSteps.map((step, k) => ({
+      x: getXValueByIdx(anchorIndex - firstStep - k, panel),
       y: getYaxisValue(priceAt(drawing, step, multiple), panel),
     }))
 
   if (tendency.showBg) {
-    const width = Number(drawing.bands0Multiple)
-    fillBetween(ctx, tendency.lineColor, placesAt(width), placesAt(-width))
+    const bandMultiple = Number(drawing.bands0Multiple)
+    fillBetween(ctx, tendency.lineColor, pointsAt(bandMultiple), pointsAt(-bandMultiple))
   }
-  const average = { style: { lineColor, lineWidth, lineStyle: webChart_LineType.SOLID }, places: placesAt(0) }
-  const bands = shownLines(drawing).map(({ style, multiple }) => ({ style, places: placesAt(multiple) }))
+  const average = { style: { lineColor, lineWidth, lineStyle: webChart_LineType.SOLID }, points: pointsAt(0) }
+  const bands = visibleBandLines(drawing).map(({ style, multiple }) => ({ style, points: pointsAt(multiple) }))
   const lines = [average, ...bands]
-  for (const { style, places } of lines) strokePath(ctx, style, places)
-  recordHits(
+  for (const { style, points } of lines) strokePath(ctx, style, points)
+  setHitShapes(
     drawing,
-    lines.flatMap(({ places }) => legsOf(places)),
+    lines.flatMap(({ points }) => polylineSegments(points)),
   )
-  if (!showsDots.includes(status)) return
-  const spacing = Math.ceil(panel.width / panel.wItem / maxPointCount)
+  if (!statusesWithDots.includes(status)) return
+  const dotSpacing = Math.ceil(panel.width / panel.wItem / maxPointCount)
   for (const line of lines) {
-    // The anchor has its own handle on the average.
-    const isDotted = (i: number) => i % spacing === 0 && (i > 0 || line !== average)
-    const dots = line.places.filter((_, k) => isDotted(first + k))
+    // The average line has no dot at its start, because the handle of the anchor is there.
+    const hasDot = (i: number) => i % dotSpacing === 0 && (i > 0 || line !== average)
+    const dots = line.points.filter((_, k) => hasDot(firstStep + k))
     drawDots(ctx, line.style, dots)
   }
 }
 
-function drawDots(ctx: Context, { lineColor }: LineStyle, places: readonly Point[]): void {
+function drawDots(ctx: Context, { lineColor }: LineStyle, points: readonly Point[]): void {
   setPen(ctx, { lineColor, lineWidth: 1 })
   setContext(ctx, { fillStyle: '#ffffff' })
   ctx.beginPath()
-  for (const { x, y } of places) {
+  for (const { x, y } of points) {
     ctx.moveTo(x + dotRadius, y)
     ctx.arc(x, y, dotRadius, 0, 2 * Math.PI)
   }
@@ -131,45 +138,51 @@ function drawDots(ctx: Context, { lineColor }: LineStyle, places: readonly Point
 
 const tool: DrawTool<VwapOptions> = {
   draw(ctx, drawing, panel) {
-    recordHits(drawing, [])
+    setHitShapes(drawing, [])
     drawing.dataRemember = {}
-    if (leavesForMainPanel(drawing, panel)) return
+    if (moveToMainPanel(drawing, panel)) return
     const steps = stepsOf(drawing, panel)
     if (steps.length > 0) {
       const yPrice = steps[0].vwap
       Object.assign(drawing.points[0], { yPrice, y: getYaxisValue(yPrice, panel) })
       drawing.dataRemember = { data: { res: [steps[steps.length - 1].vwap] } }
-      paintAverage(ctx, drawing, panel, steps)
+      paintLines(ctx, drawing, panel, steps)
     }
     _draw_all_inflextion_point(ctx, drawing)
   },
 
-  /** Only the anchor can be moved. On its way a line shows the bar; the average comes back once the finger lifts. */
+  /**
+   * Drags the anchor, the only part of the drawing that can be moved. During the drag, a vertical line marks the
+   * anchor's bar, and the average isn't painted.
+   */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
     dragAnchor(drawing, panel, xOffset, yOffset)
     if (drawing._isDraging && typeof drawing.edit_status === 'number') drawLineAndPoint(ctx, drawing, panel)
     else tool.draw(ctx, drawing, panel)
   },
 
-  drawFinish: keepOutOfFuture,
+  drawFinish: clampToNewestBar,
 
   priceTags({ points, dataRemember, showPriceLabel, lineColor }, panel) {
-    const newest: number | undefined = dataRemember?.data?.res?.at(-1)
-    // An anchor later than all that the time axis shows, as in a replay, has no place: the value is that of an earlier paint.
+    const newestAverage: number | undefined = dataRemember?.data?.res?.at(-1)
+    // In a replay, the anchor can be later than the end of the time axis. The average is then from an earlier
+    // paint, and must not be shown.
     const isPainted = Number.isFinite(points[0].x)
-    if (!showPriceLabel || newest === undefined || !isPainted) return undefined
-    return [{ y: getYaxisValue(newest, panel), fillColor: lineColor }]
+    if (!showPriceLabel || newestAverage === undefined || !isPainted) return undefined
+    return [{ y: getYaxisValue(newestAverage, panel), fillColor: lineColor }]
   },
 
-  /** The eraser takes it by the ground between the first pair of bands, too. */
+  /** Hit test of the eraser, which also hits the area between the first pair of bands. */
   isEraserIn(x, y, drawing, panel) {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.tendency.showBg || x <= drawing.points[0].x) return false
     const steps = stepsOf(drawing, panel)
     const step = steps[steps.length - 1 - getXaxisIdx(x, panel).idx]
     if (!step) return false
-    const width = Number(drawing.bands0Multiple)
-    const [top, bottom] = [width, -width].map((multiple) => getYaxisValue(priceAt(drawing, step, multiple), panel))
+    const bandMultiple = Number(drawing.bands0Multiple)
+    const [top, bottom] = [bandMultiple, -bandMultiple].map((multiple) =>
+      getYaxisValue(priceAt(drawing, step, multiple), panel),
+    )
     return y > top && y < bottom
   },
 }

@@ -1,29 +1,41 @@
-/** The callout: a box with a text, and a pointer to the place that it speaks of. Its points: the tip, the middle of the box. */
+/**
+ * The callout: a text box with a pointer to the position that the text is about. Its points are the tip of the pointer
+ * and the centre of the box.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { placeholderColour } from '../paint/colours'
-import { recordHits } from '../paint/hit'
+import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { pointerTo, traceBox } from '../paint/textBubble'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsOfText, hintOf, paintBox, styleOn, type TextOptions, takenByBox } from './shared/textDrawing'
-import { layFieldOver } from './shared/textEditor'
+import {
+  boundsOfText,
+  boxDragMethods,
+  paintBox,
+  placeholderOf,
+  styleForPanel,
+  type TextOptions,
+} from './shared/textDrawing'
+import { placeFieldOver } from './shared/textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
-  const [tip, middle = tip] = drawing.points
+  const [tip, boxCentre = tip] = drawing.points
   const { value, textColor, borderRadiusList } = drawing
-  const text = value || hintOf(drawing)
-  const style = styleOn(panel, drawing)
+  const text = value || placeholderOf(drawing)
+  const style = styleForPanel(panel, drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  const corner = { x: middle.x - width / 2, y: middle.y - height / 2 }
-  const place = drawing.isEditing ? layFieldOver(drawing, panel, corner, { hasBox: true }) : corner
-  const box = { ...place, width, height }
+  const defaultCorner = { x: boxCentre.x - width / 2, y: boxCentre.y - height / 2 }
+  const boxCorner = drawing.isEditing
+    ? placeFieldOver(drawing, panel, defaultCorner, { isBoxPainted: true })
+    : defaultCorner
+  const box = { ...boxCorner, width, height }
   traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? pointerTo(tip, box) : undefined)
   paintBox(ctx, drawing)
   if (!drawing.isEditing)
     canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : placeholderColour(textColor))
   if (tip.ing) _draw_single_inflection_point(ctx, drawing, tip.x, tip.y)
-  recordHits(drawing, [box])
+  setHitShapes(drawing, [box])
 }
 
-drawToolModules.register([webChart_ToolType.CALLOUT], { draw, bounds: boundsOfText, ...takenByBox({ draw }) })
+drawToolModules.register([webChart_ToolType.CALLOUT], { draw, bounds: boundsOfText, ...boxDragMethods({ draw }) })

@@ -1,30 +1,30 @@
-/** The comment: a speech bubble that stands on its point. */
+/** The comment: a speech bubble whose lower left corner is at its point. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { recordHits } from '../paint/hit'
+import { setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsOfText, paintBox, shownText, styleOn, type TextOptions } from './shared/textDrawing'
-import { layFieldOver } from './shared/textEditor'
+import { boundsOfText, displayedText, paintBox, styleForPanel, type TextOptions } from './shared/textDrawing'
+import { placeFieldOver } from './shared/textEditor'
 
 const comment: DrawTool<TextOptions> = {
   bounds: boundsOfText,
   draw(ctx, drawing, panel) {
     const [{ x, y }] = drawing.points
-    const { text, colour } = shownText(drawing)
-    const style = styleOn(panel, drawing)
+    const { text, colour } = displayedText(drawing)
+    const style = styleForPanel(panel, drawing)
     const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
     const box = { x, y: y - height, width, height }
     if (drawing.isEditing) {
-      layFieldOver(drawing, panel, box)
+      placeFieldOver(drawing, panel, box)
       return
     }
     traceBox(ctx, box, drawing.borderRadiusList)
     paintBox(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)
     canvasFillText(ctx, box.x, box.y, text, style, colour)
-    recordHits(drawing, [box])
+    setHitShapes(drawing, [box])
   },
 }
 

@@ -1,7 +1,10 @@
-/** The price note: the price at one point, in a box at the other, and on wish a comment along the line between them. */
+/**
+ * The price note: a box at its second point that shows the price of its first point. The line between the
+ * points can have a comment.
+ */
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type HitRect, type HitSegment, recordHits } from '../paint/hit'
+import { type HitRect, type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize, type TextStyle } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
@@ -9,10 +12,13 @@ import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { strokeSegments } from './shared/strokes'
-import { type BoxedText, paintBox, takenByBox, textRoom } from './shared/textDrawing'
+import { boxDragMethods, maxTextExtent, paintBox, type TextBoxOptions } from './shared/textDrawing'
 
-/** The names of the two alignments are the wrong way round; saved charts have them so. */
-interface PriceNoteOptions extends BoxedText {
+/**
+ * The names `verticallyAligned` and `horizontallyAligned` are swapped. They can't be corrected, because
+ * saved charts contain them.
+ */
+interface PriceNoteOptions extends TextBoxOptions {
   borderColor?: string
   commentchecked: boolean
   comment: string
@@ -20,38 +26,41 @@ interface PriceNoteOptions extends BoxedText {
   commentSize: number
   commentBold: boolean
   commentItalic: boolean
-  /** Where along the line the comment stands. */
+  /** The position of the comment along the line. */
   verticallyAligned: 'left' | 'center' | 'right'
-  /** Over, in or under the line. */
+  /** Whether the comment is above, in or below the line. */
   horizontallyAligned: 'top' | 'center' | 'bottom'
 }
 
-/** The box stands at the second point, on the side away from the first. */
-export function drawPriceNoteStartPoint(price: Point, at: Point, width: number, height: number): HitRect {
-  const isBeside = Math.abs(at.x - price.x) > Math.abs(at.y - price.y)
-  const x = isBeside ? (price.x > at.x ? at.x - width : at.x) : at.x - width / 2
-  const y = isBeside ? at.y - height / 2 : price.y > at.y ? at.y - height : at.y
+/** Returns the box with the price. It lies next to the second point, on the side away from the first point. */
+export function drawPriceNoteStartPoint(pricePoint: Point, boxPoint: Point, width: number, height: number): HitRect {
+  const isHorizontal = Math.abs(boxPoint.x - pricePoint.x) > Math.abs(boxPoint.y - pricePoint.y)
+  const x = isHorizontal ? (pricePoint.x > boxPoint.x ? boxPoint.x - width : boxPoint.x) : boxPoint.x - width / 2
+  const y = isHorizontal ? boxPoint.y - height / 2 : pricePoint.y > boxPoint.y ? boxPoint.y - height : boxPoint.y
   return { x, y, width, height }
 }
 
-/** How far along a line, as a share, each alignment stands. */
-const shares = { left: 0, center: 0.5, right: 1 }
+/** Position of the comment for each alignment, as a fraction of the line's length. */
+const alignmentFractions = { left: 0, center: 0.5, right: 1 }
 
-/** The line with a gap for a comment of the given width, and nothing when it is too short for both. */
-export function lineAround(from: Point, to: Point, width: number, share: number): HitSegment[] {
+/**
+ * Returns the parts of a line on both sides of a comment with a given width. Empty if the line isn't
+ * longer than the comment.
+ */
+export function segmentsAroundComment(from: Point, to: Point, width: number, fraction: number): HitSegment[] {
   const length = Math.hypot(to.x - from.x, to.y - from.y)
   if (length <= width) return []
-  const at = (way: number): Point => ({
-    x: from.x + ((to.x - from.x) * way) / length,
-    y: from.y + ((to.y - from.y) * way) / length,
+  const pointAt = (distance: number): Point => ({
+    x: from.x + ((to.x - from.x) * distance) / length,
+    y: from.y + ((to.y - from.y) * distance) / length,
   })
-  const start = (length - width) * share
-  const pieces: HitSegment[] = [
-    [from, at(start)],
-    [at(start + width), to],
+  const commentStart = (length - width) * fraction
+  const segments: HitSegment[] = [
+    [from, pointAt(commentStart)],
+    [pointAt(commentStart + width), to],
   ]
-  // With the comment at one end, nothing is left of the line there.
-  return pieces.filter((_, i) => share !== i)
+  // If the comment is at one end of the line, there is no line on that side.
+  return segments.filter((_, i) => fraction !== i)
 }
 
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {
@@ -64,43 +73,43 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
     paddingSize: 4,
   }
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
-  const share = shares[verticallyAligned] ?? shares.center
+  const fraction = alignmentFractions[verticallyAligned] ?? alignmentFractions.center
   const isInLine = horizontallyAligned === 'center'
-  const line: HitSegment[] = isInLine ? lineAround(from, to, width, share) : [[from, to]]
-  strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, line)
+  const segments: HitSegment[] = isInLine ? segmentsAroundComment(from, to, width, fraction) : [[from, to]]
+  strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, segments)
 
   ctx.save()
-  ctx.translate(from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share)
+  ctx.translate(from.x + (to.x - from.x) * fraction, from.y + (to.y - from.y) * fraction)
   ctx.rotate(Math.atan2(to.y - from.y, to.x - from.x))
   const top = { top: -height, center: -height / 2, bottom: 0 }[horizontallyAligned] ?? -height
-  canvasFillText(ctx, -width * share, top, comment, style, drawing.commentColor)
+  canvasFillText(ctx, -width * fraction, top, comment, style, drawing.commentColor)
   ctx.restore()
 }
 
 const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {
-  const [price, at] = drawing.points
-  if (!at) return
+  const [pricePoint, boxPoint] = drawing.points
+  if (!boxPoint) return
   const { borderColor, lineColor, lineWidth, borderRadiusList } = drawing
   if (drawing.commentchecked) drawLineWithText(ctx, drawing)
-  else strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, [[price, at]])
+  else strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, [[pricePoint, boxPoint]])
 
-  const text = getValueByY(price.y, panel)
+  const text = getValueByY(pricePoint.y, panel)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
-  const box = drawPriceNoteStartPoint(price, at, width, height)
+  const box = drawPriceNoteStartPoint(pricePoint, boxPoint, width, height)
   traceBox(ctx, box, borderRadiusList)
   paintBox(ctx, drawing)
   _draw_all_inflextion_point(ctx, drawing)
   canvasFillText(ctx, box.x, box.y, text, drawing)
-  recordHits(drawing, [box, [price, at]])
+  setHitShapes(drawing, [box, [pricePoint, boxPoint]])
 }
 
 const priceNote: DrawTool<PriceNoteOptions> = {
-  bounds({ comment, commentSize, fontSize = 12 }, places) {
-    const around = textRoom(comment, Math.max(commentSize, fontSize))
-    return boundsAround(places, around, around)
+  bounds({ comment, commentSize, fontSize = 12 }, positions) {
+    const margin = maxTextExtent(comment, Math.max(commentSize, fontSize))
+    return boundsAround(positions, margin, margin)
   },
   draw,
-  ...takenByBox({ draw }),
+  ...boxDragMethods({ draw }),
 }
 
 drawToolModules.register([webChart_ToolType.PRICE_NOTE], priceNote)

@@ -1,26 +1,36 @@
-/** The equidistant channel: two parallel lines with a third in their middle. */
+/** The equidistant channel: two parallel lines, and a third one in the middle between them. */
 import { drawToolModules } from '../objects/kinds'
 import { middleOf } from '../paint/geometry'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import type { LineStyle } from './shared/levels'
-import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './shared/twoLineChannel'
+import { type ChannelLine, type ChannelOptions, type PointMove, TwoLineChannel } from './shared/twoLineChannel'
 
 interface EquidistantOptions extends ChannelOptions {
   channel: LineStyle
   mid: LineStyle
 }
 
-const start: readonly Follower[] = [[0, 1, 1]]
-const firstEnd: Follower = [1, 1, 1]
-const secondEnd: Follower = [2, 1, 1]
-const firstLine: readonly Follower[] = [
+const startMoves: readonly PointMove[] = [[0, 1, 1]]
+const firstEndMove: PointMove = [1, 1, 1]
+const secondEndMove: PointMove = [2, 1, 1]
+const firstLineMoves: readonly PointMove[] = [
   [0, 0, 1],
   [1, 0, 1],
 ]
-/** After the points come the corner above or below point 1, and the middles of both lines. */
-const followers = [start, [firstEnd, secondEnd], [secondEnd, firstEnd], start, firstLine, [[2, 0, 1]] as const]
+/**
+ * For each handle, the points that a drag of the handle moves. The handles are the three points, the corner above or
+ * below point 1, and the middles of both lines.
+ */
+const pointMoves = [
+  startMoves,
+  [firstEndMove, secondEndMove],
+  [secondEndMove, firstEndMove],
+  startMoves,
+  firstLineMoves,
+  [[2, 0, 1]] as const,
+]
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {
   protected cornerOf([p1, p2, p3]: readonly Point[]): Point {
@@ -29,10 +39,10 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
 
   protected linesOf({ points, channel, mid }: Drawing<EquidistantOptions>): ChannelLine[] {
     const [p1, p2, p3] = points
-    const first: ChannelLine = { between: [p1, p2], style: channel }
+    const first: ChannelLine = { segment: [p1, p2], style: channel }
     if (!p3) return [first]
     const p4 = this.cornerOf(points)
-    return [first, { between: [p4, p3], style: channel }, { between: [middleOf(p1, p4), middleOf(p2, p3)], style: mid }]
+    return [first, { segment: [p4, p3], style: channel }, { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: mid }]
   }
 
   protected extraHandles({ points }: Drawing<EquidistantOptions>): Point[] {
@@ -42,7 +52,7 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
     return [p4, middleOf(p1, p2), middleOf(p3, p4)]
   }
 
-  protected followersOf = () => followers
+  protected pointMovesOf = () => pointMoves
   protected isFilled = () => true
 
   protected override render(

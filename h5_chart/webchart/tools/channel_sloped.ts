@@ -1,6 +1,6 @@
 /**
- * The channels whose lines run apart. The second line is level in the flat top or bottom; in the disjoint channel it falls as
- * far as the first one rises.
+ * Channels whose lines aren't parallel. In the flat top or bottom, the second line is horizontal. In the disjoint
+ * channel, it falls as much as the first line rises.
  */
 import { getValueByY } from '../axes/priceScale'
 import { drawToolModules } from '../objects/kinds'
@@ -10,7 +10,7 @@ import { textWidth } from '../paint/text'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type ChannelLine, type ChannelOptions, type Follower, TwoLineChannel } from './shared/twoLineChannel'
+import { type ChannelLine, type ChannelOptions, type PointMove, TwoLineChannel } from './shared/twoLineChannel'
 
 type Context = CanvasRenderingContext2D
 
@@ -25,10 +25,10 @@ interface SlopedOptions extends ChannelOptions {
   priceFontItalic: boolean
 }
 
-/** px between a corner and its price. */
+/** Distance in px between a corner and its price. */
 const priceGap = 8
 
-const flatFollowers: readonly (readonly Follower[])[] = [
+const flatPointMoves: readonly (readonly PointMove[])[] = [
   [[0, 1, 1]],
   [[1, 1, 1]],
   [
@@ -40,8 +40,8 @@ const flatFollowers: readonly (readonly Follower[])[] = [
     [2, 0, 1],
   ],
 ]
-/** Whatever moves on one line is mirrored on the other. */
-const disjointFollowers: readonly (readonly Follower[])[] = [
+/** Each vertical move of one line is mirrored on the other. */
+const disjointPointMoves: readonly (readonly PointMove[])[] = [
   [[0, 1, 1]],
   [
     [1, 1, 1],
@@ -54,8 +54,8 @@ const disjointFollowers: readonly (readonly Follower[])[] = [
 export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
   protected linesOf(drawing: Drawing<SlopedOptions>): ChannelLine[] {
     const [p1, p2, p3] = drawing.points
-    const first: ChannelLine = { between: [p1, p2], style: drawing }
-    return [first, ...this.extraHandles(drawing).map((p4): ChannelLine => ({ between: [p4, p3], style: drawing }))]
+    const first: ChannelLine = { segment: [p1, p2], style: drawing }
+    return [first, ...this.extraHandles(drawing).map((p4): ChannelLine => ({ segment: [p4, p3], style: drawing }))]
   }
 
   protected cornerOf([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
@@ -66,13 +66,13 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
     return drawing.points.length > 2 ? [this.cornerOf(drawing.points, drawing)] : []
   }
 
-  protected followersOf = ({ type }: Drawing<SlopedOptions>) =>
-    type === T.DISJOINT_CHANNEL ? disjointFollowers : flatFollowers
+  protected pointMovesOf = ({ type }: Drawing<SlopedOptions>) =>
+    type === T.DISJOINT_CHANNEL ? disjointPointMoves : flatPointMoves
   protected isFilled = ({ showBg }: Drawing<SlopedOptions>) => showBg
 
   protected override render(ctx: Context, drawing: Drawing<SlopedOptions>, panel: _PanelParam): void {
     super.render(ctx, drawing, panel)
-    for (const { between } of this.linesOf(drawing)) drawArrows(ctx, drawing, between)
+    for (const { segment } of this.linesOf(drawing)) drawArrows(ctx, drawing, segment)
     const [corner] = this.extraHandles(drawing)
     if (drawing.priceSelect) drawPrices(ctx, drawing, panel, corner)
     this.drawTools_create_channel_point(drawing.points)
@@ -80,13 +80,13 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
   }
 }
 
-/** On the points themselves, also where the lines go on. */
-function drawArrows(ctx: Context, drawing: Drawing<SlopedOptions>, [from, to]: ChannelLine['between']): void {
+/** Paints the arrows at the points, even if the lines continue beyond them. */
+function drawArrows(ctx: Context, drawing: Drawing<SlopedOptions>, [from, to]: ChannelLine['segment']): void {
   if (drawing.lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, to, from)
   if (drawing.lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, from, to)
 }
 
-/** The price of each corner, on the side away from the channel. */
+/** Writes the price of each corner next to it, outside the channel. */
 function drawPrices(
   ctx: Context,
   { points: [p1, p2, p3], ...options }: Drawing<SlopedOptions>,
@@ -98,15 +98,18 @@ function drawPrices(
   setContext(ctx, { font, fillStyle: priceColor, textAlign: 'center', textBaseline: 'middle' })
   const priceOf = ({ yPrice }: DrawPoint): string => Number(yPrice).toFixed(panel.y_axis.precision)
   const distance = textWidth(ctx, priceOf(p1)) / 2 + priceGap
-  const outwards = p1.x < p2.x ? -distance : distance
-  ctx.fillText(priceOf(p1), p1.x + outwards, p1.y)
-  ctx.fillText(priceOf(p2), p2.x - outwards, p2.y)
+  const outwardOffset = p1.x < p2.x ? -distance : distance
+  ctx.fillText(priceOf(p1), p1.x + outwardOffset, p1.y)
+  ctx.fillText(priceOf(p2), p2.x - outwardOffset, p2.y)
   if (!corner) return
-  ctx.fillText(priceOf(p3), p3.x - outwards, p3.y)
-  ctx.fillText(getValueByY(corner.y, panel), corner.x + outwards, corner.y)
+  ctx.fillText(priceOf(p3), p3.x - outwardOffset, p3.y)
+  ctx.fillText(getValueByY(corner.y, panel), corner.x + outwardOffset, corner.y)
 }
 
-/** Its drawings tell by their type that they are disjoint. */
+/**
+ * The flat top or bottom and the disjoint channel share their code, which distinguishes them by
+ * the type of the drawing.
+ */
 export class DrawTools_disjoint_chanel extends DrawTools_flat_top_bottom {}
 
 export const drawTools_flat_top_bottom = new DrawTools_flat_top_bottom()

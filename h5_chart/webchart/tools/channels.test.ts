@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 afterEach(clearCharts)
 
-/** A channel whose first line rises from the left; the third point was tapped aside of the second. */
+/** Adds a channel whose first line rises to the right. The third point was tapped to the right of the second one. */
 function addChannel(type: number, options: Partial<DrawObj> = {}): DrawObj {
   const drawing = createNewDrawingObj(type, panel)
   drawing.points = [
@@ -31,7 +31,7 @@ function addChannel(type: number, options: Partial<DrawObj> = {}): DrawObj {
   return drawing
 }
 
-/** Both lines from point 1's side to point 2's. */
+/** Returns both lines as texts, each from the side of point 1 to the side of point 2. */
 const linesOf = ({ assistSelect }: DrawObj) =>
   (assistSelect as { x: number; y: number }[][])
     .slice(0, 2)
@@ -39,56 +39,59 @@ const linesOf = ({ assistSelect }: DrawObj) =>
 
 test.each<[string, number, number, string, string]>([
   ['stays parallel when point 1 moves', T.EQUIDISTANT_CHANNEL, 0, '120 160 - 200 100', '120 240 - 200 180'],
-  ['takes both right ends along', T.EQUIDISTANT_CHANNEL, 2, '100 150 - 220 110', '100 230 - 220 190'],
-  ['gets another width from its first line', T.EQUIDISTANT_CHANNEL, 4, '100 160 - 200 110', '100 230 - 200 180'],
-  ['gets another width from its second line', T.EQUIDISTANT_CHANNEL, 5, '100 150 - 200 100', '100 240 - 200 190'],
-  ['has a flat bottom as long as its other line', T.FLAT_TOP_BOTTOM, 2, '100 150 - 220 100', '100 190 - 220 190'],
-  ['has a flat bottom that its corner lowers', T.FLAT_TOP_BOTTOM, 3, '120 150 - 200 100', '120 190 - 200 190'],
-  ['mirrors point 2', T.DISJOINT_CHANNEL, 1, '100 150 - 220 110', '100 130 - 220 170'],
-  ['mirrors its corner', T.DISJOINT_CHANNEL, 3, '120 140 - 200 100', '120 140 - 200 180'],
-])('a channel %s', (_name, type, handle, ...lines) => {
+  ['moves both right ends with point 3', T.EQUIDISTANT_CHANNEL, 2, '100 150 - 220 110', '100 230 - 220 190'],
+  ['changes its width with its first line', T.EQUIDISTANT_CHANNEL, 4, '100 160 - 200 110', '100 230 - 200 180'],
+  ['changes its width with its second line', T.EQUIDISTANT_CHANNEL, 5, '100 150 - 200 100', '100 240 - 200 190'],
+  ['keeps a flat bottom when point 3 moves', T.FLAT_TOP_BOTTOM, 2, '100 150 - 220 100', '100 190 - 220 190'],
+  ['lowers its flat bottom with the corner', T.FLAT_TOP_BOTTOM, 3, '120 150 - 200 100', '120 190 - 200 190'],
+  ['mirrors point 2 on the second line', T.DISJOINT_CHANNEL, 1, '100 150 - 220 110', '100 130 - 220 170'],
+  ['mirrors the corner on the first line', T.DISJOINT_CHANNEL, 3, '120 140 - 200 100', '120 140 - 200 180'],
+])('a dragged channel %s', (_name, type, handle, ...lines) => {
   const drawing = addChannel(type)
   drawing.edit_status = handle
   drawToolModules.find(type)?.drawInEditMode?.(ctx, drawing, panel, 20, 10, 0, 0)
   expect(linesOf(drawing)).toEqual(lines)
 })
 
-test.each([1, 2, 4])('the magnet leaves a channel its form when handle %i is dragged', (handle) => {
+test.each([1, 2, 4])("the magnet doesn't change the shape of a channel while handle %i is dragged", (handle) => {
   webChart_RedrawPanel(panel)
   const drawing = addChannel(T.EQUIDISTANT_CHANNEL)
   const rise = () => drawing.points[1].y - drawing.points[0].y
   const width = () => drawing.points[2].y - drawing.points[1].y
-  const before = [rise(), width()]
+  const previousSizes = [rise(), width()]
   Object.assign(panel, { magnet_type: magnetType.STRONG })
   drawing.edit_status = handle
   drawToolModules.find(drawing.type)?.drawInEditMode?.(ctx, drawing, panel, 0, 7, 0, 0)
-  expect(handle === 4 ? rise() : width()).toBeCloseTo(before[handle === 4 ? 0 : 1], 6)
+  expect(handle === 4 ? rise() : width()).toBeCloseTo(previousSizes[handle === 4 ? 0 : 1], 6)
 })
 
-test('the eraser takes a channel by its band, also where that reaches into a corner of the plot', () => {
+test('the eraser hits the whole area between the lines of a channel, also in a corner of the plot', () => {
   const drawing = addChannel(T.EQUIDISTANT_CHANNEL, { extendRight: true, extendLeft: true })
   const tool = drawToolModules.find(drawing.type)!
-  const inBand = [
+  const pointsInChannel = [
     [150, 145],
     [345, 60],
     [4, 250],
   ]
-  const places = [...inBand, [150, 90], [150, 240]]
-  expect(places.map(([x, y]) => tool.isMouseIn?.(x, y, drawing, panel))).toEqual(places.map(() => false))
-  expect(places.map(([x, y]) => tool.isEraserIn?.(x, y, drawing, panel))).toEqual([true, true, true, false, false])
+  const touchPoints = [...pointsInChannel, [150, 90], [150, 240]]
+  expect(touchPoints.map(([x, y]) => tool.isMouseIn?.(x, y, drawing, panel))).toEqual(touchPoints.map(() => false))
+  expect(touchPoints.map(([x, y]) => tool.isEraserIn?.(x, y, drawing, panel))).toEqual([true, true, true, false, false])
 })
 
-test.each<[string, number[], { slope: number; start: number; deviation: number }]>([
-  ['that turn', [1, 3, 2], { slope: 0.5, start: 1.5, deviation: 0.612372 }],
-  ['on a line', [1, 2, 3], { slope: 1, start: 1, deviation: 0 }],
-])('the line through closes %s', (_name, closes, { slope, start, deviation }) => {
+test.each<[string, number[], { slope: number; startPrice: number; deviation: number }]>([
+  ['change direction', [1, 3, 2], { slope: 0.5, startPrice: 1.5, deviation: 0.612372 }],
+  ['lie on a line', [1, 2, 3], { slope: 1, startPrice: 1, deviation: 0 }],
+])('fitLine fits a line to closing prices that %s', (_name, closes, { slope, startPrice, deviation }) => {
   const bars = makeBars(closes.length + 2)
   closes.forEach((c, i) => {
     bars[closes.length - i] = { ...bars[0], c, h: 100 - c }
   })
-  const span = { newest: 1, oldest: closes.length }
-  const line = fitLine(bars, span, 'c')
-  expect([line.slope, line.start]).toEqual([slope, start].map((value) => expect.closeTo(value, 9)))
+  const barRange = { newest: 1, oldest: closes.length }
+  const line = fitLine(bars, barRange, 'c')
+  expect([line.slope, line.startPrice]).toEqual([slope, startPrice].map((value) => expect.closeTo(value, 9)))
   expect(line.deviation).toBeCloseTo(deviation, 6)
-  expect(fitLine(bars, span, 'h')).toMatchObject({ slope: expect.closeTo(-slope), start: expect.closeTo(100 - start) })
+  expect(fitLine(bars, barRange, 'h')).toMatchObject({
+    slope: expect.closeTo(-slope),
+    startPrice: expect.closeTo(100 - startPrice),
+  })
 })

@@ -1,27 +1,29 @@
-/** The image: a picture of the user's, of a size in pixels, whose centre stands at a time and a price. */
+/**
+ * The image tool: a picture that the user has chosen. Its size is in pixels, and its centre is at a time and a price.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { editGraph } from '../paint/dragStep'
 import { isPointInPolygon } from '../paint/geometry'
-import { isTaken } from '../paint/hit'
+import { hitTestObject } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { pictureAt } from './shared/imageCache'
+import { getOrLoadImage } from './shared/imageCache'
 
 interface ImageOptions {
   imgUrl: string
   width: number
   height: number
-  /** Width by height. */
+  /** The width divided by the height. */
   ratio: number
-  /** Percent. */
+  /** The opacity in percent. */
   alpha: number
 }
 
-/** px; a smaller picture could not be taken again. */
-const leastSide = 10
+/** The minimum width and height in px. A touch could hardly hit a smaller image. */
+const minSide = 10
 
-/** From the top left clockwise. */
+/** Returns the corners clockwise, beginning with the top left one. */
 function cornersOf({ points: [{ x, y }], width, height }: Drawing<ImageOptions>): Point[] {
   const [left, top, right, bottom] = [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
   return [
@@ -32,18 +34,24 @@ function cornersOf({ points: [{ x, y }], width, height }: Drawing<ImageOptions>)
   ]
 }
 
-/** Brings a corner to the finger, as near as the picture's proportions allow; the opposite one stays. */
-function resize(drawing: Drawing<ImageOptions>, corner: number, x: number, y: number): void {
+/**
+ * Resizes an image while the user drags one of its corners. The corner follows the touch point as closely as the
+ * proportions of the image allow, and the opposite corner stays in place.
+ */
+function resize(drawing: Drawing<ImageOptions>, cornerIndex: number, x: number, y: number): void {
   const { ratio } = drawing
-  const fixed = cornersOf(drawing)[(corner + 2) % 4]
-  const isLeft = corner === 0 || corner === 3
-  const isTop = corner < 2
-  const wanted = { width: isLeft ? fixed.x - x : x - fixed.x, height: isTop ? fixed.y - y : y - fixed.y }
-  const width = Math.max(wanted.width, wanted.height * ratio, leastSide, leastSide * ratio)
+  const oppositeCorner = cornersOf(drawing)[(cornerIndex + 2) % 4]
+  const isLeft = cornerIndex === 0 || cornerIndex === 3
+  const isTop = cornerIndex < 2
+  const requestedSize = {
+    width: isLeft ? oppositeCorner.x - x : x - oppositeCorner.x,
+    height: isTop ? oppositeCorner.y - y : y - oppositeCorner.y,
+  }
+  const width = Math.max(requestedSize.width, requestedSize.height * ratio, minSide, minSide * ratio)
   const height = width / ratio
   const centre = {
-    x: fixed.x + (isLeft ? -width : width) / 2,
-    y: fixed.y + (isTop ? -height : height) / 2,
+    x: oppositeCorner.x + (isLeft ? -width : width) / 2,
+    y: oppositeCorner.y + (isTop ? -height : height) / 2,
   }
   Object.assign(drawing, { width, height })
   Object.assign(drawing.points[0], centre, { xEditing: centre.x, yEditing: centre.y })
@@ -53,27 +61,27 @@ export const content_img: DrawTool<ImageOptions> = {
   draw(ctx, drawing) {
     const { points, imgUrl, width, height, alpha } = drawing
     const [{ x, y, ing }] = points
-    const picture = pictureAt(imgUrl, true)
-    if (picture) {
+    const image = getOrLoadImage(imgUrl, true)
+    if (image) {
       ctx.globalAlpha = alpha / 100
-      ctx.drawImage(picture, x - width / 2, y - height / 2, width, height)
+      ctx.drawImage(image, x - width / 2, y - height / 2, width, height)
       ctx.globalAlpha = 1
     }
     if (ing) for (const corner of cornersOf(drawing)) _draw_single_inflection_point(ctx, drawing, corner.x, corner.y)
   },
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset, x, y) {
-    const { edit_status: held } = drawing
-    if (typeof held !== 'number') {
+    const { edit_status: handle } = drawing
+    if (typeof handle !== 'number') {
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
       return
     }
-    // A finger that has only come down changes nothing yet.
-    if (xOffset !== 0 || yOffset !== 0) resize(drawing, held, x, y)
+    // A touch that hasn't moved yet must not change the size.
+    if (xOffset !== 0 || yOffset !== 0) resize(drawing, handle, x, y)
     this.draw(ctx, drawing, panel)
   },
   isMouseIn(x, y, drawing) {
     const corners = cornersOf(drawing)
-    return isTaken(x, y, drawing, corners, () => isPointInPolygon(x, y, corners))
+    return hitTestObject(x, y, drawing, corners, () => isPointInPolygon(x, y, corners))
   },
 }
 

@@ -1,6 +1,9 @@
-/** Time cycles: half circles side by side on the price of point 1, each as wide as the two points are apart. */
+/**
+ * Time cycles: semicircles side by side at the price of point 1. Each is as wide as the
+ * distance between the two points.
+ */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { lineReach, webchart_isPointOnArc } from '../paint/hit'
+import { lineTolerance, webchart_isPointOnArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -13,20 +16,20 @@ interface TimeCycleOptions {
   fillColor: string
 }
 
-/** The centres of the half circles that show, and of one more beyond each border. */
+/** Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. */
 export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, width: number): number[] {
   const [middle, diameter] = [(x1 + x2) / 2, Math.abs(x2 - x1)]
-  const first = Math.ceil((-diameter - middle) / diameter)
-  const last = Math.floor((width + diameter - middle) / diameter) + 1
-  return Array.from({ length: last - first + 1 }, (_, i) => middle + (first + i) * diameter)
+  const firstIndex = Math.ceil((-diameter - middle) / diameter)
+  const lastIndex = Math.floor((width + diameter - middle) / diameter) + 1
+  return Array.from({ length: lastIndex - firstIndex + 1 }, (_, i) => middle + (firstIndex + i) * diameter)
 }
 
-/** px around a point. */
-const handle = 50
+/** Space in px around a point for its handle. */
+const handleMargin = 50
 
 export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCycleOptions> {
   bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds | undefined {
-    return end && boundsAround([start], Number.POSITIVE_INFINITY, Math.abs(end.x - start.x) / 2 + handle)
+    return end && boundsAround([start], Number.POSITIVE_INFINITY, Math.abs(end.x - start.x) / 2 + handleMargin)
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<TimeCycleOptions>, { width }: _PanelParam): void {
@@ -57,8 +60,9 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     const diameter = Math.abs(p2.x - p1.x)
     if (diameter <= 1) return false
     const middle = (p1.x + p2.x) / 2
-    const nearest = middle + Math.round((x - middle) / diameter) * diameter
-    if (!webchart_isPointOnArc(x, y, nearest, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineReach)) return false
+    const nearestCentre = middle + Math.round((x - middle) / diameter) * diameter
+    if (!webchart_isPointOnArc(x, y, nearestCentre, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance))
+      return false
     drawing.edit_status = this._movePoint
     return true
   }

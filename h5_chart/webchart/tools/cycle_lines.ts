@@ -1,37 +1,37 @@
-/** Cyclic lines: upright lines that go on from point 1 in the direction of point 2, always as far apart as the two. */
+/** Cyclic lines: vertical lines at equal distances, which begin at point 1 and continue in the direction of point 2. */
 import { type Bounds, drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
+import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
 import { strokeSegments } from './shared/strokes'
 
 interface CyclicOptions {
-  /** The dash of the line that joins the points. */
+  /** The line style of the connection between the two points. */
   linkLineStyle: number
 }
 
-/** Where the visible lines stand. The distance is a whole number of slots. */
-export function cyclicPlaces(from: number, to: number, slot: number, width: number): number[] {
-  const distance = Math.max(Math.round(Math.abs(to - from) / slot), 1) * slot
+/** Returns the x positions of all visible lines. They are a whole number of slots apart, and at least one slot. */
+export function cyclicLinePositions(from: number, to: number, slotWidth: number, width: number): number[] {
+  const distance = Math.max(Math.round(Math.abs(to - from) / slotWidth), 1) * slotWidth
   const step = to > from ? distance : -distance
-  // Without a walk from an anchor that may lie years away.
-  const first = Math.max(Math.ceil((to > from ? -from : width - from) / step), 0)
-  const last = Math.floor((to > from ? width - from : -from) / step)
-  return Array.from({ length: Math.max(last - first + 1, 0) }, (_, i) => from + (first + i) * step)
+  // The first line is computed, and not searched in a loop from point 1, because this point may be years away.
+  const firstIndex = Math.max(Math.ceil((to > from ? -from : width - from) / step), 0)
+  const lastIndex = Math.floor((to > from ? width - from : -from) / step)
+  return Array.from({ length: Math.max(lastIndex - firstIndex + 1, 0) }, (_, i) => from + (firstIndex + i) * step)
 }
 
-/** px around a point. */
-const handle = 50
+/** Space in px around a point for its handle. */
+const handleMargin = 50
 
 export class DrawTools_cyclicLines_channel extends Chart_DrawTools_common_channel<CyclicOptions> {
   bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds {
     const goesRight = end?.x > start.x
     return {
-      left: goesRight ? start.x - handle : Number.NEGATIVE_INFINITY,
+      left: goesRight ? start.x - handleMargin : Number.NEGATIVE_INFINITY,
       top: Number.NEGATIVE_INFINITY,
-      right: goesRight ? Number.POSITIVE_INFINITY : start.x + handle,
+      right: goesRight ? Number.POSITIVE_INFINITY : start.x + handleMargin,
       bottom: Number.POSITIVE_INFINITY,
     }
   }
@@ -40,25 +40,25 @@ export class DrawTools_cyclicLines_channel extends Chart_DrawTools_common_channe
     const { points, lineColor, lineWidth, linkLineStyle } = drawing
     const [p1, p2] = points
     const { wItem, width, height } = panel
-    const places = p1.x === p2.x ? [p1.x] : cyclicPlaces(p1.x, p2.x, wItem, width)
-    const lines = places.map(
+    const positions = p1.x === p2.x ? [p1.x] : cyclicLinePositions(p1.x, p2.x, wItem, width)
+    const lines = positions.map(
       (x): HitSegment => [
         { x, y: 0 },
         { x, y: height },
       ],
     )
     strokeSegments(ctx, drawing, lines)
-    const link: HitSegment[] = p1.x === p2.x || lines.length === 0 ? [] : [[p1, p2]]
-    strokeSegments(ctx, { lineColor, lineWidth, lineStyle: linkLineStyle }, link)
-    recordLines(
+    const connection: HitSegment[] = p1.x === p2.x || lines.length === 0 ? [] : [[p1, p2]]
+    strokeSegments(ctx, { lineColor, lineWidth, lineStyle: linkLineStyle }, connection)
+    recordHitLines(
       drawing,
-      [...link, ...lines].map((line): MouseLine => [...line, lineWidth]),
+      [...connection, ...lines].map((line): HitLine => [...line, lineWidth]),
     )
     this.drawTools_create_channel_point(points)
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<CyclicOptions>): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || isOnRecordedLine(x, y, drawing)
+    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
   }
 }
 

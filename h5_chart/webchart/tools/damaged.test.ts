@@ -1,4 +1,7 @@
-/** Saved drawings that lack what newer ones have, or hold what none should: the chart goes on, and shows what it can. */
+/**
+ * Tests with saved drawings that lack options of newer releases or contain invalid values. The chart must go on
+ * working, and show as much of them as possible.
+ */
 import { beforeAll, expect, test, vi } from 'vitest'
 import { createNewDrawingObj } from '../objects/drawObj'
 import { isMouseInSomeObj } from '../objects/hitTest'
@@ -22,7 +25,7 @@ beforeAll(() => {
   return clearCharts
 })
 
-function saved(type: number, changes: Partial<DrawObj> = {}): DrawObj {
+function savedDrawing(type: number, changes: Partial<DrawObj> = {}): DrawObj {
   const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, i) => {
     const { t, h, l } = bars[25 - 4 * i]
     return { x: 0, y: 0, t, xIdx: 25 - 4 * i, yPrice: i % 2 ? l : h }
@@ -30,21 +33,22 @@ function saved(type: number, changes: Partial<DrawObj> = {}): DrawObj {
   return JSON.parse(JSON.stringify({ ...createNewDrawingObj(type, panel), points, ...changes }))
 }
 
-/** Brings drawings back, paints them, and touches the first. */
-function show(...drawings: DrawObj[]): void {
+/** Restores saved drawings, paints them, and runs the hit test of the first one. */
+function restoreAndPaint(...drawings: DrawObj[]): void {
   _drawObjArray.length = 0
   webChart_InitDraw(drawings, 'main', true)
   webChart_RedrawPanel(panel)
   isMouseInSomeObj(_drawObjArray[0], 150, 150, panel)
 }
 
-test.each(tools)('%s does without any of its options', (_name, type) => {
+test.each(tools)('a drawing of type %s is painted without an error if one of its options is missing', (_name, type) => {
   const failures = vi.spyOn(console, 'error')
-  for (const option of Object.keys(webChart_DrawToolOptionsDefault[type])) show(saved(type, { [option]: undefined }))
+  for (const option of Object.keys(webChart_DrawToolOptionsDefault[type]))
+    restoreAndPaint(savedDrawing(type, { [option]: undefined }))
   expect(failures).not.toHaveBeenCalled()
 })
 
-test('a damaged drawing takes nothing with it', () => {
+test("a damaged drawing doesn't affect other drawings", () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const damages: Partial<DrawObj>[] = [
     { points: JSON.parse('[null]') },
@@ -54,9 +58,9 @@ test('a damaged drawing takes nothing with it', () => {
   ]
   for (const damage of damages) {
     for (const type of [T.HORIZONTAL_LINE, T.CROSS_LINE, T.ICON]) {
-      show(saved(type, damage), saved(T.HORIZONTAL_LINE))
-      const line = _drawObjArray[_drawObjArray.length - 1]
-      expect(isMouseInSomeObj(line, 150, line.points[0].y, panel)).toBe(true)
+      restoreAndPaint(savedDrawing(type, damage), savedDrawing(T.HORIZONTAL_LINE))
+      const intactLine = _drawObjArray[_drawObjArray.length - 1]
+      expect(isMouseInSomeObj(intactLine, 150, intactLine.points[0].y, panel)).toBe(true)
     }
   }
 })

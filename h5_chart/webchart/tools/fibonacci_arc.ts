@@ -1,42 +1,42 @@
-/** Fibonacci arcs: half circles around the first point, open towards the second. */
+/** The Fibonacci arcs: half circles around point 1, on the side of point 2. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type HitShape, isMouseIn, lineReach, recordHits } from '../paint/hit'
+import { type HitShape, isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
   boundsOfCircles,
   type FibonacciOptions,
-  levelsOf,
-  paintTendency,
+  paintTrendLine,
   type TendencyOptions,
+  visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 type ArcOptions = FibonacciOptions & TendencyOptions
 
-/** px between a text and the upright through the centre. */
+/** Horizontal distance in px between the labels and the centre of the arcs. */
 const labelGap = 6
 
 function radiiOf(drawing: Drawing<ArcOptions>): number[] {
   const [p1, p2] = drawing.points
   const distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
-  return levelsOf(drawing).map(({ value }) => distance * Math.abs(value))
+  return visibleLevelsOf(drawing).map(({ value }) => distance * Math.abs(value))
 }
 
-const opensDown = ([p1, p2]: readonly Point[]): boolean => p2.y > p1.y
+const isSecondPointBelow = ([p1, p2]: readonly Point[]): boolean => p2.y > p1.y
 
-/** How far a place lies from the centre; not a number on the side that has no arcs. */
-function distanceInArcs(x: number, y: number, { points }: Drawing): number {
+/** Returns the distance from the centre of the arcs, or NaN on the side that has no arcs. */
+function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
   const [p1] = points
-  return y > p1.y === opensDown(points) ? Math.hypot(x - p1.x, y - p1.y) : Number.NaN
+  return y > p1.y === isSecondPointBelow(points) ? Math.hypot(x - p1.x, y - p1.y) : Number.NaN
 }
 
 function isOnArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
   if (isMouseIn(x, y, drawing)) return true
-  const distance = distanceInArcs(x, y, drawing)
-  if (!radiiOf(drawing).some((radius) => Math.abs(radius - distance) <= lineReach)) return false
+  const distance = distanceFromCentre(x, y, drawing)
+  if (!radiiOf(drawing).some((radius) => Math.abs(radius - distance) <= lineTolerance)) return false
   drawing.edit_status = 'move'
   return true
 }
@@ -45,28 +45,28 @@ export const fibonacci_arc: DrawTool<ArcOptions> = {
   bounds: boundsOfCircles,
   draw(ctx, drawing) {
     const [{ x, y }] = drawing.points
-    const isDown = opensDown(drawing.points)
-    const hits: HitShape[] = paintTendency(ctx, drawing)
-    const levels = levelsOf(drawing)
+    const areArcsBelow = isSecondPointBelow(drawing.points)
+    const hitShapes: HitShape[] = paintTrendLine(ctx, drawing)
+    const levels = visibleLevelsOf(drawing)
     const radii = radiiOf(drawing)
-    const tinted = drawing.showBg ? levels : []
-    tinted.forEach(({ style }, i) => {
+    const filledLevels = drawing.showBg ? levels : []
+    filledLevels.forEach(({ style }, i) => {
       fillCurve(ctx, style, drawing.fillAlpha / 100, () => {
-        ctx.arc(x, y, radii[i], 0, Math.PI, !isDown)
-        if (i > 0) ctx.arc(x, y, radii[i - 1], Math.PI, 0, isDown)
+        ctx.arc(x, y, radii[i], 0, Math.PI, !areArcsBelow)
+        if (i > 0) ctx.arc(x, y, radii[i - 1], Math.PI, 0, areArcsBelow)
       })
     })
     levels.forEach(({ style }, i) => {
-      strokeCurve(ctx, style, () => ctx.arc(x, y, radii[i], 0, Math.PI, !isDown))
-      const place = { x: x - labelGap, y: y + (isDown ? radii[i] : -radii[i]) }
-      hits.push(writeLabel(ctx, drawing, style, `${style.ratio}`, place, 'right'))
+      strokeCurve(ctx, style, () => ctx.arc(x, y, radii[i], 0, Math.PI, !areArcsBelow))
+      const labelPosition = { x: x - labelGap, y: y + (areArcsBelow ? radii[i] : -radii[i]) }
+      hitShapes.push(writeLabel(ctx, drawing, style, `${style.ratio}`, labelPosition, 'right'))
     })
-    recordHits(drawing, hits)
+    setHitShapes(drawing, hitShapes)
     _draw_all_inflextion_point(ctx, drawing)
   },
   isMouseIn: isOnArcs,
   isEraserIn: (x, y, drawing) =>
-    isOnArcs(x, y, drawing) || (drawing.showBg && distanceInArcs(x, y, drawing) <= Math.max(...radiiOf(drawing))),
+    isOnArcs(x, y, drawing) || (drawing.showBg && distanceFromCentre(x, y, drawing) <= Math.max(...radiiOf(drawing))),
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_ARC], fibonacci_arc)

@@ -1,8 +1,11 @@
-/** Fibonacci channel: copies of the line through the first two points, shifted towards the third by each ratio. */
+/**
+ * The Fibonacci channel: parallel lines. The line of ratio 0 runs through points 1 and 2, the line of
+ * ratio 1 through point 3.
+ */
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, endOfRay, panelArea, sideEndOfRay } from '../paint/geometry'
-import { type HitSegment, recordHits } from '../paint/hit'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { textPosition } from '../vocabulary/drawToolOptions'
@@ -11,83 +14,92 @@ import {
   areaOfLevels,
   boundsOfLevels,
   type FibonacciOptions,
-  isOnLevels,
+  isEraserOnLevels,
   type LevelTextOptions,
-  levelsOf,
   levelText,
   paintBands,
+  visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { strokeSegments } from './shared/strokes'
 
-interface Reach {
-  /** Beyond the first point's end, and beyond the second's. */
+interface ExtensionOptions {
+  /** Extends the lines beyond point 1. */
   extendLeft: boolean
+  /** Extends the lines beyond point 2. */
   extendRight: boolean
 }
 
-interface ChannelOptions extends FibonacciOptions, LevelTextOptions, Reach {
+interface ChannelOptions extends FibonacciOptions, LevelTextOptions, ExtensionOptions {
   textPosition: number
 }
 
-/** px between a text and the end of its line. */
-const gap = 6
+/** Space in px between a label and the end of its line. */
+const labelGap = 6
 
-/** The line of a ratio, as long as the one through the first two points. */
+/** Returns the line of a ratio, without extensions. */
 export function channelLine([p1, p2, p3]: readonly Point[], ratio: number): HitSegment {
-  const [x, y] = [ratio * (p3.x - p1.x), ratio * (p3.y - p1.y)]
+  const [dx, dy] = [ratio * (p3.x - p1.x), ratio * (p3.y - p1.y)]
   return [
-    { x: p1.x + x, y: p1.y + y },
-    { x: p2.x + x, y: p2.y + y },
+    { x: p1.x + dx, y: p1.y + dy },
+    { x: p2.x + dx, y: p2.y + dy },
   ]
 }
 
 /**
- * The line up to the panel's sides, an upright one up to its top and bottom. Bands between such lines have no corners that
- * would be missing at the border.
+ * Extends a line to the left or right side of the panel, even beyond its top or bottom, so that the band between two
+ * lines also covers the corners of the panel. A vertical line is extended to the top or bottom.
  */
-export function extendLine([start, end]: HitSegment, { extendLeft, extendRight }: Reach, area: Area): HitSegment {
-  return [extendLeft ? atBorder(end, start, area) : start, extendRight ? atBorder(start, end, area) : end]
+export function extendLine(
+  [start, end]: HitSegment,
+  { extendLeft, extendRight }: ExtensionOptions,
+  area: Area,
+): HitSegment {
+  return [extendLeft ? endAtBorder(end, start, area) : start, extendRight ? endAtBorder(start, end, area) : end]
 }
 
-const atBorder = (from: Point, through: Point, area: Area): Point =>
-  (from.x === through.x ? endOfRay : sideEndOfRay)(from, through, area)
+const endAtBorder = (start: Point, target: Point, area: Area): Point =>
+  (start.x === target.x ? endOfRay : sideEndOfRay)(start, target, area)
 
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
-  bounds: boundsOfLevels((far, width, height, { extendLeft, extendRight }: ChannelOptions) =>
-    extendLeft || extendRight ? [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY] : [far * width, far * height],
+  bounds: boundsOfLevels((maxLevel, width, height, { extendLeft, extendRight }: ChannelOptions) =>
+    extendLeft || extendRight
+      ? [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+      : [maxLevel * width, maxLevel * height],
   ),
   draw(ctx, drawing, panel) {
     const { points, lineList } = drawing
     const [p1, p2, p3] = points
-    const [first] = lineList
-    // A level of ratio 0 is that line itself.
-    if (p2 && first?.selected && (!p3 || Number(first.ratio) !== 0)) strokeSegments(ctx, first, [[p1, p2]])
+    const [firstLevel] = lineList
+    // Paints the line through points 1 and 2, unless the first level has the ratio 0: its line is the same, and is
+    // painted with the other levels.
+    if (p2 && firstLevel?.selected && (!p3 || Number(firstLevel.ratio) !== 0))
+      strokeSegments(ctx, firstLevel, [[p1, p2]])
     if (!p3) {
       _draw_all_inflextion_point(ctx, drawing)
       return
     }
-    const levels = levelsOf(drawing)
+    const levels = visibleLevelsOf(drawing)
     const styles = levels.map(({ style }) => style)
-    const own = levels.map(({ value }) => channelLine(points, value))
-    const lines = own.map((line) => extendLine(line, drawing, panelArea(panel)))
+    const segments = levels.map(({ value }) => channelLine(points, value))
+    const lines = segments.map((line) => extendLine(line, drawing, panelArea(panel)))
     paintBands(ctx, drawing, lines, styles)
 
-    const isTextAtEnd = drawing.textPosition !== textPosition.LEFT
-    const isTextAfter = isTextAtEnd === p1.x <= p2.x
-    const labels = own.flatMap((line, i) => {
+    const isLabelAtPoint2 = drawing.textPosition !== textPosition.LEFT
+    const isLabelRight = isLabelAtPoint2 === p1.x <= p2.x
+    const labels = segments.flatMap((line, i) => {
       strokeSegments(ctx, styles[i], [lines[i]])
       const text = levelText(drawing, styles[i], getValueByY(line[0].y, panel))
       if (!text) return []
-      const { x, y } = line[isTextAtEnd ? 1 : 0]
-      const place = { x: x + (isTextAfter ? gap : -gap), y }
-      return [writeLabel(ctx, drawing, styles[i], text, place, isTextAfter ? 'left' : 'right')]
+      const { x, y } = line[isLabelAtPoint2 ? 1 : 0]
+      const labelPosition = { x: x + (isLabelRight ? labelGap : -labelGap), y }
+      return [writeLabel(ctx, drawing, styles[i], text, labelPosition, isLabelRight ? 'left' : 'right')]
     })
-    recordHits(drawing, [...lines, ...labels])
+    setHitShapes(drawing, [...lines, ...labels])
     drawing.assistEraser = areaOfLevels(levels, lines)
     _draw_all_inflextion_point(ctx, drawing)
   },
-  isEraserIn: isOnLevels,
+  isEraserIn: isEraserOnLevels,
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_CHANNELS], fibonacci_channel)

@@ -1,32 +1,45 @@
-/** Pitchfan: rays from the first point, in pairs about the median that runs through the middle of the other two. */
+/**
+ * The pitchfan: a median from point 1 through the middle between points 2 and 3, and one ray on each side of
+ * the median for each ratio.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { endOfRay, farEndOfRay, plotArea } from '../paint/geometry'
-import { type HitSegment, recordHits } from '../paint/hit'
+import { endOfRay, lastCrossingOfRay, plotArea } from '../paint/geometry'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfRays, farthestLevel } from './shared/bounds'
-import { type FibonacciOptions, isOnLevels, levelsOf, type TendencyOptions, textRoom } from './shared/fibonacci'
+import { boundsAround, boundsOfRays, maxVisibleLevel } from './shared/bounds'
+import {
+  type FibonacciOptions,
+  isEraserOnLevels,
+  labelMargin,
+  type TendencyOptions,
+  visibleLevelsOf,
+} from './shared/fibonacci'
 import { fillBand, strokeSegments } from './shared/strokes'
 
-/** The points that the two rays of a ratio run through: 1 gives the placed ones, 0 their middle twice. */
+/**
+ * Returns a point on each of the two rays that belong to a ratio, one on each side of the median. For the ratio 1,
+ * these are points 2 and 3. For 0, both are in the middle between points 2 and 3.
+ */
 export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Point, Point] {
-  const at = (share: number): Point => ({
-    x: (p2.x + p3.x) / 2 + (share * (p2.x - p3.x)) / 2,
-    y: (p2.y + p3.y) / 2 + (share * (p2.y - p3.y)) / 2,
+  const pointAt = (signedRatio: number): Point => ({
+    x: (p2.x + p3.x) / 2 + (signedRatio * (p2.x - p3.x)) / 2,
+    y: (p2.y + p3.y) / 2 + (signedRatio * (p2.y - p3.y)) / 2,
   })
-  return [at(ratio), at(-ratio)]
+  return [pointAt(ratio), pointAt(-ratio)]
 }
 
 export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> = {
-  bounds({ lineList }, places, width) {
-    const [start] = places
-    if (places.length < 3) return undefined
-    const edges = pitchfanPair(places, farthestLevel(lineList, 'selected', 'ratio'))
-    // Between rays to both sides everything may be covered.
-    if ((edges[0].x - start.x) * (edges[1].x - start.x) <= 0) return undefined
-    const rays = edges.map((edge) => [start, edge] as const)
-    return boundsOfRays(rays, boundsAround(places, textRoom, textRoom), width)
+  bounds({ lineList }, positions, width) {
+    const [start] = positions
+    if (positions.length < 3) return undefined
+    const outerPoints = pitchfanPair(positions, maxVisibleLevel(lineList, 'selected', 'ratio'))
+    // If one outer ray runs to the left and the other one to the right, the area between them
+    // may cover the whole panel.
+    if ((outerPoints[0].x - start.x) * (outerPoints[1].x - start.x) <= 0) return undefined
+    const rays = outerPoints.map((outerPoint) => [start, outerPoint] as const)
+    return boundsOfRays(rays, boundsAround(positions, labelMargin, labelMargin), width)
   },
   draw(ctx, drawing, panel) {
     const { points, tendency, showBg, fillAlpha } = drawing
@@ -38,31 +51,34 @@ export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> =
       _draw_all_inflextion_point(ctx, drawing)
       return
     }
-    const levels = levelsOf(drawing)
-    const pairs = levels.map(({ value }) => pitchfanPair(points, value))
-    const [middle] = pitchfanPair(points, 0)
-    const wedgeEnds = [[middle, middle], ...pairs].map((pair) => pair.map((point) => farEndOfRay(p1, point, plot)))
+    const levels = visibleLevelsOf(drawing)
+    const pointPairs = levels.map(({ value }) => pitchfanPair(points, value))
+    const [midpoint] = pitchfanPair(points, 0)
+    // The first pair is the end of the median, twice. Each other pair contains the ends of a level's two rays.
+    const farEnds = [[midpoint, midpoint], ...pointPairs].map((pair) =>
+      pair.map((point) => lastCrossingOfRay(p1, point, plot)),
+    )
     if (showBg) {
       levels.forEach(({ style }, i) => {
         for (const side of [0, 1]) {
-          fillBand(ctx, style, fillAlpha / 100, [p1, wedgeEnds[i][side], wedgeEnds[i + 1][side]])
+          fillBand(ctx, style, fillAlpha / 100, [p1, farEnds[i][side], farEnds[i + 1][side]])
         }
       })
     }
-    const base: HitSegment[] = [rayThrough(middle), [p2, p3]]
-    strokeSegments(ctx, tendency, base)
+    const baseLines: HitSegment[] = [rayThrough(midpoint), [p2, p3]]
+    strokeSegments(ctx, tendency, baseLines)
     ctx.setLineDash([])
-    const rays = pairs.map((pair) => pair.map(rayThrough))
+    const rays = pointPairs.map((pair) => pair.map(rayThrough))
     levels.forEach(({ style }, i) => {
       strokeSegments(ctx, style, rays[i])
     })
-    recordHits(drawing, [...base, ...rays.flat()])
+    setHitShapes(drawing, [...baseLines, ...rays.flat()])
     const ratios = levels.map(({ value }) => value)
-    const widest = ratios.indexOf(Math.max(...ratios))
-    drawing.assistEraser = widest < 0 ? [] : [p1, ...wedgeEnds[widest + 1]]
+    const widestIndex = ratios.indexOf(Math.max(...ratios))
+    drawing.assistEraser = widestIndex < 0 ? [] : [p1, ...farEnds[widestIndex + 1]]
     _draw_all_inflextion_point(ctx, drawing)
   },
-  isEraserIn: isOnLevels,
+  isEraserIn: isEraserOnLevels,
 }
 
 drawToolModules.register([webChart_ToolType.PITCHFAN], fibonacci_fanshaped)

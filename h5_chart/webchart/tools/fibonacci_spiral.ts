@@ -1,39 +1,45 @@
-/** Fibonacci spiral: quarter circles whose radii grow by the Fibonacci numbers, and the ray that gives size and direction. */
+/**
+ * The Fibonacci spiral: quarter circles whose radii grow like the Fibonacci numbers, and a ray from point 1 through
+ * point 2, which sets the size and the direction of the spiral.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { endOfRay, plotArea } from '../paint/geometry'
-import { type Arc, isMouseInArc, isOnShape, isTaken, lineReach } from '../paint/hit'
+import { type Arc, hitTestObject, isMouseInArc, isOnShape, lineTolerance } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeCurve } from './shared/strokes'
 
 interface SpiralOptions {
-  /** The number of the last arc; the first is 0. */
+  /** The index of the last arc. The first arc has the index 0. */
   maxSegments: number
-  /** The settings call this "counterclockwise", as it looks. */
+  /** Despite its name, true means counterclockwise on the screen. The settings label it correctly. */
   isClockwise: boolean
 }
 
-/** The first radius is the distance between the points divided by this. */
-const unitsBetweenPoints = 4.9
-/** px; an arc of such a radius has left every screen, and a damaged drawing may ask for any number of them. */
-const largestRadius = 1e6
+/** The radius of the first arc is the distance between the two points divided by this number. */
+const firstRadiusDivisor = 4.9
+/** Maximum radius in px. Larger arcs are never visible, and a damaged drawing may have a huge number of them. */
+const maxRadius = 1e6
 
-/** The arcs from the inside out. Each begins where the one before it ended, the first at the first point. */
+/**
+ * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the
+ * end of the arc before it.
+ */
 export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwise }: SpiralOptions): Arc[] {
-  const unit = Math.hypot(p2.x - p1.x, p2.y - p1.y) / unitsBetweenPoints
+  const firstRadius = Math.hypot(p2.x - p1.x, p2.y - p1.y) / firstRadiusDivisor
   const turn = isClockwise ? -Math.PI / 2 : Math.PI / 2
   const arcs: Arc[] = []
   let start = p1
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
-  let [smaller, r] = [unit, unit]
-  for (let i = 0; i <= maxSegments && r < largestRadius; i++) {
+  let [previousRadius, r] = [firstRadius, firstRadius]
+  for (let i = 0; i <= maxSegments && r < maxRadius; i++) {
     const endAngle = startAngle + turn
     const [x, y] = [start.x - r * Math.cos(startAngle), start.y - r * Math.sin(startAngle)]
     arcs.push({ x, y, r, startAngle, endAngle, angleState: isClockwise })
     start = { x: x + r * Math.cos(endAngle), y: y + r * Math.sin(endAngle) }
     startAngle = endAngle
-    ;[smaller, r] = [r, smaller + r]
+    ;[previousRadius, r] = [r, previousRadius + r]
   }
   return arcs
 }
@@ -62,10 +68,10 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
       const end = endOfRay(p1, p2, plotArea(panel))
       return (
         isOnShape(x, y, [p1, end]) ||
-        spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineReach).isOnLine)
+        spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
       )
     }
-    return isTaken(x, y, drawing, points, isOnBody)
+    return hitTestObject(x, y, drawing, points, isOnBody)
   },
 }
 

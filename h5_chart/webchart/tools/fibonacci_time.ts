@@ -1,10 +1,10 @@
 /**
- * Fibonacci time zones: upright lines at multiples of the time between two points. The trend-based form counts them from a
- * third point.
+ * The Fibonacci time zones: vertical lines at multiples of the time between two points. The trend-based time zones are
+ * the same, but measured from point 3.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, plotArea } from '../paint/geometry'
-import { type HitSegment, type HitShape, recordHits } from '../paint/hit'
+import { type HitSegment, type HitShape, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { textPosition } from '../vocabulary/drawToolOptions'
@@ -13,25 +13,26 @@ import {
   areaOfLevels,
   boundsOfLevels,
   type FibonacciOptions,
-  isOnLevels,
-  levelsOf,
+  isEraserOnLevels,
   paintBands,
-  paintTendency,
+  paintTrendLine,
   type TendencyOptions,
+  visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { strokeSegments } from './shared/strokes'
 
 interface TimeZoneOptions extends FibonacciOptions, TendencyOptions {
-  /** Where the texts stand along their lines, and on which side. */
+  /** The vertical position of the labels: at the top, in the middle or at the bottom. */
   textPosition: number
+  /** The side of the lines on which the labels are: left or right. A label in the middle interrupts its line. */
   textAlign: number
 }
 
-/** px between a text and its line or the border. */
-const gap = 4
+/** Space in px between a label and its line or the border. */
+const labelGap = 4
 
-/** The line of each ratio, from top to bottom. */
+/** Returns a vertical line for each ratio. Each line runs from top to bottom. */
 export function timeZoneLines(
   [p1, p2, p3 = p1]: readonly Point[],
   ratios: readonly number[],
@@ -46,44 +47,47 @@ export function timeZoneLines(
   })
 }
 
-/** The middle of the texts. */
-function textHeight(position: number, fontSize: number, { top, bottom }: Area): number {
+function labelCentreY(position: number, fontSize: number, { top, bottom }: Area): number {
   if (position === textPosition.MIDDLE) return (top + bottom) / 2
-  return position === textPosition.BOTTOM ? bottom - fontSize / 2 : top + gap + fontSize / 2
+  return position === textPosition.BOTTOM ? bottom - fontSize / 2 : top + labelGap + fontSize / 2
 }
 
-const timeZones = (pointCount: 2 | 3): DrawTool<TimeZoneOptions> => ({
-  bounds: boundsOfLevels((far, width) => [far * width, Number.POSITIVE_INFINITY]),
+const createTimeZoneTool = (pointCount: 2 | 3): DrawTool<TimeZoneOptions> => ({
+  bounds: boundsOfLevels((maxLevel, width) => [maxLevel * width, Number.POSITIVE_INFINITY]),
   draw(ctx, drawing, panel) {
     const { points, textAlign, fontSize = 12 } = drawing
-    const hits: HitShape[] = paintTendency(ctx, drawing)
-    const levels = points.length === pointCount ? levelsOf(drawing) : []
+    const hitShapes: HitShape[] = paintTrendLine(ctx, drawing)
+    const levels = points.length === pointCount ? visibleLevelsOf(drawing) : []
     const plot = plotArea(panel)
     const ratios = levels.map(({ value }) => value)
     const lines = timeZoneLines(points, ratios, plot)
     const styles = levels.map(({ style }) => style)
     paintBands(ctx, drawing, lines, styles.slice(1))
 
-    const y = textHeight(drawing.textPosition, fontSize, plot)
-    const isAround = textAlign === textPosition.MIDDLE
-    const isBefore = textAlign === textPosition.LEFT
+    const y = labelCentreY(drawing.textPosition, fontSize, plot)
+    const isLabelOnLine = textAlign === textPosition.MIDDLE
+    const isLabelLeft = textAlign === textPosition.LEFT
     lines.forEach((line, i) => {
       const [{ x }] = line
-      const align = isAround ? 'center' : isBefore ? 'right' : 'left'
-      const offset = { left: gap, center: 0, right: -gap }[align]
+      const align = isLabelOnLine ? 'center' : isLabelLeft ? 'right' : 'left'
+      const offset = { left: labelGap, center: 0, right: -labelGap }[align]
       const label = writeLabel(ctx, drawing, styles[i], `${styles[i].ratio}`, { x: x + offset, y }, align)
-      strokeSegments(ctx, styles[i], isAround ? partsBeside(line, label.y - gap, label.y + label.height + gap) : [line])
-      hits.push(line, label)
+      strokeSegments(
+        ctx,
+        styles[i],
+        isLabelOnLine ? partsOutsideGap(line, label.y - labelGap, label.y + label.height + labelGap) : [line],
+      )
+      hitShapes.push(line, label)
     })
-    recordHits(drawing, hits)
+    setHitShapes(drawing, hitShapes)
     drawing.assistEraser = areaOfLevels(levels, lines)
     _draw_all_inflextion_point(ctx, drawing)
   },
-  isEraserIn: isOnLevels,
+  isEraserIn: isEraserOnLevels,
 })
 
-/** What is left of an upright line above and below a gap. */
-function partsBeside([start, end]: HitSegment, gapTop: number, gapBottom: number): HitSegment[] {
+/** Returns the parts of a vertical line above and below a gap. */
+function partsOutsideGap([start, end]: HitSegment, gapTop: number, gapBottom: number): HitSegment[] {
   const parts: HitSegment[] = [
     [start, { x: start.x, y: gapTop }],
     [{ x: end.x, y: gapBottom }, end],
@@ -91,7 +95,7 @@ function partsBeside([start, end]: HitSegment, gapTop: number, gapBottom: number
   return parts.filter(([from, to]) => from.y < to.y)
 }
 
-export const fibonacci_time = timeZones(2)
-export const fibonacci_trend_time = timeZones(3)
+export const fibonacci_time = createTimeZoneTool(2)
+export const fibonacci_trend_time = createTimeZoneTool(3)
 drawToolModules.register([T.FIBONACCI_TIME_CYCLE], fibonacci_time)
 drawToolModules.register([T.FIBONACCI_TREND_TIME], fibonacci_trend_time)

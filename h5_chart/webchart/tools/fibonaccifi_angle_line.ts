@@ -1,10 +1,10 @@
 /**
- * Fibonacci fan: rays from the first point through the levels of the box that it spans with the second. The time levels stand
- * on whole bars, counted from the second point.
+ * The Fibonacci fan: rays from point 1. The price and time levels form a grid in the box between the two points, and a
+ * ray runs through the end of each grid line.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, plotArea } from '../paint/geometry'
-import { type HitSegment, isMouseIn, recordHits } from '../paint/hit'
+import { type HitSegment, isMouseIn, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { textWidth } from '../paint/text'
@@ -12,7 +12,7 @@ import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfFan } from './shared/bounds'
 import { isInWedge, paintFan } from './shared/fans'
-import { type Level, type LineStyle, shownLevels } from './shared/levels'
+import { type Level, type LineStyle, visibleLevels } from './shared/levels'
 import { strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -24,17 +24,17 @@ interface AngleLevel extends LineStyle {
 
 interface LabelOption {
   type: number
-  /** Whether the labels of this side show. */
+  /** Whether the labels on this side are visible. */
   value: boolean
   key: string
 }
 
 interface AngleOptions {
-  /** Counts the levels from the other end. */
+  /** Measures the levels from point 1 instead of point 2. */
   fanshou: boolean
   priceLevels: readonly AngleLevel[]
   timeLevels: readonly AngleLevel[]
-  /** Of the wedges, in percent. */
+  /** The opacity of the wedges in percent. */
   opacity: number
   showBg: boolean
   showGridLine: boolean
@@ -44,10 +44,13 @@ interface AngleOptions {
 
 type Sides = Record<'left' | 'right' | 'top' | 'bottom', boolean>
 
-/** The upright lines of the time levels in the box, each on a slot of `slotWidth`, from the first point's price to the second's. */
+/**
+ * Returns the vertical grid line of each time level, from the price of point 1 to the price of point 2. The distance of
+ * each line from point 2 is a whole number of slots.
+ */
 export function timeGrid([p1, p2]: readonly Point[], fractions: readonly number[], slotWidth: number): HitSegment[] {
   return fractions.map((fraction) => {
-    // Two decimals first: binary fractions must not decide which way a half goes.
+    // Removes rounding errors first. Otherwise, they could decide whether a half is rounded up or down.
     const slots = Math.round(Number((((p2.x - p1.x) * fraction) / slotWidth).toFixed(2)))
     const x = p2.x - slots * slotWidth
     return [
@@ -57,7 +60,7 @@ export function timeGrid([p1, p2]: readonly Point[], fractions: readonly number[
   })
 }
 
-/** The level lines of the price levels, from the first point's time to the second's. */
+/** Returns the horizontal grid line of each price level, from the time of point 1 to the time of point 2. */
 function priceGrid([p1, p2]: readonly Point[], fractions: readonly number[]): HitSegment[] {
   return fractions.map((fraction) => {
     const y = p2.y - (p2.y - p1.y) * fraction
@@ -68,14 +71,14 @@ function priceGrid([p1, p2]: readonly Point[], fractions: readonly number[]): Hi
   })
 }
 
-/** On which sides the labels show. */
+/** Returns on which sides of the box the labels are visible. */
 export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides {
-  const isShown = (side: keyof Sides) => labelOptions.find(({ key }) => key === side)?.value ?? false
-  return { left: isShown('left'), right: isShown('right'), top: isShown('top'), bottom: isShown('bottom') }
+  const isVisible = (side: keyof Sides) => labelOptions.find(({ key }) => key === side)?.value ?? false
+  return { left: isVisible('left'), right: isVisible('right'), top: isVisible('top'), bottom: isVisible('bottom') }
 }
 
-/** The rays of one family of levels, through the far ends of its grid lines. */
-function drawBgLine(
+/** Paints the rays and wedges of the time levels or of the price levels. Returns the visible part of each ray. */
+function paintRays(
   ctx: Context,
   drawing: Drawing<AngleOptions>,
   grid: readonly HitSegment[],
@@ -86,16 +89,21 @@ function drawBgLine(
   const styles = levels.map(({ style }) => style)
   const targets = grid.map(([, end]) => end)
   const wedgeStyles = showBg ? styles.slice(1) : []
-  return paintFan(ctx, drawing, { start: points[0], targets, styles, wedgeStyles, alpha: opacity / 100 }, plot)
+  return paintFan(
+    ctx,
+    drawing,
+    { start: points[0], targets, rayStyles: styles, wedgeStyles, alpha: opacity / 100 },
+    plot,
+  )
 }
 
-/** One line of the grid, and the value of its level at its ends. */
-function drawLineAndLabel(
+/** Paints a grid line, and the value of its level at its ends. */
+function paintGridLine(
   ctx: Context,
   { showGridLine, grid }: AngleOptions,
   line: HitSegment,
   { lineColor, value }: AngleLevel,
-  shows: Sides,
+  labelledSides: Sides,
 ): void {
   ctx.setLineDash([])
   if (showGridLine) strokeSegments(ctx, grid, [line])
@@ -105,42 +113,45 @@ function drawLineAndLabel(
   const width = textWidth(ctx, text)
   if (start.x === end.x) {
     setContext(ctx, { textBaseline: 'alphabetic' })
-    const left = start.x - width / 2
-    if (shows.top) ctx.fillText(text, left, Math.min(start.y, end.y) - 10)
-    if (shows.bottom) ctx.fillText(text, left, Math.max(start.y, end.y) + 12)
+    const textLeft = start.x - width / 2
+    if (labelledSides.top) ctx.fillText(text, textLeft, Math.min(start.y, end.y) - 10)
+    if (labelledSides.bottom) ctx.fillText(text, textLeft, Math.max(start.y, end.y) + 12)
   } else {
     setContext(ctx, { textBaseline: 'middle' })
-    if (shows.left) ctx.fillText(text, Math.min(start.x, end.x) - 10 - width, start.y)
-    if (shows.right) ctx.fillText(text, Math.max(start.x, end.x) + 10, start.y)
+    if (labelledSides.left) ctx.fillText(text, Math.min(start.x, end.x) - 10 - width, start.y)
+    if (labelledSides.right) ctx.fillText(text, Math.max(start.x, end.x) + 10, start.y)
   }
 }
 
-/** Rays through levels outside the box may go anywhere. */
-const isInBox = (levels: readonly AngleLevel[] = []): boolean =>
+/** Whether all visible levels are inside the box. Otherwise, the rays can run in any direction. */
+const areLevelsInBox = (levels: readonly AngleLevel[] = []): boolean =>
   levels.every(({ selected, value }) => !selected || (Number(value) >= 0 && Number(value) <= 1))
 
 export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
-  bounds: ({ priceLevels, timeLevels }, places, width) =>
-    [priceLevels, timeLevels].every(isInBox) ? boundsOfFan(places, 0, Number.POSITIVE_INFINITY, width) : undefined,
+  bounds: ({ priceLevels, timeLevels }, positions, width) =>
+    [priceLevels, timeLevels].every(areLevelsInBox)
+      ? boundsOfFan(positions, 0, Number.POSITIVE_INFINITY, width)
+      : undefined,
   draw(ctx, drawing, panel) {
     const { points, fanshou } = drawing
     const plot = plotArea(panel)
-    const fractions = (levels: readonly Level<AngleLevel>[]) => levels.map(({ value }) => (fanshou ? 1 - value : value))
-    const times = shownLevels(drawing.timeLevels, 'selected', 'value')
-    const prices = shownLevels(drawing.priceLevels, 'selected', 'value')
-    const families = [
-      { levels: times, grid: timeGrid(points, fractions(times), panel.wItem) },
-      { levels: prices, grid: priceGrid(points, fractions(prices)) },
+    const fractionsOf = (levels: readonly Level<AngleLevel>[]) =>
+      levels.map(({ value }) => (fanshou ? 1 - value : value))
+    const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value')
+    const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value')
+    const levelGroups = [
+      { levels: timeLevels, grid: timeGrid(points, fractionsOf(timeLevels), panel.wItem) },
+      { levels: priceLevels, grid: priceGrid(points, fractionsOf(priceLevels)) },
     ]
     drawing.assistEraser = []
-    const rays = families.flatMap(({ levels, grid }) => drawBgLine(ctx, drawing, grid, levels, plot))
-    const shows = getTextNumShowState(drawing.labelOptions)
-    for (const { grid, levels } of families) {
+    const rays = levelGroups.flatMap(({ levels, grid }) => paintRays(ctx, drawing, grid, levels, plot))
+    const labelledSides = getTextNumShowState(drawing.labelOptions)
+    for (const { grid, levels } of levelGroups) {
       grid.forEach((line, i) => {
-        drawLineAndLabel(ctx, drawing, line, levels[i].style, shows)
+        paintGridLine(ctx, drawing, line, levels[i].style, labelledSides)
       })
     }
-    recordHits(drawing, [...families.flatMap(({ grid }) => grid), ...rays])
+    setHitShapes(drawing, [...levelGroups.flatMap(({ grid }) => grid), ...rays])
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: (x, y, drawing) => isMouseIn(x, y, drawing) || isInWedge(x, y, drawing),

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { chanceFrom } from '../../../standin/market/random'
+import { seededRandom } from '../../../standin/market/random'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { convertDisplayXy2PanelIdxPrice, createNewDrawingObj } from '../objects/drawObj'
@@ -10,45 +10,45 @@ import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { shapeOf } from './bars_pattern'
-import { boxesAt, hasFailed } from './price_forecast'
+import { forecastBoxes, hasMissedTarget } from './price_forecast'
 import { type ForecastCandle, fitLeg } from './shared/forecastCandles'
 
 test.each([
-  { when: 'a rise is reached before the bar ends', target: 10.2, hasEnded: false, failed: false },
-  { when: 'a rise is not reached yet', target: 10.3, hasEnded: false, failed: undefined },
-  { when: 'a rise has been missed', target: 10.3, hasEnded: true, failed: true },
-  { when: 'a fall is reached', target: 9.1, hasEnded: true, failed: false },
-  { when: 'a fall has been missed', target: 8.9, hasEnded: true, failed: true },
-  { when: 'the price was to stay', target: 9.5, hasEnded: true, failed: false },
-])('$when', ({ target, hasEnded, failed }) => {
-  expect(hasFailed({ h: 10.2, l: 9.1 }, 9.5, target, hasEnded)).toBe(failed)
+  { when: 'the unfinished bar has risen to the target', target: 10.2, hasEnded: false, failed: false },
+  { when: 'the unfinished bar is still below the target', target: 10.3, hasEnded: false, failed: undefined },
+  { when: 'the bar has ended below the target', target: 10.3, hasEnded: true, failed: true },
+  { when: 'the bar has fallen to a lower target', target: 9.1, hasEnded: true, failed: false },
+  { when: 'the bar has ended above a lower target', target: 8.9, hasEnded: true, failed: true },
+  { when: 'the target is the price at the start', target: 9.5, hasEnded: true, failed: false },
+])('hasMissedTarget returns $failed if $when', ({ target, hasEnded, failed }) => {
+  expect(hasMissedTarget({ h: 10.2, l: 9.1 }, 9.5, target, hasEnded)).toBe(failed)
 })
 
-test('the boxes of a forecast stand outside its way and inside the plot', () => {
+test("the boxes of a price forecast don't cover its curve, and stay in the plot if possible", () => {
   const plot = { left: 0, top: 0, right: 300, bottom: 300 }
-  const placesOf = (target: { x: number; y: number }) =>
-    boxesAt({ x: 50, y: 100 }, target, [80, 150], plot).map(({ x, y }) => [x, y])
-  expect(placesOf({ x: 150, y: 60 })).toEqual([
+  const boxPositions = (target: { x: number; y: number }) =>
+    forecastBoxes({ x: 50, y: 100 }, target, [80, 150], plot).map(({ x, y }) => [x, y])
+  expect(boxPositions({ x: 150, y: 60 })).toEqual([
     [20, 112],
     [120, 6],
   ])
-  expect(placesOf({ x: 200, y: 160 })).toEqual([
+  expect(boxPositions({ x: 200, y: 160 })).toEqual([
     [20, 46],
     [150, 172],
   ])
-  // No farther left than its pointer allows.
-  expect(placesOf({ x: 290, y: 160 })[1]).toEqual([170, 172])
+  // The box must stay near the target, so that its pointer reaches the target.
+  expect(boxPositions({ x: 290, y: 160 })[1]).toEqual([170, 172])
 })
 
-test('copied bars keep their shape between the corners', () => {
-  // Newest first.
+test('a bars pattern stores prices and times as fractions of the distances between its corners', () => {
+  // The newest bar comes first.
   const bars = [
     { o: 14, h: 16, l: 12, c: 15 },
     { o: 10, h: 15, l: 9, c: 14 },
     { o: 9, h: 11, l: 8, c: 10 },
   ]
-  const ratios = (mode: number, run = bars) =>
-    shapeOf(run, mode).shape.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
+  const ratios = (mode: number, copiedBars = bars) =>
+    shapeOf(copiedBars, mode).shape.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
   expect(ratios(barsPatternMode.HIGH_LOW)).toEqual([
     [1, 5, 1],
     [0.5, 4, -2],
@@ -62,78 +62,78 @@ test('copied bars keep their shape between the corners', () => {
   expect(ratios(barsPatternMode.CLOSE, bars.slice(0, 1))).toEqual([[0, 0, 0]])
 })
 
-test('a copy of bars starts above its run, whatever the order of the taps, and turns over and back', () => {
+test('a bars pattern begins above the copied bars, and can be mirrored and flipped', () => {
   const panel = addPanel('main', makeBars(100), { stock: { symbolId: 'S' }, period: 'H1', x: 5, y: 7 })
   webChart_RedrawPanel(panel)
   const tool = drawToolModules.find(webChart_ToolType.BARS_PATTERN)!
   const ctx = document.createElement('canvas').getContext('2d')!
-  const copyOf = (...indices: number[]) => {
+  const createPattern = (...indices: number[]) => {
     const points = indices.map((index) => ({ x: getXValueByIdx(index, panel) + panel.x, y: 100, ing: 1 }))
-    const copy = Object.assign(createNewDrawingObj(webChart_ToolType.BARS_PATTERN, panel), { points })
-    tool.drawFinish?.(copy, panel)
-    convertDisplayXy2PanelIdxPrice(copy, panel)
-    copy.status = webChart_DrawObjStatus.normal
-    for (const point of copy.points) point.y = getYaxisValue(Number(point.yPrice), panel)
-    tool.draw(ctx, copy, panel)
-    return copy
+    const drawing = Object.assign(createNewDrawingObj(webChart_ToolType.BARS_PATTERN, panel), { points })
+    tool.drawFinish?.(drawing, panel)
+    convertDisplayXy2PanelIdxPrice(drawing, panel)
+    drawing.status = webChart_DrawObjStatus.normal
+    for (const point of drawing.points) point.y = getYaxisValue(Number(point.yPrice), panel)
+    tool.draw(ctx, drawing, panel)
+    return drawing
   }
-  const copy = copyOf(20, 8)
-  const lines = () => JSON.stringify(copy.assistSelect)
-  expect(copyOf(8, 20).assistSelect).toEqual(copy.assistSelect)
+  const pattern = createPattern(20, 8)
+  const paintedLines = () => JSON.stringify(pattern.assistSelect)
+  expect(createPattern(8, 20).assistSelect).toEqual(pattern.assistSelect)
 
   const bars = makeBars(100)
-  const [[top, bottom]] = copy.assistSelect as { x: number; y: number }[][]
-  expect(copy.kLineData).toHaveLength(13)
+  const [[top, bottom]] = pattern.assistSelect as { x: number; y: number }[][]
+  expect(pattern.kLineData).toHaveLength(13)
   expect(top.x).toBe(getXValueByIdx(8, panel))
   expect(top.y).toBeCloseTo(getYaxisValue(bars[8].h, panel) - 40, 0)
   expect(bottom.y).toBeCloseTo(getYaxisValue(bars[8].l, panel) - 40, 0)
 
-  const before = lines()
-  for (const turn of ['mirror', 'overturn']) {
-    copy[turn] = true
-    tool.draw(ctx, copy, panel)
-    expect(lines()).not.toBe(before)
-    copy[turn] = false
-    tool.draw(ctx, copy, panel)
-    expect(lines()).toBe(before)
+  const originalLines = paintedLines()
+  for (const option of ['mirror', 'overturn']) {
+    pattern[option] = true
+    tool.draw(ctx, pattern, panel)
+    expect(paintedLines()).not.toBe(originalLines)
+    pattern[option] = false
+    tool.draw(ctx, pattern, panel)
+    expect(paintedLines()).toBe(originalLines)
   }
 })
 
-test('made-up candles wander around their leg, and keep their distance from it when it turns', () => {
-  const random = chanceFrom(1)
-  const placeAt = (n: number, startYprice: number, endYprice: number) => {
+test('random forecast candles stay near their leg, also after the leg has moved', () => {
+  const random = seededRandom(1)
+  const legPosition = (n: number, startYprice: number, endYprice: number) => {
     const [start, end] = [0, n - 1].map((slot) => ({ x: 10 * slot, y: 0, xIdx: 5 - slot }))
     return { start, end, endIndex: 1, n, startYprice, endYprice }
   }
-  const place = placeAt(3001, 100, 400)
-  const empty = { ...place, kLineArr: [], Bh: 2 }
-  const leg = fitLeg(empty, place, random)
-  const count = (isSuch: (candle: ForecastCandle) => boolean) => leg.kLineArr.filter(isSuch).length / 3000
+  const position = legPosition(3001, 100, 400)
+  const emptyLeg = { ...position, kLineArr: [], Bh: 2 }
+  const leg = fitLeg(emptyLeg, position, random)
+  const fractionOf = (isMatch: (candle: ForecastCandle) => boolean) => leg.kLineArr.filter(isMatch).length / 3000
   expect(leg.kLineArr).toHaveLength(3000)
-  expect(count(({ o, c }) => c > o)).toBeCloseTo(0.62, 1)
-  expect(count(({ o, c }) => c === o)).toBeCloseTo(0.03, 1)
-  const astray = leg.kLineArr.filter(({ o, h, l, c }, i) => {
-    const line = 100 + i / 10
+  expect(fractionOf(({ o, c }) => c > o)).toBeCloseTo(0.62, 1)
+  expect(fractionOf(({ o, c }) => c === o)).toBeCloseTo(0.03, 1)
+  const misplacedCandles = leg.kLineArr.filter(({ o, h, l, c }, i) => {
+    const linePrice = 100 + i / 10
     const [top, bottom] = [Math.max(o, c), Math.min(o, c)]
     return (
-      Math.abs(c - line) > 0.77 ||
+      Math.abs(c - linePrice) > 0.77 ||
       h < top ||
       l > bottom ||
-      h > Math.max(line + 2.01, top) ||
-      l < Math.min(line - 2.01, bottom)
+      h > Math.max(linePrice + 2.01, top) ||
+      l < Math.min(linePrice - 2.01, bottom)
     )
   })
-  expect(astray).toEqual([])
+  expect(misplacedCandles).toEqual([])
 
-  const turned = fitLeg(leg, placeAt(11, 90, 80), random)
-  expect(turned.kLineArr).toHaveLength(10)
-  expect(turned.kLineArr[5].c - 85).toBeCloseTo(leg.kLineArr[5].c - 100.5)
-  const longer = fitLeg(turned, placeAt(13, 90, 78), random)
-  expect(longer.kLineArr).toHaveLength(12)
-  expect(longer.kLineArr[5].o).toBeCloseTo(turned.kLineArr[5].o)
-  // Other readers of a stored chart find what they go on from, in old and new candles alike.
-  expect(longer).toMatchObject({ a: -1, b: 90, D: 2, endIndex: 1, start: { x: 0 }, end: { x: 120 } })
-  for (const [i, { o, h, l, c, ...rest }] of longer.kLineArr.entries()) {
+  const movedLeg = fitLeg(leg, legPosition(11, 90, 80), random)
+  expect(movedLeg.kLineArr).toHaveLength(10)
+  expect(movedLeg.kLineArr[5].c - 85).toBeCloseTo(leg.kLineArr[5].c - 100.5)
+  const longerLeg = fitLeg(movedLeg, legPosition(13, 90, 78), random)
+  expect(longerLeg.kLineArr).toHaveLength(12)
+  expect(longerLeg.kLineArr[5].o).toBeCloseTo(movedLeg.kLineArr[5].o)
+  // Other programs that read saved charts need all these fields, in old and new candles.
+  expect(longerLeg).toMatchObject({ a: -1, b: 90, D: 2, endIndex: 1, start: { x: 0 }, end: { x: 120 } })
+  for (const [i, { o, h, l, c, ...rest }] of longerLeg.kLineArr.entries()) {
     expect(rest).toEqual({ x: 10 * i, xIdx: 5 - i, bo: o, bh: h, bl: l, bc: c, bxIdx: 5 - i })
   }
 })

@@ -1,4 +1,7 @@
-/** Patterns that are told by how far their legs retrace each other: XABCD, cypher, ABCD and three drives. */
+/**
+ * Patterns with dashed lines that show how far a price movement has retraced another one: XABCD,
+ * cypher, ABCD and three drives.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -6,59 +9,68 @@ import { _draw_all_inflextion_point, _draw_dashed, calcNumInDashed, placedPoints
 import type { Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsOfShape } from './shared/bounds'
-import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
+import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
 
-/** A dashed leg from one point to another, labelled with the way from `over` to its end as a part of the way there. */
-type RatioLeg = readonly [from: number, over: number, to: number]
+/**
+ * The indices of three points. A dashed line connects the first and the last. Its label is the price range from the
+ * second to the last point, as a ratio of the range from the first to the second.
+ */
+type DashedLine = readonly [start: number, middle: number, end: number]
 
-/** The triangles between the points, as far as those are placed. */
+/**
+ * Returns the triangles between points 1 to 3 and between points 3 to 5. Leaves out a triangle whose
+ * points aren't all placed.
+ */
 const trianglesOf = (points: readonly Point[]): Point[][] =>
   [points.slice(0, 3), points.slice(2, 5)].filter(({ length }) => length === 3)
 
-const ratioPattern = (legs: readonly RatioLeg[]): DrawTool<AreaOptions> => ({
+const createRatioPattern = (dashedLines: readonly DashedLine[]): DrawTool<AreaOptions> => ({
   bounds: boundsOfShape,
   draw(ctx, drawing, panel) {
     const points = placedPoints(drawing)
-    const dashed = legs
-      .filter((leg) => leg.every((i) => i < points.length))
-      .map(([from, over, to]) => ({
-        p1: points[from],
-        p2: points[to],
-        text: calcNumInDashed(points[from], points[over], points[to], panel),
+    const labelledLines = dashedLines
+      .filter((indices) => indices.every((i) => i < points.length))
+      .map(([start, middle, end]) => ({
+        p1: points[start],
+        p2: points[end],
+        text: calcNumInDashed(points[start], points[middle], points[end], panel),
       }))
     paintPatternLine(
       ctx,
       drawing,
-      dashed.map(({ p1, p2 }): HitSegment => [p1, p2]),
+      labelledLines.map(({ p1, p2 }): HitSegment => [p1, p2]),
     )
     fillAreas(ctx, drawing, trianglesOf(points))
     setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
-    _draw_dashed(dashed, ctx, drawing)
+    _draw_dashed(labelledLines, ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing, true)
   },
-  isEraserIn: erasedByAreas(trianglesOf),
+  isEraserIn: createEraserHitTest(trianglesOf),
 })
 
 const [X, A, B, C, D] = [0, 1, 2, 3, 4]
 
-export const form_xabcd = ratioPattern([
+export const form_xabcd = createRatioPattern([
   [X, A, B],
   [A, B, C],
   [B, C, D],
   [X, A, D],
 ])
-/** The cypher measures its last two legs from X and from C. */
-export const form_saif = ratioPattern([
+/**
+ * The cypher pattern has the same lines as XABCD, but two labels show other ratios: the label of A–C shows X–C divided
+ * by A–X, and the label of X–D shows C–D divided by X–C.
+ */
+export const form_saif = createRatioPattern([
   [X, A, B],
   [A, X, C],
   [B, C, D],
   [X, C, D],
 ])
-export const form_abcd = ratioPattern([
+export const form_abcd = createRatioPattern([
   [0, 1, 2],
   [1, 2, 3],
 ])
-export const form_three_drive = ratioPattern([
+export const form_three_drive = createRatioPattern([
   [1, 2, 3],
   [3, 4, 5],
 ])

@@ -1,14 +1,17 @@
-/** The triangle pattern: the triangle to which the lines through every other point close in. */
+/** The triangle pattern: the triangle between the line through points 1 and 3 and the line through points 2 and 4. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { lineCrossing } from '../paint/geometry'
-import { recordHits } from '../paint/hit'
+import { setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type AreaOptions, erasedByAreas, fillAreas, paintPatternLine } from './shared/patternDrawing'
-import { legsOf, setPen } from './shared/strokes'
+import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
+import { polylineSegments, setPen } from './shared/strokes'
 
-/** Its corners: the outermost point, the apex, and the other line beside that point. None when the lines don't close in. */
+/**
+ * Returns the corners of the triangle: the outermost point, the apex where both lines cross, and the point of the other
+ * line above or below the outermost point. Undefined if the lines are parallel, or if one of them is vertical.
+ */
 export function triangleThrough([a, b, c, d]: readonly Point[]): Point[] | undefined {
   const lines = [
     [a, c],
@@ -28,14 +31,15 @@ export const form_trigonometry: DrawTool<AreaOptions> = {
     const points = placedPoints(drawing)
     const triangle = points.length === 4 ? triangleThrough(points) : []
     if (!triangle) {
-      recordHits(drawing, [])
+      setHitShapes(drawing, [])
       return
     }
-    const edges = legsOf([...triangle, ...triangle.slice(0, 1)])
+    const edges = polylineSegments([...triangle, ...triangle.slice(0, 1)])
     paintPatternLine(ctx, drawing, edges)
     setPen(ctx, drawing)
     ctx.setLineDash([5, 5])
-    // One by one: of a single line, only the dashes that show cost anything, and the apex may lie far away.
+    // Each edge is a path of its own, because the apex may be far away: for a path with a single line, the browser
+    // computes only the visible dashes.
     for (const [from, to] of edges) {
       ctx.beginPath()
       ctx.moveTo(from.x, from.y)
@@ -46,7 +50,7 @@ export const form_trigonometry: DrawTool<AreaOptions> = {
     fillAreas(ctx, drawing, [triangle])
     _draw_all_inflextion_point(ctx, drawing, true)
   },
-  isEraserIn: erasedByAreas((points) => [triangleThrough(points) ?? []]),
+  isEraserIn: createEraserHitTest((points) => [triangleThrough(points) ?? []]),
 }
 
 drawToolModules.register([webChart_ToolType.TRIANGULAR_STATE], form_trigonometry)

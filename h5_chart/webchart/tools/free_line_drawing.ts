@@ -1,27 +1,27 @@
-/** The brush and the highlighter: lines of the free hand, which are moved and never reshaped. */
+/** The brush and the highlighter: freehand lines, which the user can move, but not reshape. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { distanceToSegment } from '../paint/geometry'
-import { handleAt, isTaken } from '../paint/hit'
+import { hitTestObject, indexOfHandleAt } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { ChartObject, DrawPoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsOfShape } from './shared/bounds'
-import { legsOf, strokePath } from './shared/strokes'
+import { polylineSegments, strokePath } from './shared/strokes'
 
 const highlighterWidth = 20
-/** px from the line that still count as a hit, where it isn't broader itself. */
-const reach = 5
+/** Maximum distance in px between a touch and the line that it hits. A wide line is hit on its whole width. */
+const hitTolerance = 5
 
 const widthOf = ({ type, lineWidth }: ChartObject) => (type === T.HIGHLIGHTER ? highlighterWidth : (lineWidth ?? 1))
 
 const endsOf = (points: readonly DrawPoint[]): DrawPoint[] => [points[0], points[points.length - 1]]
 
-const stroke: DrawTool = {
+const strokeTool: DrawTool = {
   bounds: boundsOfShape,
   draw(ctx, drawing) {
     const { points, lineColor } = drawing
     const { lineCap, lineJoin } = ctx
-    // Round ends also show a single tap, as a dot.
+    // With round ends, a stroke with a single point is visible as a dot.
     Object.assign(ctx, { lineCap: 'round', lineJoin: 'round' })
     strokePath(ctx, { lineColor, lineWidth: widthOf(drawing) }, [points[0], ...points])
     Object.assign(ctx, { lineCap, lineJoin })
@@ -36,12 +36,12 @@ const stroke: DrawTool = {
   },
   isMouseIn(x, y, drawing) {
     const { points } = drawing
-    const distance = Math.max(reach, widthOf(drawing) / 2)
-    const isOnLine = () =>
-      handleAt(x, y, endsOf(points)) !== undefined ||
-      legsOf(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= distance)
-    return isTaken(x, y, drawing, [], isOnLine)
+    const tolerance = Math.max(hitTolerance, widthOf(drawing) / 2)
+    const isOnStroke = () =>
+      indexOfHandleAt(x, y, endsOf(points)) !== undefined ||
+      polylineSegments(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= tolerance)
+    return hitTestObject(x, y, drawing, [], isOnStroke)
   },
 }
 
-drawToolModules.register([T.FREE_LINE_DRAWING, T.HIGHLIGHTER], stroke)
+drawToolModules.register([T.FREE_LINE_DRAWING, T.HIGHLIGHTER], strokeTool)

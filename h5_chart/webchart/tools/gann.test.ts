@@ -7,48 +7,51 @@ import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { levelsInBox, lineInBox, type StepLevel } from './gann_box'
-import { ratioPoint } from './gann_fan'
-import { angleEnd, gridTowards, measureSquare, unitsOf } from './gann_square'
-import { levelValue } from './shared/levels'
+import { pointOnRay } from './gann_fan'
+import { angleEnd, gridTowards, measureSquare, radiusInCells } from './gann_square'
+import { parseLevel } from './shared/levels'
 
-const at = (...places: [x: number, y: number][]): Point[] => places.map(([x, y]) => ({ x, y }))
+const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
 
-test('a Gann box has each level once, in order, and none before its first point', () => {
+test('a Gann box sorts its levels, and leaves out duplicates and negative values', () => {
   const steps = [1.5, '0.5', 0.5, 'x', -1, 0].map((val) => ({ val, select: true }))
   const levels = levelsInBox([...steps, { val: 1, select: false }])
   expect(levels.map(({ style }) => style.val)).toEqual([0, '0.5', 1.5])
   const points = at([100, 50], [60, 150])
-  const [, half, beyond] = levels
-  expect(lineInBox(points, half, true)).toEqual(at([60, 100], [100, 100]))
-  expect(lineInBox(points, beyond, false)).toEqual(at([40, 50], [40, 150]))
+  const [, halfLevel, outerLevel] = levels
+  expect(lineInBox(points, halfLevel, true)).toEqual(at([60, 100], [100, 100]))
+  expect(lineInBox(points, outerLevel, false)).toEqual(at([40, 50], [40, 150]))
 })
 
-test('the rays of a Gann fan run through the height of its second point, or through its side', () => {
+test('each ray of a Gann fan runs through a point at the price or the time of the second point', () => {
   const steps = webChart_DrawToolOptionsDefault[webChart_ToolType.GANN_ANGLE_LINE].steps as StepLevel[]
   const points = at([0, 0], [80, -40])
-  const through = steps.map(({ val }) => ratioPoint(points, levelValue(val)))
-  expect(through.filter((_, i) => [0, 4, 7].includes(i))).toEqual(at([10, -40], [80, -40], [80, -10]))
+  const rayPoints = steps.map(({ val }) => pointOnRay(points, parseLevel(val)))
+  expect(rayPoints.filter((_, i) => [0, 4, 7].includes(i))).toEqual(at([10, -40], [80, -40], [80, -10]))
 })
 
 test.each([
-  ['right and down', [20, 30], [1, 2, 0]],
-  ['right and up', [20, -30], [1, -2, 270]],
-  ['left and down', [-20, 30], [-1, 2, 90]],
-  ['left and up', [-20, -30], [-1, -2, 180]],
-  ['up, for a point on the right at the same height', [20, 0], [1, -2, 270]],
-  ['left, for a point straight below', [0, 30], [-1, 2, 90]],
-] as const)('a Gann square opens %s', (_case, [x, y], grid) => {
+  ['to the right and down', [20, 30], [1, 2, 0]],
+  ['to the right and up', [20, -30], [1, -2, 270]],
+  ['to the left and down', [-20, 30], [-1, 2, 90]],
+  ['to the left and up', [-20, -30], [-1, -2, 180]],
+  ['upwards if its points have the same price', [20, 0], [1, -2, 270]],
+  ['to the left if its points have the same time', [0, 30], [-1, 2, 90]],
+] as const)('a Gann square extends %s', (_case, [x, y], expected) => {
   const { xStep, yStep, startAngle } = gridTowards(at([0, 0], [x, y]), 1, 2)
-  expect([xStep, yStep, Math.round((startAngle * 180) / Math.PI)]).toEqual(grid)
+  expect([xStep, yStep, Math.round((startAngle * 180) / Math.PI)]).toEqual(expected)
 })
 
-test('the lines and arcs of a Gann square end on its grid', () => {
+test('the angle lines and arcs of a Gann square run through the expected points of its grid', () => {
   expect([0.5, 1, 2].map(angleEnd)).toEqual(at([2.5, 5], [5, 5], [5, 2.5]))
   const arc = { select: true, lineColor: '', lineWidth: 1, lineStyle: 1 }
-  expect([unitsOf({ ...arc, val1: 1.5, val2: 0 }), unitsOf({ ...arc, val1: 3, val2: 1 })]).toEqual([1.5, Math.sqrt(10)])
+  expect([radiusInCells({ ...arc, val1: 1.5, val2: 0 }), radiusInCells({ ...arc, val1: 3, val2: 1 })]).toEqual([
+    1.5,
+    Math.sqrt(10),
+  ])
 })
 
-test('a Gann fan shows as long as its rays do, and a Gann square tells what lies between its points', () => {
+test("a Gann fan can be hit even if its second point isn't visible, and a Gann square measures the bars and the price change between its points", () => {
   const panel = addPaintedPanel('main', makeBars(400), { wItem: 5, stock: { symbolId: 'S' } })
   webChart_RedrawPanel(panel)
   const fan = addPaintedDrawing(panel, webChart_ToolType.GANN_ANGLE_LINE, [

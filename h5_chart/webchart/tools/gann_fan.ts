@@ -1,4 +1,7 @@
-/** Gann fan: rays from the first point that share the way to the second as "1/4" or "3/1" of time to price. */
+/**
+ * The Gann fan: rays from point 1, each with a ratio of time to price. The ray "1/4" covers the price difference
+ * between the two points in a quarter of their time difference, the ray "3/1" in three times their time difference.
+ */
 import { type Bounds, drawToolModules } from '../objects/kinds'
 import { plotArea } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
@@ -8,9 +11,9 @@ import type { StepLevel } from './gann_box'
 import { boundsOfFan } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isInWedge, paintFan } from './shared/fans'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
-import { shownLevels } from './shared/levels'
-import { alphaOf } from './shared/strokes'
+import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
+import { visibleLevels } from './shared/levels'
+import { opacityFraction } from './shared/strokes'
 
 interface FanOptions {
   steps: StepLevel[]
@@ -19,33 +22,36 @@ interface FanOptions {
   showLabel: boolean
 }
 
-/** What the ray of a ratio runs through: a place at the height of the second point, or above or below it. */
-export function ratioPoint([p1, p2]: readonly Point[], ratio: number): Point {
+/**
+ * Returns a point on the ray of a ratio: at the price of point 2 if the ratio is less than 1,
+ * otherwise at the time of point 2.
+ */
+export function pointOnRay([p1, p2]: readonly Point[], ratio: number): Point {
   return ratio < 1 ? { x: p1.x + (p2.x - p1.x) * ratio, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / ratio }
 }
 
 export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOptions> {
-  /** px between a ray's ratio point and its label. */
+  /** Distance in px between a label and its point on the ray. */
   readonly textOffset = 4
 
-  bounds({ steps }: Drawing<FanOptions>, places: readonly Point[], width: number): Bounds | undefined {
-    const ratios = shownLevels(steps ?? [], 'select', 'val').map(({ value }) => value)
+  bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], width: number): Bounds | undefined {
+    const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ value }) => value)
     const [lowest, highest] = [Math.min(...ratios), Math.max(...ratios)]
-    return lowest > 0 ? boundsOfFan(places, 1 / highest, 1 / lowest, width) : undefined
+    return lowest > 0 ? boundsOfFan(positions, 1 / highest, 1 / lowest, width) : undefined
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
     const { points, steps, showBg, showLabel, opacity } = drawing
     if (points.length < 2) return
-    const levels = shownLevels(steps, 'select', 'val')
+    const levels = visibleLevels(steps, 'select', 'val')
       .filter(({ value }) => value !== 0)
       .sort((a, b) => a.value - b.value)
     const styles = levels.map(({ style }) => style)
-    const targets = levels.map(({ value }) => ratioPoint(points, value))
-    // A wedge has the colour of its flatter ray; one that lies wholly on the steep side of the diagonal, of its steeper ray.
+    const targets = levels.map(({ value }) => pointOnRay(points, value))
+    // A wedge has the colour of its flatter ray, or of its steeper ray if both are steeper than the ray "1/1".
     const wedgeStyles = showBg ? levels.slice(1).map(({ value, style }, i) => (value < 1 ? styles[i] : style)) : []
     drawing.assistEraser = []
-    const fan = { start: points[0], targets, styles, wedgeStyles, alpha: alphaOf(opacity) }
+    const fan = { start: points[0], targets, rayStyles: styles, wedgeStyles, alpha: opacityFraction(opacity) }
     const rays = paintFan(ctx, drawing, fan, plotArea(panel))
     if (showLabel) {
       levels.forEach(({ value, style }, i) => {
@@ -59,15 +65,15 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
         ctx.fillText(`${style.val}`, x + this.textOffset, value < 1 ? y - this.textOffset : y + 6)
       })
     }
-    recordLines(
+    recordHitLines(
       drawing,
-      rays.map((ray, i): MouseLine => [...ray, styles[i].lineWidth]),
+      rays.map((ray, i): HitLine => [...ray, styles[i].lineWidth]),
     )
     this.drawTools_create_channel_point(points)
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || isOnRecordedLine(x, y, drawing)
+    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
   }
 
   isEraserIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {

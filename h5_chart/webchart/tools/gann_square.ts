@@ -1,23 +1,24 @@
 /**
- * Gann squares: a grid of five by five units from the first point towards the second, with lines at Gann's angles and quarter
- * arcs about the first point. The plain one ends at the second point; the fixed one is square on the screen.
+ * The Gann square and the fixed Gann square: a grid of 5 × 5 cells that begins at point 1, with angle lines and with
+ * quarter circles around point 1. The Gann square ends at point 2. The fixed one is always a square on the screen, and
+ * each of its cells is as wide as the distance between the two points.
  */
 import { getValueByY } from '../axes/priceScale'
 import { type Bounds, drawToolModules } from '../objects/kinds'
 import {
   type HitSegment,
+  hitTestObject,
   isMouseOnRect,
-  isTaken,
   webchart_isPointOnArcLine,
   webchart_isPointOnEllipseArc,
 } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfGrid, farthestLevel, gridRoom } from './shared/bounds'
+import { boundsAround, boundsOfGrid, gridMargin, maxVisibleLevel } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
-import { type LineStyle, shownLevels } from './shared/levels'
+import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
+import { type LineStyle, visibleLevels } from './shared/levels'
 import { fillCurve, strokeCurve, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -38,7 +39,7 @@ interface SquareOptions {
   angles: SquareLevel[]
   circles: ArcLevel[]
   showBg: boolean
-  /** Percent. */
+  /** The opacity of the filled arcs in percent. */
   opacity: number
   showLabel: boolean
   labelStyle: { offset: number; fontSize: string }
@@ -46,49 +47,56 @@ interface SquareOptions {
 
 type Square = Drawing<SquareOptions>
 
-/** Units from side to side. */
-const size = 5
+/** The number of cells in each row and column of the grid. */
+const gridSize = 5
 
 interface Grid {
-  /** One unit, in the direction in which the grid opens. */
+  /** The width of a cell in px. Negative if the grid extends to the left. */
   readonly xStep: number
+  /** The height of a cell in px. Negative if the grid extends upwards. */
   readonly yStep: number
-  /** The quarter of a turn that it takes up, clockwise. */
+  /** The clockwise angles of the quarter circle around point 1 in which the grid lies. */
   readonly startAngle: number
   readonly endAngle: number
 }
 
-/** A second point at the height of the first opens the grid upwards, one above or below it to the left. */
-export function gridTowards([p1, p2]: readonly Point[], xUnit: number, yUnit: number): Grid {
+/**
+ * Returns the grid that extends from point 1 in the direction of point 2. If both points have the same price, the grid
+ * extends upwards. If they have the same time, it extends to the left.
+ */
+export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellHeight: number): Grid {
   const [isRight, isDown] = [p2.x > p1.x, p2.y > p1.y]
   const quarter = isDown ? (isRight ? 0 : 1) : isRight ? 3 : 2
   return {
-    xStep: isRight ? xUnit : -xUnit,
-    yStep: isDown ? yUnit : -yUnit,
+    xStep: isRight ? cellWidth : -cellWidth,
+    yStep: isDown ? cellHeight : -cellHeight,
     startAngle: (quarter * Math.PI) / 2,
     endAngle: ((quarter + 1) * Math.PI) / 2,
   }
 }
 
-/** The radius of an arc in units: it runs through a place on the grid's side, or through the one a unit beside that. */
-export const unitsOf = ({ val1, val2 }: ArcLevel): number =>
+/**
+ * Returns the radius of an arc, measured in cells. If `val2` is 0, the arc runs through the point (`val1`, 0) of the
+ * grid, otherwise through (`val1`, 1).
+ */
+export const radiusInCells = ({ val1, val2 }: ArcLevel): number =>
   Number(val2) === 0 ? Number(val1) : Math.hypot(Number(val1), 1)
 
-/** The end of an angle line in units: on the far side of the grid, whichever the line meets. */
+/** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
 export const angleEnd = (value: number): Point =>
-  value <= 1 ? { x: size * value, y: size } : { x: size, y: size / value }
+  value <= 1 ? { x: gridSize * value, y: gridSize } : { x: gridSize, y: gridSize / value }
 
-/** How often a square contains the distance that its side is made of, with the arcs that are wider than it. */
-function sidesOf({ lines, circles }: SquareOptions): number {
-  const widestArc = farthestLevel(circles, 'select', 'val1') + 1
-  return Math.max(farthestLevel(lines, 'select', 'val'), widestArc / size)
+/** Returns how far the visible lines and arcs extend at most, as a multiple of the length of a side. */
+function maxExtentOf({ lines, circles }: SquareOptions): number {
+  const widestArc = maxVisibleLevel(circles, 'select', 'val1') + 1
+  return Math.max(maxVisibleLevel(lines, 'select', 'val'), widestArc / gridSize)
 }
 
 export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<SquareOptions> {
-  bounds(square: Square, places: readonly Point[]): Bounds {
-    const { left, top, right, bottom } = boundsAround(places, 0, 0)
-    const reach = size * sidesOf(square) * Math.hypot(right - left, bottom - top) + gridRoom
-    return boundsAround(places, reach, reach)
+  bounds(square: Square, positions: readonly Point[]): Bounds {
+    const { left, top, right, bottom } = boundsAround(positions, 0, 0)
+    const margin = gridSize * maxExtentOf(square) * Math.hypot(right - left, bottom - top) + gridMargin
+    return boundsAround(positions, margin, margin)
   }
 
   protected gridOf(points: readonly Point[]): Grid {
@@ -103,7 +111,7 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
       const grid = this.gridOf(points)
       this.renderCircle(ctx, drawing, grid)
       const lines = [...this.renderHorizontalLine(ctx, drawing, grid), ...this.renderAngleLive(ctx, drawing, grid)]
-      recordLines(drawing, lines)
+      recordHitLines(drawing, lines)
       this.renderText(ctx, drawing, panel)
     }
     this.drawTools_create_channel_point(points)
@@ -119,46 +127,48 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
     const { points, showBg, opacity } = drawing
     const [{ x, y }] = points
     const arcs = this.arcsOf(drawing)
-    const trace = (units: number, isBack = false): void => {
-      // An arc that would leave the grid begins and ends at its sides.
-      const beyond = Math.acos(Math.min(size / units, 1))
-      const ends = [startAngle + beyond, endAngle - beyond] as const
-      const [from, to] = isBack ? [ends[1], ends[0]] : ends
-      ctx.ellipse(x, y, units * Math.abs(xStep), units * Math.abs(yStep), 0, from, to, isBack)
+    const traceArc = (radius: number, isReversed = false): void => {
+      // An arc that is larger than the grid begins and ends at the sides of the grid.
+      const hiddenAngle = Math.acos(Math.min(gridSize / radius, 1))
+      const angles = [startAngle + hiddenAngle, endAngle - hiddenAngle] as const
+      const [from, to] = isReversed ? [angles[1], angles[0]] : angles
+      ctx.ellipse(x, y, radius * Math.abs(xStep), radius * Math.abs(yStep), 0, from, to, isReversed)
     }
     if (showBg) {
       arcs.forEach((arc, i) => {
         fillCurve(ctx, arc, opacity / 100, () => {
-          trace(unitsOf(arc))
-          trace(i > 0 ? unitsOf(arcs[i - 1]) : 0, true)
+          traceArc(radiusInCells(arc))
+          traceArc(i > 0 ? radiusInCells(arcs[i - 1]) : 0, true)
         })
       })
     }
-    for (const arc of arcs) strokeCurve(ctx, arc, () => trace(unitsOf(arc)))
+    for (const arc of arcs) strokeCurve(ctx, arc, () => traceArc(radiusInCells(arc)))
   }
 
-  private renderHorizontalLine(ctx: Context, { points, lines }: Square, { xStep, yStep }: Grid): MouseLine[] {
+  /** Paints a horizontal and a vertical line for each level. */
+  private renderHorizontalLine(ctx: Context, { points, lines }: Square, { xStep, yStep }: Grid): HitLine[] {
     const [{ x, y }] = points
-    const [right, bottom] = [x + size * xStep, y + size * yStep]
-    return shownLevels(lines, 'select', 'val').flatMap(({ value, style }) => {
-      const [atX, atY] = [x + size * xStep * value, y + size * yStep * value]
-      const pair: HitSegment[] = [
+    const [right, bottom] = [x + gridSize * xStep, y + gridSize * yStep]
+    return visibleLevels(lines, 'select', 'val').flatMap(({ value, style }) => {
+      const [levelX, levelY] = [x + gridSize * xStep * value, y + gridSize * yStep * value]
+      const levelLines: HitSegment[] = [
         [
-          { x, y: atY },
-          { x: right, y: atY },
+          { x, y: levelY },
+          { x: right, y: levelY },
         ],
         [
-          { x: atX, y },
-          { x: atX, y: bottom },
+          { x: levelX, y },
+          { x: levelX, y: bottom },
         ],
       ]
-      strokeSegments(ctx, style, pair)
-      return pair.map((line): MouseLine => [...line, style.lineWidth])
+      strokeSegments(ctx, style, levelLines)
+      return levelLines.map((line): HitLine => [...line, style.lineWidth])
     })
   }
 
-  private renderAngleLive(ctx: Context, { points: [start], angles }: Square, { xStep, yStep }: Grid): MouseLine[] {
-    return shownLevels(angles, 'select', 'val').map(({ value, style }) => {
+  /** Paints a line from point 1 for each visible angle. */
+  private renderAngleLive(ctx: Context, { points: [start], angles }: Square, { xStep, yStep }: Grid): HitLine[] {
+    return visibleLevels(angles, 'select', 'val').map(({ value, style }) => {
       const { x, y } = angleEnd(value)
       const end = { x: start.x + x * xStep, y: start.y + y * yStep }
       strokeSegments(ctx, style, [[start, end]])
@@ -169,65 +179,67 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
   isMouseIn(x: number, y: number, drawing: Square): boolean {
     return (
       this.mouse_isIn_point(x, y, drawing) ||
-      isOnRecordedLine(x, y, drawing) ||
-      isTaken(x, y, drawing, [], () => this.arcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, unitsOf(arc))))
+      hitTestLines(x, y, drawing) ||
+      hitTestObject(x, y, drawing, [], () =>
+        this.arcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, radiusInCells(arc))),
+      )
     )
   }
 
-  protected isOnArc(x: number, y: number, { points }: Square, units: number): boolean {
+  protected isOnArc(x: number, y: number, { points }: Square, cellCount: number): boolean {
     const { xStep, startAngle, endAngle } = this.gridOf(points)
     const [centre] = points
-    return webchart_isPointOnArcLine(x, y, centre.x, centre.y, units * Math.abs(xStep), startAngle, endAngle)
+    return webchart_isPointOnArcLine(x, y, centre.x, centre.y, cellCount * Math.abs(xStep), startAngle, endAngle)
   }
 
-  /** The eraser takes the whole grid, and nothing beyond it. */
+  /** Hit test of the eraser, which hits the whole grid, but no lines and arcs outside the grid. */
   isEraserIn(x: number, y: number, { points }: Square): boolean {
     const [p1] = points
-    const [width, height] = [size * this.gridOf(points).xStep, size * this.gridOf(points).yStep]
+    const [width, height] = [gridSize * this.gridOf(points).xStep, gridSize * this.gridOf(points).yStep]
     return isMouseOnRect(x, y, p1.x + Math.min(width, 0), p1.y + Math.min(height, 0), Math.abs(width), Math.abs(height))
   }
 }
 
 export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
-  override bounds(square: Square, places: readonly Point[]): Bounds {
-    const sides = sidesOf(square)
-    return boundsOfGrid(places, sides, sides)
+  override bounds(square: Square, positions: readonly Point[]): Bounds {
+    const maxExtent = maxExtentOf(square)
+    return boundsOfGrid(positions, maxExtent, maxExtent)
   }
 
   protected override gridOf(points: readonly Point[]): Grid {
     const [p1, p2] = points
-    return gridTowards(points, Math.abs(p2.x - p1.x) / size, Math.abs(p2.y - p1.y) / size)
+    return gridTowards(points, Math.abs(p2.x - p1.x) / gridSize, Math.abs(p2.y - p1.y) / gridSize)
   }
 
-  protected override isOnArc(x: number, y: number, { points }: Square, units: number): boolean {
+  protected override isOnArc(x: number, y: number, { points }: Square, cellCount: number): boolean {
     const { xStep, yStep, startAngle, endAngle } = this.gridOf(points)
-    const [xRadius, yRadius] = [units * Math.abs(xStep), units * Math.abs(yStep)]
+    const [xRadius, yRadius] = [cellCount * Math.abs(xStep), cellCount * Math.abs(yStep)]
     return webchart_isPointOnEllipseArc(points[0], xRadius, yRadius, startAngle, endAngle, { x, y })
   }
 
-  /** Bars, price and price for each bar, at the corners that tell of them. */
+  /** Writes the number of bars, the price change and the price change per bar at three corners of the grid. */
   protected override renderText(ctx: Context, drawing: Square, panel: _PanelParam): void {
     const { points, lines, showLabel, labelStyle } = drawing
     if (!showLabel) return
     const [p1, p2] = points
-    const isRight = p2.x > p1.x
+    const extendsRight = p2.x > p1.x
     const { bars, price, slope } = measureSquare(points, panel)
     setContext(ctx, {
       font: `${labelStyle.fontSize} ${this.fontFamily}`,
       fillStyle: lines.at(-1)?.lineColor ?? '',
       textBaseline: 'middle',
     })
-    const write = (text: string, x: number, y: number, isAfter: boolean): void => {
-      setContext(ctx, { textAlign: isAfter ? 'left' : 'right' })
-      ctx.fillText(text, x + (isAfter ? labelStyle.offset : -labelStyle.offset), y)
+    const write = (text: string, x: number, y: number, isRightOfCorner: boolean): void => {
+      setContext(ctx, { textAlign: isRightOfCorner ? 'left' : 'right' })
+      ctx.fillText(text, x + (isRightOfCorner ? labelStyle.offset : -labelStyle.offset), y)
     }
-    write(bars, p2.x, p1.y, isRight)
-    write(price, p1.x, p2.y, !isRight)
-    write(slope, p2.x, p2.y, isRight)
+    write(bars, p2.x, p1.y, extendsRight)
+    write(price, p1.x, p2.y, !extendsRight)
+    write(slope, p2.x, p2.y, extendsRight)
   }
 }
 
-/** What lies between the points, as texts. */
+/** Returns the number of bars, the price change and the price change per bar between two points, as texts. */
 export function measureSquare(
   [p1, p2]: readonly Point[],
   panel: _PanelParam,
@@ -237,7 +249,7 @@ export function measureSquare(
   const slope = Math.abs(price / bars)
   return {
     bars: `${bars}`,
-    // A currency moves by less than a hundredth.
+    // Prices of currencies have more than two decimals.
     price: price ? price.toFixed(Math.max(panel.y_axis.precision, 2)) : '0',
     slope: Number.isFinite(slope) ? `${Number(slope.toFixed(7))}` : '0',
   }

@@ -1,10 +1,11 @@
 /**
- * The icon tool: an emoji, a sticker or an icon of one colour at a time and a price, which can be sized, turned and, if it is an
- * icon, coloured. The app's picker chooses the picture here; the frame loop lets stickers move.
+ * The icon tool: places an emoji, a sticker or a single-coloured icon on the chart. The user can resize and rotate the
+ * picture, and change the colour of an icon. The page's icon picker calls `selectIcon`, and the frame loop calls
+ * `webchartEmojiGifRender` to animate stickers.
  */
 import { isDrawObjVisible } from '../objects/drawObj'
 import { drawToolModules } from '../objects/kinds'
-import { isNear, isTaken, keyPointSize } from '../paint/hit'
+import { hitTestObject, isNear, keyPointSize } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
@@ -16,28 +17,31 @@ import { store, storedText } from '../state/storage'
 import { type IconGroup, type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { pictureAt } from './shared/imageCache'
+import { getOrLoadImage } from './shared/imageCache'
 import { setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
-/** A choice in the picker; a drawing carries it as its own fields, and the recent pictures are a list of them. */
+/**
+ * A picture that the user has chosen in the icon picker. Its fields are copied to the new drawing, and stored in the
+ * list of recent pictures.
+ */
 interface IconSelection {
-  /** Whether its fill colour can be edited. */
+  /** Whether the user can change the fill colour. */
   showBg: boolean
-  /** The catalogue's group. */
+  /** The type of the picture's group in the icon catalogue. */
   draw_icon_bigType: number
   draw_icon_key: string
   draw_icon_isGif: boolean
   draw_icon_canChangeColor: 0 | 1
-  /** Side of the square, px. */
+  /** Width and height of the picture in px. */
   draw_icon_size: number
   draw_icon_color?: string
   draw_icon_key_id: string
 }
 
 interface IconOptions extends IconSelection {
-  /** Degrees, clockwise. */
+  /** The rotation in degrees, clockwise. */
   rotate: number
   fillColor: string
   outLineWidth: number
@@ -45,18 +49,25 @@ interface IconOptions extends IconSelection {
   outLineColor: string
 }
 
-/** px; a smaller picture could not be taken again. */
-const leastSize = 16
-const frameTime = 100
+/** Minimum width and height of a picture in px. A touch couldn't hit a smaller one. */
+const minSize = 16
+/** Time in ms between two frames of an animated sticker. */
+const frameMs = 100
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
-/** In the order in which a finger finds them: the first two size the picture, the others turn it. */
-const handles = { left: 0, right: 1, top: 2, bottom: 3 } as const
+/**
+ * Indices of the handles, in the order of the hit test. The left and the right one resize the picture, the top and
+ * the bottom one rotate it.
+ */
+const handleIndices = { left: 0, right: 1, top: 2, bottom: 3 } as const
 
-/** Beside the middles of the sides of the turned picture: on a small one they would hide it. */
+/**
+ * Returns the positions of the handles. They are outside the rotated picture, beside the middle of each side, so that
+ * they don't cover a small picture.
+ */
 function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Drawing<IconOptions>): Point[] {
-  const way = (size + keyPointSize) / 2
-  const [dx, dy] = [way * Math.cos(toRadians(rotate)), way * Math.sin(toRadians(rotate))]
+  const distance = (size + keyPointSize) / 2
+  const [dx, dy] = [distance * Math.cos(toRadians(rotate)), distance * Math.sin(toRadians(rotate))]
   return [
     { x: x - dx, y: y - dy },
     { x: x + dx, y: y + dy },
@@ -67,26 +78,26 @@ function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Drawing
 
 export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOptions> {
   readonly _options = wbchart_tools_icon_model_option()
-  private readonly items = new Map(
+  private readonly itemsByKey = new Map(
     [this._options.emotes, this._options.stickers, this._options.icons]
       .flatMap(({ types }) => Object.values(types))
       .flatMap(({ list }) => list.map((item) => [item.key, item])),
   )
   private readonly outlines = new Map<IconItem, Path2D>()
-  /** When each moving sticker was painted first, ms. */
-  private readonly starts = new WeakMap<object, number>()
+  /** The time in ms when each animated sticker was painted first. */
+  private readonly animationStarts = new WeakMap<object, number>()
 
-  private groupOf(bigType: number): IconGroup {
+  private groupOf(groupType: number): IconGroup {
     const { emotes, stickers, icons } = this._options
-    return [emotes, stickers].find(({ type }) => type === bigType) ?? icons
+    return [emotes, stickers].find(({ type }) => type === groupType) ?? icons
   }
 
-  /** The next tap on a chart puts this picture there. */
-  selectIcon(bigType: number, key: string): void {
-    const group = this.groupOf(bigType)
-    const item = this.items.get(key)
+  /** Activates the icon tool with a picture. The next tap on a chart places the picture there. */
+  selectIcon(groupType: number, key: string): void {
+    const group = this.groupOf(groupType)
+    const item = this.itemsByKey.get(key)
     if (!item) throw new Error(`No picture has the key "${key}".`)
-    const chosen: IconSelection = {
+    const selection: IconSelection = {
       showBg: group.canChangeColor === 1,
       draw_icon_bigType: group.type,
       draw_icon_key: key,
@@ -96,12 +107,12 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
       draw_icon_color: group.color,
       draw_icon_key_id: `icon_${Math.random()}_${Math.random()}`.replaceAll('.', ''),
     }
-    this.saveStorage(chosen)
+    this.saveStorage(selection)
     webChart_SetCurrentToolType(webChart_ToolType.ICON)
-    engine._webchart_icon_model_item_select_options = { ...chosen }
+    engine._webchart_icon_model_item_select_options = { ...selection }
   }
 
-  /** The pictures chosen before, newest first. */
+  /** Returns the recently chosen pictures, newest first. */
   getStorage(): IconSelection[] {
     try {
       const stored: unknown = JSON.parse(storedText(this._options.storageKey) ?? '[]')
@@ -112,13 +123,14 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     }
   }
 
-  saveStorage(chosen: IconSelection): void {
-    const isOther = ({ draw_icon_key, draw_icon_bigType }: IconSelection) =>
-      draw_icon_key !== chosen.draw_icon_key || draw_icon_bigType !== chosen.draw_icon_bigType
+  /** Adds a picture to the recently chosen ones. */
+  saveStorage(selection: IconSelection): void {
+    const isOtherPicture = ({ draw_icon_key, draw_icon_bigType }: IconSelection) =>
+      draw_icon_key !== selection.draw_icon_key || draw_icon_bigType !== selection.draw_icon_bigType
     try {
-      store(this._options.storageKey, [chosen, ...this.getStorage().filter(isOther)])
+      store(this._options.storageKey, [selection, ...this.getStorage().filter(isOtherPicture)])
     } catch (error) {
-      // Without storage the picture can still be placed.
+      // Without storage, the picture can still be placed, so the error is only logged.
       console.error(error)
     }
   }
@@ -130,7 +142,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     ctx.translate(x, y)
     ctx.rotate(toRadians(drawing.rotate))
     ctx.translate(-size / 2, -size / 2)
-    const item = this.items.get(drawing.draw_icon_key)
+    const item = this.itemsByKey.get(drawing.draw_icon_key)
     if (item) this.paintItem(ctx, item, drawing)
     if (ing) {
       const { outLineColor: lineColor, outLineWidth: lineWidth, outLineStyle: lineStyle } = drawing
@@ -140,11 +152,11 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     ctx.restore()
     if (!ing) return
     for (const [i, handle] of handlesOf(drawing).entries()) {
-      _draw_single_inflection_point(ctx, drawing, handle.x, handle.y, i >= handles.top)
+      _draw_single_inflection_point(ctx, drawing, handle.x, handle.y, i >= handleIndices.top)
     }
   }
 
-  /** From the corner of the drawing's square. */
+  /** Paints a picture. The origin of the canvas must be at the top left corner of the picture. */
   private paintItem(ctx: Context, item: IconItem, drawing: Drawing<IconOptions>): void {
     const { draw_icon_size: size } = drawing
     if (item.outline) {
@@ -157,17 +169,18 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
       return
     }
     const { longImg, steps = 1, width = 0, height = 0 } = item
-    const picture = pictureAt(longImg ?? item.src ?? item.svg ?? '')
+    const picture = getOrLoadImage(longImg ?? item.src ?? item.svg ?? '')
     if (!picture) return
-    if (longImg) ctx.drawImage(picture, this.frameOf(drawing, steps) * width, 0, width, height, 0, 0, size, size)
+    if (longImg) ctx.drawImage(picture, this.frameIndexOf(drawing, steps) * width, 0, width, height, 0, 0, size, size)
     else ctx.drawImage(picture, 0, 0, size, size)
   }
 
-  private frameOf(drawing: object, steps: number): number {
+  /** Returns the index of the current frame of an animated sticker. */
+  private frameIndexOf(drawing: object, frameCount: number): number {
     const now = performance.now()
-    const start = this.starts.get(drawing) ?? now
-    this.starts.set(drawing, start)
-    return Math.floor((now - start) / frameTime) % steps
+    const start = this.animationStarts.get(drawing) ?? now
+    this.animationStarts.set(drawing, start)
+    return Math.floor((now - start) / frameMs) % frameCount
   }
 
   override drawInEditMode(
@@ -177,16 +190,16 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     xOffset: number,
     yOffset: number,
   ): void {
-    const { left, right, top, bottom } = handles
-    const grow = (by: number) => {
-      drawing.draw_icon_size = Math.max(drawing.draw_icon_size + by, leastSize)
+    const { left, right, top, bottom } = handleIndices
+    const resize = (difference: number) => {
+      drawing.draw_icon_size = Math.max(drawing.draw_icon_size + difference, minSize)
     }
     switch (drawing.edit_status) {
       case left:
-        grow(-xOffset)
+        resize(-xOffset)
         break
       case right:
-        grow(xOffset)
+        resize(xOffset)
         break
       case top:
         drawing.rotate += xOffset
@@ -203,9 +216,9 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
 
   isMouseIn(x: number, y: number, drawing: Drawing<IconOptions>): boolean {
     const { points, draw_icon_size: size } = drawing
-    // A finger beside a picture that shows no handles moves the chart.
-    const shown = points[0].ing ? handlesOf(drawing) : []
-    return isTaken(x, y, drawing, shown, () => isNear(x, y, points[0], size / 2))
+    // Only visible handles can be hit.
+    const visibleHandles = points[0].ing ? handlesOf(drawing) : []
+    return hitTestObject(x, y, drawing, visibleHandles, () => isNear(x, y, points[0], size / 2))
   }
 }
 
@@ -213,24 +226,25 @@ export const webchart_drawlTools_icon_model = new DrawlTools_icon_model()
 
 drawToolModules.register([webChart_ToolType.ICON], webchart_drawlTools_icon_model)
 
-let lastStep = 0
+let lastFrameTime = 0
 
-/** Called on every frame: paints the panels of the chart in front on which a sticker moves. */
+/** Repaints the panels of the current chart that show an animated sticker. Called with each frame. */
 export function webchartEmojiGifRender(): void {
   const now = performance.now()
-  if (now - lastStep < frameTime) return
-  lastStep = now
+  if (now - lastFrameTime < frameMs) return
+  lastFrameTime = now
   const main = getwebchartCurrentStockMainPanel()
   if (!main) return
   for (const panel of [main, ...main.child]) {
-    if (_drawObjArray.some((drawing) => isMovingIn(panel, drawing))) webChart_RedrawPanel(panel)
+    if (_drawObjArray.some((drawing) => isVisibleAnimation(panel, drawing))) webChart_RedrawPanel(panel)
   }
 }
 
-function isMovingIn(panel: _PanelParam, drawing: DrawObj): boolean {
+function isVisibleAnimation(panel: _PanelParam, drawing: DrawObj): boolean {
   if (drawing.type !== webChart_ToolType.ICON || !drawing.draw_icon_isGif || !isDrawObjVisible(drawing, panel))
     return false
-  const reach = drawing.draw_icon_size
-  const isNearby = ({ x, y }: Point) => x > -reach && x < panel.width + reach && y > -reach && y < panel.height + reach
-  return drawing.points.some(isNearby)
+  const margin = drawing.draw_icon_size
+  const isInPanel = ({ x, y }: Point) =>
+    x > -margin && x < panel.width + margin && y > -margin && y < panel.height + margin
+  return drawing.points.some(isInPanel)
 }

@@ -1,4 +1,7 @@
-/** The angle line: a trend line that keeps its angle and length on the screen, whatever the zoom and the price scale. */
+/**
+ * The angle line: a trend line that keeps its angle and its length on the screen, even if the zoom or
+ * the price scale changes.
+ */
 import { getValueByY } from '../axes/priceScale'
 import { drawToolModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
@@ -7,29 +10,28 @@ import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsOfLine, isEraserIn, type LineOptions, paintLine, priceTags, tellsInfo } from './line_oblique'
+import { boundsOfLine, isEraserIn, isInfoVisible, type LineOptions, paintLine, priceTags } from './line_oblique'
 import { angleBetween } from './shared/statistics'
 
 type Context = CanvasRenderingContext2D
 
 interface AngleOptions extends LineOptions {
-  /** Degrees, once the line has been painted. */
+  /** The angle in degrees. Undefined before the line is painted for the first time. */
   angle?: number
-  /** While a finger moves it. */
   _isDraging?: boolean
 }
 
-const radius = 50
+const arcRadius = 50
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
 function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
-  const { points, angle: keptAngle, distance } = drawing
-  const isKept = keptAngle !== undefined && distance && !isTurned(drawing)
-  if (isKept) placeEnd(drawing, keptAngle, distance, panel)
+  const { points, angle: storedAngle, distance } = drawing
+  const keepsAngle = storedAngle !== undefined && distance && !isAngleChanging(drawing)
+  if (keepsAngle) moveSecondPoint(drawing, storedAngle, distance, panel)
   if (paintLine(ctx, drawing, panel)) {
     const [p1, p2] = points
     const angle = angleBetween(p1, p2)
-    if (!isKept && tellsInfo(drawing)) {
+    if (!keepsAngle && isInfoVisible(drawing)) {
       Object.assign(drawing, { angle, distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
     }
     paintAngle(ctx, drawing, angle)
@@ -37,12 +39,12 @@ function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam):
   _draw_all_inflextion_point(ctx, drawing)
 }
 
-/** A finger makes it, or has one of its points. */
-const isTurned = ({ status, edit_status, _isDraging }: Drawing<AngleOptions>): boolean =>
+/** Whether the user is creating the line or dragging one of its points. */
+const isAngleChanging = ({ status, edit_status, _isDraging }: Drawing<AngleOptions>): boolean =>
   status === webChart_DrawObjStatus.new_one || (_isDraging === true && edit_status !== 'move')
 
-/** Puts the second point where the angle and the length want it. That of a level line stays at its bar. */
-function placeEnd({ points: [p1, p2] }: Drawing, angle: number, distance: number, panel: _PanelParam): void {
+/** Moves point 2 to the given angle and distance from point 1. If the angle is 0, point 2 keeps its time. */
+function moveSecondPoint({ points: [p1, p2] }: Drawing, angle: number, distance: number, panel: _PanelParam): void {
   if (angle !== 0) p2.x = p1.x + distance * Math.cos(toRadians(angle))
   p2.y = p1.y - distance * Math.sin(toRadians(angle))
   p2.yPrice = getValueByY(p2.y, panel)
@@ -53,11 +55,11 @@ function paintAngle(ctx: Context, { points: [{ x, y }], lineColor }: Drawing, an
   setLineStyle(ctx, webChart_LineType.DOTTED, 1)
   ctx.beginPath()
   ctx.moveTo(x, y)
-  ctx.lineTo(x + radius, y)
-  if (angle !== 0) ctx.arc(x, y, radius, 0, -toRadians(angle), angle > 0)
+  ctx.lineTo(x + arcRadius, y)
+  if (angle !== 0) ctx.arc(x, y, arcRadius, 0, -toRadians(angle), angle > 0)
   ctx.stroke()
   setContext(ctx, { fillStyle: primaryColor, font: '12px serif', textAlign: 'left', textBaseline: 'middle' })
-  ctx.fillText(`${angle}°`, x + radius + 10, y)
+  ctx.fillText(`${angle}°`, x + arcRadius + 10, y)
 }
 
 drawToolModules.register([webChart_ToolType.TREND_ANGLE], {

@@ -1,8 +1,8 @@
-/** The cross line: one price and one time, within its own panel. */
+/** The cross line: a horizontal and a vertical line through one point, in a single panel. */
 import { drawToolModules } from '../objects/kinds'
 import { priceTagsAtPoints } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
-import { type HitSegment, recordHits } from '../paint/hit'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { strokeSegments } from './shared/strokes'
@@ -24,7 +24,7 @@ drawToolModules.register([webChart_ToolType.CROSS_LINE], {
         { x, y: bottom },
       ])
     strokeSegments(ctx, drawing, lines)
-    recordHits(drawing, lines)
+    setHitShapes(drawing, lines)
     if (lines.length === 2) _draw_all_inflextion_point(ctx, drawing)
   },
 })

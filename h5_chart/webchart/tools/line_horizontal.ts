@@ -1,24 +1,24 @@
-/** The horizontal line: one price across the whole plot. */
+/** The horizontal line: a line at one price across the whole plot. */
 import { drawToolModules } from '../objects/kinds'
 import { priceTagsAtPoints } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
-import { type HitSegment, recordHits } from '../paint/hit'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsOfPrice } from './shared/bounds'
+import { boundsOfHorizontalLine } from './shared/bounds'
 import { strokeSegments } from './shared/strokes'
 
-/** The handle stands in the middle, wherever along the line the user placed it. */
-const grip = ({ points: [{ y }] }: Drawing, panel: _PanelParam): Point => {
+/** Returns the position of the handle. It is in the middle of the plot, wherever the user has tapped. */
+const handleOf = ({ points: [{ y }] }: Drawing, panel: _PanelParam): Point => {
   const { left, right } = plotArea(panel)
   return { x: (left + right) / 2, y }
 }
 
 drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
-  bounds: boundsOfPrice,
+  bounds: boundsOfHorizontalLine,
   priceTags: priceTagsAtPoints,
-  grip,
+  moveHandle: handleOf,
   draw(ctx, drawing, panel) {
     const { y, ing } = drawing.points[0]
     const { left, right } = plotArea(panel)
@@ -27,7 +27,7 @@ drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
       { x: right, y },
     ]
     strokeSegments(ctx, drawing, [line])
-    recordHits(drawing, [line])
-    if (ing) _draw_single_inflection_point(ctx, drawing, grip(drawing, panel).x, y)
+    setHitShapes(drawing, [line])
+    if (ing) _draw_single_inflection_point(ctx, drawing, handleOf(drawing, panel).x, y)
   },
 })

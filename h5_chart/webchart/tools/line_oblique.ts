@@ -1,11 +1,11 @@
 /**
- * Lines through two points: the trend line, and its kin that go on beyond their points, tell more of what lies between them,
- * or end in an arrow. Their options tell them apart.
+ * The trend line, the ray, the extended line, the info line and the arrow: lines through two points. They share their
+ * code, and differ in their default options.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { priceTagsAtPoints } from '../paint/axisTags'
 import { type Area, endOfRay, plotArea } from '../paint/geometry'
-import { type HitRect, isMouseIn, isOnShape, recordHits } from '../paint/hit'
+import { type HitRect, isMouseIn, isOnShape, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, _draw_single_inflection_point, drawLineArrow } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_LineArrow } from '../vocabulary/enumerations'
@@ -23,15 +23,15 @@ export interface LineOptions extends InfoOptions {
   showCenter: boolean
   alwaysShowInfo: boolean
   priceLabel?: boolean
-  /** px between the points, of a line that keeps them on the screen. */
+  /** For angle lines only: the distance between the points in px, which stays the same on the screen. */
   distance?: number
 }
 
-/** The line without its handles. False when the points lie on each other: there is no line then. */
+/** Paints the line without its handles. Paints nothing and returns false if both points are at the same position. */
 export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>, panel: _PanelParam): boolean {
   const [p1, p2] = drawing.points
   drawing.assistEraser = []
-  recordHits(drawing, [])
+  setHitShapes(drawing, [])
   if (p1.x === p2.x && p1.y === p2.y) return false
   if (drawing.lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, p2, p1)
   if (drawing.lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, p1, p2)
@@ -40,12 +40,12 @@ export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOp
   const start = drawing.extendLeft ? endOfRay(p2, p1, plot) : p1
   const end = drawing.extendRight ? endOfRay(p1, p2, plot) : p2
   strokeSegments(ctx, drawing, [[start, end]])
-  recordHits(drawing, [[start, end]])
-  if (tellsInfo(drawing)) paintInfo(ctx, drawing, panel, plot)
+  setHitShapes(drawing, [[start, end]])
+  if (isInfoVisible(drawing)) paintInfo(ctx, drawing, panel, plot)
   return true
 }
 
-export const tellsInfo = ({ alwaysShowInfo, points }: Drawing<LineOptions>): boolean =>
+export const isInfoVisible = ({ alwaysShowInfo, points }: Drawing<LineOptions>): boolean =>
   alwaysShowInfo || points[0].ing === 1
 
 function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>, panel: _PanelParam, plot: Area): void {
@@ -57,14 +57,14 @@ function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>,
   }
 }
 
-/** px around a point for its handle, an arrow and the angle, and for the box that tells of the line. */
-const [handle, infoBox] = [120, 500]
+/** Space in px around a point for its handle, an arrow and the angle, and space in px for the info box. */
+const [handleMargin, infoBoxMargin] = [120, 500]
 
-export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, places, width) => {
-  const around = (tellsInfo(line) ? infoBox : handle) + (line.distance ?? 0)
-  // Its price tags show from afar.
-  const box = boundsAround(places, line.priceLabel ? Number.POSITIVE_INFINITY : around, around)
-  const [start, end] = places
+export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, width) => {
+  const margin = (isInfoVisible(line) ? infoBoxMargin : handleMargin) + (line.distance ?? 0)
+  // The price tags are visible even if the line is far to the left or right of the panel.
+  const box = boundsAround(positions, line.priceLabel ? Number.POSITIVE_INFINITY : margin, margin)
+  const [start, end] = positions
   if (!end || !(line.extendLeft || line.extendRight)) return box
   const rays: [Point, Point][] = []
   if (line.extendLeft) rays.push([end, start])
@@ -75,7 +75,7 @@ export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, places, widt
 export const priceTags: DrawTool<LineOptions>['priceTags'] = (line) =>
   line.priceLabel ? priceTagsAtPoints(line) : undefined
 
-const line: DrawTool<LineOptions> = {
+const lineTool: DrawTool<LineOptions> = {
   bounds: boundsOfLine,
   priceTags,
   draw(ctx, drawing, panel) {
@@ -84,9 +84,9 @@ const line: DrawTool<LineOptions> = {
   },
 }
 
-/** The eraser takes the line by its info box, too. */
+/** Hit test of the eraser, which also hits the info box. */
 export const isEraserIn: DrawTool['isEraserIn'] = (x, y, drawing) =>
   isMouseIn(x, y, drawing) || (drawing.assistEraser as HitRect[]).some((box) => isOnShape(x, y, box))
 
-drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], { ...line, isEraserIn })
-drawToolModules.register([T.ARROW], line)
+drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], { ...lineTool, isEraserIn })
+drawToolModules.register([T.ARROW], lineTool)

@@ -19,7 +19,7 @@ import './line_angle'
 import './line_horizontal'
 import './line_oblique'
 import './line_vertical'
-import { angleBetween, statisticsOf, timeSpanText, volumeText } from './shared/statistics'
+import { angleBetween, durationText, statisticsOf, volumeText } from './shared/statistics'
 
 const HOUR = 3_600_000
 let panel: _PanelParam
@@ -39,41 +39,47 @@ afterEach(() => {
   delete page.t
 })
 
-const add = (type: number, places: [index: number, price: number][], options?: Partial<DrawObj>): DrawObj =>
-  addPaintedDrawing(panel, type, places, options)
-const hit = (drawing: DrawObj, x: number, y: number) =>
+const add = (type: number, positions: [index: number, price: number][], options?: Partial<DrawObj>): DrawObj =>
+  addPaintedDrawing(panel, type, positions, options)
+const hitPart = (drawing: DrawObj, x: number, y: number) =>
   isMouseInSomeObj(drawing, x, y, panel) ? drawing.edit_status : undefined
 
-test('a horizontal line moves as a whole, but by its anchor when that is touched', () => {
+test('a touch on a horizontal line hits the handle near the bar where the line was placed, and elsewhere the whole line', () => {
   const line = add(T.HORIZONTAL_LINE, [[60, 100]])
   const [{ x, y }] = line.points
   const middle = (panel.width - panel.y_axis.width) / 2
   expect(x).toBeLessThan(middle - 20)
-  expect([hit(line, x + 12, y), hit(line, middle, y), hit(line, 5, y + 6), hit(line, 5, y + 7)]).toEqual([
-    0,
-    'move',
-    'move',
-    undefined,
-  ])
+  expect([
+    hitPart(line, x + 12, y),
+    hitPart(line, middle, y),
+    hitPart(line, 5, y + 6),
+    hitPart(line, 5, y + 7),
+  ]).toEqual([0, 'move', 'move', undefined])
 })
 
-test('a vertical line shows in the panels below its own, and is taken there, too', () => {
-  const place = { panel_type: webChartPanelType.w_child, belong: panel.name, wItem: panel.wItem, y: panel.height }
-  const below = addPanel('below', [], { ...place, height: 100 })
-  Object.assign(panel, { child: [below], coodGrid_visibility: false })
+test('a vertical line is visible in sub-panels, and can be hit there', () => {
+  const panelOptions = {
+    panel_type: webChartPanelType.w_child,
+    belong: panel.name,
+    wItem: panel.wItem,
+    y: panel.height,
+  }
+  const subPanel = addPanel('below', [], { ...panelOptions, height: 100 })
+  Object.assign(panel, { child: [subPanel], coodGrid_visibility: false })
   const line = add(T.VERTICAL_LINE, [[30, 100]])
-  webChart_RedrawPanel(below)
+  webChart_RedrawPanel(subPanel)
   const { x } = line.points[0]
-  const isPainted = (at: number) => below.offscreenCanvas.getContext('2d')!.getImageData(at, 40, 1, 1).data[3] > 0
+  const isPainted = (pixelX: number) =>
+    subPanel.offscreenCanvas.getContext('2d')!.getImageData(pixelX, 40, 1, 1).data[3] > 0
   expect([x, x + 20].map(isPainted)).toEqual([true, false])
-  expect([5, -5, 6].map((aside) => isMouseInSomeObj(line, x + aside, 40, below))).toEqual([true, true, false])
+  expect([5, -5, 6].map((offset) => isMouseInSomeObj(line, x + offset, 40, subPanel))).toEqual([true, true, false])
 })
 
 const segmentOf = (drawing: DrawObj): HitSegment => drawing.assistSelect[0] as HitSegment
 
 test.each<[string, number, [number, number][]]>([
   [
-    'between its points',
+    'with its points in the view',
     T.EXTENDED_LINE,
     [
       [50, 100],
@@ -81,7 +87,7 @@ test.each<[string, number, [number, number][]]>([
     ],
   ],
   [
-    'whose points lie close together',
+    'with points close together',
     T.EXTENDED_LINE,
     [
       [50, 100],
@@ -89,7 +95,7 @@ test.each<[string, number, [number, number][]]>([
     ],
   ],
   [
-    'whose points have both left the view to the left',
+    'with both points to the left of the view',
     T.EXTENDED_LINE,
     [
       [200, 95],
@@ -97,7 +103,7 @@ test.each<[string, number, [number, number][]]>([
     ],
   ],
   [
-    'whose points have left the view upwards',
+    'with both points above the view',
     T.EXTENDED_LINE,
     [
       [0, 140],
@@ -105,27 +111,27 @@ test.each<[string, number, [number, number][]]>([
     ],
   ],
   [
-    'that starts left of the view',
+    'that starts to the left of the view',
     T.RAY,
     [
       [150, 98],
       [100, 100],
     ],
   ],
-])('a line that goes on, %s, crosses the plot exactly through its points', (_name, type, places) => {
+])('an extended line %s crosses the plot exactly through its points', (_name, type, places) => {
   const line = add(type, places)
   const [p1, p2] = line.points
   const [start, end] = segmentOf(line)
   const right = panel.width - panel.y_axis.width
   const slope = (p2.y - p1.y) / (p2.x - p1.x)
   for (const { x, y } of [start, end]) expect(y).toBeCloseTo(p1.y + (x - p1.x) * slope, 6)
-  // Both ends are at the border or beyond.
+  // Both ends are at the border or outside the plot.
   const isInside = ({ x, y }: Point) =>
     x > 0.01 && x < right - 0.01 && y > 0.01 && y < panel.height - panel.x_axis.height - 0.01
   expect([start, end].filter(isInside)).toEqual([])
 })
 
-test('the info line tells what lies between its points, and the eraser takes it by that, too', () => {
+test('an info line shows the distances between its points in a box, which the eraser can hit', () => {
   const line = add(T.INFO_LINE, [
     [60, 100],
     [33, 101.5],
@@ -140,7 +146,7 @@ test('the info line tells what lies between its points, and the eraser takes it 
 
   const [box] = line.assistEraser as HitRect[]
   const [x, y] = [box.x + box.width - 2, box.y + box.height - 2]
-  expect([hit(line, x, y), getMouseInDrawObj(x, y, panel)]).toEqual([undefined, line])
+  expect([hitPart(line, x, y), getMouseInDrawObj(x, y, panel)]).toEqual([undefined, line])
   Object.assign(line, { showPriceRange: false, showPercent: false, showPoints: false, showAngle: false })
   Object.assign(line, { showKLineRange: false, showTimeRange: false, showDistance: false })
   webChart_RedrawPanel(panel)
@@ -149,14 +155,14 @@ test('the info line tells what lies between its points, and the eraser takes it 
 
 test.each<[string, [number, number][]]>([
   [
-    'at the foot of the plot',
+    'at the bottom of the plot',
     [
       [60, 88],
       [40, 90],
     ],
   ],
   [
-    'at its head',
+    'at the top of the plot',
     [
       [60, 113],
       [40, 111],
@@ -169,7 +175,7 @@ test.each<[string, [number, number][]]>([
       [2, 99],
     ],
   ],
-])('the info box %s stays readable', (_name, places) => {
+])('the info box of a line %s stays inside the plot', (_name, places) => {
   const line = add(T.INFO_LINE, places)
   const [box] = line.assistEraser as HitRect[]
   expect(box.x + box.width).toBeLessThanOrEqual(panel.width - panel.y_axis.width)
@@ -180,24 +186,27 @@ test.each<[string, [number, number][]]>([
 test.each([
   ['below', 'rising', [98, 102]],
   ['above', 'falling', [102, 98]],
-])('the info box stands %s its anchor on a %s line, whichever end was drawn first', (side, _line, prices) => {
-  const ends: [number, number][] = [[50, prices[0]], [30, prices[1]]] // biome-ignore format: one line
-  const anchors = [[infoPosition.LEFT, 0], [infoPosition.CENTER, 0.5], [infoPosition.RIGHT, 1]] // biome-ignore format: one line
-  // Without these texts the box has room beside each anchor.
-  const options = { showTimeRange: false, showDistance: false }
-  for (const places of [ends, [...ends].reverse()]) {
-    for (const [position, ratio] of anchors) {
-      const { points, assistEraser } = add(T.INFO_LINE, places, { ...options, position })
-      const [start, end] = points
-      const [box] = assistEraser as HitRect[]
-      const anchor = { x: start.x + ratio * (end.x - start.x), y: start.y + ratio * (end.y - start.y) }
-      expect(box.x - anchor.x).toBeCloseTo(12)
-      expect(side === 'below' ? box.y - anchor.y : anchor.y - box.y - box.height).toBeCloseTo(10)
+])(
+  'the info box is %s its anchor point on a %s line, whichever end of the line was placed first',
+  (side, _line, prices) => {
+    const indicesAndPrices: [number, number][] = [[50, prices[0]], [30, prices[1]]] // biome-ignore format: one line
+    const anchors = [[infoPosition.LEFT, 0], [infoPosition.CENTER, 0.5], [infoPosition.RIGHT, 1]] // biome-ignore format: one line
+    // Without these texts, the box is narrow enough to fit beside each anchor.
+    const options = { showTimeRange: false, showDistance: false }
+    for (const positions of [indicesAndPrices, [...indicesAndPrices].reverse()]) {
+      for (const [position, ratio] of anchors) {
+        const { points, assistEraser } = add(T.INFO_LINE, positions, { ...options, position })
+        const [start, end] = points
+        const [box] = assistEraser as HitRect[]
+        const anchor = { x: start.x + ratio * (end.x - start.x), y: start.y + ratio * (end.y - start.y) }
+        expect(box.x - anchor.x).toBeCloseTo(12)
+        expect(side === 'below' ? box.y - anchor.y : anchor.y - box.y - box.height).toBeCloseTo(10)
+      }
     }
-  }
-})
+  },
+)
 
-test('directions, time spans and volumes in words', () => {
+test('directions are measured in degrees, and durations and volumes are written with their units', () => {
   const from = { x: 50, y: 50 }
   const directions = [
     [90, 50],
@@ -210,14 +219,14 @@ test('directions, time spans and volumes in words', () => {
   ]
   expect(directions.map(([x, y]) => angleBetween(from, { x, y }))).toEqual([0, 90, 180, -90, -135, -45, 0])
 
-  const spans: [hours: number, inWholeDays: boolean][] = [
+  const durations: [hours: number, inWholeDays: boolean][] = [
     [37, true],
     [35, true],
     [27, false],
     [1.5, false],
     [0, false],
   ]
-  expect(spans.map(([hours, inWholeDays]) => timeSpanText(hours * HOUR, inWholeDays))).toEqual([
+  expect(durations.map(([hours, inWholeDays]) => durationText(hours * HOUR, inWholeDays))).toEqual([
     '2 days ',
     '1 days ',
     '1 days 3 hours ',
@@ -230,16 +239,16 @@ test('directions, time spans and volumes in words', () => {
 })
 
 test.each<[string, number, number, string | undefined]>([
-  ['two bars and those between them', 4, 2, 'Vol 309.00'],
-  ['bars up to the newest, for a line into the future', 1, -3, 'Vol 201.00'],
-  ['nothing, when both points lie in the future', -1, -3, undefined],
-])('the volume between two points counts %s', (_name, from, to, volume) => {
+  ['both bars and the bars between them', 4, 2, 'Vol 309.00'],
+  ['the bars up to the newest one if a point is in the future', 1, -3, 'Vol 201.00'],
+  ['no bars if both points are in the future', -1, -3, undefined],
+])('the volume between two points includes %s', (_name, from, to, volume) => {
   const points = [from, to].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
   const drawing = { ...createNewDrawingObj(T.DATE_RANGE, panel), points }
   expect(statisticsOf(drawing, panel, { needVol: true }).valSum).toBe(volume)
 })
 
-test('an angle line keeps its angle and length when the chart zooms, and follows its first point', () => {
+test('an angle line keeps its angle and its length when the chart zooms', () => {
   const line = add(
     T.TREND_ANGLE,
     [
@@ -259,7 +268,7 @@ test('an angle line keeps its angle and length when the chart zooms, and follows
   expect(getYaxisValue(p2.yPrice!, panel)).toBeCloseTo(p2.y, 0)
 })
 
-test('on the display canvas a line is painted where its panel lies, and its points stay display pixels', () => {
+test("on the display canvas, a line is painted only within its panel, and painting doesn't move its points", () => {
   const display = document.createElement('canvas')
   const ctx = display.getContext('2d')!
   engine._displayCtx = ctx

@@ -1,7 +1,7 @@
-/** Marks in one colour: the wide arrow between two points, the small arrows above and below a price, and the flag. */
+/** The arrow marker between two points, the arrow marks above and below a price, and the flag mark. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isPointInPolygon } from '../paint/geometry'
-import { isMouseIn, isNear, isTaken, keyPointSize, recordHits } from '../paint/hit'
+import { hitTestObject, isMouseIn, isNear, keyPointSize, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_single_inflection_point } from '../paint/primitives'
 import { engine } from '../state/engine'
@@ -13,22 +13,32 @@ interface MarkOptions {
   fillColor: string
 }
 
-const between = (value: number, low: number, high: number): number => Math.max(Math.min(value, high), low)
+const clamp = (value: number, min: number, max: number): number => Math.max(Math.min(value, max), min)
 
-/** The outline of an arrow that widens from its tail to the barbs. Its head grows with it, within bounds. */
+/**
+ * Returns the outline of an arrow that becomes wider from its tail to its head. The size of the head depends on the
+ * length of the arrow, within limits.
+ */
 export function wideArrow(tail: Point, tip: Point): Point[] {
   const length = Math.hypot(tip.x - tail.x, tip.y - tail.y)
   if (length === 0) return []
-  const [stepX, stepY] = [(tip.x - tail.x) / length, (tip.y - tail.y) / length]
-  /** A place so far back from the tip, and so far to the side. */
-  const at = (back: number, side: number): Point => ({
-    x: tip.x - back * stepX - side * stepY,
-    y: tip.y - back * stepY + side * stepX,
+  const [directionX, directionY] = [(tip.x - tail.x) / length, (tip.y - tail.y) / length]
+  /** Returns the point that is `tipDistance` px behind the tip, and `axisDistance` px beside the axis of the arrow. */
+  const pointAt = (tipDistance: number, axisDistance: number): Point => ({
+    x: tip.x - tipDistance * directionX - axisDistance * directionY,
+    y: tip.y - tipDistance * directionY + axisDistance * directionX,
   })
-  const neck = between(0.2 * length, 20, 90)
-  const barb = between(0.22 * length, 22, 95)
-  const half = between(length / 12, 8, 25)
-  return [tail, at(neck, half), at(barb, 2 * half), tip, at(barb, -2 * half), at(neck, -half)]
+  const neckDistance = clamp(0.2 * length, 20, 90)
+  const barbDistance = clamp(0.22 * length, 22, 95)
+  const halfWidth = clamp(length / 12, 8, 25)
+  return [
+    tail,
+    pointAt(neckDistance, halfWidth),
+    pointAt(barbDistance, 2 * halfWidth),
+    tip,
+    pointAt(barbDistance, -2 * halfWidth),
+    pointAt(neckDistance, -halfWidth),
+  ]
 }
 
 const arrowMarker: DrawTool<MarkOptions> = {
@@ -39,12 +49,12 @@ const arrowMarker: DrawTool<MarkOptions> = {
   },
   isMouseIn(x, y, drawing) {
     const { points } = drawing
-    return isTaken(x, y, drawing, points, () => isPointInPolygon(x, y, wideArrow(points[0], points[1])))
+    return hitTestObject(x, y, drawing, points, () => isPointInPolygon(x, y, wideArrow(points[0], points[1])))
   },
 }
 
-/** An arrow up from below its point, in px from there. */
-const smallArrow: readonly (readonly [x: number, y: number])[] = [
+/** The corners of an arrow that points up, in px relative to its tip. */
+const arrowCorners: readonly (readonly [x: number, y: number])[] = [
   [0, 0],
   [-10, 10],
   [-5, 10],
@@ -54,7 +64,7 @@ const smallArrow: readonly (readonly [x: number, y: number])[] = [
   [10, 10],
 ]
 
-/** Before its tip: on the arrow, the handle would hide it. */
+/** Returns the position of the handle: in front of the tip, because a handle on the arrow would cover it. */
 function handleOf({ type, points: [{ x, y }] }: Drawing): Point {
   return { x, y: y + ((type === T.ARROW_MARK_DOWN ? 1 : -1) * keyPointSize) / 2 }
 }
@@ -63,10 +73,10 @@ const arrowMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
     const [{ x, y, ing }] = drawing.points
     const isDown = drawing.type === T.ARROW_MARK_DOWN
-    const outline = smallArrow.map(([dx, dy]) => ({ x: x + dx, y: isDown ? y - dy : y + dy }))
+    const outline = arrowCorners.map(([dx, dy]) => ({ x: x + dx, y: isDown ? y - dy : y + dy }))
     fillBetween(ctx, drawing.fillColor, outline)
     if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
-    recordHits(drawing, [{ x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 }])
+    setHitShapes(drawing, [{ x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 }])
   },
   isMouseIn(x, y, drawing) {
     const isOnHandle = drawing.points[0].ing === 1 && isNear(x, y, handleOf(drawing), keyPointSize / 2)
@@ -75,24 +85,24 @@ const arrowMark: DrawTool<MarkOptions> = {
   },
 }
 
-/** A waving flag with a straight left edge, 22 × 18 px. */
-const flag = new Path2D('M0 1.6C3.6-.6 7.4-.4 11 1.6s7.4 2.2 11 0v14.8c-3.6 2.2-7.4 2-11 0s-7.4-2.2-11 0z')
-const flagHeight = 33
+/** The outline of a waving flag, 22 px wide and 18 px high. */
+const flagOutline = new Path2D('M0 1.6C3.6-.6 7.4-.4 11 1.6s7.4 2.2 11 0v14.8c-3.6 2.2-7.4 2-11 0s-7.4-2.2-11 0z')
+const poleHeight = 33
 
 const flagMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
     const [{ x, y }] = drawing.points
-    recordHits(drawing, [{ x, y: y - flagHeight, width: 24, height: 25 }])
+    setHitShapes(drawing, [{ x, y: y - poleHeight, width: 24, height: 25 }])
     ctx.save()
     setContext(ctx, { strokeStyle: engine.global_webchart_is_darkTheme ? '#ffffff' : '#1f2533', lineWidth: 2 })
     ctx.lineCap = 'round'
     ctx.beginPath()
-    ctx.moveTo(x, y - flagHeight + 1)
+    ctx.moveTo(x, y - poleHeight + 1)
     ctx.lineTo(x, y - 7)
     ctx.stroke()
-    ctx.translate(x + 1, y - flagHeight)
+    ctx.translate(x + 1, y - poleHeight)
     setContext(ctx, { fillStyle: drawing.fillColor })
-    ctx.fill(flag)
+    ctx.fill(flagOutline)
     ctx.restore()
     _draw_all_inflextion_point(ctx, drawing)
   },

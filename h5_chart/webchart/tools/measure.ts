@@ -1,4 +1,4 @@
-/** The measure: a ruler that shows the way from one point to another until the next touch. */
+/** The measure tool: shows the price change and the time between two points until the next touch. */
 import { drawToolModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
@@ -6,7 +6,15 @@ import { textWidth, writeLine } from '../paint/text'
 import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type LabelOptions, levelAt, paintWays, priceText, timeTexts, wayInPrice, wayInTime } from './shared/rangeParts'
+import {
+  horizontalSegment,
+  type LabelOptions,
+  paintArrows,
+  priceArrow,
+  priceRangeText,
+  timeArrow,
+  timeRangeTexts,
+} from './shared/rangeParts'
 import { statisticsOf } from './shared/statistics'
 import { fillBetween } from './shared/strokes'
 
@@ -16,36 +24,42 @@ interface MeasureOptions extends LabelOptions {
   fillColor: string
 }
 
-/** px between the label and the second point. */
+/** Space in px between the label and point 2. */
 const labelGap = 6
 
 export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOptions> {
   protected render(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const [p1, p2] = drawing.points
-    fillBetween(ctx, drawing.fillColor, levelAt(p1.y, p1.x, p2.x), levelAt(p2.y, p1.x, p2.x))
-    paintWays(ctx, drawing, [wayInPrice(p1, p2), wayInTime(p1, p2)])
+    fillBetween(ctx, drawing.fillColor, horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x))
+    paintArrows(ctx, drawing, [priceArrow(p1, p2), timeArrow(p1, p2)])
     this.paintLabel(ctx, drawing, panel)
   }
 
   private paintLabel(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const { points, labelColor, labelFontSize, labelFillColor } = drawing
     const [p1, p2] = points
-    const { fontFamily, font_x_offset: gap } = panel.y_axis
+    const { fontFamily, font_x_offset: padding } = panel.y_axis
     const info = statisticsOf(drawing, panel, { needVol: true })
-    const lines = [priceText(info), ...timeTexts(info, ',')]
+    const lines = [priceRangeText(info), ...timeRangeTexts(info, ',')]
     setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
     const widths = lines.map((line) => textWidth(ctx, line))
     const [middle, width] = [(p1.x + p2.x) / 2, Math.max(...widths)]
-    const step = labelFontSize + gap
-    // Above the point there is always room for three lines.
-    const top = Math.round(p2.y > p1.y ? p2.y + labelGap : p2.y - labelGap - 3 * step - gap)
-    const box = { x: middle - width / 2 - gap, y: top, w: width + 2 * gap, h: lines.length * step + gap, r: 4 }
+    const lineHeight = labelFontSize + padding
+    // Above point 2, the label always has space for three lines.
+    const top = Math.round(p2.y > p1.y ? p2.y + labelGap : p2.y - labelGap - 3 * lineHeight - padding)
+    const box = {
+      x: middle - width / 2 - padding,
+      y: top,
+      w: width + 2 * padding,
+      h: lines.length * lineHeight + padding,
+      r: 4,
+    }
     _draw_round_rect(ctx, box, { fill: labelFillColor })
     setContext(ctx, { fillStyle: labelColor })
     lines.forEach((line, i) => {
-      // The first line begins at the left, the others stand in the middle.
+      // The first line is aligned to the left. The other lines are centred.
       const centre = i === 0 ? middle - (width - widths[0]) / 2 : middle
-      writeLine(ctx, line, Math.round(centre), top + gap + i * step)
+      writeLine(ctx, line, Math.round(centre), top + padding + i * lineHeight)
     })
   }
 }

@@ -1,16 +1,16 @@
 /**
- * Pitchforks: a median from an origin through the middle between points 2 and 3, and lines beside it at shares of the way to
- * those points. The four kinds differ in where the median begins.
+ * The pitchforks: a median through the middle between points 2 and 3, and for each level two lines parallel to the
+ * median, one on each side. The four pitchforks differ in the point where the median begins.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { type Area, isBeside, isPointInPolygon, middleOf, panelArea, pastArea } from '../paint/geometry'
+import { type Area, isBeside, isPointInPolygon, middleOf, panelArea, rayEndPastArea } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { boundsAround, boundsOfRays, farthestLevel } from './shared/bounds'
-import { Chart_DrawTools_common_channel, firstByNumber } from './shared/classTool'
-import { isOnRecordedLine, type MouseLine, recordLines } from './shared/hitLines'
-import { type Level, type LineStyle, shownLevels } from './shared/levels'
+import { boundsAround, boundsOfRays, maxVisibleLevel } from './shared/bounds'
+import { Chart_DrawTools_common_channel, uniqueByNumber } from './shared/classTool'
+import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
+import { type Level, type LineStyle, visibleLevels } from './shared/levels'
 import { fillBand, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -21,45 +21,52 @@ interface StepLevel extends LineStyle {
 }
 
 interface PitchforkOptions {
-  /** The median, and the lines that join the points. */
+  /** The style of the median, and of the lines that connect the points. */
   channel: LineStyle & { select: boolean }
   steps: StepLevel[]
-  /** Backwards, too. */
+  /** Extends all lines backwards, too. */
   extendLine: boolean
   showBg: boolean
-  /** Percent. */
+  /** The opacity of the bands in percent. */
   opacity: number
 }
 
 type Pitchfork = Drawing<PitchforkOptions>
 
-interface Tine {
+interface LinePair {
   readonly style: LineStyle
-  /** On the side of point 2, and on that of point 3. */
+  /** The line on the side of point 2, and the line on the side of point 3. */
   readonly sides: readonly [HitSegment, HitSegment]
 }
 
-/** px around the points for their handles. */
-const handleRoom = 300
+/** Space in px around the points for their handles. */
+const handleMargin = 300
 
 export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_channel<PitchforkOptions> {
-  /** Where the median begins. */
+  /** Returns the point where the median begins. */
   protected abstract originOf(p1: Point, p2: Point): Point
 
-  /** Before there is a third point, a line shows where the median would go, or only joins the points. */
+  /** Whether the line through points 1 and 2 continues to the border until point 3 is placed. */
   protected readonly startsWithRay: boolean = false
 
   protected renderStart(ctx: Context, { channel, points: [p1, p2] }: Pitchfork, panel: _PanelParam): void {
-    strokeSegments(ctx, channel, [[p1, this.startsWithRay ? pastArea(p1, p2, panelArea(panel)) : p2]])
+    strokeSegments(ctx, channel, [[p1, this.startsWithRay ? rayEndPastArea(p1, p2, panelArea(panel)) : p2]])
   }
 
-  /** The lines that join the points, and the median; `middle` is its part from between points 2 and 3. */
-  protected handleLines({ points: [p1, p2, p3] }: Pitchfork, median: HitSegment, _middle: HitSegment): HitSegment[] {
+  /**
+   * Returns the lines that are painted in the style `channel`: the connections of the points, and the median.
+   * `shortMedian` is the median without its first part: it starts midway between points 2 and 3.
+   */
+  protected channelLines(
+    { points: [p1, p2, p3] }: Pitchfork,
+    median: HitSegment,
+    _shortMedian: HitSegment,
+  ): HitSegment[] {
     return [[p1, p2], [p2, p3], median]
   }
 
   protected render(ctx: Context, drawing: Pitchfork, panel: _PanelParam): void {
-    recordLines(drawing, [])
+    recordHitLines(drawing, [])
     if (drawing.points.length > 2) this.finishRender(ctx, drawing, panel)
     else if (drawing.points.length > 1) this.renderStart(ctx, drawing, panel)
     this.drawTools_create_channel_point(drawing.points)
@@ -70,80 +77,86 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     const [p1, p2, p3] = points
     const area = panelArea(panel)
     const median = this.lineFrom(this.originOf(p1, p2), drawing, area)
-    const tines = this.tinesOf(drawing, area)
-    const sides = tines.flatMap((tine) => tine.sides)
+    const linePairs = this.linePairsOf(drawing, area)
+    const sides = linePairs.flatMap((pair) => pair.sides)
     if (isBeside([...points, ...median, ...sides.flat()], area)) return
 
-    const middle = this.lineFrom(middleOf(p2, p3), drawing, area)
-    let inner: Tine['sides'] = [middle, middle]
-    for (const { style, sides } of tines) {
-      if (showBg) sides.forEach((side, i) => void fillBand(ctx, style, opacity / 100, inner[i], side))
+    const shortMedian = this.lineFrom(middleOf(p2, p3), drawing, area)
+    let innerSides: LinePair['sides'] = [shortMedian, shortMedian]
+    for (const { style, sides } of linePairs) {
+      if (showBg) sides.forEach((side, i) => void fillBand(ctx, style, opacity / 100, innerSides[i], side))
       strokeSegments(ctx, style, sides)
-      inner = sides
+      innerSides = sides
     }
-    if (channel.select) strokeSegments(ctx, channel, this.handleLines(drawing, median, middle))
+    if (channel.select) strokeSegments(ctx, channel, this.channelLines(drawing, median, shortMedian))
 
-    const joints: HitSegment[] = [[p1, p2], [p2, p3], median]
-    recordLines(drawing, [
-      ...tines.flatMap(({ style, sides }) => sides.map((side): MouseLine => [...side, style.lineWidth])),
-      ...joints.map((line): MouseLine => [...line, channel.lineWidth]),
+    const connections: HitSegment[] = [[p1, p2], [p2, p3], median]
+    recordHitLines(drawing, [
+      ...linePairs.flatMap(({ style, sides }) => sides.map((side): HitLine => [...side, style.lineWidth])),
+      ...connections.map((line): HitLine => [...line, channel.lineWidth]),
     ])
   }
 
-  /** A line in the direction of the median. */
+  /** Returns the line that begins at `start` and has the direction of the median. */
   private lineFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
     const [origin, middle] = [this.originOf(p1, p2), middleOf(p2, p3)]
     const [dx, dy] = [middle.x - origin.x, middle.y - origin.y]
-    const back = extendLine ? pastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
-    return [back, pastArea(start, { x: start.x + dx, y: start.y + dy }, area)]
+    const backEnd = extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
+    return [backEnd, rayEndPastArea(start, { x: start.x + dx, y: start.y + dy }, area)]
   }
 
-  /** From the inside out. The median itself is no level. */
-  private tinesOf(drawing: Pitchfork, area: Area): Tine[] {
+  /**
+   * Returns the lines of the visible levels, from the inside to the outside. Leaves out the
+   * level 0, which is the median.
+   */
+  private linePairsOf(drawing: Pitchfork, area: Area): LinePair[] {
     const [, p2, p3] = drawing.points
     const middle = middleOf(p2, p3)
-    const levels = shownLevels(drawing.steps, 'select', 'val').filter(({ value }) => value !== 0)
+    const levels = visibleLevels(drawing.steps, 'select', 'val').filter(({ value }) => value !== 0)
     const byValue = (a: Level<StepLevel>, b: Level<StepLevel>): number => a.value - b.value
-    return firstByNumber(levels, 'value')
+    return uniqueByNumber(levels, 'value')
       .sort(byValue)
       .map(({ value, style }) => {
-        const towards = ({ x, y }: Point): HitSegment => {
+        const lineTowards = ({ x, y }: Point): HitSegment => {
           const start = { x: middle.x + value * (x - middle.x), y: middle.y + value * (y - middle.y) }
           return this.lineFrom(start, drawing, area)
         }
-        return { style, sides: [towards(p2), towards(p3)] }
+        return { style, sides: [lineTowards(p2), lineTowards(p3)] }
       })
   }
 
-  bounds({ steps, extendLine }: Pitchfork, places: readonly Point[], width: number): Bounds | undefined {
-    const [p1, p2, p3] = places
+  bounds({ steps, extendLine }: Pitchfork, positions: readonly Point[], width: number): Bounds | undefined {
+    const [p1, p2, p3] = positions
     if (!p3) return undefined
     const [origin, middle] = [this.originOf(p1, p2), middleOf(p2, p3)]
-    const far = farthestLevel(steps, 'select', 'val')
-    const starts = [-far, far].map((share) => ({
-      x: middle.x + share * (p2.x - middle.x),
-      y: middle.y + share * (p2.y - middle.y),
+    const maxLevel = maxVisibleLevel(steps, 'select', 'val')
+    const starts = [-maxLevel, maxLevel].map((level) => ({
+      x: middle.x + level * (p2.x - middle.x),
+      y: middle.y + level * (p2.y - middle.y),
     }))
-    const ways = extendLine ? [1, -1] : [1]
+    const directions = extendLine ? [1, -1] : [1]
     const rays = [origin, ...starts].flatMap((start) =>
-      ways.map((way) => {
-        const through = { x: start.x + way * (middle.x - origin.x), y: start.y + way * (middle.y - origin.y) }
-        return [start, through] as const
+      directions.map((direction) => {
+        const target = {
+          x: start.x + direction * (middle.x - origin.x),
+          y: start.y + direction * (middle.y - origin.y),
+        }
+        return [start, target] as const
       }),
     )
-    return boundsOfRays(rays, boundsAround([...places, ...starts], handleRoom, handleRoom), width)
+    return boundsOfRays(rays, boundsAround([...positions, ...starts], handleMargin, handleMargin), width)
   }
 
   isMouseIn(x: number, y: number, drawing: Pitchfork): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || isOnRecordedLine(x, y, drawing)
+    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
   }
 
-  /** The eraser takes the fork by its bands, too. */
+  /** Hit test of the eraser, which also hits the filled bands. */
   isEraserIn(x: number, y: number, drawing: Pitchfork, panel: _PanelParam): boolean {
     if (this.isMouseIn(x, y, drawing)) return true
     return (
       drawing.showBg &&
-      this.tinesOf(drawing, panelArea(panel)).some(
+      this.linePairsOf(drawing, panelArea(panel)).some(
         ({ sides: [[start, end], [otherStart, otherEnd]] }) =>
           isPointInPolygon(x, y, [start, end, otherEnd, otherStart]) === 1,
       )
@@ -157,7 +170,7 @@ export class DrawTools_AndrewsPitchfork_channel extends AndrewsPitchforkTools {
   protected originOf(p1: Point): Point {
     return p1
   }
-  protected override handleLines({ points: [, p2, p3] }: Pitchfork, median: HitSegment): HitSegment[] {
+  protected override channelLines({ points: [, p2, p3] }: Pitchfork, median: HitSegment): HitSegment[] {
     return [[p2, p3], median]
   }
 }
@@ -180,8 +193,12 @@ export class DrawTool_InsidePitchforkTools extends AndrewsPitchforkTools {
   protected originOf(p1: Point, p2: Point): Point {
     return middleOf(middleOf(p1, p2), p2)
   }
-  protected override handleLines({ points: [p1, p2, p3] }: Pitchfork, _: HitSegment, middle: HitSegment): HitSegment[] {
-    return [[p1, p2], [p2, p3], middle, [middleOf(p1, p2), p3]]
+  protected override channelLines(
+    { points: [p1, p2, p3] }: Pitchfork,
+    _: HitSegment,
+    shortMedian: HitSegment,
+  ): HitSegment[] {
+    return [[p1, p2], [p2, p3], shortMedian, [middleOf(p1, p2), p3]]
   }
 }
 

@@ -9,7 +9,7 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
-import { lotsFor, replayTrade } from './shared/positionPlan'
+import { calculateLots, simulateTrade } from './shared/positionPlan'
 import './positions'
 
 afterEach(() => {
@@ -18,19 +18,19 @@ afterEach(() => {
 })
 
 const prices = { entry: 100, target: 110, stop: 95 }
-const future = { calculation: 3, contractSize: 100, tickPrice: 5, tickSize: 0.01 }
+const futuresTerms = { calculation: 3, contractSize: 100, tickPrice: 5, tickSize: 0.01 }
 
 test.each([
   ['a quarter of the account', { risk: 25, riskMode: 1 }, { contractSize: 10 }, 95, '5.00'],
-  ['an amount', { risk: 100, riskMode: 2 }, { contractSize: '10' }, 95, '2.00'],
-  ['an amount in futures', { risk: 100_000, riskMode: 2 }, future, 95, '40.00'],
-  ['nothing, without a way to the stop', { risk: 25, riskMode: 1 }, { contractSize: 10 }, 100, '0.00'],
-  ['what nobody can say without a contract', { risk: 25, riskMode: 1 }, {}, 95, undefined],
-])('the lots risk %s', (_what, risk, contract, stop, lots) => {
-  expect(lotsFor({ acountSize: 1000, ...risk }, { ...prices, stop }, contract)).toBe(lots)
+  ['an amount of money', { risk: 100, riskMode: 2 }, { contractSize: '10' }, 95, '2.00'],
+  ['an amount of money with futures', { risk: 100_000, riskMode: 2 }, futuresTerms, 95, '40.00'],
+  ['nothing if the stop is equal to the entry', { risk: 25, riskMode: 1 }, { contractSize: 10 }, 100, '0.00'],
+  ['an unknown amount without contract terms', { risk: 25, riskMode: 1 }, {}, 95, undefined],
+])('calculateLots returns the lots that risk %s', (_what, risk, contract, stop, lots) => {
+  expect(calculateLots({ acountSize: 1000, ...risk }, { ...prices, stop }, contract)).toBe(lots)
 })
 
-/** Oldest first, as time went: lows and highs. */
+/** Creates bars from their lows and highs. The parameters begin with the oldest bar, the result with the newest one. */
 const barsOf = (...ranges: readonly (readonly [number, number])[]): KLinePoint[] =>
   makeBars(ranges.length).map((bar, i) => {
     const [l, h] = ranges[ranges.length - 1 - i]
@@ -38,54 +38,57 @@ const barsOf = (...ranges: readonly (readonly [number, number])[]): KLinePoint[]
   })
 
 test.each([
-  ['never enters', barsOf([101, 105], [103, 120]), undefined],
+  ['never begins if no bar touches the entry price', barsOf([101, 105], [103, 120]), undefined],
   ['reaches its target', barsOf([99, 101], [101, 109], [108, 112], [90, 96]), { from: 3, to: 1, end: 'target' }],
-  ['is stopped', barsOf([94, 96], [99, 101], [94, 99], [99, 112]), { from: 2, to: 1, end: 'stop' }],
-  ['wins when one bar reaches both', barsOf([99, 101], [90, 120]), { from: 1, to: 0, end: 'target' }],
-  ['ends in the bar in which it began', barsOf([98, 111], [90, 96]), { from: 1, to: 1, end: 'target' }],
-  ['is still open', barsOf([105, 107], [99, 101], [98, 104]), { from: 1, to: 0, end: 'open' }],
-])('a trade %s', (_what, bars, trade) => {
-  expect(replayTrade(bars, { newest: 0, oldest: bars.length - 1 }, 100, 110, 95)).toEqual(trade)
+  ['reaches its stop', barsOf([94, 96], [99, 101], [94, 99], [99, 112]), { from: 2, to: 1, end: 'stop' }],
+  ['is successful if one bar touches target and stop', barsOf([99, 101], [90, 120]), { from: 1, to: 0, end: 'target' }],
+  ['can end in the bar of its entry', barsOf([98, 111], [90, 96]), { from: 1, to: 1, end: 'target' }],
+  ['is still open at the newest bar', barsOf([105, 107], [99, 101], [98, 104]), { from: 1, to: 0, end: 'open' }],
+])('a simulated trade %s', (_what, bars, trade) => {
+  expect(simulateTrade(bars, { newest: 0, oldest: bars.length - 1 }, 100, 110, 95)).toEqual(trade)
 })
 
-/** Each puts 250 of 1000 at stake for twice as much, with 5 lots of 10, and enters at 100 in the bar before the newest. */
+/**
+ * Each position risks 250 of 1000 to win 500, with 5 lots and a contract size of 10. The entry is at 100, in the
+ * bar before the newest one.
+ */
 test.each([
-  ['long', 'reaches its target', 111, 500],
-  ['long', 'is stopped', 94, -250],
-  ['long', 'is open above its entry', 103, 150],
-  ['short', 'reaches its target', 89, 500],
-  ['short', 'is stopped', 106, -250],
-  ['short', 'is open above its entry', 103, -150],
-] as const)('a %s plan that %s, at %i, comes to %i', (side, _how, c, result) => {
-  const bars = makeBars(20).map((bar, k) => ({ ...bar, c, l: k ? 99 : Math.min(c, 101), h: k ? 101 : Math.max(c, 99) }))
+  ['long', 'has reached its target', 111, 500],
+  ['long', 'has reached its stop', 94, -250],
+  ['long', 'is open above its entry price', 103, 150],
+  ['short', 'has reached its target', 89, 500],
+  ['short', 'has reached its stop', 106, -250],
+  ['short', 'is open above its entry price', 103, -150],
+] as const)('a %s position that %s shows, at a price of %i, a profit of %i', (side, _how, c, result) => {
+  const bars = makeBars(20).map((bar, i) => ({ ...bar, c, l: i ? 99 : Math.min(c, 101), h: i ? 101 : Math.max(c, 99) }))
   const panel = addPaintedPanel('main', bars, { stock: { symbolId: 'S' }, period: 'H1' })
   set_webchart_stock_detail_msg({ S: { symbolId: 'S', contractSize: 10 } }, true)
   const [type, upper, lower] = side === 'long' ? [T.LONG_POSITION, 110, 95] : [T.SHORT_POSITION, 105, 90]
-  const places = [
+  const indicesAndPrices = [
     [1, 100],
     [0, 100],
     [1, upper],
     [1, lower],
   ] as const
-  // The first paint finds how wide the price axis is.
+  // The first paint computes the width of the price axis.
   webChart_RedrawPanel(panel)
-  const plan = addPaintedDrawing(panel, type, places, { showStatsMode: true, alwaysShowInfo: true })
+  const plan = addPaintedDrawing(panel, type, indicesAndPrices, { showStatsMode: true, alwaysShowInfo: true })
   const ctx = document.createElement('canvas').getContext('2d')!
-  const written = vi.spyOn(ctx, 'fillText')
+  const fillText = vi.spyOn(ctx, 'fillText')
   const fills: unknown[] = []
-  for (const way of ['fillRect', 'fill'] as const)
-    vi.spyOn(ctx, way).mockImplementation(() => fills.push(ctx.fillStyle))
+  for (const method of ['fillRect', 'fill'] as const)
+    vi.spyOn(ctx, method).mockImplementation(() => fills.push(ctx.fillStyle))
   drawToolModules.find(type)?.draw(ctx, plan, panel)
-  expect(written.mock.calls.map(([text]) => text)).toEqual([
+  expect(fillText.mock.calls.map(([text]) => text)).toEqual([
     '1000 (10.00%) 1500.00',
     '500 (5.00%) 750.00',
     `100.00 5.00 ${result.toFixed(2)}`,
   ])
-  const [target, stop, way] = fills
-  expect(way, 'from its entry to its end').toBe(result > 0 ? target : stop)
+  const [targetColour, stopColour, tradeColour] = fills
+  expect(tradeColour, 'colour of the area from the entry to the exit').toBe(result > 0 ? targetColour : stopColour)
 })
 
-describe('on the chart', () => {
+describe('creating and dragging a long position', () => {
   const ctx = document.createElement('canvas').getContext('2d')!
   let panel: _PanelParam
   let position: DrawObj
@@ -103,14 +106,14 @@ describe('on the chart', () => {
     position.edit_status = handle
     drawToolModules.find(position.type)?.drawInEditMode?.(ctx, position, panel, slots * panel.wItem, down, 0, 0)
   }
-  const shape = () => {
-    const [{ x, y }, ...others] = position.points
-    return others.map((point) => [Math.round((point.x - x) / panel.wItem), Math.round(point.y - y)])
+  const offsetsFromEntry = () => {
+    const [{ x, y }, ...otherPoints] = position.points
+    return otherPoints.map((point) => [Math.round((point.x - x) / panel.wItem), Math.round(point.y - y)])
   }
 
-  test('one tap makes zones of the same size', () => {
+  test('one tap creates a long position with two zones of the same size', () => {
     const slots = Math.round((0.3 * panel.width) / panel.wItem)
-    expect(shape()).toEqual([
+    expect(offsetsFromEntry()).toEqual([
       [slots, 0],
       [0, -45],
       [0, 45],
@@ -120,18 +123,18 @@ describe('on the chart', () => {
     expect(position).toMatchObject({ profitTicks: position.stopTicks, lotSize: (250 / (upper - entry)).toFixed(2) })
   })
 
-  test('a zone closes at the entry, and opens again where the finger comes back', () => {
+  test('a target that is dragged across the entry stays at the entry until it is dragged back', () => {
     drag(2, 3, 70)
-    expect(shape()[1]).toEqual([0, 0])
+    expect(offsetsFromEntry()[1]).toEqual([0, 0])
     drag(2, 0, -30)
-    expect(shape()[1]).toEqual([0, -5])
+    expect(offsetsFromEntry()[1]).toEqual([0, -5])
   })
 
-  test('the right end stays one bar away, whichever end moves', () => {
+  test('the right end of a position stays at least one slot away from the entry, whichever of them is dragged', () => {
     drag(1, -40, 20)
-    expect(shape()[0]).toEqual([1, 0])
+    expect(offsetsFromEntry()[0]).toEqual([1, 0])
     drag(0, 5, 0)
-    expect(shape()).toEqual([
+    expect(offsetsFromEntry()).toEqual([
       [1, 0],
       [0, -45],
       [0, 45],

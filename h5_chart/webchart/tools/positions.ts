@@ -1,6 +1,7 @@
 /**
- * Long and short positions: a trade planned on the chart, with its entry, target and stop, what it would win and lose, and how
- * the market has run it since. Points: entry, right end, upper price, lower price.
+ * The long position and the short position: a planned trade with an entry, a target and a stop price. Labels show the
+ * possible profit and loss, and an arrow shows the course of the trade. The points are the entry, the right end, the
+ * upper price and the lower price.
  */
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
@@ -24,12 +25,12 @@ import {
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
-import { rememberBySpan, spanBetween } from './shared/barRanges'
+import { barRangeBetween, cacheByBarRange } from './shared/barRanges'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { lotsFor, type PlannedPrices, type RiskOptions, replayTrade, type Trade } from './shared/positionPlan'
-import { levelAt } from './shared/rangeParts'
-import { percentOf, translate } from './shared/statistics'
+import { calculateLots, type PlannedPrices, type RiskOptions, simulateTrade, type Trade } from './shared/positionPlan'
+import { horizontalSegment } from './shared/rangeParts'
+import { percentText, translate } from './shared/statistics'
 import { fillBetween, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -43,7 +44,10 @@ interface PositionOptions extends RiskOptions {
   showStatsMode: boolean
   showPriceLabel: boolean
   alwaysShowInfo: boolean
-  /** What each paint finds out, for the settings and the tags on the price axis. */
+  /**
+   * This field and all fields below it are computed with each paint. The settings and the tags on
+   * the price axis show them.
+   */
   lotSize: string
   entryPrice: string
   profitPrice: string
@@ -58,115 +62,139 @@ type Position = Drawing<PositionOptions>
 
 const isLong = ({ type }: Position): boolean => type === webChart_ToolType.LONG_POSITION
 
-const tradeOf = rememberBySpan(replayTrade)
+const tradeOf = cacheByBarRange(simulateTrade)
 
-/** The entry's point was tapped; the others make a zone of equal size to either side. */
+/**
+ * Adds the other three points to the entry that the user has tapped. The zones above and below the
+ * entry have the same size.
+ */
 function addZones({ points }: Position, panel: _PanelParam): void {
   const [entry] = points
   const { x, y } = entry
-  const reach = 0.15 * panel.height
+  const zoneHeight = 0.15 * panel.height
   const right = anchorAt({ x: x + 0.3 * panel.width, y }, panel)
-  const upper = anchorAt({ x, y: y - reach }, panel)
+  const upper = anchorAt({ x, y: y - zoneHeight }, panel)
   const lowerPrice = 2 * Number(entry.yPrice) - Number(upper.yPrice)
-  const lower = { ...upper, y: y + reach, yPrice: lowerPrice.toFixed(panel.y_axis.precision) }
+  const lower = { ...upper, y: y + zoneHeight, yPrice: lowerPrice.toFixed(panel.y_axis.precision) }
   for (const point of [{ ...right, yPrice: entry.yPrice }, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
-const placeAt = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
-const levelWith = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => Object.assign(point, { y, yPrice })
+const copyTime = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
+const copyPrice = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => Object.assign(point, { y, yPrice })
 
 /**
- * The right end lies on the entry's level, the other prices stand over and under the entry. A zone that is dragged across the
- * entry collapses onto it, and opens again when the finger comes back.
+ * Moves the right end to the price of the entry, and the points of the upper and the lower price to the time of the
+ * entry. If the user drags one of these prices across the entry, it stays at the entry until it is dragged back.
  */
-function keepShape([entry, right, upper, lower]: readonly DrawPoint[]): void {
-  if (right.x < entry.x) placeAt(right, entry)
-  levelWith(right, entry)
-  for (const point of [upper, lower]) placeAt(point, entry)
-  if (upper.y > entry.y) levelWith(upper, entry)
-  if (lower.y < entry.y) levelWith(lower, entry)
+function alignPoints([entry, right, upper, lower]: readonly DrawPoint[]): void {
+  if (right.x < entry.x) copyTime(right, entry)
+  copyPrice(right, entry)
+  for (const point of [upper, lower]) copyTime(point, entry)
+  if (upper.y > entry.y) copyPrice(upper, entry)
+  if (lower.y < entry.y) copyPrice(lower, entry)
 }
 
-/** One or all points have moved. Their times follow when the finger lets go. */
-function followDrag({ points, edit_status: held }: Position, panel: _PanelParam): void {
+/**
+ * Updates the prices of the dragged points, and keeps the right end at least one slot away from the entry. The times of
+ * the points are updated when the drag ends.
+ */
+function applyDragStep({ points, edit_status: draggedHandle }: Position, panel: _PanelParam): void {
   const [entry, right] = points
   for (const [i, point] of points.entries()) {
-    if (held === 'move' || held === i) point.yPrice = getValueByY(point.y, panel)
+    if (draggedHandle === 'move' || draggedHandle === i) point.yPrice = getValueByY(point.y, panel)
   }
-  if (right.x < entry.x && held === 0) placeAt(right, entry)
+  if (right.x < entry.x && draggedHandle === 0) copyTime(right, entry)
   if (right.x - entry.x >= panel.wItem) return
-  if (held === 0) entry.x = right.x - panel.wItem
+  if (draggedHandle === 0) entry.x = right.x - panel.wItem
   else right.x = entry.x + panel.wItem
 }
 
-/** A plan as the market has run it. Money is not a number while the symbol's contract isn't known. */
-interface Run {
+/** The course and the result of a planned trade. Amounts of money are NaN while the contract size isn't known. */
+interface PlanResult {
   readonly trade: Trade | undefined
-  /** Where the trade has ended, or stands now. */
+  /**
+   * The price at which the trade has ended, or the last close of an open trade. The entry price if there was no trade.
+   */
   readonly exitPrice: number
+  /** The price change in favour of the trade. */
   readonly gain: number
-  /** Account at the target and at the stop, and what has been won or lost. */
-  readonly atTarget: number
-  readonly atStop: number
-  readonly result: number
+  /** The account balance if the trade ends at the target or at the stop. */
+  readonly balanceAtTarget: number
+  readonly balanceAtStop: number
+  /** The profit up to now. Negative for a loss. */
+  readonly profit: number
 }
 
-function runPlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): Run {
+function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): PlanResult {
   const { points, lotSize, acountSize } = drawing
   const { entry, target, stop } = prices
-  const span = spanBetween(points[0], points[1], panel)
-  const trade = span && tradeOf(drawing, panel, span, entry, target, stop)
-  const close = trade ? barsOfPanel(panel)[trade.to].c : entry
-  const exitPrice = { target, stop, open: close }[trade?.end ?? 'open']
+  const barRange = barRangeBetween(points[0], points[1], panel)
+  const trade = barRange && tradeOf(drawing, panel, barRange, entry, target, stop)
+  const lastClose = trade ? barsOfPanel(panel)[trade.to].c : entry
+  const exitPrice = { target, stop, open: lastClose }[trade?.end ?? 'open']
   const direction = isLong(drawing) ? 1 : -1
-  const worth = direction * Number(lotSize || Number.NaN) * Number(get_webchart_stock_detail_msg(panel)?.contractSize)
-  const account = Number(acountSize)
+  const profitPerPriceUnit =
+    direction * Number(lotSize || Number.NaN) * Number(get_webchart_stock_detail_msg(panel)?.contractSize)
+  const accountSize = Number(acountSize)
   return {
     trade,
     exitPrice,
     gain: direction * (exitPrice - entry),
-    atTarget: account + (target - entry) * worth,
-    atStop: account + (stop - entry) * worth,
-    result: (exitPrice - entry) * worth,
+    balanceAtTarget: accountSize + (target - entry) * profitPerPriceUnit,
+    balanceAtStop: accountSize + (stop - entry) * profitPerPriceUnit,
+    profit: (exitPrice - entry) * profitPerPriceUnit,
   }
 }
 
-const money = (value: number): string => (Number.isFinite(value) ? value.toFixed(2) : '--')
+const formatAmount = (value: number): string => (Number.isFinite(value) ? value.toFixed(2) : '--')
 
-/** The figures at the target, at the entry and at the stop. */
-function textsOf(drawing: Position, { entry, target, stop }: PlannedPrices, run: Run, panel: _PanelParam): string[] {
+/** Returns the label texts for the target, the entry and the stop. */
+function labelTextsOf(
+  drawing: Position,
+  { entry, target, stop }: PlannedPrices,
+  planResult: PlanResult,
+  panel: _PanelParam,
+): string[] {
   const { showStatsMode, entryPrice, profitTicks, stopTicks } = drawing
   const lots = drawing.lotSize || '--'
-  const [result, atTarget, atStop] = [run.result, run.atTarget, run.atStop].map(money)
-  const [toTarget, toStop] = [target, stop].map((price) => percentOf(Math.abs(price - entry), entry))
+  const [profit, balanceAtTarget, balanceAtStop] = [
+    planResult.profit,
+    planResult.balanceAtTarget,
+    planResult.balanceAtStop,
+  ].map(formatAmount)
+  const [targetPercent, stopPercent] = [target, stop].map((price) => percentText(Math.abs(price - entry), entry))
   if (showStatsMode) {
     return [
-      `${profitTicks} (${toTarget}) ${atTarget}`,
-      `${entryPrice} ${lots} ${result}`,
-      `${stopTicks} (${toStop}) ${atStop}`,
+      `${profitTicks} (${targetPercent}) ${balanceAtTarget}`,
+      `${entryPrice} ${lots} ${profit}`,
+      `${stopTicks} (${stopPercent}) ${balanceAtStop}`,
     ]
   }
   const currency = webchart_getStockUnit_byPanel(panel) ?? ''
-  const size = translate(webchart_check_stock_isSymbolType(panel) ? 'thigh' : 'handle', { x: lots })
+  const sizeText = translate(webchart_check_stock_isSymbolType(panel) ? 'thigh' : 'handle', { x: lots })
   const equity = translate('netval')
   return [
-    `${translate('profit')} ${profitTicks} points (${toTarget}), ${equity} ${atTarget} ${currency}`,
-    `${translate('entryPrice')}: ${entryPrice}, ${size}, ${translate('profit_loss')} ${result} ${currency}`,
-    `${translate('stop')} ${stopTicks} points (${toStop}), ${equity} ${atStop} ${currency}`,
+    `${translate('profit')} ${profitTicks} points (${targetPercent}), ${equity} ${balanceAtTarget} ${currency}`,
+    `${translate('entryPrice')}: ${entryPrice}, ${sizeText}, ${translate('profit_loss')} ${profit} ${currency}`,
+    `${translate('stop')} ${stopTicks} points (${stopPercent}), ${equity} ${balanceAtStop} ${currency}`,
   ]
 }
 
 interface Label {
   readonly text: string
   readonly fill: string
-  /** The height of its line, and the side to which it gives way: -1 up, 1 down. */
+  /** The y position of the line to which the label belongs. */
   readonly y: number
+  /** The side of the line on which the label is painted: -1 is above, 1 is below. */
   readonly side: number
-  /** It stands on its line rather than beside it. */
+  /** Whether the label is painted on its line if the line is long enough. */
   readonly isOnLine?: boolean
 }
 
-/** Centred over the zones. One that would leave the plot moves back as far as it still touches their middle. */
+/**
+ * Paints labels, centred on the zones. Near the border of the plot, a label moves back into the plot, but never so far
+ * that it leaves the centre of the zones.
+ */
 function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels: readonly Label[]): void {
   const { points, fontSize, textColor } = drawing
   const { fontFamily, font_y_offset: margin } = panel.x_axis
@@ -176,11 +204,11 @@ function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels
   setContext(ctx, { font: `${fontSize}px ${fontFamily}`, textBaseline: 'middle', textAlign: 'center' })
   for (const { text, fill, y, side, isOnLine } of labels) {
     const w = textWidth(ctx, text) + 2 * margin
-    const inPlot = Math.max(Math.min(middle, right - w / 2), w / 2)
-    const x = Math.max(Math.min(inPlot, middle + w / 2), middle - w / 2)
-    // One that reaches the ends of its line makes way for the handles there.
-    const push = w - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
-    const centre = isOnLine && push === 0 ? y : y + side * (push + h / 2)
+    const xInPlot = Math.max(Math.min(middle, right - w / 2), w / 2)
+    const x = Math.max(Math.min(xInPlot, middle + w / 2), middle - w / 2)
+    // A label that is as wide as its line leaves space for the handles at both ends.
+    const handleSpace = w - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
+    const centre = isOnLine && handleSpace === 0 ? y : y + side * (handleSpace + h / 2)
     _draw_round_rect(ctx, { x: x - w / 2, y: centre - h / 2, w, h, r: 4 }, { fill })
     setContext(ctx, { fillStyle: textColor || '#ffffff' })
     writeLine(ctx, text, x, centre + 1)
@@ -189,22 +217,31 @@ function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels
 
 const opaque = (colour: string): string => colorFrom16toRgba(colour, 1)
 
-/** px within which a finger takes a handle. */
-const handleReach = 14
-/** The right end and the entry may lie under a collapsed zone's handle. */
-const handleOrder = [2, 3, 1, 0]
+/** Maximum horizontal and vertical distance in px between a handle and a touch that hits it. */
+const handleTolerance = 14
+/**
+ * Indices of the handles, in the order of the hit test. The upper and the lower price come first, because their handles
+ * can cover the other two.
+ */
+const handlesByPriority = [2, 3, 1, 0]
 
-/** Letters of the longest line that tells of a plan. */
-const planLength = 80
+/** Maximum number of letters in a label. */
+const maxLabelLength = 80
 
 export class DrawTools_longPosition extends Chart_DrawTools_common_channel<PositionOptions> {
-  /** Its tags on the price axis show from afar. */
-  bounds({ showPriceLabel, fontSize = 12 }: Position, places: readonly Point[]): Bounds | undefined {
-    if (places.length < 4) return undefined
-    return boundsAround(places, showPriceLabel ? Number.POSITIVE_INFINITY : planLength * fontSize, 10 * fontSize)
+  /**
+   * Returns the area of the drawing. It is unlimited to the left and right if the price tags are switched on, because
+   * these are always visible on the price axis.
+   */
+  bounds({ showPriceLabel, fontSize = 12 }: Position, positions: readonly Point[]): Bounds | undefined {
+    if (positions.length < 4) return undefined
+    return boundsAround(positions, showPriceLabel ? Number.POSITIVE_INFINITY : maxLabelLength * fontSize, 10 * fontSize)
   }
 
-  /** Target, entry and stop, once the first paint has made them. */
+  /**
+   * Returns the tags of the upper price, the entry and the lower price. Undefined before the first
+   * paint, which adds the points.
+   */
   priceTags({ points, showPriceLabel, topColor, entryColor, bottomColor }: Position): AxisTag[] | undefined {
     if (points.length < 4 || !(showPriceLabel || points[0].ing)) return undefined
     return [
@@ -217,34 +254,34 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
   protected render(ctx: Context, drawing: Position, panel: _PanelParam): void {
     const { points, targetColor, stopColor, entryColor, alwaysShowInfo } = drawing
     if (points.length === 1) addZones(drawing, panel)
-    keepShape(points)
+    alignPoints(points)
     const [entry, , upper, lower] = points
     const [target, stop] = isLong(drawing) ? [upper, lower] : [lower, upper]
     const prices = { entry: Number(entry.yPrice), target: Number(target.yPrice), stop: Number(stop.yPrice) }
-    this.writePlan(drawing, prices, panel)
-    const run = runPlan(drawing, prices, panel)
+    this.storePlan(drawing, prices, panel)
+    const planResult = evaluatePlan(drawing, prices, panel)
 
     paintZone(ctx, drawing, target, targetColor)
     paintZone(ctx, drawing, stop, stopColor)
-    strokeSegments(ctx, drawing, [levelAt(entry.y, entry.x, points[1].x)])
-    paintTrade(ctx, drawing, panel, run)
+    strokeSegments(ctx, drawing, [horizontalSegment(entry.y, entry.x, points[1].x)])
+    paintTrade(ctx, drawing, panel, planResult)
     if (alwaysShowInfo || entry.ing) {
-      const [targetText, entryText, stopText] = textsOf(drawing, prices, run, panel)
-      const colour = run.result > 0 ? targetColor : run.result < 0 ? stopColor : entryColor
-      const isUpperTaller = entry.y - upper.y > lower.y - entry.y
+      const [targetText, entryText, stopText] = labelTextsOf(drawing, prices, planResult, panel)
+      const colour = planResult.profit > 0 ? targetColor : planResult.profit < 0 ? stopColor : entryColor
+      const isUpperZoneTaller = entry.y - upper.y > lower.y - entry.y
       const sideOf = (point: Point) => (point === upper ? -1 : 1)
       paintLabels(ctx, drawing, panel, [
         { text: targetText, fill: opaque(targetColor), y: target.y, side: sideOf(target) },
         { text: stopText, fill: opaque(stopColor), y: stop.y, side: sideOf(stop) },
-        { text: entryText, fill: opaque(colour), y: entry.y, side: isUpperTaller ? -1 : 1, isOnLine: true },
+        { text: entryText, fill: opaque(colour), y: entry.y, side: isUpperZoneTaller ? -1 : 1, isOnLine: true },
       ])
     }
     if (!entry.ing) return
     for (const [i, { x, y }] of points.entries()) _draw_single_inflection_point(ctx, drawing, x, y, i > 0)
   }
 
-  /** What the settings and the tags on the price axis show. */
-  private writePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): void {
+  /** Stores the values that the settings and the tags on the price axis show. */
+  private storePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): void {
     const { targetColor, stopColor } = drawing
     const { entry, target, stop } = prices
     const { precision } = (webChart_GetMainPanelByPanel(panel) ?? panel).y_axis
@@ -255,13 +292,13 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
       stopPrice: stop.toFixed(precision),
       profitTicks: Math.round(this.getTick(target - entry)),
       stopTicks: Math.round(this.getTick(entry - stop)),
-      lotSize: lotsFor(drawing, prices, get_webchart_stock_detail_msg(panel) ?? {}) ?? '',
+      lotSize: calculateLots(drawing, prices, get_webchart_stock_detail_msg(panel) ?? {}) ?? '',
       topColor: opaque(topColor),
       bottomColor: opaque(bottomColor),
     })
   }
 
-  /** A difference of prices in the smallest steps that the price axis shows. */
+  /** Returns a price difference in ticks. A tick is a unit of the last decimal on the price axis. */
   getTick(priceDiff = 1): number {
     const { precision = 0 } = webChart_GetMainPanelByPanel(this.panelParam)?.y_axis ?? {}
     return Number(Math.abs(priceDiff).toFixed(precision)) * 10 ** precision
@@ -269,14 +306,14 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
 
   override drawInEditMode(ctx: Context, drawing: Position, panel: _PanelParam, xOffset: number, yOffset: number): void {
     editGraph(ctx, drawing, panel, xOffset, yOffset, () => {
-      if (xOffset !== 0 || yOffset !== 0) followDrag(drawing, panel)
+      if (xOffset !== 0 || yOffset !== 0) applyDragStep(drawing, panel)
       this.draw(ctx, drawing, panel)
     })
   }
 
   isMouseIn(x: number, y: number, drawing: Position): boolean {
     const { points } = drawing
-    const handle = handleOrder.find((i) => points[i] && isNear(x, y, points[i], handleReach))
+    const handle = handlesByPriority.find((i) => points[i] && isNear(x, y, points[i], handleTolerance))
     if (handle === undefined && !isInZones(x, y, points)) return false
     drawing.edit_status = handle ?? this._movePoint
     return true
@@ -293,22 +330,27 @@ function isInZones(x: number, y: number, [entry, right, upper, lower]: readonly 
   return !!lower && isMouseOnRect(x, y, entry.x, upper.y, right.x - entry.x, lower.y - upper.y)
 }
 
-/** The space between the entry and the target or the stop. */
+/** Paints the area between the entry and the target or the stop. */
 function paintZone(ctx: Context, { points, lineWidth, lineStyle }: Position, { y }: Point, colour: string): void {
   const [entry, right] = points
-  const border = levelAt(y, entry.x, right.x)
-  fillBetween(ctx, colour, levelAt(entry.y, entry.x, right.x), border)
+  const border = horizontalSegment(y, entry.x, right.x)
+  fillBetween(ctx, colour, horizontalSegment(entry.y, entry.x, right.x), border)
   strokeSegments(ctx, { lineColor: colorFrom16toRgba(colour, 0.2), lineWidth, lineStyle }, [border])
 }
 
-/** From the bar of the entry to the bar where the trade has ended. */
-function paintTrade(ctx: Context, drawing: Position, panel: _PanelParam, { trade, exitPrice, gain }: Run): void {
+/** Paints the course of the trade, from the bar of the entry to the bar of the exit. */
+function paintTrade(ctx: Context, drawing: Position, panel: _PanelParam, { trade, exitPrice, gain }: PlanResult): void {
   if (!trade || trade.from === trade.to) return
   const { points, targetColor, stopColor } = drawing
   const from = { x: getXValueByIdx(trade.from, panel), y: points[0].y }
   const to = { x: getXValueByIdx(trade.to, panel), y: getYaxisValue(exitPrice, panel) }
   const hasWon = trade.end === 'target' || (trade.end === 'open' && gain > 0)
-  fillBetween(ctx, hasWon ? targetColor : stopColor, levelAt(from.y, from.x, to.x), levelAt(to.y, from.x, to.x))
+  fillBetween(
+    ctx,
+    hasWon ? targetColor : stopColor,
+    horizontalSegment(from.y, from.x, to.x),
+    horizontalSegment(to.y, from.x, to.x),
+  )
   strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.DASHED }, [[from, to]])
   drawOpenArrow(ctx, drawing, from, to)
   ctx.setLineDash([])

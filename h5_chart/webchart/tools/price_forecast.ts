@@ -1,9 +1,12 @@
-/** The price forecast: from a price at a time to another by another, and whether the market has gone there since. */
+/**
+ * The price forecast: a curve from a price and time to a target price and time, with a text box at each end. A badge
+ * shows whether the bar at the target's time has reached the target.
+ */
 import { getXaxisIdx } from '../axes/viewport'
 import { getElement } from '../bars/barStore'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, plotArea } from '../paint/geometry'
-import { type HitRect, type HitSegment, recordHits } from '../paint/hit'
+import { type HitRect, type HitSegment, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_round_rect, type BoxPaint, drawLineArrow } from '../paint/primitives'
 import { textWidth, writeLine } from '../paint/text'
@@ -13,11 +16,11 @@ import type { _PanelParam, Drawing, KLinePoint, Point } from '../state/records'
 import { barTimeText } from '../time/axisText'
 import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { curvePath, placesOnCurve, pointOnCurve } from './shared/bezier'
+import { curvePath, pointOnCurve, pointsAlongCurve } from './shared/bezier'
 import { boundsAround } from './shared/bounds'
 import { paintIcon } from './shared/infoBox'
 import { type PointStatistics, statisticsOf, translate } from './shared/statistics'
-import { legsOf, setPen } from './shared/strokes'
+import { polylineSegments, setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -32,70 +35,79 @@ interface ForecastOptions {
   successBgColor: string
   failedTextColor: string
   failedBgColor: string
-  /** The verdict, once there is one. */
+  /** Whether the price has missed the target. Undefined before the forecast has a result. */
   fail?: boolean
 }
 
 type Forecast = Drawing<ForecastOptions>
 
-/** 16 px each. */
-const [check, cross, clock] = [
+/** The icons. Each is 16 px wide and high. */
+const [checkIcon, crossIcon, clockIcon] = [
   'M3.5 8.5l3 3 6-6.5',
   'M4 4l8 8M12 4l-8 8',
   'M13.5 8a5.5 5.5 0 1 1-11 0 5.5 5.5 0 0 1 11 0M8 4.8V8l2.2 1.4',
 ].map((path) => new Path2D(path))
 
 const padding = 6
-const lineStep = 18
+const lineHeight = 18
 const boxHeight = 30 + 2 * padding
-/** Between a box and its point; the box's pointer takes half of it. */
-const gap = 12
-/** px from a box's left edge to its point, and at least to the right edge. */
-const overhang = 30
+/** Vertical distance in px between a box and its point. The pointer of the box takes up half of it. */
+const boxGap = 12
+/**
+ * Horizontal distance in px between the left edge of a box and its point. The right edge is at least as
+ * far away from the point.
+ */
+const edgeDistance = 30
 const badgeHeight = 18
 
 /**
- * Whether the bar at the target's time has missed the target. It is open until the bar reaches the target or ends: success
- * comes at once, failure only then.
+ * Returns whether the bar at the target's time has missed the target price. Undefined while the bar can still reach it.
+ * A forecast without a price change never fails.
  */
-export function hasFailed(
+export function hasMissedTarget(
   { h, l }: Pick<KLinePoint, 'h' | 'l'>,
-  source: number,
-  target: number,
+  sourcePrice: number,
+  targetPrice: number,
   hasEnded: boolean,
 ): boolean | undefined {
-  const isReached = target >= source ? h >= target : l <= target
+  const isReached = targetPrice >= sourcePrice ? h >= targetPrice : l <= targetPrice
   if (isReached) return false
-  return hasEnded ? target !== source : undefined
+  return hasEnded ? targetPrice !== sourcePrice : undefined
 }
 
-/** Prices of the chart's own scale alone can be compared with its bars. */
-function judge(
+/**
+ * Returns whether a forecast has failed, or undefined if it has no result yet. In a sub-panel, there is never a result,
+ * because the values there can't be compared with the prices of the bars.
+ */
+function hasForecastFailed(
   { points: [, { x }] }: Forecast,
-  source: number,
-  target: number,
+  sourcePrice: number,
+  targetPrice: number,
   panel: _PanelParam,
 ): boolean | undefined {
   const { idx } = getXaxisIdx(x, panel)
   const bar = panel.panel_type === webChartPanelType.main ? getElement(idx, panel) : undefined
-  return bar && hasFailed(bar, source, target, idx > 0 || Date.now() > bar.te)
+  return bar && hasMissedTarget(bar, sourcePrice, targetPrice, idx > 0 || Date.now() > bar.te)
 }
 
-function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, point: Point, paint: BoxPaint): void {
-  _draw_round_rect(ctx, { x, y, w, h, r: 4 }, paint, false, point)
+function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, pointerTarget: Point, paint: BoxPaint): void {
+  _draw_round_rect(ctx, { x, y, w, h, r: 4 }, paint, false, pointerTarget)
 }
 
-/** The boxes stand on the outer sides of the way. The target's moves left rather than leave the plot. */
-export function boxesAt(source: Point, target: Point, widths: readonly number[], { right }: Area): HitRect[] {
+/**
+ * Returns the boxes of both points: one above the higher point, and one below the lower point, so that they don't cover
+ * the curve. The box of the target moves to the left if it would leave the plot.
+ */
+export function forecastBoxes(source: Point, target: Point, widths: readonly number[], { right }: Area): HitRect[] {
   const isRising = target.y < source.y
-  const [above, below] = [-gap - boxHeight, gap]
+  const [above, below] = [-boxGap - boxHeight, boxGap]
   const [sourceWidth, targetWidth] = widths
-  const left = target.x - overhang
-  const isOut = left + targetWidth > right
+  const targetLeft = target.x - edgeDistance
+  const isOutsidePlot = targetLeft + targetWidth > right
   return [
-    { x: source.x - overhang, y: source.y + (isRising ? below : above), width: sourceWidth, height: boxHeight },
+    { x: source.x - edgeDistance, y: source.y + (isRising ? below : above), width: sourceWidth, height: boxHeight },
     {
-      x: isOut ? Math.max(right - targetWidth, target.x + overhang - targetWidth) : left,
+      x: isOutsidePlot ? Math.max(right - targetWidth, target.x + edgeDistance - targetWidth) : targetLeft,
       y: target.y + (isRising ? above : below),
       width: targetWidth,
       height: boxHeight,
@@ -103,8 +115,8 @@ export function boxesAt(source: Point, target: Point, widths: readonly number[],
   ]
 }
 
-/** Leaves the source level and reaches the target upright. Returns the way in short legs. */
-function paintWay(ctx: Context, drawing: Forecast): HitSegment[] {
+/** Paints the curve, which begins horizontally and ends vertically. Returns it as short segments for the hit test. */
+function paintCurve(ctx: Context, drawing: Forecast): HitSegment[] {
   const [source, target] = drawing.points
   const curve = [source, { x: target.x, y: source.y }, target]
   setPen(ctx, drawing)
@@ -117,14 +129,17 @@ function paintWay(ctx: Context, drawing: Forecast): HitSegment[] {
     ctx.arc(x, y, 3, 0, 2 * Math.PI)
     ctx.fill()
   }
-  return legsOf([...placesOnCurve(curve, 0.05), target])
+  return polylineSegments([...pointsAlongCurve(curve, 0.05), target])
 }
 
-/** Above a target box for a rising forecast, else below it. */
-function paintVerdict(ctx: Context, drawing: Forecast, { x, y, width }: HitRect, isRising: boolean): HitRect {
+/**
+ * Paints a badge with the result: above the box of the target if the forecast is rising, otherwise below it.
+ * Returns the box of the badge.
+ */
+function paintResult(ctx: Context, drawing: Forecast, { x, y, width }: HitRect, isRising: boolean): HitRect {
   const [text, icon, colour, fill] = drawing.fail
-    ? [translate('failed'), cross, drawing.failedTextColor, drawing.failedBgColor]
-    : [translate('success'), check, drawing.successTextColor, drawing.successBgColor]
+    ? [translate('failed'), crossIcon, drawing.failedTextColor, drawing.failedBgColor]
+    : [translate('success'), checkIcon, drawing.successTextColor, drawing.successBgColor]
   const badge = { x, y: isRising ? y - 4 - badgeHeight : y + boxHeight + 4, width, height: badgeHeight }
   _draw_round_rect(ctx, { x, y: badge.y, w: width, h: badgeHeight, r: 4 }, { fill })
   const centre = { x: x + width / 2, y: badge.y + badgeHeight / 2 }
@@ -134,7 +149,9 @@ function paintVerdict(ctx: Context, drawing: Forecast, { x, y, width }: HitRect,
   return badge
 }
 
-/** Price and time of both points, and in the target's box the change between them. */
+/**
+ * Paints the boxes with the prices and times of both points. The box of the target also shows the change between them.
+ */
 function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: PointStatistics): HitRect[] {
   const [source, target] = drawing.points
   const mainPanel = webChart_GetMainPanelByPanel(panel) ?? panel
@@ -144,12 +161,12 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
 
   setContext(ctx, { font: '12px Arial' })
   const widthOf = (...texts: string[]) => Math.max(...texts.map((text) => textWidth(ctx, text))) + 2 * padding
-  const clockAt = textWidth(ctx, info.ePrice) + 4
-  const timeAt = clockAt + 20
-  const widths = [widthOf(info.sPrice, sourceTime), Math.max(widthOf(change), timeAt + widthOf(targetTime))]
-  const [sourceBox, targetBox] = boxesAt(source, target, widths, plotArea(panel))
-  const write = (text: string, { x, y }: HitRect, line: number, indent = 0) =>
-    writeLine(ctx, text, x + padding + indent, y + padding + line * lineStep)
+  const clockIndent = textWidth(ctx, info.ePrice) + 4
+  const timeIndent = clockIndent + 20
+  const widths = [widthOf(info.sPrice, sourceTime), Math.max(widthOf(change), timeIndent + widthOf(targetTime))]
+  const [sourceBox, targetBox] = forecastBoxes(source, target, widths, plotArea(panel))
+  const write = (text: string, { x, y }: HitRect, row: number, indent = 0) =>
+    writeLine(ctx, text, x + padding + indent, y + padding + row * lineHeight)
 
   const { sourceTextColor, sourceBgColor, sourceLineColor, targetTextColor, targetBgColor, targetLineColor } = drawing
   paintBox(ctx, sourceBox, source, { fill: sourceBgColor, stroke: sourceLineColor, lineW: 1 })
@@ -160,30 +177,36 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
   setContext(ctx, { fillStyle: targetTextColor })
   write(change, targetBox, 0)
   write(info.ePrice, targetBox, 1)
-  write(targetTime, targetBox, 1, timeAt)
-  paintIcon(ctx, clock, targetBox.x + padding + clockAt, targetBox.y + padding + lineStep - 3, targetTextColor)
+  write(targetTime, targetBox, 1, timeIndent)
+  paintIcon(
+    ctx,
+    clockIcon,
+    targetBox.x + padding + clockIndent,
+    targetBox.y + padding + lineHeight - 3,
+    targetTextColor,
+  )
   return [sourceBox, targetBox]
 }
 
-/** px around the points for the widest box, and for the highest with a verdict. */
-const [boxRoom, boxRise] = [500, 100]
+/** Space in px around the points for the boxes and the badge. */
+const [marginX, marginY] = [500, 100]
 
 export const price_forecast: DrawTool<ForecastOptions> = {
-  bounds: (_drawing, places) => boundsAround(places, boxRoom, boxRise),
+  bounds: (_drawing, positions) => boundsAround(positions, marginX, marginY),
   draw(ctx, drawing, panel) {
     const { points, status } = drawing
-    const way = paintWay(ctx, drawing)
+    const curveSegments = paintCurve(ctx, drawing)
     const info = statisticsOf(drawing, panel)
     const boxes = paintBoxes(ctx, drawing, panel, info)
 
-    const verdict = judge(drawing, Number(info.sPrice), Number(info.ePrice), panel)
-    // While a finger holds it, the last verdict stands.
-    const isInHand = status === webChart_DrawObjStatus.new_one || status === webChart_DrawObjStatus.edit_ing
-    if (verdict !== undefined && !isInHand) drawing.fail = verdict
-    if (verdict !== undefined && drawing.fail !== undefined) {
-      boxes.push(paintVerdict(ctx, drawing, boxes[1], points[1].y < points[0].y))
+    const hasFailed = hasForecastFailed(drawing, Number(info.sPrice), Number(info.ePrice), panel)
+    // The result doesn't change while the user places or drags the points.
+    const isEditing = status === webChart_DrawObjStatus.new_one || status === webChart_DrawObjStatus.edit_ing
+    if (hasFailed !== undefined && !isEditing) drawing.fail = hasFailed
+    if (hasFailed !== undefined && drawing.fail !== undefined) {
+      boxes.push(paintResult(ctx, drawing, boxes[1], points[1].y < points[0].y))
     }
-    recordHits(drawing, [...way, ...boxes])
+    setHitShapes(drawing, [...curveSegments, ...boxes])
     _draw_all_inflextion_point(ctx, drawing)
   },
 }

@@ -11,7 +11,7 @@ import './ranges'
 
 afterEach(clearCharts)
 
-/** Eight bars wide and 60 px high, from the upper left. */
+/** Creates a range that is eight bars wide and 60 px high. Its first point is the upper left corner. */
 function makeRange(type: number): { panel: _PanelParam; drawing: DrawObj } {
   const panel = addPanel('main', makeBars(100), { stock: { symbolId: 'S' }, period: 'H1' })
   webChart_RedrawPanel(panel)
@@ -24,7 +24,7 @@ test.each([
   [T.PRICE_RANGE, [/^-\d+\.\d\d \(-\d+\.\d\d%\) -\d+$/]],
   [T.DATE_PRICE_RANGE, [/^-\d.*%\) -\d+$/, /^kLineCount, hour $/, /^Vol /]],
   [T.MEASURE, [/^-\d.*%\) -\d+$/, /^kLineCount,hour $/, /^Vol /]],
-])('%i tells the way between its points', (type, lines) => {
+])('a drawing of type %i shows the distance between its points', (type, lines) => {
   const { panel, drawing } = makeRange(type)
   const ctx = document.createElement('canvas').getContext('2d')!
   const write = vi.spyOn(ctx, 'fillText')
@@ -37,7 +37,7 @@ test.each([
   ['price range', T.PRICE_RANGE],
   ['date and price range', T.DATE_PRICE_RANGE],
   ['measure', T.MEASURE],
-])('the label of a %s stands beyond the second point, seen from the first', (_name, type) => {
+])('the label of a %s is on the far side of the second point, seen from the first point', (_name, type) => {
   const { panel, drawing } = makeRange(type)
   const ctx = document.createElement('canvas').getContext('2d')!
   const write = vi.spyOn(ctx, 'fillText')
@@ -53,19 +53,19 @@ test.each([
   }
 })
 
-test('a range is taken by its lines, and erased by what lies between its points', () => {
+test('a touch hits only the lines of a range, but the eraser also hits the area between its points', () => {
   const { panel, drawing } = makeRange(T.DATE_RANGE)
   Object.assign(drawing, { extendTop: true })
   const tool = drawToolModules.find(T.DATE_RANGE)!
   const ctx = document.createElement('canvas').getContext('2d')!
   const [{ x: left }, { x: right }] = drawing.points
-  const hits = (x: number, y: number) => [
+  const hitResults = (x: number, y: number) => [
     tool.isMouseIn?.(x, y, drawing, panel),
     tool.isEraserIn?.(x, y, drawing, panel),
   ]
-  expect(hits(left, 80)).toEqual([false, true])
+  expect(hitResults(left, 80)).toEqual([false, true])
   tool.draw(ctx, drawing, panel)
-  expect(hits(left, 20)).toEqual([true, true])
-  expect(hits(left + 20, 20)).toEqual([false, false])
-  expect(hits(right - 20, 125)).toEqual([false, true])
+  expect(hitResults(left, 20)).toEqual([true, true])
+  expect(hitResults(left + 20, 20)).toEqual([false, false])
+  expect(hitResults(right - 20, 125)).toEqual([false, true])
 })

@@ -1,4 +1,7 @@
-/** Ranges: how far two points lie apart in time, in price or in both. A label beside the second one holds the figures. */
+/**
+ * The date range, the price range, and the date and price range: they show the distance between two points in time, in
+ * price, or in both. A label beside point 2 contains the values.
+ */
 import { type Bounds, drawToolModules } from '../objects/kinds'
 import { type HitSegment, isMouseOnRect } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -9,16 +12,16 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { isOnRecordedLine, type MouseLine, recordedLines, recordLines } from './shared/hitLines'
+import { type HitLine, hitLinesOf, hitTestLines, recordHitLines } from './shared/hitLines'
 import {
+  horizontalSegment,
   type LabelOptions,
-  levelAt,
-  paintWays,
-  priceText,
-  timeTexts,
-  uprightAt,
-  wayInPrice,
-  wayInTime,
+  paintArrows,
+  priceArrow,
+  priceRangeText,
+  timeArrow,
+  timeRangeTexts,
+  verticalSegment,
 } from './shared/rangeParts'
 import { statisticsOf } from './shared/statistics'
 import { fillBetween, strokeSegments } from './shared/strokes'
@@ -40,13 +43,13 @@ interface RangeOptions extends LabelOptions {
 
 type Range = Drawing<RangeOptions>
 
-/** px between the label's border and its lines. */
+/** Space in px between the border of a label and its text. */
 interface Padding {
   readonly x: number
   readonly y: number
 }
 
-function paintLabel(
+function paintLabelLines(
   ctx: Context,
   drawing: Range,
   panel: _PanelParam,
@@ -71,39 +74,40 @@ function paintLabel(
   })
 }
 
-/** Around the points, in sizes of the label's letters. */
-const labelRoom = 30
+/** The space around the points for the label is the label's font size times this number. */
+const labelMarginFactor = 30
 
 type Borders = readonly [HitSegment, HitSegment]
 
 abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
-  /** Two lines that run the same way; the range lies between them. */
+  /** Returns the two parallel lines between which the range lies. */
   protected abstract bordersOf(drawing: Range, panel: _PanelParam): Borders
-  protected abstract readonly ways: readonly ((p1: Point, p2: Point) => HitSegment)[]
+  /** Functions that return the segments of the arrows. */
+  protected abstract readonly arrowBuilders: readonly ((p1: Point, p2: Point) => HitSegment)[]
   protected abstract paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void
 
-  bounds(range: Range, places: readonly Point[]): Bounds {
+  bounds(range: Range, positions: readonly Point[]): Bounds {
     const { extendLeft, extendRight, extendTop, extendBottom, labelFontSize } = range
-    const around = labelRoom * labelFontSize
+    const margin = labelMarginFactor * labelFontSize
     return boundsAround(
-      places,
-      extendLeft || extendRight ? Number.POSITIVE_INFINITY : around,
-      extendTop || extendBottom ? Number.POSITIVE_INFINITY : around,
+      positions,
+      extendLeft || extendRight ? Number.POSITIVE_INFINITY : margin,
+      extendTop || extendBottom ? Number.POSITIVE_INFINITY : margin,
     )
   }
 
   protected render(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const { points, showBg, fillColor, lineWidth } = drawing
     const borders = this.bordersOf(drawing, panel)
-    const ways = this.ways.map((way) => way(points[0], points[1]))
+    const arrows = this.arrowBuilders.map((arrowBetween) => arrowBetween(points[0], points[1]))
     if (showBg) fillBetween(ctx, fillColor, ...borders)
     this.paintBorders(ctx, drawing, borders)
-    paintWays(ctx, drawing, ways, (lineWidth ?? 1) + 12)
+    paintArrows(ctx, drawing, arrows, (lineWidth ?? 1) + 12)
     this.paintLabel(ctx, drawing, panel)
     this.drawTools_create_channel_point(points)
-    recordLines(
+    recordHitLines(
       drawing,
-      [...borders, ...ways].map((line): MouseLine => [...line, lineWidth]),
+      [...borders, ...arrows].map((line): HitLine => [...line, lineWidth]),
     )
   }
 
@@ -112,11 +116,11 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   }
 
   isMouseIn(x: number, y: number, drawing: Range): boolean {
-    if (recordedLines(drawing).length === 0) return false
-    return this.mouse_isIn_point(x, y, drawing) || isOnRecordedLine(x, y, drawing, 2)
+    if (hitLinesOf(drawing).length === 0) return false
+    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing, 2)
   }
 
-  /** The eraser takes the filled range, too, as far as the points reach. */
+  /** Hit test of the eraser, which also hits the filled area between the two points. */
   isEraserIn(x: number, y: number, drawing: Range): boolean {
     const [p1, p2] = drawing.points
     const [left, top] = [Math.min(p1.x, p2.x), Math.min(p1.y, p2.y)]
@@ -128,57 +132,62 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
 const timePadding: Padding = { x: 12, y: 8 }
 
 export class DrawTools_time_range extends RangeTool {
-  protected readonly ways = [wayInTime]
+  protected readonly arrowBuilders = [timeArrow]
 
   protected bordersOf({ points: [p1, p2], extendTop, extendBottom }: Range, { height }: _PanelParam): Borders {
     const top = extendTop ? 0 : Math.min(p1.y, p2.y)
     const bottom = extendBottom ? height : Math.max(p1.y, p2.y)
-    return [uprightAt(p1.x, top, bottom), uprightAt(p2.x, top, bottom)]
+    return [verticalSegment(p1.x, top, bottom), verticalSegment(p2.x, top, bottom)]
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const info = statisticsOf(drawing, panel, { needVol: true })
-    paintLabel(ctx, drawing, panel, timeTexts(info, ', '), timePadding)
+    paintLabelLines(ctx, drawing, panel, timeRangeTexts(info, ', '), timePadding)
   }
 }
 
 export class DrawTools_price_range extends RangeTool {
-  protected readonly ways = [wayInPrice]
+  protected readonly arrowBuilders = [priceArrow]
 
   protected bordersOf({ points: [p1, p2], extendLeft, extendRight }: Range, { width }: _PanelParam): Borders {
     const left = extendLeft ? 0 : Math.min(p1.x, p2.x)
     const right = extendRight ? width : Math.max(p1.x, p2.x)
-    return [levelAt(p1.y, left, right), levelAt(p2.y, left, right)]
+    return [horizontalSegment(p1.y, left, right), horizontalSegment(p2.y, left, right)]
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const gap = panel.y_axis.font_x_offset
-    paintLabel(ctx, drawing, panel, [priceText(statisticsOf(drawing, panel))], { x: gap, y: gap })
+    paintLabelLines(ctx, drawing, panel, [priceRangeText(statisticsOf(drawing, panel))], { x: gap, y: gap })
   }
 }
 
 export class DrawTools_time_and_price_range extends RangeTool {
-  protected readonly ways = [wayInTime, wayInPrice]
+  protected readonly arrowBuilders = [timeArrow, priceArrow]
 
   protected bordersOf({ points: [p1, p2] }: Range): Borders {
-    return [levelAt(p1.y, p1.x, p2.x), levelAt(p2.y, p1.x, p2.x)]
+    return [horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x)]
   }
 
-  /** The arrows tell how far it goes; a frame shows on wish only. */
+  /** Paints a frame around the range if the frame is switched on. */
   protected override paintBorders(
     ctx: Context,
     { showFrame, frameLineColor, frameLineWidth }: Range,
-    [upper, lower]: Borders,
+    [firstBorder, secondBorder]: Borders,
   ): void {
     if (!showFrame) return
     const style = { lineColor: frameLineColor, lineWidth: frameLineWidth, lineStyle: webChart_LineType.SOLID }
-    strokeSegments(ctx, style, [upper, lower, [upper[0], lower[0]], [upper[1], lower[1]]])
+    strokeSegments(ctx, style, [
+      firstBorder,
+      secondBorder,
+      [firstBorder[0], secondBorder[0]],
+      [firstBorder[1], secondBorder[1]],
+    ])
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const info = statisticsOf(drawing, panel, { needVol: true })
-    const lines = [priceText(info), ...timeTexts(info, ', ')]
-    paintLabel(ctx, drawing, panel, lines, timePadding)
+    const lines = [priceRangeText(info), ...timeRangeTexts(info, ', ')]
+    paintLabelLines(ctx, drawing, panel, lines, timePadding)
   }
 }
 

@@ -1,24 +1,27 @@
-/** The arc: a chord between two points, bent as far as the third is away from it. */
+/** The arc: a curve between points 1 and 2. Point 3 sets how far the curve is bent. */
 import { drawToolModules } from '../objects/kinds'
 import { middleOf } from '../paint/geometry'
 import { keyPointSize } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { controlThrough, curvePath, isNearCurve } from './shared/bezier'
-import { distanceAcross, figureTool, stepAcross, unfinished } from './shared/shapeTool'
+import { controlPointThrough, curvePath, isNearCurve } from './shared/bezier'
+import { createShapeTool, signedDistanceFromLine, unfinishedShape, unitNormal } from './shared/shapeTool'
 
-/** The top of the arc, over the middle of its chord. */
+/**
+ * Returns the apex of the arc. It lies on the perpendicular through the middle between points 1 and 2, as far away
+ * from their line as point 3.
+ */
 export function apexOf([p1, p2, p3]: readonly Point[]): Point {
-  const [middle, step, height] = [middleOf(p1, p2), stepAcross(p1, p2), distanceAcross(p1, p2, p3)]
-  return { x: middle.x + height * step.x, y: middle.y + height * step.y }
+  const [middle, normal, height] = [middleOf(p1, p2), unitNormal(p1, p2), signedDistanceFromLine(p1, p2, p3)]
+  return { x: middle.x + height * normal.x, y: middle.y + height * normal.y }
 }
 
-const arc = figureTool({
-  figureOf({ points }) {
-    if (points.length < 3) return unfinished(points)
+const arc = createShapeTool({
+  geometryOf({ points }) {
+    if (points.length < 3) return unfinishedShape(points)
     const [start, end] = points
     const apex = apexOf(points)
-    const curve = [start, controlThrough(start, apex, end), end]
+    const curve = [start, controlPointThrough(start, apex, end), end]
     return {
       outline: curvePath(curve),
       handles: [start, end, apex],

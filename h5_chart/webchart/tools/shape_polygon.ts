@@ -3,12 +3,12 @@ import { drawToolModules } from '../objects/kinds'
 import { isOnShape } from '../paint/hit'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { figureTool, pathThrough, strokeAndFill } from './shared/shapeTool'
-import { legsOf, strokePath } from './shared/strokes'
+import { createShapeTool, pathThrough, strokeAndFill } from './shared/shapeTool'
+import { polylineSegments, strokePath } from './shared/strokes'
 
-const polygon = figureTool({
-  figureOf({ points }) {
-    const sides = legsOf([...points, points[0]])
+const polygon = createShapeTool({
+  geometryOf({ points }) {
+    const sides = polylineSegments([...points, points[0]])
     return {
       outline: pathThrough(points),
       handles: points,

@@ -1,33 +1,52 @@
-/** The rotated rectangle: two points are the middles of opposite sides, the third tells how wide it is. */
+/**
+ * The rotated rectangle. Points 1 and 2 are the middles of two opposite sides. Point 3 sets the distance
+ * between the other two sides.
+ */
 import { drawToolModules } from '../objects/kinds'
 import { isMouseOnLine } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { distanceAcross, dragByAxis, figureTool, pathThrough, stepAcross, unfinished } from './shared/shapeTool'
-import { legsOf } from './shared/strokes'
+import {
+  createShapeTool,
+  dragAxisOrWidth,
+  pathThrough,
+  signedDistanceFromLine,
+  unfinishedShape,
+  unitNormal,
+} from './shared/shapeTool'
+import { polylineSegments } from './shared/strokes'
 
-/** px to either side of an edge that count as a hit. */
-const reach = 5
+/** Maximum distance in px between a side and a touch that hits it. */
+const hitTolerance = 5
 
 export function rotatedCorners([p1, p2, p3]: readonly Point[]): Point[] {
-  const step = stepAcross(p1, p2)
-  const half = Math.abs(distanceAcross(p1, p2, p3))
-  const beside = ({ x, y }: Point, side: number): Point => ({ x: x + side * step.x, y: y + side * step.y })
-  return [beside(p1, half), beside(p1, -half), beside(p2, -half), beside(p2, half)]
+  const normal = unitNormal(p1, p2)
+  const halfWidth = Math.abs(signedDistanceFromLine(p1, p2, p3))
+  const pointBeside = ({ x, y }: Point, distance: number): Point => ({
+    x: x + distance * normal.x,
+    y: y + distance * normal.y,
+  })
+  return [
+    pointBeside(p1, halfWidth),
+    pointBeside(p1, -halfWidth),
+    pointBeside(p2, -halfWidth),
+    pointBeside(p2, halfWidth),
+  ]
 }
 
-const rectangle = figureTool({
-  figureOf({ points }) {
-    if (points.length < 3) return unfinished(points)
+const rectangle = createShapeTool({
+  geometryOf({ points }) {
+    if (points.length < 3) return unfinishedShape(points)
     const corners = rotatedCorners(points)
-    const sides = legsOf([...corners, corners[0]])
+    const sides = polylineSegments([...corners, corners[0]])
     return {
       outline: pathThrough(corners),
       handles: [points[0], points[1], ...corners],
-      isOnOutline: (x, y) => sides.some(([from, to]) => isMouseOnLine(x, y, from.x, from.y, to.x, to.y, 2 * reach)),
+      isOnOutline: (x, y) =>
+        sides.some(([from, to]) => isMouseOnLine(x, y, from.x, from.y, to.x, to.y, 2 * hitTolerance)),
     }
   },
-  drag: dragByAxis,
+  drag: dragAxisOrWidth,
 })
 
 drawToolModules.register([webChart_ToolType.ROTATED_RECTANGLE], rectangle)

@@ -1,6 +1,8 @@
-/** Texts: one belongs to its bar and price, the other to its place on the screen. */
+/**
+ * The text and the anchored text. A text belongs to a bar and a price, an anchored text to a position on the screen.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type HitRect, recordHits } from '../paint/hit'
+import { type HitRect, setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
@@ -8,47 +10,50 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
   boundsOfText,
-  isBodyTaken,
-  movePlaced,
+  createDragFunction,
+  displayedText,
+  hitTestBody,
   paintBox,
-  placeOf,
-  shownText,
-  styleOn,
+  positionOf,
+  styleForPanel,
   type TextOptions,
 } from './shared/textDrawing'
-import { layFieldOver } from './shared/textEditor'
+import { placeFieldOver } from './shared/textEditor'
 
 function boxOf(drawing: Drawing<TextOptions>, panel: _PanelParam): HitRect {
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(shownText(drawing).text, styleOn(panel, drawing))
-  return { ...placeOf(drawing, panel), width, height }
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(
+    displayedText(drawing).text,
+    styleForPanel(panel, drawing),
+  )
+  return { ...positionOf(drawing, panel), width, height }
 }
 
-const gripOn = ({ x, y, width, height }: HitRect): Point => ({ x: x + width / 2, y: y + height })
+const handleOf = ({ x, y, width, height }: HitRect): Point => ({ x: x + width / 2, y: y + height })
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   if (drawing.isEditing) {
-    layFieldOver(drawing, panel, placeOf(drawing, panel))
+    placeFieldOver(drawing, panel, positionOf(drawing, panel))
     return
   }
-  const { text, colour } = shownText(drawing)
+  const { text, colour } = displayedText(drawing)
   const box = boxOf(drawing, panel)
   const { x, y, width, height } = box
   traceBox(ctx, box)
   paintBox(ctx, drawing)
-  const grip = gripOn(box)
-  if (drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, grip.x, grip.y)
-  canvasFillText(ctx, x, y, text, styleOn(panel, drawing), colour)
-  // The thumb may miss a short text a little to the right or below.
+  const handle = handleOf(box)
+  if (drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, handle.x, handle.y)
+  canvasFillText(ctx, x, y, text, styleForPanel(panel, drawing), colour)
+  // The hit area is larger than the box at the right and at the bottom, because a touch can easily miss a short text.
   const { paddingX, paddingY } = getPaddingSize(drawing.paddingSize)
-  recordHits(drawing, [{ x, y, width: width + 2 * paddingX, height: height + 2 * paddingY }])
+  setHitShapes(drawing, [{ x, y, width: width + 2 * paddingX, height: height + 2 * paddingY }])
 }
 
-const text: DrawTool<TextOptions> = {
+const textTool: DrawTool<TextOptions> = {
   draw,
   bounds: boundsOfText,
-  drawInEditMode: movePlaced({ draw }),
-  grip: (drawing, panel) => (drawing.isEditing ? undefined : gripOn(boxOf(drawing, panel))),
-  isMouseIn: isBodyTaken,
+  drawInEditMode: createDragFunction({ draw }),
+  moveHandle: (drawing, panel) => (drawing.isEditing ? undefined : handleOf(boxOf(drawing, panel))),
+  isMouseIn: hitTestBody,
 }
 
-drawToolModules.register([T.TEXT, T.ANCHORED_TEXT], text)
+drawToolModules.register([T.TEXT, T.ANCHORED_TEXT], textTool)

@@ -15,10 +15,10 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webchart_drawlTools_icon_model as icons } from './icon'
 import { wideArrow } from './marks'
 import { apexOf } from './shape_arc'
-import { ellipseThrough, offEllipse } from './shape_ellipse'
+import { ellipseEquation, ellipseThrough } from './shape_ellipse'
 import { rotatedCorners } from './shape_rotate_rectangle'
 import { webChart_addImage } from './shared/addImage'
-import { controlsNear, pointOnCurve } from './shared/bezier'
+import { fitControlPoints, pointOnCurve } from './shared/bezier'
 import { finishDrawingObj } from './shared/lifeCycle'
 import './all'
 import { webChart_ZoomOutKLine } from './zoomIn'
@@ -28,7 +28,7 @@ const near = ({ x, y }: Point) => ({ x: expect.closeTo(x), y: expect.closeTo(y) 
 
 test.each<[string, () => Point | Point[], Point | Point[]]>([
   [
-    'a rotated rectangle, on an upright line',
+    'a rotated rectangle with a vertical axis',
     () => rotatedCorners([at(50, 10), at(50, 90), at(70, 40)]),
     [at(70, 10), at(30, 10), at(30, 90), at(70, 90)],
   ],
@@ -37,33 +37,35 @@ test.each<[string, () => Point | Point[], Point | Point[]]>([
     () => rotatedCorners([at(0, 0), at(30, 40), at(60, 80)]),
     [at(0, 0), at(0, 0), at(30, 40), at(30, 40)],
   ],
-  ['the top of an arc, on a slope', () => apexOf([at(0, 0), at(80, 60), at(0, 50)]), at(16, 62)],
-  ['the top of an arc, upright', () => apexOf([at(50, 0), at(50, 60), at(20, 5)]), at(20, 30)],
+  ['an arc with a sloping base', () => apexOf([at(0, 0), at(80, 60), at(0, 50)]), at(16, 62)],
+  ['an arc with a vertical base', () => apexOf([at(50, 0), at(50, 60), at(20, 5)]), at(20, 30)],
   ['a short arrow', () => wideArrow(at(0, 0), at(50, 0)).slice(0, 4), [at(0, 0), at(30, 8), at(28, 16), at(50, 0)]],
   [
     'a long arrow',
     () => wideArrow(at(0, 0), at(0, 500)).slice(0, 4),
     [at(0, 0), at(-25, 410), at(-50, 405), at(0, 500)],
   ],
-])('the corners of %s', (_name, found, expected) => {
-  expect(found()).toEqual(Array.isArray(expected) ? expected.map(near) : near(expected))
+])('the outline of %s runs through the expected points', (_name, computePoints, expected) => {
+  expect(computePoints()).toEqual(Array.isArray(expected) ? expected.map(near) : near(expected))
 })
 
-test('an ellipse is hit within a band that widens with it', () => {
+test('ellipseEquation returns 0 on the outline, and its result grows from the inside to the outside', () => {
   const ellipse = ellipseThrough([at(0, 100), at(200, 100), at(30, 150)])
-  const off = [at(200, 100), at(100, 50), at(100 + 100 * Math.sqrt(1.02), 100), at(100, 100)]
-  expect(off.map(({ x, y }) => offEllipse(x, y, ellipse))).toEqual([0, 0, 0.02, -1].map((n) => expect.closeTo(n)))
+  const testPoints = [at(200, 100), at(100, 50), at(100 + 100 * Math.sqrt(1.02), 100), at(100, 100)]
+  expect(testPoints.map(({ x, y }) => ellipseEquation(x, y, ellipse))).toEqual(
+    [0, 0, 0.02, -1].map((n) => expect.closeTo(n)),
+  )
 })
 
-test('a double curve is what three thousand steps towards its points would find', () => {
+test('fitControlPoints returns the result of a gradient descent with 3000 steps', () => {
   const points = [at(30, 200), at(111, 140), at(200, 190), at(300, 90)]
   const controls = [at(0, 0), at(0, 0)]
   for (let step = 0; step < 3000; step++) {
-    const pulls = [0.25, 0.75].map((t, i) => {
-      const place = pointOnCurve([points[0], ...controls, points[3]], t)
-      return { t, x: place.x - points[i + 1].x, y: place.y - points[i + 1].y }
+    const errors = [0.25, 0.75].map((t, i) => {
+      const curvePoint = pointOnCurve([points[0], ...controls, points[3]], t)
+      return { t, x: curvePoint.x - points[i + 1].x, y: curvePoint.y - points[i + 1].y }
     })
-    for (const { t, x, y } of pulls) {
+    for (const { t, x, y } of errors) {
       const weights = [6 * (1 - t) ** 2 * t, 6 * (1 - t) * t * t]
       for (const [i, weight] of weights.entries()) {
         controls[i].x -= 0.01 * weight * x
@@ -72,7 +74,7 @@ test('a double curve is what three thousand steps towards its points would find'
     }
   }
   const [start, quarter, threeQuarters, end] = points
-  expect(controlsNear(start, quarter, threeQuarters, end)).toEqual(
+  expect(fitControlPoints(start, quarter, threeQuarters, end)).toEqual(
     controls.map(({ x, y }) => ({ x: expect.closeTo(x, 8), y: expect.closeTo(y, 8) })),
   )
 })
@@ -81,7 +83,7 @@ let panel: _PanelParam
 beforeEach(() => {
   panel = addPaintedPanel('main', makeBars(400), { wItem: 10, stock: { symbolId: 'S' } })
   webChart_RedrawPanel(panel)
-  // Slots of 10 px, with their middles at whole tens.
+  // Moves the slots, which are 10 px wide, so that their centres are at multiples of 10 px.
   panel.xOffset = -(panel.width - panel.y_axis.width) % 10
   vi.spyOn(console, 'log').mockImplementation(() => {})
 })
@@ -91,10 +93,10 @@ afterEach(() => {
   localStorage.clear()
 })
 
-/** A drawing at rest, its points at the middles of slots. */
-function add(type: number, places: readonly Point[], options: Partial<DrawObj> = {}): DrawObj {
+/** Adds an unselected drawing. Its points must be at the centres of slots. */
+function add(type: number, positions: readonly Point[], options: Partial<DrawObj> = {}): DrawObj {
   const drawing = createNewDrawingObj(type, panel)
-  const points = places.map(({ x, y }) => {
+  const points = positions.map(({ x, y }) => {
     const index = Math.round((getXValueByIdx(0, panel) - x) / panel.wItem)
     return { x, y, t: panelPointsMap.main[index].t, xIdx: index, yPrice: getValueByY(y, panel), ing: 0 }
   })
@@ -104,7 +106,7 @@ function add(type: number, places: readonly Point[], options: Partial<DrawObj> =
   return drawing
 }
 
-/** Takes a drawing at a place, and brings it along. */
+/** Drags a drawing. A touch at `from` must hit it. */
 function drag(drawing: DrawObj, from: Point, dx: number, dy: number): void {
   expect(isMouseInSomeObj(drawing, from.x, from.y, panel)).toBe(true)
   const ctx = panel.offscreenCanvas.getContext('2d')!
@@ -112,12 +114,15 @@ function drag(drawing: DrawObj, from: Point, dx: number, dy: number): void {
   drawToolsInEditMode(ctx, drawing, panel, dx, dy, from.x + dx, from.y + dy)
 }
 
-/** To 5 px: the prices of the points have two decimals. */
-const places = ({ points }: DrawObj) => points.map(({ x, y }) => [Math.round(x), 5 * Math.round(y / 5)])
+/**
+ * Returns the positions of the points, with each y rounded to 5 px: prices have only two decimals, which shifts
+ * the points by a few pixels.
+ */
+const positionsOf = ({ points }: DrawObj) => points.map(({ x, y }) => [Math.round(x), 5 * Math.round(y / 5)])
 
 test.each<[string, Point, number[][]]>([
   [
-    'a corner of its own',
+    'a corner that is one of its points',
     at(100, 100),
     [
       [120, 115],
@@ -125,7 +130,7 @@ test.each<[string, Point, number[][]]>([
     ],
   ],
   [
-    'a corner between its points',
+    'another corner',
     at(200, 100),
     [
       [100, 115],
@@ -148,113 +153,119 @@ test.each<[string, Point, number[][]]>([
       [220, 195],
     ],
   ],
-])('a rectangle that is dragged by %s moves only what lies there', (_name, from, expected) => {
+])('a drag of %s moves only the touched part of a rectangle', (_name, from, expected) => {
   const rectangle = add(T.RECTANGLE, [at(100, 100), at(200, 180)])
   drag(rectangle, from, 20, 15)
-  expect(places(rectangle)).toEqual(expected)
+  expect(positionsOf(rectangle)).toEqual(expected)
 })
 
-test('the far corner of a rotated rectangle sets its width, and a mere touch changes nothing', () => {
+test('a dragged corner changes the width of a rotated rectangle, and a touch without movement changes nothing', () => {
   const rectangle = add(T.ROTATED_RECTANGLE, [at(100, 50), at(100, 150), at(130, 100)])
   drag(rectangle, at(72, 52), 0, 0)
-  expect(places(rectangle)[2]).toEqual([130, 100])
+  expect(positionsOf(rectangle)[2]).toEqual([130, 100])
   drag(rectangle, at(70, 50), -20, 10)
-  expect(places(rectangle)).toEqual([
+  expect(positionsOf(rectangle)).toEqual([
     [100, 50],
     [100, 150],
     [50, 60],
   ])
 })
 
-test('a circle is moved by its centre and sized by its edge, however small it is', () => {
+test('a dragged centre moves a circle, and a dragged point on the outline resizes it, even if it is small', () => {
   const circle = add(T.CIRCLE, [at(100, 100), at(110, 100)])
   drag(circle, at(108, 100), 30, 0)
-  expect(places(circle)).toEqual([
+  expect(positionsOf(circle)).toEqual([
     [100, 100],
     [140, 100],
   ])
   drag(circle, at(100, 100), 30, 0)
-  expect(places(circle)).toEqual([
+  expect(positionsOf(circle)).toEqual([
     [130, 100],
     [170, 100],
   ])
 })
 
-test.each([true, false])('the eraser takes a shape by its inside when that is filled: %s', (showBg) => {
+test.each([true, false])('the eraser hits the inside of a shape only if the shape is filled: %s', (showBg) => {
   const ellipse = add(T.OVAL, [at(60, 100), at(260, 100), at(150, 160)], { showBg })
   expect(getMouseInDrawObj(120, 110, panel)).toBe(showBg ? ellipse : undefined)
   expect(isMouseInSomeObj(ellipse, 120, 110, panel)).toBe(false)
 })
 
-test('a corner of a picture follows the finger in its proportions, and never past the other side', () => {
-  const picture = add(T.IMAGE, [at(150, 100)], { width: 90, height: 60, ratio: 1.5, imgUrl: 'data:,' })
-  drag(picture, at(195, 130), 30, 10)
-  expect([picture.width, picture.height, ...places(picture)]).toEqual([120, 80, [165, 110]])
-  drag(picture, at(225, 150), -200, -200)
-  expect([picture.width, picture.height]).toEqual([15, 10])
+test('a dragged corner resizes an image, which keeps its proportions and a minimum size', () => {
+  const image = add(T.IMAGE, [at(150, 100)], { width: 90, height: 60, ratio: 1.5, imgUrl: 'data:,' })
+  drag(image, at(195, 130), 30, 10)
+  expect([image.width, image.height, ...positionsOf(image)]).toEqual([120, 80, [165, 110]])
+  drag(image, at(225, 150), -200, -200)
+  expect([image.width, image.height]).toEqual([15, 10])
 })
 
-test('a picture is put in the middle of its panel, wherever that lies on the page', () => {
+test('a new image is placed in the middle of its panel, wherever the panel is on the page', () => {
   Object.assign(panel, { x: 30, y: 70 })
   webChart_addImage(panel.name, { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5, alpha: 50 })
-  webChart_addImage('closed meanwhile', { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5 })
-  const [, picture, ...others] = _drawObjArray
-  const middle = [panel.width - panel.y_axis.width, panel.height - panel.x_axis.height].map((side) => side / 2)
-  const [{ x, y }] = picture.points
-  expect([Math.abs(x - middle[0]) <= panel.wItem / 2, Math.abs(y - middle[1]) < 1, others]).toEqual([true, true, []])
-  expect(picture).toMatchObject({ alpha: 50, status: webChart_DrawObjStatus.be_selected })
+  webChart_addImage('closed panel', { imgUrl: 'data:,', width: 90, height: 60, ratio: 1.5 })
+  const [, image, ...otherObjects] = _drawObjArray
+  const middle = [panel.width - panel.y_axis.width, panel.height - panel.x_axis.height].map((length) => length / 2)
+  const [{ x, y }] = image.points
+  expect([Math.abs(x - middle[0]) <= panel.wItem / 2, Math.abs(y - middle[1]) < 1, otherObjects]).toEqual([
+    true,
+    true,
+    [],
+  ])
+  expect(image).toMatchObject({ alpha: 50, status: webChart_DrawObjStatus.be_selected })
 })
 
-test.each(['a stroke', 'its copy'])('%s keeps its course in another period', (which) => {
+test.each(['a stroke', 'a copied stroke'])('in another period, %s of the brush keeps its shape', (strokeKind) => {
   const original = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
-  const drawn = [100, 107, 113, 121, 128]
-  original.points = drawn.map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
+  const originalXs = [100, 107, 113, 121, 128]
+  original.points = originalXs.map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
   finishDrawingObj(original, panel)
-  const stroke = which === 'a stroke' ? original : webChart_CopyDrawObj(original)
+  const stroke = strokeKind === 'a stroke' ? original : webChart_CopyDrawObj(original)
   panelPointsMap.main = makeBars(200, undefined, 7_200_000)
   panel.period = 'H2'
   anchorBrushStroke(stroke, panel)
   convertPanelIdxPrice2PanelXy(stroke, panel)
-  const steps = stroke.points.slice(1).map(({ x }, i) => (x - stroke.points[i].x) / (drawn[i + 1] - drawn[i]))
-  expect(steps).toEqual(drawn.slice(1).map(() => expect.closeTo(0.5, 1)))
+  const widthRatios = stroke.points
+    .slice(1)
+    .map(({ x }, i) => (x - stroke.points[i].x) / (originalXs[i + 1] - originalXs[i]))
+  expect(widthRatios).toEqual(originalXs.slice(1).map(() => expect.closeTo(0.5, 1)))
 })
 
-test('a stroke over ticks keeps its course after a look at another period', () => {
+test('a brush stroke on a tick chart keeps its shape after another period was shown', () => {
   const minutes = makeBars(20, undefined, 60_000)
-  // Some ticks in each minute, as the market has them.
+  // Each minute contains several ticks.
   const ticks = makeBars(200, undefined, 7000).map((tick) => ({ ...tick, te: tick.t }))
   panelPointsMap.main = ticks
   panel.period = 'T1'
   const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
   stroke.points = [100, 101, 103, 106, 110, 115].map((x, i) => ({ x, y: 50 + 10 * (i % 2) }))
   finishDrawingObj(stroke, panel)
-  const course = () => {
+  const currentXs = () => {
     anchorBrushStroke(stroke, panel)
     convertPanelIdxPrice2PanelXy(stroke, panel)
     return stroke.points.map(({ x }) => Math.round(x))
   }
-  const before = course()
+  const initialXs = currentXs()
   Object.assign(panel, { period: 'M1' })
   panelPointsMap.main = minutes
-  course()
+  currentXs()
   Object.assign(panel, { period: 'T1' })
   panelPointsMap.main = ticks
-  expect(course()).toEqual(before)
-  expect(before).toEqual([100, 101, 103, 106, 110, 115].map((x) => x - panel.x))
+  expect(currentXs()).toEqual(initialXs)
+  expect(initialXs).toEqual([100, 101, 103, 106, 110, 115].map((x) => x - panel.x))
 })
 
 test.each([
   ['left to right', 0],
   ['right to left', 1],
-])('a zoom box drawn from %s shows what lies in it, and goes back', (_name, first) => {
+])('a zoom box drawn from %s zooms to its bars and prices, and the zoom can be undone', (_name, isReversed) => {
   const [low, high] = [getValueByY(200, panel), getValueByY(120, panel)]
-  const before = [panel.rateLevel, panel.xOffset]
+  const initialView = [panel.rateLevel, panel.xOffset]
   const corners = [
     { x: getXValueByIdx(20, panel), y: 120 },
     { x: getXValueByIdx(11, panel), y: 200 },
   ]
   const box = createNewDrawingObj(T.ZOOMIN, panel)
-  box.points = first ? corners.reverse() : corners
+  box.points = isReversed ? corners.reverse() : corners
   finishDrawingObj(box, panel)
   webChart_RedrawPanel(panel)
   const right = panel.width - panel.y_axis.width
@@ -266,22 +277,22 @@ test.each([
 
   webChart_ZoomOutKLine(panel)
   webChart_ZoomOutKLine(panel)
-  expect([panel.rateLevel, panel.xOffset]).toEqual(before)
+  expect([panel.rateLevel, panel.xOffset]).toEqual(initialView)
 })
 
-test('an icon is sized and turned by its handles, and stays large enough to be taken again', () => {
+test('the handles of an icon resize and rotate it, down to a minimum size', () => {
   const icon = add(T.ICON, [at(150, 100)], { draw_icon_key: 'icons_data_and_chart_shan', draw_icon_size: 60 })
-  const besideIt = at(190, 100)
-  expect(isMouseInSomeObj(icon, besideIt.x, besideIt.y, panel), 'handles that nobody sees').toBe(false)
+  const rightHandle = at(190, 100)
+  expect(isMouseInSomeObj(icon, rightHandle.x, rightHandle.y, panel), 'hit test of an invisible handle').toBe(false)
   icon.points[0].ing = 1
-  drag(icon, besideIt, 10, 0)
+  drag(icon, rightHandle, 10, 0)
   drag(icon, at(150, 52), 90, 0)
   expect([icon.draw_icon_size, icon.rotate]).toEqual([70, 90])
   drag(icon, at(150, 147), -100, 0)
   expect(icon.draw_icon_size).toBe(16)
 })
 
-test('the pictures chosen last come first, each once; what can no longer be read is none', () => {
+test("recent pictures are sorted by their last use without duplicates, and empty if they can't be read", () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const [smile, bye] = ['emotes_goods_shouji', 'stickers_tobrin_stickers_column_tobrin_bye']
   icons.selectIcon(1, smile)

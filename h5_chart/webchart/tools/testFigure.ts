@@ -1,4 +1,7 @@
-/** A drawing for developers, which no palette offers: two pairs of circles that show how overlapping shapes are filled. */
+/**
+ * A test drawing for developers, which users can't choose: two pairs of circles that show how
+ * overlapping shapes are filled.
+ */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isMouseOnLine } from '../paint/hit'
 import type { DrawObj } from '../state/records'
@@ -23,7 +26,7 @@ export const drawTools_test_three_points_to_line: DrawTool['draw'] = (ctx) => {
   }
 }
 
-/** Whether a place lies on a line through the drawing's points. */
+/** Whether a position is on a line between neighbouring points of the drawing. */
 export function isXyOnTestThreePointsToLine(x: number, y: number, { points }: DrawObj): boolean {
   return points.slice(1).some((to, i) => isMouseOnLine(x, y, points[i].x, points[i].y, to.x, to.y, 10))
 }

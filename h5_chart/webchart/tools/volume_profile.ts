@@ -1,6 +1,6 @@
 /**
- * The volume profile as a drawing: over the bars between two anchors, or from one anchor to the newest bar. The volumes come
- * from the services; ticks go into the rows until the next answer.
+ * The volume profile drawings: the fixed range profile between two anchors, and the anchored profile from one anchor to
+ * the newest bar. The volumes come from the services. Until the next response, ticks are added to the rows.
  */
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
@@ -9,11 +9,11 @@ import { isDrawObjVisible } from '../objects/drawObj'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { calcPoc, calcPocHandle } from '../objects/valueArea'
 import { plotArea } from '../paint/geometry'
-import { recordHits } from '../paint/hit'
+import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { extremesOf, getPoint } from '../profiles/barSpans'
-import { ProfileSheet, type ProfileStyle } from '../profiles/histogram'
-import { foldTick } from '../profiles/liveRows'
+import { ProfileShapes, type ProfileStyle } from '../profiles/histogram'
+import { addTickToRows } from '../profiles/liveRows'
 import { getFontSize, transFormNum } from '../profiles/volumeTexts'
 import { webChart_GetMainPanelByPanel, webChart_GetObjByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
@@ -21,7 +21,7 @@ import { MinuteTimer } from '../state/minuteTimer'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, Drawing, DrawPoint } from '../state/records'
 import {
-  dropProfile,
+  deleteProfile,
   type RangeProfile,
   type RangeRequest,
   rangeProfileOf,
@@ -29,104 +29,117 @@ import {
 } from '../state/volumeProfiles'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { dragAnchor, drawLineAndPoint, keepOutOfFuture, leavesForMainPanel } from './shared/barAnchors'
+import { clampToNewestBar, dragAnchor, drawLineAndPoint, moveToMainPanel } from './shared/barAnchors'
 
 interface ProfileOptions extends ProfileStyle {
-  /** 0: so many rows, 1: rows that are so many points high. */
+  /**
+   * 0: `rowCount` is the number of rows. 1: `rowCount` is the height of a row in points (units of
+   * the price's last decimal).
+   */
   layout: 0 | 1
   rowCount: number
+  /** The size of the value area in percent of the volume. */
   volumnPoint: number
-  /** From the anchor to the newest bar, across the whole panel. */
+  /** True for an anchored profile. It ends at the newest bar, and its rows are painted across the whole panel. */
   spaceBetween: boolean
-  /** Two anchors: the range goes on to the newest bar. */
+  /** Extends a fixed range profile to the newest bar. */
   extendRight: boolean
   direction: 'left' | 'right'
   bgFillColor: string
-  /** The services know of no volume: only the outline shows. */
+  /** True if the last request failed or returned no volumes. Lines at the anchors are painted then. */
   drawLine?: boolean
 }
 
 type Profile = Drawing<ProfileOptions>
 
-const reachesNewest = ({ spaceBetween, extendRight }: Profile): boolean => spaceBetween || extendRight
+const endsAtNewestBar = ({ spaceBetween, extendRight }: Profile): boolean => spaceBetween || extendRight
 
-/** What the rows depend on, besides the anchors. In a replay new bars come whole, without ticks. */
-function settingsOf(drawing: Profile, panel: _PanelParam): string {
+/**
+ * Returns a key of everything on which the rows depend, apart from the anchors. In a replay, the key changes with each
+ * new bar, because replay bars come without ticks.
+ */
+function settingsKeyOf(drawing: Profile, panel: _PanelParam): string {
   const { layout, rowCount, volumnPoint, extendRight } = drawing
-  const newest = panel.isReplay && reachesNewest(drawing) ? barsOfPanel(panel)[0]?.t : ''
-  return [layout, rowCount, volumnPoint, extendRight, newest].join()
+  const newestBarTime = panel.isReplay && endsAtNewestBar(drawing) ? barsOfPanel(panel)[0]?.t : ''
+  return [layout, rowCount, volumnPoint, extendRight, newestBarTime].join()
 }
 
-const anchorsOf = ({ points }: Profile): string => points.map(({ t }) => t).join()
+const anchorKeyOf = ({ points }: Profile): string => points.map(({ t }) => t).join()
 
-const indexOf = ({ t = Number.NaN }: DrawPoint, panel: _PanelParam): number =>
+const barIndexOf = ({ t = Number.NaN }: DrawPoint, panel: _PanelParam): number =>
   Number(webChart_getXInPanelByTimeStamp(t, panel, true))
 
-/** Whether the anchors lie inside the loaded history. */
+/** Whether no anchor is older than the loaded bars. */
 function judgmentIsDraw({ points }: Profile, panel: _PanelParam): boolean {
-  const oldest = barsOfPanel(panel).at(-1)
-  return oldest !== undefined && points.every(({ t = 0 }) => t >= oldest.t)
+  const oldestBar = barsOfPanel(panel).at(-1)
+  return oldestBar !== undefined && points.every(({ t = 0 }) => t >= oldestBar.t)
 }
 
-/** An anchor in the future goes to the newest bar. One whose bar is only not loaded yet waits for it. */
-function leaveFuture({ points }: Profile, panel: _PanelParam): boolean {
+/** Moves anchors in the future to the newest bar. Returns false if the bar of an anchor isn't loaded. */
+function moveFutureAnchors({ points }: Profile, panel: _PanelParam): boolean {
   const [newest] = barsOfPanel(panel)
-  const late = points.filter((point) => !(indexOf(point, panel) >= 0))
-  if (late.some(({ t = 0 }) => t <= Date.now())) return false
-  for (const point of late) Object.assign(point, { t: newest.t, xIdx: 0, x: getXValueByIdx(0, panel) })
+  const anchorsWithoutBar = points.filter((point) => !(barIndexOf(point, panel) >= 0))
+  if (anchorsWithoutBar.some(({ t = 0 }) => t <= Date.now())) return false
+  for (const point of anchorsWithoutBar) Object.assign(point, { t: newest.t, xIdx: 0, x: getXValueByIdx(0, panel) })
   return true
 }
 
-/** The bars of the range, the newest one first. */
-function spanOf(drawing: Profile, panel: _PanelParam) {
-  const [older, newer = older] = drawing.points.map((point) => indexOf(point, panel))
-  return { rightIdx: reachesNewest(drawing) ? 0 : newer, leftIdx: older }
+/** Returns the indices of the newest (`rightIdx`) and the oldest bar (`leftIdx`) of the range. */
+function barRangeOf(drawing: Profile, panel: _PanelParam) {
+  const [older, newer = older] = drawing.points.map((point) => barIndexOf(point, panel))
+  return { rightIdx: endsAtNewestBar(drawing) ? 0 : newer, leftIdx: older }
 }
 
-/** Places the anchors and finds the range. With `keepsRows` those of the last answer stay until the next one. */
-function calc(drawing: Profile, panel: _PanelParam, keepsRows = false): void {
-  const isAtRest = drawing.status !== webChart_DrawObjStatus.new_one && isDrawObjVisible(drawing, panel)
-  if (!isAtRest || !judgmentIsDraw(drawing, panel) || !leaveFuture(drawing, panel)) return
+/**
+ * Finds the bars between the anchors, sets the prices of the anchors, and creates the profile's entry in
+ * `volumnDistributionData`, without rows. With `isUpdate`, an existing entry keeps its rows until the next response.
+ */
+function calc(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
+  const isPlacedAndVisible = drawing.status !== webChart_DrawObjStatus.new_one && isDrawObjVisible(drawing, panel)
+  if (!isPlacedAndVisible || !judgmentIsDraw(drawing, panel) || !moveFutureAnchors(drawing, panel)) return
   const { points } = drawing
   if (points.length > 1 && Number(points[0].t) > Number(points[1].t)) points.reverse()
-  const span = spanOf(drawing, panel)
-  const { high, low } = extremesOf(barsOfPanel(panel), span.rightIdx, span.leftIdx)
+  const barRange = barRangeOf(drawing, panel)
+  const { high, low } = extremesOf(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
   if (drawing.spaceBetween) {
     const y = plotHeight(panel) / 2
-    if (!keepsRows) Object.assign(points[0], { y, yPrice: getValueByY(y, panel) })
+    if (!isUpdate) Object.assign(points[0], { y, yPrice: getValueByY(y, panel) })
   } else {
     for (const [i, yPrice] of [high, low].entries())
       Object.assign(points[i], { y: getYaxisValue(yPrice, panel), yPrice })
   }
-  const range = { ...span, high, low, key: settingsOf(drawing, panel), anchors: anchorsOf(drawing) }
-  const entry = keepsRows && rangeProfileOf(drawing)
-  if (entry) {
-    Object.assign(entry, range)
+  const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
+  const profile = isUpdate && rangeProfileOf(drawing)
+  if (profile) {
+    Object.assign(profile, range)
   } else {
-    dropProfile(drawing)
+    deleteProfile(drawing)
     volumnDistributionData[drawing.name] = range
   }
   calcPoc(drawing)
 }
 
-/** Asks for the rows now, and again with every minute in which a tick has changed them or no answer came. */
+/** Requests the rows now, and again every minute if a tick has changed the rows or the response is missing. */
 function postData({ name }: Profile, panel: _PanelParam): void {
-  const entry = rangeProfileOf({ name })
-  if (!entry) return
-  entry.isNeedRequest = true
-  entry.minuteTimer ??= new MinuteTimer()
-  entry.minuteTimer.scheduleAtMinute02(request, name, panel)
+  const profile = rangeProfileOf({ name })
+  if (!profile) return
+  profile.isNeedRequest = true
+  profile.minuteTimer ??= new MinuteTimer()
+  profile.minuteTimer.scheduleAtMinute02(requestRows, name, panel)
 }
 
-/** After an undo another record has the drawing's name. */
-function request(name: string, panelParam: _PanelParam): void {
+/**
+ * Sends a request for the rows if the profile needs them. The drawing is looked up by its name, because an
+ * undo replaces its record.
+ */
+function requestRows(name: string, panelParam: _PanelParam): void {
   const drawObj = webChart_GetObjByName(name)
-  const entry = rangeProfileOf({ name })
-  if (!drawObj || !entry?.isNeedRequest) return
+  const profile = rangeProfileOf({ name })
+  if (!drawObj || !profile?.isNeedRequest) return
   const { layout, rowCount, points, spaceBetween, extendRight } = drawObj
   const bars = barsOfPanel(panelParam)
   const now = panelParam.isReplay ? bars[0].te : Date.now()
-  const end = spaceBetween || extendRight ? now : (bars[indexOf(points[1], panelParam)]?.te ?? now)
+  const end = spaceBetween || extendRight ? now : (bars[barIndexOf(points[1], panelParam)]?.te ?? now)
   const params = {
     setType: layout,
     setSize: Math.max(1, rowCount),
@@ -136,44 +149,48 @@ function request(name: string, panelParam: _PanelParam): void {
   webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
 }
 
-/** Another drag, an undo or a setting may have changed the range or the rows since the last paint. */
-function bringUpToDate(drawing: Profile, panel: _PanelParam): RangeProfile | undefined {
-  const entry = rangeProfileOf(drawing)
-  const hasSameAnchors = entry?.anchors === anchorsOf(drawing)
-  if (!hasSameAnchors || entry?.key !== settingsOf(drawing, panel)) {
+/**
+ * Computes and requests the profile again if its range or its settings have changed since the last paint, for example
+ * after an undo. Returns the profile's data.
+ */
+function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | undefined {
+  const profile = rangeProfileOf(drawing)
+  const hasSameAnchors = profile?.anchors === anchorKeyOf(drawing)
+  if (!hasSameAnchors || profile?.key !== settingsKeyOf(drawing, panel)) {
     calc(drawing, panel, hasSameAnchors)
     postData(drawing, panel)
   }
   return rangeProfileOf(drawing)
 }
 
-function paintProfile(sheet: ProfileSheet, drawing: Profile, panel: _PanelParam, entry: RangeProfile): void {
-  const { high, low, step = 0, price, volume, volumeRate, beforeSize = 0, afterSize = 0, midSize } = entry
-  const { rightIdx, leftIdx } = Object.assign(entry, spanOf(drawing, panel))
+function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelParam, profile: RangeProfile): void {
+  const { high, low, step = 0, price, volume, volumeRate, beforeSize = 0, afterSize = 0, midSize } = profile
+  const { rightIdx, leftIdx } = Object.assign(profile, barRangeOf(drawing, panel))
   const left = getXValueByIdx(leftIdx, panel) - panel.wItem / 2
   const right = getXValueByIdx(rightIdx, panel) + panel.wItem / 2
   const top = getYaxisValue(high, panel)
   const height = getYaxisValue(low, panel) - top
-  sheet.addBox(drawing.bgFillColor, { x: left, y: top, width: right - left, height })
+  shapes.addBox(drawing.bgFillColor, { x: left, y: top, width: right - left, height })
   if (!price?.length || !volume || !volumeRate) return
-  const isWide = drawing.spaceBetween
-  // In the past not all bars are loaded that the rows tell of.
+  const isFullWidth = drawing.spaceBetween
+  // If some bars of the range aren't loaded, the box around the loaded bars isn't high enough for all rows. Each row is
+  // therefore at least as high as its price step.
   const rowHeight = Math.max(
     height / Math.max(price.length - 1, 1),
     getYaxisValue(0, panel) - getYaxisValue(step, panel),
   )
-  sheet.addHistogram(
+  shapes.addHistogram(
     {
       price,
       volume,
       volumeRate,
       area: midSize === undefined ? undefined : { beforeSize, afterSize, midSize },
       rowHeight,
-      left: isWide ? 0 : left,
-      right: isWide ? plotArea(panel).right : right,
+      left: isFullWidth ? 0 : left,
+      right: isFullWidth ? plotArea(panel).right : right,
       growsFrom: drawing.direction === 'left' ? 'left' : 'right',
-      baseWidth: isWide ? panel.width : right - left,
-      lines: isWide ? [0, panel.width] : undefined,
+      baseWidth: isFullWidth ? panel.width : right - left,
+      lineRange: isFullWidth ? [0, panel.width] : undefined,
       emptyRows: 'nothing',
       labelSizes: 'shared',
     },
@@ -181,51 +198,55 @@ function paintProfile(sheet: ProfileSheet, drawing: Profile, panel: _PanelParam,
   )
 }
 
-const tool: DrawTool<ProfileOptions> = {
+const profileTool: DrawTool<ProfileOptions> = {
   draw(ctx, drawing, panel) {
-    recordHits(drawing, [])
+    setHitShapes(drawing, [])
     const main = webChart_GetMainPanelByPanel(panel)
     // Points that are still being placed have no time yet.
     const isNew = drawing.status === webChart_DrawObjStatus.new_one
     if (!main || !(isNew || judgmentIsDraw(drawing, main))) return
-    if (leavesForMainPanel(drawing, panel)) return
-    const isHeld = drawing.status === webChart_DrawObjStatus.edit_ing
-    const entry = isNew || isHeld ? rangeProfileOf(drawing) : bringUpToDate(drawing, panel)
-    const sheet = new ProfileSheet(panel)
-    if (entry) paintProfile(sheet, drawing, panel, entry)
-    sheet.paint(ctx)
-    const uprights = isNew || drawing.drawLine || (isHeld && !entry) ? drawLineAndPoint(ctx, drawing, panel) : []
-    recordHits(drawing, [...sheet.hits, ...uprights])
-    const newest = getXValueByIdx(0, panel)
+    if (moveToMainPanel(drawing, panel)) return
+    const isDragged = drawing.status === webChart_DrawObjStatus.edit_ing
+    const profile = isNew || isDragged ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
+    const shapes = new ProfileShapes(panel)
+    if (profile) paintProfile(shapes, drawing, panel, profile)
+    shapes.paint(ctx)
+    const verticalLines =
+      isNew || drawing.drawLine || (isDragged && !profile) ? drawLineAndPoint(ctx, drawing, panel) : []
+    setHitShapes(drawing, [...shapes.hits, ...verticalLines])
+    const newestX = getXValueByIdx(0, panel)
     for (const { x, y, ing } of drawing.points) {
-      if (ing === 1) _draw_single_inflection_point(ctx, drawing, Math.min(x, newest), y)
+      if (ing === 1) _draw_single_inflection_point(ctx, drawing, Math.min(x, newestX), y)
     }
   },
 
-  /** Only an anchor can be moved. What is known of the old range goes, and the new one is asked for once the finger lifts. */
+  /**
+   * Moves the dragged anchor. A profile can't be moved as a whole. The data of the old range is deleted, and the new
+   * range is requested when the drag ends.
+   */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
-    if (dragAnchor(drawing, panel, xOffset, yOffset)) dropProfile(drawing)
-    tool.draw(ctx, drawing, panel)
+    if (dragAnchor(drawing, panel, xOffset, yOffset)) deleteProfile(drawing)
+    profileTool.draw(ctx, drawing, panel)
   },
 
-  drawFinish: keepOutOfFuture,
+  drawFinish: clampToNewestBar,
 
   reCalc(drawing, panel) {
-    const isKnown = rangeProfileOf(drawing) !== undefined
-    calc(drawing, panel, isKnown)
-    if (!isKnown) postData(drawing, panel)
+    const hasProfile = rangeProfileOf(drawing) !== undefined
+    calc(drawing, panel, hasProfile)
+    if (!hasProfile) postData(drawing, panel)
   },
 
   calcNewData(drawing, _panel, _kind, { point }) {
-    const entry = rangeProfileOf(drawing)
-    if (!entry?.price || !(reachesNewest(drawing) || entry.rightIdx === 0)) return
-    foldTick(entry, entry.step ?? 0, point)
+    const profile = rangeProfileOf(drawing)
+    if (!profile?.price || !(endsAtNewestBar(drawing) || profile.rightIdx === 0)) return
+    addTickToRows(profile, profile.step ?? 0, point)
     calcPoc(drawing)
   },
 }
 
 export const volumn_distribution_chart = {
-  ...tool,
+  ...profileTool,
   calc,
   postData,
   drawLineAndPoint,

@@ -1,8 +1,9 @@
 /**
- * Holds a text together that runs one way amid Arabic ones that run the other. Old web views know no isolates, and write the
- * figures after one backwards. An embedding between two marks of the Arabic direction does the same everywhere.
+ * Marks the writing direction of a text within a text of the other direction, for example of a price in an
+ * Arabic sentence. Uses embeddings between direction marks, because old web views don't support isolates and
+ * reverse the digits after them.
  */
-const embedded = (start: string, text: string): string => `\u200F${start}${text}\u202C\u200F`
+const embed = (embeddingStart: string, text: string): string => `\u200F${embeddingStart}${text}\u202C\u200F`
 
-export const fromLeft = (text: string): string => embedded('\u202A', text)
-export const fromRight = (text: string): string => embedded('\u202B', text)
+export const embedLtr = (text: string): string => embed('\u202A', text)
+export const embedRtl = (text: string): string => embed('\u202B', text)

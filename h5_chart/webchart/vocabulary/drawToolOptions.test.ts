@@ -7,7 +7,7 @@ import {
 } from './drawToolOptions'
 import { isDrawType, webChart_ToolType as T } from './toolTypes'
 
-test('every drawing tool has a row, and the applied table loses only what JSON can not hold', () => {
+test('every drawing tool has default options, and new drawings lack only the values that JSON can’t represent', () => {
   const tools = Object.values(T).filter((type) => type > T.MAGIC && isDrawType({ type }))
   expect(Object.keys(webChart_DrawToolOptionsDefault).map(Number)).toEqual([...tools, T.SUPERPOSITION])
   expect(Object.keys(webChart_DrawToolOptions[T.ANCHORED_VWAP].dataRemember as object)).toEqual([
@@ -20,7 +20,7 @@ test('every drawing tool has a row, and the applied table loses only what JSON c
   expect([arc.length, arc[0].ratio, arc[10].ratio]).toEqual([11, 0.236, 4.618])
 })
 
-test('saving a style keeps the look, and drops the lock, the text and the place on the screen', () => {
+test('saving a style keeps the look of a drawing, but not its lock, text and screen position', () => {
   const drawing = { lock: true, value: 'x', textColor: '#123456', absolutePoints: [{ x: 5, y: 5 }], name: 'tool_1' }
   const row = webChart_modifyDrawToolOption(T.ANCHORED_TEXT, drawing)
   expect(row).toBe(webChart_DrawToolOptions[T.ANCHORED_TEXT])

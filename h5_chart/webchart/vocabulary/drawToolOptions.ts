@@ -1,16 +1,17 @@
 /**
- * The default look of every drawing tool: the factory table, which never changes, and the applied table, from which new
- * drawings copy their options and which follows the style that the user last saved for a tool. Neither is stored.
+ * Default options of all drawing tools, in two tables: the factory options, which never change, and the
+ * applied options, from which new drawings are created. Saving a style for a tool changes its applied options.
+ * Neither table is stored.
  */
 import { baseSetting, type DrawToolOption } from './drawToolRows/shared'
-import { factsOf, toolRows } from './toolFacts'
+import { toolInfoOf, toolRows } from './toolFacts'
 import { webChart_ToolType as T } from './toolTypes'
 
 export * from './drawToolRows/shared'
 
 const deepCopy = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value))
 
-/** Every drawing tool from 6 on, the test tool and the second symbol. An image has no line of its own. */
+/** Options of all drawing tools from type 6 on, of the test tool and of overlaid symbols. An image has no line. */
 export const webChart_DrawToolOptionsDefault: Record<number, DrawToolOption> = {
   ...Object.fromEntries(Object.entries(toolRows).map(([type, { options }]) => [type, { ...baseSetting, ...options }])),
   [T.IMAGE]: { alpha: 100 },
@@ -18,14 +19,14 @@ export const webChart_DrawToolOptionsDefault: Record<number, DrawToolOption> = {
 
 export const webChart_DrawToolOptions = deepCopy(webChart_DrawToolOptionsDefault)
 
-/** What belongs to the one drawing and to no style, with what a new one begins with. */
-export const ownOptionsOf = (type: number): DrawToolOption => ({ lock: false, ...factsOf({ type }).content })
+/** Returns the initial values of options that belong to a single drawing, not to its style. */
+export const contentOptionsOf = (type: number): DrawToolOption => ({ lock: false, ...toolInfoOf({ type }).content })
 
-/** Makes a drawing's style the default of its tool. Returns the live row. */
+/** Makes the style of a drawing the default of its tool. Returns the tool's options for new drawings. */
 export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption): DrawToolOption | undefined {
   const row = webChart_DrawToolOptions[type]
   if (!row) return undefined
   const style = deepCopy(data)
   for (const field of Object.keys(row)) row[field] = style[field]
-  return Object.assign(row, deepCopy(ownOptionsOf(type)))
+  return Object.assign(row, deepCopy(contentOptionsOf(type)))
 }

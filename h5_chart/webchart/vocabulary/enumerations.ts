@@ -1,4 +1,4 @@
-/** The engine's small enumerations. Their values stand in saved charts and travel in messages to the app. */
+/** Codes that are stored in saved charts or sent in messages to the page. */
 
 export const webChartPanelType = { main: 0, w_child: 1, h_child: 2 } as const
 export type PanelType = (typeof webChartPanelType)[keyof typeof webChartPanelType]
@@ -49,29 +49,29 @@ export const webChart_TimeDisplayType = { YYYY_MM_DD_HH_MM_SS: '0000-00-00 00:00
 export const webChart_ElementName = { LINE: 0 } as const
 export const webChart_cuscor_type = { default: 'default', crosshair: 'crosshair' } as const
 
-/** What a panel neither draws nor hit-tests. */
+/** Which objects a panel hides. Hidden objects are neither painted nor hit. */
 export const drawHideType = { NONE: 0, DRAW: 1, INDEX: 2, ORDER: 3, ALL: 4 } as const
 export type DrawHideType = (typeof drawHideType)[keyof typeof drawHideType]
 
 export const loadType = { first: 1, loadMore: 2, reload: 3 } as const
 export type LoadType = (typeof loadType)[keyof typeof loadType]
 
-/** Why a chart is empty. */
+/** Reasons why a chart is empty. */
 export const noDataType = { none: 0, failed: 1, offline: 2, noBars: 3, unsupported: 4 } as const
 export type NoDataType = (typeof noDataType)[keyof typeof noDataType]
 
 export const fullScreenMode = { NONE: 0, VERTICAL: 1, HORIZONTAL: 2 } as const
 export type FullScreenMode = (typeof fullScreenMode)[keyof typeof fullScreenMode]
 
-/** Why a drawing in progress ended. */
+/** Reasons why a drawing in progress has ended. */
 export const drawOverType = { NORMAL: 0, ESC: 1, RIGHT_CLICK: 2, OTHER: 3 } as const
 export type DrawOverType = (typeof drawOverType)[keyof typeof drawOverType]
 
-/** What a live tick did: changed the newest bar in place, or put a new one in front. */
+/** Effect of a live tick: `UPDATE` changed the newest bar, `ADD` opened a new one. */
 export const indexNewDataType = { UPDATE: 1, ADD: 2 } as const
 export type IndexNewDataType = (typeof indexNewDataType)[keyof typeof indexNewDataType]
 
-/** Messages from the engine to the app's screens; numbers without a sender are reserved. */
+/** Messages from the engine to the page. Numbers that no code sends are reserved. */
 export const webChart_msgType = {
   MOUSE_OVER: 0,
   HISTORY_DATA: 1,
@@ -111,10 +111,10 @@ export const webChart_msgType = {
 } as const
 export type MsgType = (typeof webChart_msgType)[keyof typeof webChart_msgType]
 
-/** How far the services' figures for a bar are; "request" asks again with the next minute. */
+/** State of a bar's data from the services. `request` means that it will be requested again in the next minute. */
 export const pointState = { wait: -1, loading: 0, finish: 1, error: 2, request: 3 } as const
 
-/** Events of a symbol on the time axis; the negative kinds stand for groups that are folded away. */
+/** Types of event markers. Negative codes are groups of events that are collapsed. */
 export const kLineEventType = {
   HIDE_HAPPENED: -2,
   HIDE_NOT_OCCURRED: -1,
@@ -126,15 +126,15 @@ export const kLineEventType = {
 } as const
 export type KLineEventType = (typeof kLineEventType)[keyof typeof kLineEventType]
 
-/** Units of a period, finest first. */
+/** Units of periods, from short to long. */
 export const peiodUnitType = { tick: -2, second: -1, min: 0, hour: 1, day: 2, week: 3, month: 4 } as const
 export type PeriodUnit = (typeof peiodUnitType)[keyof typeof peiodUnitType]
 
-/** Scroll position of a new panel: the newest bar stands 40 px left of the price axis. */
+/** Initial scroll position of a panel: the newest bar is 40 px left of the price axis. */
 export const webchart_default_offsetX = -40
-/** Where a main panel's price axis starts to draw. */
+/** Top margin of a main panel's price axis in px. */
 export const webchart_start_y = 8
 export const webChart_panel_minHeight = 40
 export const webChart_panel_hasAxis_minHeight = 80
-/** The zone key with which the server marks its own time zone. */
+/** Name of the server's own time zone in a symbol's trading hours. */
 export const specialTimezone = 'velmarsh'

@@ -1,36 +1,36 @@
-/** How a footprint looks and how high its rows are: the settings of a chart whose bars show who bought and sold at each price. */
+/** Settings of the footprint display, in which each bar shows the bought and sold volume at each price. */
 
 export const footprintLayout = { SELL_AND_BUY: 1, DELTA: 2, TOTAL: 3 } as const
 
 export interface FootprintOptions {
-  /** "Auto" rows follow the average true range of `ATRLength` bars, "Manual" ones are `tick` points high. */
+  /** Row height. "Auto" follows the average true range of `ATRLength` bars, "Manual" is `tick` points. */
   lineType: 'Auto' | 'Manual'
   ATRLength: number
   tick: number
-  /** `footprintLayout` */
+  /** A code of `footprintLayout`. */
   type: number
-  /** Cells take one of four shades by their volume. */
+  /** Whether the background of a cell depends on its volume. There are four shades. */
   isGradient: boolean
-  /** Lightest first. */
+  /** From light to dark. */
   sellBgs: string[]
   buyBgs: string[]
   sumBgs: string[]
   sellBg: string
   buyBg: string
   sumBg: string
-  /** The marks of the value area. */
+  /** Colour of the marks of the value area. */
   pointColor: string
-  /** Share of the volume in the value area, in percent. */
+  /** Percentage of the volume that the value area contains. */
   volumnPoint: number
   isVolumnPoint: boolean
   showPOC: boolean
   pocColor: string
   showBoard: boolean
-  /** How much larger one side is than the other in an imbalance, in percent: 300 is three times as large. */
+  /** Minimum ratio between both sides of an imbalance, in percent. 300 means three times as much. */
   imbalanceMultiple: number
   imbalanceHighLight: boolean
   showImbalance: boolean
-  /** So many imbalanced rows over each other are drawn on to the right. */
+  /** Minimum number of adjacent imbalanced rows whose area is extended to the right. */
   imbalanceSize: number
   sellImbalanceColor: string
   buyImbalanceColor: string

@@ -4,7 +4,7 @@ import { wbchart_tools_icon_model_option } from './iconCatalog'
 const { emotes, stickers, icons } = wbchart_tools_icon_model_option()
 const itemsOf = (group: typeof emotes) => Object.values(group.types).flatMap(({ list }) => list)
 
-test('the catalogue names each picture once, and every file that lies there', () => {
+test('the catalogue contains each picture file once', () => {
   expect([emotes, stickers, icons].map((group) => itemsOf(group).length)).toEqual([438, 50, 77])
   const keys = [emotes, stickers, icons].flatMap(itemsOf).map(({ key }) => key)
   expect(new Set(keys).size).toBe(keys.length)
@@ -25,6 +25,6 @@ test.each([
   'stickers_three_english_stickers_three_english_angry',
   'stickers_tobrin_stickers_column_tobrin_bye',
   'icons_symbol_and_flag_',
-])('stored drawings find their picture under %s', (stored) => {
+])('a stored drawing with %s finds its picture', (stored) => {
   expect([emotes, stickers, icons].flatMap(itemsOf).filter(({ key }) => key === stored)).toHaveLength(1)
 })

@@ -1,6 +1,7 @@
 /**
- * The pictures that the icon tool puts on charts, in three groups: emoji, stickers and icons of one colour. The app's picker
- * shows the catalogue; drawings hold the keys. The files lie in `chartEmoji/`, in one folder with everything else on an iPhone.
+ * Catalogue of the pictures for the icon tool: emoji, stickers and single-colour icons. The page's picker shows
+ * it, and drawings store the keys. The files are in `chartEmoji/`. In an iPhone app, they are in the same
+ * folder as all other files.
  */
 import { emojiRows } from './iconRows/emoji'
 import { iconRows } from './iconRows/icons'
@@ -10,26 +11,26 @@ import { webchart_emoji_base_url } from './platform'
 export interface IconItem {
   label: string
   key: string
-  /** An emoji's file, or the text of an icon's document. */
+  /** The file of an emoji, or the SVG text of an icon. */
   svg?: string
-  /** Of an icon, in a square of 36 units. */
+  /** Icons only: the outline, in a square of 36 units. */
   outline?: string
-  /** "gif" for stickers that move. */
+  /** "gif" for animated stickers. */
   type?: string
-  /** Of a sticker: px of a frame, and the file that shows it. */
+  /** Stickers only: the width of a frame in px, and the file. */
   width?: number
   height?: number
   src?: string
-  /** Of a moving sticker: the number of its frames, and the file with all of them side by side. */
+  /** Animated stickers only: the number of frames, and the file with all frames side by side. */
   steps?: number
   longImg?: string
 }
 
 interface IconCategory {
   label: string
-  /** Translation key of the heading. */
+  /** Text key of the heading. */
   labelLang: string
-  /** The picker's name for the section. */
+  /** Name of the section in the picker. */
   type: string
   svg?: string
   list: IconItem[]
@@ -37,17 +38,17 @@ interface IconCategory {
 
 export interface IconGroup {
   type: number
-  /** px on the chart. */
+  /** Initial size on the chart in px. */
   size: number
   canChangeColor: 0 | 1
   color?: string
-  /** In the order in which they are shown; "used" is the picker's to fill. */
+  /** Categories in the order of the picker. The picker fills "used" with recent pictures. */
   types: Record<string, IconCategory>
 }
 
 interface IconCatalog {
   isRtl: boolean
-  /** Of the recent pictures in the browser's storage. */
+  /** Storage key of the recent pictures. */
   storageKey: string
   tabs: { label: string; labelLang: string; type: number }[]
   emotes: IconGroup
@@ -79,34 +80,37 @@ const iconHeadings: readonly Heading[] = [
   ['symbol_and_flag', '符号和旗帜', 'symbolAndflag', 'symbol_and_flag'],
 ]
 
-/** The key of a picture begins with its group and category, also where its own begins with them already. */
-const keyIn = (group: string, category: string, key: string): string => `${group}_${category}_${key}`
-const fileOf = (name: string): string => `${webchart_emoji_base_url}${name}.svg`
+/** Returns the stored key of a picture: its group, category and own key, even if the own key already contains them. */
+const pictureKey = (group: string, category: string, key: string): string => `${group}_${category}_${key}`
+const svgUrl = (name: string): string => `${webchart_emoji_base_url}${name}.svg`
 
 function emojiOf(category: string): IconItem[] {
   const rows = emojiRows[category].trim().split('\n')
   return rows.map((row) => {
     const [key, file, ...label] = row.split(' ')
-    return { label: label.join(' '), key: keyIn('emotes', category, key), svg: fileOf(file) }
+    return { label: label.join(' '), key: pictureKey('emotes', category, key), svg: svgUrl(file) }
   })
 }
 
 function stickersOf(category: string): IconItem[] {
   return stickerRows[category].map(([key, label, steps]) => {
     const file = stickerFile(category, key)
-    const item = { label, width: 480, height: 480, key: keyIn('stickers', category, key), src: fileOf(file) }
-    return steps ? { ...item, type: 'gif', steps, longImg: fileOf(`${file}_frames`) } : item
+    const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(file) }
+    return steps ? { ...item, type: 'gif', steps, longImg: svgUrl(`${file}_frames`) } : item
   })
 }
 
-/** "sticker_tobrin_sad"; the stored keys name the set in two ways. */
+/**
+ * Returns the file name of a sticker without its ending: "sticker_tobrin_sad" for the key "stickers_column_tobrin_sad".
+ * Some keys lack "column_".
+ */
 const stickerFile = (category: string, key: string): string =>
   `sticker_${category}_${key.replace(/^stickers_(column_)?/, '').slice(category.length + 1)}`.toLowerCase()
 
 function iconsOf(category: string): IconItem[] {
   return iconRows[category].map(([key, outline]) => ({
     label: '',
-    key: keyIn('icons', category, key),
+    key: pictureKey('icons', category, key),
     outline,
     svg:
       '<svg xmlns="http://www.w3.org/2000/svg" width="36" height="36" viewBox="0 0 36 36">' +
@@ -129,11 +133,11 @@ function categories(
   return { used, ...Object.fromEntries(others) }
 }
 
-/** A new catalogue with every call: the picker fills the lists of recent pictures in its own. */
+/** Creates a new catalogue for each caller, because the picker adds recent pictures to its own. */
 export function wbchart_tools_icon_model_option(): IconCatalog {
   const noPicture = () => ''
-  const pictureOfSet = (category: string, list: readonly IconItem[]) =>
-    list[0].steps ? fileOf(`stickers_${category}`) : list[0].src
+  const stickerSetPicture = (category: string, list: readonly IconItem[]) =>
+    list[0].steps ? svgUrl(`stickers_${category}`) : list[0].src
   return {
     isRtl: false,
     storageKey: '_WEB_CHART_ICON_KEY',
@@ -147,7 +151,7 @@ export function wbchart_tools_icon_model_option(): IconCatalog {
       type: 2,
       size: 120,
       canChangeColor: 0,
-      types: categories('stickers', stickerHeadings, stickersOf, pictureOfSet),
+      types: categories('stickers', stickerHeadings, stickersOf, stickerSetPicture),
     },
     icons: {
       type: 3,

@@ -1,47 +1,51 @@
 /**
- * What the environment and the app put on the page for the engine. Read it at the moment of use: most of it comes after
- * the engine has loaded, and some of it may never come.
+ * Functions and values that the page provides on `window` for the engine. Read each one when it's needed, not in
+ * advance, because most are added after the engine has loaded, and some may never be.
  */
 interface Page {
-  /** The translator: the text of a catalog key in the current language, with its named placeholders filled in. */
+  /** Returns the text of a key in the current language, with its placeholders filled in. */
   t?: (key: string, params?: Readonly<Record<string, unknown>>) => string
   primaryColor?: string
-  /** The app's short notices. */
+  /** Shows a short notice. */
   showToast?: (text: string) => void
-  /** Stores a value so that it outlives the end of the app, or at least lasts as long as the page. */
+  /** Stores a value permanently, or until the page is closed if the storage is full. */
   writeStorage?: (key: string, value: unknown) => boolean
   storedText?: (key: string) => string | null
-  /** Finds the bars of events, off the page's thread. */
+  /** Background thread that finds the bars of events. */
   worker?: Worker
-  /** Indicator codes allowed on tick charts, and drawing codes barred from them. */
+  /** Types of indicators that are allowed on tick charts, and types of drawings that are forbidden there. */
   abledIndexInTick?: readonly number[]
   disabledDrawInTick?: readonly number[]
-  /** The legend: places its separators anew (of one chart by name, of all with true) and takes the theme's text colour. */
+  /**
+   * Lays out the legend again after panels or price axes have changed: at once if `panel` is given,
+   * otherwise after a delay.
+   */
   webchart_resize_setPannelListLine?: (panel?: string | true) => void
   webChart_create_boundaryLine?: (panel?: { readonly name: string } | string | true) => void
   webchart_setTopLeftTextColor?: (panelName: string) => void
-  /** The legend takes over the values of the top left. */
+  /** Updates the values in the legend. */
   webchart_update_topLeftData?: () => void
-  /** A host may hide an indicator's lines and keep its values. */
+  /** Lets a host hide the lines of an indicator but keep its values in the legend. */
   webchart_hide_index_callback?: (indicator: { readonly name: string }) => unknown
-  /** The time to which the user jumps, ms; the jump screen leaves it here for the mark on its bar. */
+  /** Time in ms to which the user has jumped. The bar at this time is then marked. */
   _current_is_kLineJump_time?: number
-  /** Whether the live chart lacks the market's newest bars. */
+  /** Returns whether newer bars exist that the live chart hasn't loaded. */
   hasNewerBars?: () => boolean
-  /** The undo and redo buttons. */
+  /** Updates the undo and redo buttons. */
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
-  /** The place among the stored snapshots, and their number. */
+  /** Reports the index of the current snapshot and the number of snapshots. */
   webchart_setUndoRedoStatus?: (index: number, length: number) => void
-  /** An order was dragged to another price, and an order was tapped twice. */
+  /** Reports that the user has dragged an order to another price or tapped it twice. */
   webchart_order_toEdit?: (edit: { readonly type: 'edit'; readonly params: object }) => void
   webchart_open_orderDetail?: (order: object) => void
-  /** One step of the animated stickers, on every frame. */
+  /** Shows the next frame of animated stickers. Called on every animation frame. */
   webchartEmojiGifRender?: () => void
-  /** Carries a new theme to other views of the page. */
+  /** Applies a new theme to other views of the page. */
   handleSyncAllPanelData?: () => void
   /**
-   * What market profiles ask the services for: the times spent at each price in up to 20 ranges (ms) and, if wanted, the
-   * volumes in rows of so many points. Gives both outcomes, never an error. The record gets the handles to cancel them.
+   * Requests the data of a market profile for up to 20 time ranges in ms: how long each price was traded and, if
+   * wanted, the volumes by price. Returns both results, and never throws. Adds the controllers that abort the
+   * requests to `record.tokens`.
    */
   getTPOVolDistListItem?: (
     record: { tokens?: AbortController[]; readonly key?: string },
@@ -50,7 +54,7 @@ interface Page {
     withVolumes: boolean,
     rowHeight: number,
   ) => Promise<PromiseSettledResult<unknown>[]>
-  /** How many bars a year has had up to a time; times in seconds. */
+  /** Returns the number of bars between the start of the year and a time. Times are in seconds. */
   getCountByYear?: (params: {
     startTime: number
     endTime: number
@@ -58,7 +62,7 @@ interface Page {
     periodNum: number
     symbolId: string
   }) => Promise<{ count: number }>
-  /** Fills `eventTimeList` for an indicator. One at a time: gives nothing while another request runs. */
+  /** Fills `eventTimeList` for an indicator. Returns undefined while another request is pending. */
   getEventTime?: (
     params: { stockId: string },
     indicator: { readonly name: string },

@@ -1,10 +1,13 @@
-/** On which kind of device the page runs. Read once, when the page loads. */
+/** Detects the device once, when the page loads. */
 
-/** Most iPads call themselves a Mac. Their app is reached like that of an iPhone, and is there before the page. */
+/**
+ * Whether the page runs on an iPhone or iPad. Most iPads identify as a Mac, but their apps have message handlers, which
+ * exist before the page loads.
+ */
 export const isIOS = /iPhone|iPod|iPad/i.test(navigator.userAgent) || Boolean(Object(window).webkit?.messageHandlers)
 
-/** The page runs from local files inside an iPhone host, which keeps all of them in one folder. */
+/** Whether the page runs from local files in an iPhone app, which keeps all files in one folder. */
 export const isIosEnv = isIOS && !window.location.href.startsWith('http')
 
-/** Where emoji and stickers lie, seen from the page. */
+/** Folder of the emoji and stickers, relative to the page. */
 export const webchart_emoji_base_url = isIosEnv ? '' : 'webchart/chartEmoji/'

@@ -1,5 +1,5 @@
 /**
- * The product's primary colour, as the page's environment set it before the engine loaded. Option tables read it once,
- * while they are built.
+ * The product's primary colour. Set by the page's environment before the engine loads, because the tables of default
+ * options read it at once.
  */
 export const primaryColor: string = (globalThis as { primaryColor?: string }).primaryColor ?? '#83EF75'

@@ -1,4 +1,4 @@
-/** Kinds of symbols and orders, and the engine's door to the app's texts. */
+/** Codes for types of symbols and orders, and access to the page's texts. */
 import { page } from './page'
 
 export const webchart_symbolTypeList = {
@@ -15,7 +15,7 @@ export const webchart_symbolTypeList = {
   indices_other: 17,
 } as const
 
-/** How a position in a symbol is settled. */
+/** How profits of a symbol are calculated. */
 export const webchart_stop_calculation = {
   differenctContract: 0,
   differenctContractLeverage: 1,
@@ -25,7 +25,7 @@ export const webchart_stop_calculation = {
   foreignExchangeModelUnleveraged: 5,
 } as const
 
-/** 0 and 1 are positions, 2 to 5 pending orders, 6 and 7 entries of the account. */
+/** Types of orders. 0 and 1 are positions, 2 to 5 pending orders, 6 and 7 deposits and credits. */
 export const webchart_orderType_map = {
   buy: 0,
   sell: 1,
@@ -37,7 +37,7 @@ export const webchart_orderType_map = {
   income: 7,
 } as const
 
-/** Labels of the order kinds, the same in every language. */
+/** Returns the labels of the order types, which are the same in all languages. */
 export function webchart_orderType_label(): Record<number, string> {
   return {
     [webchart_orderType_map.buy]: 'Buy',
@@ -51,7 +51,7 @@ export function webchart_orderType_label(): Record<number, string> {
   }
 }
 
-/** The text of the key "chart." + `key`; the fallback stands only while the app has installed no translator. */
+/** Returns the text for the key "chart." + `key`. Uses `fallback` until the page has provided a translator. */
 export function webchart_getChartLangStr(
   key: string,
   params: Readonly<Record<string, unknown>> = {},

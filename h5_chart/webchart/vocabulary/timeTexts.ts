@@ -1,4 +1,4 @@
-/** How times are written in each language: formats, languages, names of months and weekdays, and the patterns. */
+/** Formats of dates and times in each language, with the names of months and weekdays. */
 
 export const webchart_timeFormat_type = {
   YYYY: 1,
@@ -32,7 +32,7 @@ export const webchart_lang_es = 'es'
 const monthNames = (names: string): Readonly<Record<number, string>> =>
   Object.fromEntries(names.split(' ').map((name, i) => [i + 1, name]))
 
-/** Months by language and number, 1 to 12, for the languages that write them by name. */
+/** Names of the months by language and number (1 to 12), for languages that use names in dates. */
 export const webchart_lang_12_MonthMap: Readonly<Record<string, Readonly<Record<number, string>>>> = {
   en: monthNames('Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'),
   pt: monthNames('Jan Fev Mar Abr Mai Jun Jul Ago Set Out Nov Dez'),
@@ -45,7 +45,7 @@ export const webchart_lang_12_MonthMap: Readonly<Record<string, Readonly<Record<
   fr: monthNames('Jan Fév mars Avr Mai Juin Juil Août Sep Oct Nov Déc'),
 }
 
-/** Catalog keys of the weekdays' names, from Sunday. */
+/** Text keys of the weekdays, beginning with Sunday. */
 export const weekStrList: readonly string[] = [
   'vn.uilib_week_by_sun',
   'vn.uilib_week_by_mon',
@@ -59,8 +59,9 @@ export const weekStrList: readonly string[] = [
 const { YYYY_MM, YYYY_MM_DD, MM_DD, MM_DD_HH_MM, YYYY_MM_DD_HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 
 /**
- * Y year, MM DD hh mm ss two digits each, D day without a leading zero, Mon name of the month, W weekday, which may be left
- * out together with the blank beside it. All else stands as written. \u200E is the left-to-right mark, \u060C the Arabic comma.
+ * Date patterns by format code. Y is the year; MM DD hh mm ss have two digits; D is the day without a leading zero; Mon
+ * is the name of the month; W is the weekday, which may be omitted together with the space beside it. \u200E is the
+ * left-to-right mark, \u060C the Arabic comma.
  */
 type Patterns = Readonly<Record<number, string>>
 
@@ -73,7 +74,7 @@ const hyphenated: Patterns = {
   [YYYY_MM_DD_HH_MM_SS]: 'Y-MM-DD hh:mm:ss W',
 }
 
-/** Other languages write times as English does. */
+/** Patterns by language. Languages without an entry use the English ones. */
 export const timePatterns: Readonly<Record<string, Patterns>> = {
   cn: hyphenated,
   tw: hyphenated,

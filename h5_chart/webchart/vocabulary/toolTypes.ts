@@ -1,5 +1,6 @@
 /**
- * The type codes of everything that lies on a chart, and what kind a code is. The codes stand in saved charts, templates and favourites: a value never changes.
+ * Type codes of all chart objects, and functions that classify them. The codes are stored in saved charts, templates
+ * and favourites, so they must never change.
  */
 
 export const webChart_ToolType = {
@@ -167,7 +168,7 @@ export const webChart_ToolType = {
   INDEX_EXTEND_HEIKEN_ASHI: 601,
   INDEX_EXTEND_HMA: 602,
   INDEX_EXTEND_ZIGZAG: 603,
-  // The ORV family: codes only
+  // The ORV family: type codes for which the engine has no indicators
   INDEX_ORV_AR: 700,
   INDEX_ORV_AROON: 701,
   INDEX_ORV_AROON_OSC: 702,
@@ -228,7 +229,7 @@ export const webChart_ToolType = {
   INDEX_ORV_VROC: 757,
   INDEX_ORV_WC: 758,
   INDEX_ORV_WEIGHTED_CLOSE: 759,
-  // The TESSEL family: codes only
+  // The TESSEL family: type codes for which the engine has no indicators
   INDEX_TESSEL_AC: 800,
   INDEX_TESSEL_AD: 801,
   INDEX_TESSEL_ADX: 802,
@@ -325,7 +326,7 @@ export const webChart_ToolType = {
   INDEX_PROFILES_DELTA: 1208,
   INDEX_PROFILES_CVD: 1209,
   INDEX_PROFILES_VWAP: 1210,
-  // Objects of the chart itself
+  // Objects that every chart has
   SUPERPOSITION: 2000,
   KLINE: 2100,
   KLINE_EVENT: 2200,
@@ -333,7 +334,7 @@ export const webChart_ToolType = {
 
 const T = webChart_ToolType
 
-/** Indicators painted among the bars, on their price scale. All others get a panel under the chart. */
+/** Indicators that are painted over the bars, on the same price scale. All others get a sub-panel. */
 export const drawInMainIndexList: readonly number[] = [
   T.INDEX_TREND_SAR,
   T.INDEX_TREND_BOLLINGER,
@@ -367,7 +368,7 @@ export const drawInMainIndexList: readonly number[] = [
   T.INDEX_PROFILES_VWAP,
 ]
 
-/** The indicators that can show on the Tick period, with the bars and their events. */
+/** Indicators that are allowed in the Tick period. Includes the bars and the event markers. */
 export const tickIndicatorTypes: readonly number[] = [
   T.INDEX_TREND_BOLLINGER,
   T.INDEX_TREND_DEMA,
@@ -400,23 +401,26 @@ interface Typed {
   readonly type: number
 }
 
-/** Drawing tools; the pointer tools, the measure, the zoom box and the test tool count too. */
+/**
+ * Returns whether the object is a drawing. Pointer tools, measurements, the zoom box and the
+ * test tool count as drawings.
+ */
 export const isDrawType = (obj: Typed | null | undefined): boolean => !!obj && obj.type < 200
 export const isIndexType = (obj: Typed): boolean => obj.type >= 200 && obj.type < 2000
 export const isSuperposition = (obj: Typed): boolean => obj.type === T.SUPERPOSITION
-/** A second symbol is put on a chart like an indicator: it too may have a panel of its own. */
+/** Returns whether the object may have its own sub-panel: an indicator or an overlaid symbol. */
 export const isPlacedAsIndicator = (obj: Typed): boolean => isIndexType(obj) || isSuperposition(obj)
 export const isKLineDrawObj = (obj: Typed): boolean => obj.type === T.KLINE
 export const isKLineEvent = (obj: Typed | null | undefined): boolean => !!obj && obj.type === T.KLINE_EVENT
 
-/** The five Elliott wave tools. */
+/** Returns whether the drawing is one of the five Elliott wave tools. */
 export const getIsElliott = (obj: Typed): boolean =>
   obj.type >= T.ELLIOTT_IMPULSIVE_WAVE_12345 && obj.type <= T.ELLIOTT_TRIPLET_WAVE_WXYXZ
 
-/** A drawing that stands at a place of the screen (`absolutePoints`), not at a time and a price. */
+/** Returns whether the drawing has a fixed position on the screen (`absolutePoints`) instead of a time and a price. */
 export const isFixedTool = (obj: { readonly fixed?: boolean }): boolean => !!obj.fixed
 
-/** The patterns that the all-patterns indicator offers, in the order of its list. */
+/** The patterns of the "all patterns" indicator, in the order of its list. */
 export const webchart_all_chartIndex_Type: readonly { readonly value: number; readonly labelLangKey: string }[] = [
   { value: 903, labelLangKey: 'chart.index_double_top' },
   { value: 912, labelLangKey: 'chart.index_double_bottom' },

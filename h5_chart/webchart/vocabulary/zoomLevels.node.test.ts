@@ -16,11 +16,11 @@ test.each([
   [-3, 1, 0, 1],
   [20.7, 5, 1.2, 7.4],
   ['20.7', 5, 1.2, 7.4],
-])('level %s has a body of %s, a space of %s and a slot of %s px', (level, wItemRect, space, wItem) => {
+])('zoom level %s has a body of %s px, a margin of %s px and a slot of %s px', (level, wItemRect, space, wItem) => {
   expect(webchart_getkLineWidth_by_rateLevel(level)).toMatchObject({ wItemRect, space, wItem })
 })
 
-test('bars never get narrower from one level to the next', () => {
+test('bars never become narrower with a higher zoom level', () => {
   const widths = webchart_rateLevel_range.map((level) => level.wItem)
   expect([...widths].sort((a, b) => a - b)).toEqual(widths)
 })

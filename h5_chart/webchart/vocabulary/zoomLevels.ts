@@ -2,15 +2,15 @@
 
 interface ZoomLevel {
   readonly rateLevel: number
-  /** Width of a bar's body. */
+  /** Width of a bar's body in px. */
   readonly wItemRect: number
-  /** Empty space on each side of the body. */
+  /** Margin on each side of the body in px. */
   readonly space: number
-  /** Width of the bar's slot. */
+  /** Width of the slot in px. */
   readonly wItem: number
 }
 
-/** Body and space of the levels where they grow in turns, 19 to 50. */
+/** Widths of body and margin for the zoom levels 19 to 50, in which they grow alternately. */
 const middleLevels: readonly (readonly [number, number])[] = [
   [5, 1.1],
   [5, 1.2],
@@ -51,14 +51,16 @@ function bodyAndSpace(level: number): readonly [number, number] {
   if (level <= 18) return [1 + (level - 10) / 2, 1]
   if (level <= 50) return middleLevels[level - 19]
   if (level === 90) return [51, 13]
-  const odd = level % 2 === 1 ? level : level - 1
-  return [13 + (odd - 51) + (level - odd) / 2, 3 + (odd - 51) / 4]
+  const oddLevel = level % 2 === 1 ? level : level - 1
+  return [13 + (oddLevel - 51) + (level - oddLevel) / 2, 3 + (oddLevel - 51) / 4]
 }
 
-/** Index = level. */
+/** Width of a bar's body, and of the margin on each side of it, by zoom level. */
 export const webchart_rateLevel_origin_range = Array.from({ length: 91 }, (_, level) => bodyAndSpace(level))
 
-/** Widths are exact decimals: 5 + 2 × 1.2 is 7.4, without the noise of binary fractions. */
+/**
+ * All widths by zoom level. Rounds the width of the slot, because 5 + 2 × 1.2 would be 7.4000000000000004 otherwise.
+ */
 export const webchart_rateLevel_range: readonly ZoomLevel[] = webchart_rateLevel_origin_range.map(
   ([wItemRect, space], rateLevel) => ({
     rateLevel,
@@ -68,9 +70,9 @@ export const webchart_rateLevel_range: readonly ZoomLevel[] = webchart_rateLevel
   }),
 )
 
-/** The widths of a level; out of range, those of the nearest one. */
+/** Returns the widths for a zoom level. Levels out of range use the nearest one. */
 export function webchart_getkLineWidth_by_rateLevel(level: number | string): ZoomLevel {
-  const last = webchart_rateLevel_range.length - 1
-  const wanted = Math.trunc(Number.parseFloat(String(level)))
-  return webchart_rateLevel_range[Math.min(Math.max(wanted || 0, 0), last)]
+  const lastLevel = webchart_rateLevel_range.length - 1
+  const wantedLevel = Math.trunc(Number.parseFloat(String(level)))
+  return webchart_rateLevel_range[Math.min(Math.max(wantedLevel || 0, 0), lastLevel)]
 }

@@ -1,10 +1,10 @@
-/** The frame of a page file without a host: what the page says is kept in a list. */
+/** Loads the HTML files of the news pages in tests, and collects the messages that the pages send to the host. */
 import { page } from '../state'
 
 export const messages: { type: string; payload: unknown }[] = []
 
-/** Puts a page file's frame into the document and gives the page the values it has when it loads. */
-export function openFrame(pageFile: string): void {
+/** Puts the body of an HTML file into the document, and resets the values and messages of the previous test. */
+export function openPage(pageFile: string): void {
   document.body.innerHTML = /<body>([\s\S]*?)<script/.exec(pageFile)![1]!
   document.documentElement.setAttribute('style', 'font-size: 100px')
   page.allNewsObj = {}

@@ -3,24 +3,24 @@ import { t } from '../../locales/translator'
 import { drawToolLabel } from '../../tables/drawTools'
 import {
   type Control,
+  checkboxRow,
   colour,
-  dashes,
-  free,
+  dashStyle,
   group,
-  line,
+  ignoringCheckbox,
+  lineRow,
   row,
   type StylePanel,
   select,
-  ticked,
   width,
 } from '../styleRows'
-import { background, boldAndItalic, fill, fontSize } from './shared'
+import { backgroundGroup, boldAndItalic, fillRow, fontSize } from './shared'
 
-const extended = () =>
+const extensionGroup = () =>
   group(
     t('chart.extendMode'),
-    ticked('extendLeft', t('chart.towardsLeft')),
-    ticked('extendRight', t('chart.towardsRight')),
+    checkboxRow('extendLeft', t('chart.towardsLeft')),
+    checkboxRow('extendRight', t('chart.towardsRight')),
   )
 
 export const equidistantChannel: StylePanel = () => [
@@ -31,28 +31,28 @@ export const equidistantChannel: StylePanel = () => [
       colour('channel.lineColor'),
       colour('fillColor'),
       width('channel.lineWidth'),
-      dashes('channel.lineStyle'),
+      dashStyle('channel.lineStyle'),
     ),
-    line(t('chart.midThroug'), 'mid'),
+    lineRow(t('chart.midThroug'), 'mid'),
   ),
-  extended(),
+  extensionGroup(),
 ]
 
-const deviation = /^-?\d*\.?\d{0,2}$/
-const offset = (path: string): Control => ({
+const deviationPattern = /^-?\d*\.?\d{0,2}$/
+const deviationField = (path: string): Control => ({
   kind: 'text',
   path,
-  clean: (text) => (deviation.test(text) ? text : text.slice(0, -1)),
+  sanitize: (text) => (deviationPattern.test(text) ? text : text.slice(0, -1)),
 })
 
 export const lineRegressionChannel: StylePanel = () => [
   group(
     t('chart.appearance'),
-    line(t('chart.topThroungh'), 'topChannel'),
-    line(t('chart.bottomThroungh'), 'bottomChannel'),
-    line(t('chart.midThroug'), 'midChannel'),
-    row(t('chart.Upperdeviation'), offset('topOffset.val')),
-    row(t('chart.Lowerdeviation'), offset('bottomOffset.val')),
+    lineRow(t('chart.topThroungh'), 'topChannel'),
+    lineRow(t('chart.bottomThroungh'), 'bottomChannel'),
+    lineRow(t('chart.midThroug'), 'midChannel'),
+    row(t('chart.Upperdeviation'), deviationField('topOffset.val')),
+    row(t('chart.Lowerdeviation'), deviationField('bottomOffset.val')),
     row(
       t('chart.dataOrigin'),
       select('dataOrigin', [
@@ -63,34 +63,34 @@ export const lineRegressionChannel: StylePanel = () => [
       ]),
     ),
   ),
-  extended(),
-  background('opacity'),
+  extensionGroup(),
+  backgroundGroup('opacity'),
 ]
 
 export const flatTopBottom: StylePanel = (drawing) => [
   group(
     drawToolLabel(drawing) ?? '',
-    line(t('chart.type_line')),
-    ticked('extendLeft', t('chart.extendLeftLine')),
-    ticked('extendRight', t('chart.extendRightLine')),
-    ticked(
+    lineRow(t('chart.type_line')),
+    checkboxRow('extendLeft', t('chart.extendLeftLine')),
+    checkboxRow('extendRight', t('chart.extendRightLine')),
+    checkboxRow(
       'priceSelect',
       t('chart.price'),
       colour('priceColor'),
-      free(fontSize('priceFontSize')),
+      ignoringCheckbox(fontSize('priceFontSize')),
       ...boldAndItalic('priceFontWeight', 'priceFontItalic'),
     ),
-    fill(),
+    fillRow(),
   ),
 ]
 
 export const andrewsChannel: StylePanel = () => [
   group(
     t('chart.appearance'),
-    ticked('extendLine', t('chart.tool_line_extended')),
-    line(t('chart.midThroug'), 'channel', 'channel.select'),
-    { kind: 'levels', path: 'steps', on: 'select', ratio: 'val', mixes: true },
-    row(t('chart.useOneColor'), { kind: 'oneColour', path: 'lineColor', levels: 'steps' }),
+    checkboxRow('extendLine', t('chart.tool_line_extended')),
+    lineRow(t('chart.midThroug'), 'channel', 'channel.select'),
+    { kind: 'levels', path: 'steps', visibleField: 'select', ratioField: 'val', marksMixedColours: true },
+    row(t('chart.useOneColor'), { kind: 'oneColour', path: 'lineColor', levelsPath: 'steps' }),
   ),
-  background('opacity'),
+  backgroundGroup('opacity'),
 ]

@@ -2,93 +2,108 @@
 import { opacity_num } from '../../../webchart/engine'
 import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
-import { choice, group, type Level, line, row, type StylePanel, type StyleRow, ticked } from '../styleRows'
-import { background, sides } from './shared'
+import {
+  checkboxRow,
+  group,
+  type Level,
+  lineRow,
+  optionButtons,
+  row,
+  type StylePanel,
+  type StyleRow,
+} from '../styleRows'
+import { backgroundGroup, sideOptions } from './shared'
 
-const levels: StyleRow = {
+const levelsRow: StyleRow = {
   kind: 'levels',
   path: 'lineList',
-  on: 'selected',
-  ratio: 'ratio',
-  add: (list) => [...list, { selected: true, ratio: 1, lineColor: '#2962ff', lineWidth: 2, lineStyle: 1 }],
+  visibleField: 'selected',
+  ratioField: 'ratio',
+  withNewLevel: (levels) => [...levels, { selected: true, ratio: 1, lineColor: '#2962ff', lineWidth: 2, lineStyle: 1 }],
 }
-const trend = () => line(t('chart.tendency'), 'tendency', 'showTendency')
+const trendRow = () => lineRow(t('chart.tendency'), 'tendency', 'showTendency')
 
 export const fibonacciRetract: StylePanel = ({ type }) => {
   const isChannel = type === D.FIBONACCI_CHANNEL
   return [
-    group(t('chart.appearance'), ...(isChannel ? [] : [trend()]), levels),
+    group(t('chart.appearance'), ...(isChannel ? [] : [trendRow()]), levelsRow),
     group(
       t('chart.tag'),
-      ticked('showRatio', t('chart.ratio')),
-      ticked('showPrice', t('chart.price')),
-      row(t('chart.position'), choice('textPosition', sides().slice(0, 2))),
+      checkboxRow('showRatio', t('chart.ratio')),
+      checkboxRow('showPrice', t('chart.price')),
+      row(t('chart.position'), optionButtons('textPosition', sideOptions().slice(0, 2))),
     ),
     group(
       t('chart.extendMode'),
-      ticked('extendLeft', t('chart.towardsLeft')),
-      ticked('extendRight', t('chart.towardsRight')),
+      checkboxRow('extendLeft', t('chart.towardsLeft')),
+      checkboxRow('extendRight', t('chart.towardsRight')),
     ),
-    background('fillAlpha', ...(isChannel ? [] : [ticked('overturn', t('chart.overturn'))])),
+    backgroundGroup('fillAlpha', ...(isChannel ? [] : [checkboxRow('overturn', t('chart.overturn'))])),
   ]
 }
 
-const zones: readonly number[] = [D.FIBONACCI_TIME, D.FIBONACCI_TREND_TIME]
-const curved: readonly number[] = [D.FIBONACCI_WEDGE, D.FIBONACCI_CIRCLES]
+const timeTools: readonly number[] = [D.FIBONACCI_TIME, D.FIBONACCI_TREND_TIME]
+const curvedTools: readonly number[] = [D.FIBONACCI_WEDGE, D.FIBONACCI_CIRCLES]
 
 export const fibonacciTime: StylePanel = ({ type }) => {
-  const [left, right, top, middle, bottom] = sides()
+  const [left, right, top, middle, bottom] = sideOptions()
   return [
-    group(t('chart.appearance'), type === D.PITCHFAN ? line(t('chart.tendency'), 'tendency') : trend(), levels),
-    ...(zones.includes(type)
+    group(
+      t('chart.appearance'),
+      type === D.PITCHFAN ? lineRow(t('chart.tendency'), 'tendency') : trendRow(),
+      levelsRow,
+    ),
+    ...(timeTools.includes(type)
       ? [
           group(
             t('chart.tag'),
-            row(undefined, choice('textAlign', [left, middle, right])),
-            row(undefined, choice('textPosition', [top, middle, bottom])),
+            row(undefined, optionButtons('textAlign', [left, middle, right])),
+            row(undefined, optionButtons('textPosition', [top, middle, bottom])),
           ),
         ]
       : []),
-    background('fillAlpha'),
-    ...(curved.includes(type) ? [group(t('chart.tag'), ticked('showHorizontalPosition', t('chart.tag')))] : []),
+    backgroundGroup('fillAlpha'),
+    ...(curvedTools.includes(type)
+      ? [group(t('chart.tag'), checkboxRow('showHorizontalPosition', t('chart.tag')))]
+      : []),
   ]
 }
 
-const green = [23, 199, 132].join(', ')
-const addedAngle = (): Level => ({
+const greenRgb = [23, 199, 132].join(', ')
+const newAngle = (): Level => ({
   selected: true,
   value: 1,
-  lineColor: `rgb(${green})`,
+  lineColor: `rgb(${greenRgb})`,
   lineWidth: 2,
   lineStyle: 1,
-  fillColor: `rgba(${green}, ${opacity_num})`,
+  fillColor: `rgba(${greenRgb}, ${opacity_num})`,
 })
-const angles = (path: string, name: string) =>
+const angleList = (path: string, name: string) =>
   ({
     kind: 'levels',
     path,
     name,
-    on: 'selected',
-    ratio: 'value',
-    add: (list: readonly Level[]) => [...list, addedAngle()],
+    visibleField: 'selected',
+    ratioField: 'value',
+    withNewLevel: (levels: readonly Level[]) => [...levels, newAngle()],
   }) as const
 
 export const fibonacciAngles: StylePanel = () => [
-  group(t('chart.appearance'), line(t('chart.grid'), 'grid', 'showGridLine'), {
+  group(t('chart.appearance'), lineRow(t('chart.grid'), 'grid', 'showGridLine'), {
     kind: 'lists',
-    lists: [angles('priceLevels', t('chart.priceRatio')), angles('timeLevels', t('chart.timeRatio'))],
+    lists: [angleList('priceLevels', t('chart.priceRatio')), angleList('timeLevels', t('chart.timeRatio'))],
   }),
   group(
     t('chart.tag'),
-    ...sides()
+    ...sideOptions()
       .slice(0, 3)
-      .map(({ label }, i) => ticked(`labelOptions.${i}.value`, label)),
-    ticked('labelOptions.3.value', t('chart.position_bottom')),
+      .map(({ label }, i) => checkboxRow(`labelOptions.${i}.value`, label)),
+    checkboxRow('labelOptions.3.value', t('chart.position_bottom')),
   ),
-  background('opacity', ticked('fanshou', t('chart.overturn'))),
+  backgroundGroup('opacity', checkboxRow('fanshou', t('chart.overturn'))),
 ]
 
 export const fibonacciSpiral: StylePanel = () => [
-  group(t('chart.lineStyle'), line(t('chart.noteLineColor'))),
-  group(t('chart.directionRotation'), ticked('isClockwise', t('chart.counterclockwise'))),
+  group(t('chart.lineStyle'), lineRow(t('chart.noteLineColor'))),
+  group(t('chart.directionRotation'), checkboxRow('isClockwise', t('chart.counterclockwise'))),
 ]

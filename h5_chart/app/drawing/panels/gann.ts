@@ -2,59 +2,65 @@
 import { _webChart_getRandomKey, primaryColor } from '../../../webchart/engine'
 import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
-import { choice, group, type Level, row, type StylePanel, ticked } from '../styleRows'
-import { background, shown, sides } from './shared'
+import { checkboxRow, group, type Level, optionButtons, row, type StylePanel } from '../styleRows'
+import { backgroundGroup, sideOptions, visibilityOptions } from './shared'
 
-const ladder = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
+const gannRatios = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
 
-/** The step after the largest one on the ladder; a step of another value starts it anew. */
-export function nextStep(steps: readonly Level[]): number {
+/**
+ * Returns the ratio of a new step. This is the next one in `gannRatios` after the largest step, or 0 if the largest
+ * step isn't in that list.
+ */
+export function nextStepRatio(steps: readonly Level[]): number {
   if (steps.length === 0) return 0
   const largest = Math.max(...steps.map(({ val }) => Number(val)))
-  return largest >= 1 ? 1 : (ladder[ladder.indexOf(largest) + 1] ?? 0)
+  return largest >= 1 ? 1 : (gannRatios[gannRatios.indexOf(largest) + 1] ?? 0)
 }
 
-function addStep(steps: readonly Level[]): Level[] {
-  const line = { lineColor: primaryColor, lineWidth: 1, lineStyle: 1 }
-  const added = { select: true, val: nextStep(steps), key: _webChart_getRandomKey(), ...line }
-  return [...steps, added].sort((a, b) => Number(a.val) - Number(b.val))
+function withNewStep(steps: readonly Level[]): Level[] {
+  const lineStyle = { lineColor: primaryColor, lineWidth: 1, lineStyle: 1 }
+  const newStep = { select: true, val: nextStepRatio(steps), key: _webChart_getRandomKey(), ...lineStyle }
+  return [...steps, newStep].sort((a, b) => Number(a.val) - Number(b.val))
 }
-const boxSteps = (path: string, name: string) =>
-  ({ kind: 'levels', path, name, on: 'select', ratio: 'val', add: addStep }) as const
+const stepList = (path: string, name: string) =>
+  ({ kind: 'levels', path, name, visibleField: 'select', ratioField: 'val', withNewLevel: withNewStep }) as const
 
 export const ganenBox: StylePanel = () => {
-  const [left, right, top, , bottom] = sides()
-  const places = { left, right, top, bottom }
+  const [left, right, top, , bottom] = sideOptions()
+  const sides = { left, right, top, bottom }
   return [
     group(t('chart.appearance'), {
       kind: 'lists',
-      lists: [boxSteps('priceSteps', t('chart.priceRatio')), boxSteps('timeSteps', t('chart.timeRatio'))],
+      lists: [stepList('priceSteps', t('chart.priceRatio')), stepList('timeSteps', t('chart.timeRatio'))],
     }),
-    group(t('chart.tag'), ...Object.entries(places).map(([side, { label }]) => ticked(`labels.${side}.select`, label))),
-    background('opacity'),
+    group(
+      t('chart.tag'),
+      ...Object.entries(sides).map(([side, { label }]) => checkboxRow(`labels.${side}.select`, label)),
+    ),
+    backgroundGroup('opacity'),
   ]
 }
 
-const labels = () => group(t('chart.tag'), row(undefined, choice('showLabel', shown())))
+const labelGroup = () => group(t('chart.tag'), row(undefined, optionButtons('showLabel', visibilityOptions())))
 
 export const ganenAngleLine: StylePanel = () => [
-  group(t('chart.appearance'), { kind: 'levels', path: 'steps', on: 'select', label: 'val' }),
-  labels(),
-  background('opacity'),
+  group(t('chart.appearance'), { kind: 'levels', path: 'steps', visibleField: 'select', labelField: 'val' }),
+  labelGroup(),
+  backgroundGroup('opacity'),
 ]
 
-const squareLines = (path: string, name: string) =>
-  ({ kind: 'levels', path, name, on: 'select', label: 'text' }) as const
+const lineList = (path: string, name: string) =>
+  ({ kind: 'levels', path, name, visibleField: 'select', labelField: 'text' }) as const
 
 export const ganenSquare: StylePanel = ({ type }) => [
   group(t('chart.appearance'), {
     kind: 'lists',
     lists: [
-      squareLines('lines', t('chart.tool_line_horizontal')),
-      squareLines('angles', t('chart.angleLine')),
-      squareLines('circles', t('chart.circulararc')),
+      lineList('lines', t('chart.tool_line_horizontal')),
+      lineList('angles', t('chart.angleLine')),
+      lineList('circles', t('chart.circulararc')),
     ],
   }),
-  ...(type === D.GANN_SQUARE_FIXED ? [] : [labels()]),
-  background('opacity'),
+  ...(type === D.GANN_SQUARE_FIXED ? [] : [labelGroup()]),
+  backgroundGroup('opacity'),
 ]

@@ -1,40 +1,40 @@
-/** Style panels of the lines. */
+/** Style panels of lines. */
 import { t } from '../../locales/translator'
 import { DrawToolType as D, drawToolLabel } from '../../tables/drawTools'
-import { group, line, row, type StylePanel, select, ticked } from '../styleRows'
+import { checkboxRow, group, lineRow, row, type StylePanel, select } from '../styleRows'
 
-const patterns: readonly number[] = [D.FORM_ABCD, D.FORM_THREE]
+const patternTools: readonly number[] = [D.FORM_ABCD, D.FORM_THREE]
 
 export const lineStraight: StylePanel = (drawing) => [
   group(
     t('chart.appearance'),
-    line(patterns.includes(drawing.type) ? t('chart.type_line') : (drawToolLabel(drawing) ?? '')),
+    lineRow(patternTools.includes(drawing.type) ? t('chart.type_line') : (drawToolLabel(drawing) ?? '')),
   ),
 ]
 
 export const lineOblique: StylePanel = (drawing) => [
   group(
     t('chart.appearance'),
-    line(drawToolLabel(drawing) ?? ''),
-    ticked('extendLeft', t('chart.extendLeftLine')),
-    ticked('extendRight', t('chart.extendRightLine')),
-    ticked('showCenter', t('chart.centerPoint')),
-    ticked('priceLabel', t('chart.priceLabel')),
+    lineRow(drawToolLabel(drawing) ?? ''),
+    checkboxRow('extendLeft', t('chart.extendLeftLine')),
+    checkboxRow('extendRight', t('chart.extendRightLine')),
+    checkboxRow('showCenter', t('chart.centerPoint')),
+    checkboxRow('priceLabel', t('chart.priceLabel')),
   ),
   group(
     t('chart.staticData'),
-    ticked('showPriceRange', t('chart.priceRange')),
-    ticked('showPercent', t('chart.percentageChange')),
-    ticked('showPoints', t('chart.pointsChange')),
-    ticked('showKLineRange', t('chart.kLineRange')),
+    checkboxRow('showPriceRange', t('chart.priceRange')),
+    checkboxRow('showPercent', t('chart.percentageChange')),
+    checkboxRow('showPoints', t('chart.pointsChange')),
+    checkboxRow('showKLineRange', t('chart.kLineRange')),
     ...(drawing.type === D.LINE_ANGLE
       ? []
       : [
-          ticked('showTimeRange', t('chart.timeDateRange')),
-          ticked('showDistance', t('chart.distance')),
-          ticked('showAngle', t('chart.angle')),
+          checkboxRow('showTimeRange', t('chart.timeDateRange')),
+          checkboxRow('showDistance', t('chart.distance')),
+          checkboxRow('showAngle', t('chart.angle')),
         ]),
-    ticked('alwaysShowInfo', t('chart.alwayshowstaticMsg')),
+    checkboxRow('alwaysShowInfo', t('chart.alwayshowstaticMsg')),
     row(
       t('chart.infoPosition'),
       select('position', [

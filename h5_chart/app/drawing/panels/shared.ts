@@ -1,36 +1,37 @@
-/** Rows that the panels of several families show alike. */
+/** Groups, rows, controls and options that several style panels have in common. */
 import { t } from '../../locales/translator'
 import { fontSizeOptions } from '../../tables/chartSettings'
 import {
   type Control,
+  checkboxRow,
   colour,
   group,
-  letter,
+  letterButton,
   type Option,
   opacity,
   type StyleGroup,
   type StyleRow,
   select,
-  ticked,
 } from '../styleRows'
 
-/** The ground behind a drawing, with its opacity. */
-export const background = (path: string, ...more: readonly StyleRow[]): StyleGroup =>
-  group(t('chart.bgControl'), ticked('showBg', t('chart.background'), opacity(path)), ...more)
+/** Creates the group for the background of a drawing: a checkbox with the opacity at `path`, and other rows. */
+export const backgroundGroup = (path: string, ...otherRows: readonly StyleRow[]): StyleGroup =>
+  group(t('chart.bgControl'), checkboxRow('showBg', t('chart.background'), opacity(path)), ...otherRows)
 
-/** The ground of a shape, with its colour. */
-export const fill = (): StyleRow => ticked('showBg', t('chart.background'), colour('fillColor'))
+export const fillRow = (): StyleRow => checkboxRow('showBg', t('chart.background'), colour('fillColor'))
 
-const sizes = fontSizeOptions.map(({ value }) => ({ value, label: String(value) }))
-export const fontSize = (path: string): Control => select(path, sizes)
-export const boldAndItalic = (bold: string, italic: string): Control[] => [letter(bold, 'B'), letter(italic, 'I')]
+const fontSizes = fontSizeOptions.map(({ value }) => ({ value, label: String(value) }))
+export const fontSize = (path: string): Control => select(path, fontSizes)
+export const boldAndItalic = (boldPath: string, italicPath: string): Control[] => [
+  letterButton(boldPath, 'B'),
+  letterButton(italicPath, 'I'),
+]
 
-/** Where a label stands, by the codes that drawings keep: left, right, top, middle, bottom. */
-export const sides = (): Option[] =>
+/** Options for the side of a label. Drawings store the values 1 to 5. */
+export const sideOptions = (): Option[] =>
   ['left', 'right', 'top', 'middle', 'bottom'].map((side, i) => ({ value: i + 1, label: t(`chart.position_${side}`) }))
 
-/** Whether labels show. */
-export const shown = (): Option[] => [
+export const visibilityOptions = (): Option[] => [
   { value: true, label: t('chart.visible') },
   { value: false, label: t('chart.hide') },
 ]

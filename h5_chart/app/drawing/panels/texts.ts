@@ -2,26 +2,27 @@
 import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
 import {
+  checkboxRow,
   colour,
   group,
-  letter,
+  letterButton,
   type Option,
   row,
   type StylePanel,
   type StyleRow,
   select,
-  ticked,
   wholeNumber,
   width,
 } from '../styleRows'
 import { boldAndItalic, fontSize } from './shared'
 
-const area = (path: string, placeHolder: string | undefined): StyleRow => ({
+const textAreaRow = (path: string, placeholderKey: string | undefined): StyleRow => ({
   kind: 'area',
   path,
-  placeholder: t(placeHolder ?? 'chart.type_text'),
+  placeholder: t(placeholderKey ?? 'chart.type_text'),
 })
-const filledIcon = 3
+/** The value of `draw_icon_bigType` for icons. The user can change their colour, but not that of emoji and stickers. */
+const iconCategory = 3
 
 export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
   const isCallout = type === D.CALLOUT
@@ -34,14 +35,14 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
         colour('textColor'),
         fontSize('fontSize'),
         ...boldAndItalic('Bold', 'Italic'),
-        letter('Underline', 'U'),
+        letterButton('Underline', 'U'),
       ),
-      area('value', placeHolder),
+      textAreaRow('value', placeHolder),
     ),
     group(
       t('chart.appearance'),
-      ticked('showBg', t('chart.background'), colour('fillColor')),
-      ticked('showBorder', t('chart.border'), colour('lineColor'), ...(isCallout ? [width('lineWidth')] : [])),
+      checkboxRow('showBg', t('chart.background'), colour('fillColor')),
+      checkboxRow('showBorder', t('chart.border'), colour('lineColor'), ...(isCallout ? [width('lineWidth')] : [])),
       ...(isCallout
         ? []
         : [
@@ -61,7 +62,7 @@ export const commentSetting: StylePanel = ({ type, placeHolder }) => [
       fontSize('fontSize'),
       ...(type === D.SIGNPOST ? boldAndItalic('Bold', 'Italic') : []),
     ),
-    ...(type === D.PRICE_LABEL ? [] : [area('value', placeHolder)]),
+    ...(type === D.PRICE_LABEL ? [] : [textAreaRow('value', placeHolder)]),
   ),
   ...(type === D.SIGNPOST
     ? []
@@ -74,8 +75,8 @@ export const commentSetting: StylePanel = ({ type, placeHolder }) => [
       ]),
 ]
 
-const places = (...names: readonly string[]): Option[] =>
-  names.map((value) => ({ value, label: t(`chart.position_${value === 'center' ? 'middle' : value}`) }))
+const positionOptions = (...positions: readonly string[]): Option[] =>
+  positions.map((value) => ({ value, label: t(`chart.position_${value === 'center' ? 'middle' : value}`) }))
 
 export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
   group(
@@ -87,24 +88,25 @@ export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
   ),
   group(
     t('chart.textStyle'),
-    ticked(
+    checkboxRow(
       'commentchecked',
       '',
       colour('commentColor'),
       fontSize('commentSize'),
       ...boldAndItalic('commentBold', 'commentItalic'),
     ),
-    area('comment', placeHolder),
-    // Stored crosswise: the first is the height, the second the side.
+    textAreaRow('comment', placeHolder),
+    // The names of these two settings are interchanged: the first one is the vertical position, the second one
+    // the horizontal position.
     row(
       t('chart.textAlignment'),
-      select('horizontallyAligned', places('top', 'center', 'bottom')),
-      select('verticallyAligned', places('left', 'center', 'right')),
+      select('horizontallyAligned', positionOptions('top', 'center', 'bottom')),
+      select('verticallyAligned', positionOptions('left', 'center', 'right')),
     ),
   ),
 ]
 
 export const emoji: StylePanel = ({ draw_icon_bigType }) =>
-  draw_icon_bigType === filledIcon
+  draw_icon_bigType === iconCategory
     ? [group(t('chart.appearance'), row(t('chart.noteLineColor'), colour('fillColor')))]
     : []

@@ -2,30 +2,31 @@
 import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
 import {
+  checkboxRow,
   colour,
-  dashes,
-  free,
+  dashStyle,
   group,
-  onlyWith,
+  ignoringCheckbox,
   row,
+  rowsRequiring,
   type StylePanel,
   select,
-  ticked,
   wholeNumber,
   width,
 } from '../styleRows'
 
-const line = (name: string) =>
-  ticked(
+/** Creates the row for a line of the profile: an end of the value area (VAH, VAL), or the point of control (POC). */
+const profileLineRow = (name: string) =>
+  checkboxRow(
     `show${name}`,
     name,
-    ...[colour, width, dashes].map((control, i) =>
-      free(control(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
+    ...[colour, width, dashStyle].map((control, i) =>
+      ignoringCheckbox(control(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
     ),
   )
 
 export const volumeProfile: StylePanel = ({ type, layout }) => {
-  const byPrice = Number(layout) === 1
+  const isByPrice = Number(layout) === 1
   return [
     group(
       t('chart.inputs'),
@@ -37,18 +38,18 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
         ]),
       ),
       row(
-        t(byPrice ? 'chart.priceRace' : 'chart.rowCount'),
-        wholeNumber('rowCount', 1, 3000, byPrice ? 'points' : undefined),
+        t(isByPrice ? 'chart.priceRace' : 'chart.rowCount'),
+        wholeNumber('rowCount', 1, 3000, isByPrice ? 'points' : undefined),
       ),
       row(t('chart.valueArea'), wholeNumber('volumnPoint', 0, 100)),
-      ...(type === D.FIXED_RANGE_VOLUME_PROFILE ? [ticked('extendRight', t('chart.expendToRight'))] : []),
+      ...(type === D.FIXED_RANGE_VOLUME_PROFILE ? [checkboxRow('extendRight', t('chart.expendToRight'))] : []),
     ),
     group(
       t('chart.style'),
-      ticked('showRow', t('chart.volumeDistributionChart')),
-      ...onlyWith(
+      checkboxRow('showRow', t('chart.volumeDistributionChart')),
+      ...rowsRequiring(
         'showRow',
-        ticked('showNum', t('chart.inputNum'), colour('fontColor')),
+        checkboxRow('showNum', t('chart.inputNum'), colour('fontColor')),
         row(t('chart.areaWidth'), wholeNumber('width', 1, 100, '%')),
         row(
           t('chart.direction'),
@@ -60,7 +61,7 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
         row(t('chart.valueArea'), colour('valueAreaColor')),
         row(t('chart.disValueArea'), colour('disValueAreaColor')),
       ),
-      ...['VAH', 'VAL', 'POC'].map(line),
+      ...['VAH', 'VAL', 'POC'].map(profileLineRow),
       row(t('chart.areaBgColor'), colour('bgFillColor')),
     ),
   ]

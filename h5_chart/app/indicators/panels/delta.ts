@@ -1,7 +1,7 @@
-/** The settings of the volume delta and the cumulative one: their candles and their levels. */
-import { colour, dashes, group, row, select, ticked, width } from '../../drawing/styleRows'
+/** The settings of the volume delta (VD) and of the cumulative volume delta (CVD): their candles and their levels. */
+import { checkboxRow, colour, dashStyle, group, row, select, width } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
-import { cleanLevel, settleLevel } from '../numberInputs'
+import { normalizeLevel, sanitizeLevel } from '../numberInputs'
 import type { IndicatorPanel } from './panel'
 
 const anchorPeriods = [
@@ -16,7 +16,7 @@ export const profilesDelta: IndicatorPanel = {
   option: ({ name }) => [
     group(
       t('chart.inputs'),
-      // The other one isn't summed up.
+      // Only the cumulative delta (CVD) has an anchor period. Its sum starts at 0 in each anchor period.
       ...(name === 'CVD'
         ? [
             row(
@@ -28,7 +28,7 @@ export const profilesDelta: IndicatorPanel = {
             ),
           ]
         : []),
-      ticked('volumeDelta', 'Volume Delta'),
+      checkboxRow('volumeDelta', 'Volume Delta'),
     ),
     group(
       t('chart.style'),
@@ -45,17 +45,17 @@ export const profilesDelta: IndicatorPanel = {
       t('chart.horizontalPosition'),
       ...(horizontals ?? []).map(({ label }, i) => {
         const path = `horizontals.${i}`
-        return ticked(
+        return checkboxRow(
           `${path}.show`,
           t(label ?? ''),
           colour(`${path}.lineColor`),
           width(`${path}.lineWidth`),
-          dashes(`${path}.lineStyle`),
+          dashStyle(`${path}.lineStyle`),
           {
             kind: 'text',
             path: `${path}.value`,
-            clean: (text) => cleanLevel(text, decimals),
-            settle: (text) => settleLevel(text, decimals),
+            sanitize: (text) => sanitizeLevel(text, decimals),
+            normalize: (text) => normalizeLevel(text, decimals),
           },
         )
       }),

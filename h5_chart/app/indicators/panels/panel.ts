@@ -1,10 +1,13 @@
-/** What a panel of indicator settings is. Those in this folder are one each; `indicatorPanels.ts` finds them by name. */
+/** The type of the settings panels in this folder. `indicatorPanels.ts` finds a panel by its name. */
 import type { IndexOptionEntry } from '../../../webchart/engine'
 import type { StyleGroup } from '../../drawing/styleRows'
 
 type SettingsTab = 'option' | 'styleList' | 'horizontals'
 
-/** What stands in each tab. Called anew whenever a setting that it reads has changed; `decimals` are those of the price. */
+/**
+ * The functions that return the content of each tab. They are called again whenever a setting that they read has
+ * changed. `decimals` is the number of decimals of prices.
+ */
 export type IndicatorPanel = {
   readonly [tab in SettingsTab]?: (settings: IndexOptionEntry, decimals: number) => readonly StyleGroup[]
 }

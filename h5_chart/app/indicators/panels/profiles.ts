@@ -1,34 +1,37 @@
-/** The settings of volume profiles and market profiles: what they count, and how that looks. */
+/** The settings of the volume profiles and of the market profile (TPO). */
 import { PeriodList } from '../../../webchart/engine'
 import {
-  choice,
+  checkboxRow,
   colour,
-  dashes,
+  dashStyle,
   group,
   opacity,
+  optionButtons,
   row,
   type StyleRow,
   select,
-  ticked,
   wholeNumber,
   width,
 } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { utcOffsetOptions } from '../../tables/utcOffsets'
-import { choicesOf } from '../translateOptions'
+import { translateOptions } from '../translateOptions'
 import type { IndicatorPanel } from './panel'
 
-const quarter = 15
-/** "00:00" to "24:00" */
-const sessionTimes = () =>
-  Array.from({ length: (24 * 60) / quarter + 1 }, (_, i) => {
-    const minutes = i * quarter
+const stepMinutes = 15
+/** Returns the options for a time of day, from "00:00" to "24:00". */
+const timeOptions = () =>
+  Array.from({ length: (24 * 60) / stepMinutes + 1 }, (_, i) => {
+    const minutes = i * stepMinutes
     const value = [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
     return { value, label: value }
   })
 
-/** Calendar units: some languages have other words for those that are counted. */
-const anchorPeriods = () => [
+/**
+ * Returns the options for a calendar period, such as a day. They have texts of their own, because some languages have
+ * different words for a calendar day and for a number of days.
+ */
+const calendarPeriodOptions = () => [
   { value: 2, label: t('chart.nowDay') },
   { value: 3, label: t('chart.nowWeek') },
   { value: 4, label: t('chart.nowMonth') },
@@ -36,34 +39,45 @@ const anchorPeriods = () => [
   { value: 6, label: t('chart.nowYear') },
 ]
 
-const edges = ['VAH', 'VAL', 'POC'] as const
-/** The lines of the value area and of the busiest price; `own` names the part of the settings they stand in. */
-const valueLines = (name: string, own = ''): StyleRow[] =>
-  edges.map((edge) => {
-    const path = `${own}${edge.toLowerCase()}Line`
-    return ticked(
-      `${own}show${edge}`,
-      `${name}${edge}`,
+const lineNames = ['VAH', 'VAL', 'POC'] as const
+/**
+ * Creates the rows for the limits of the value area (VAH, VAL) and for the point of control (POC). `pathPrefix` is the
+ * path of the record that contains their settings, such as "vp.".
+ */
+const valueLineRows = (labelPrefix: string, pathPrefix = ''): StyleRow[] =>
+  lineNames.map((lineName) => {
+    const path = `${pathPrefix}${lineName.toLowerCase()}Line`
+    return checkboxRow(
+      `${pathPrefix}show${lineName}`,
+      `${labelPrefix}${lineName}`,
       colour(`${path}Color`),
       width(`${path}Width`),
-      dashes(`${path}Style`),
+      dashStyle(`${path}Style`),
     )
   })
-const extensions = (name: string, own = '') =>
-  group(`${t('chart.extendRight')}${name}`, ...edges.map((edge) => ticked(`${own}extend${edge}`, edge)))
+const extensionGroup = (titleSuffix: string, pathPrefix = '') =>
+  group(
+    `${t('chart.extendRight')}${titleSuffix}`,
+    ...lineNames.map((lineName) => checkboxRow(`${pathPrefix}extend${lineName}`, lineName)),
+  )
 
-/** Anchored, periodic, by session, or of the visible bars: each has the settings that its defaults name. */
+/**
+ * The settings of all volume profiles: anchored, periodic, by session, and of the visible bars. Each of them shows only
+ * those settings that its factory settings contain.
+ */
 export const profilesAAVP: IndicatorPanel = {
   option: (settings) => {
-    const has = (name: string) => name in settings
+    const hasSetting = (name: string) => name in settings
     const isByPrice = Number(settings.layout) === 1
-    const times = sessionTimes()
+    const times = timeOptions()
     return [
       group(
         t('chart.inputs'),
-        ...(has('timeType') ? [row(t('chart.plottingTimeSlots'), select('timeType', anchorPeriods()))] : []),
-        ...(has('periodLength') ? [row(t('chart.drawingLength'), wholeNumber('periodLength', 1, 1000))] : []),
-        ...(has('startTime')
+        ...(hasSetting('timeType')
+          ? [row(t('chart.plottingTimeSlots'), select('timeType', calendarPeriodOptions()))]
+          : []),
+        ...(hasSetting('periodLength') ? [row(t('chart.drawingLength'), wholeNumber('periodLength', 1, 1000))] : []),
+        ...(hasSetting('startTime')
           ? [
               row(
                 t('chart.tradeTimeRange'),
@@ -85,15 +99,15 @@ export const profilesAAVP: IndicatorPanel = {
               ),
             ]
           : []),
-        ...(has('layout')
+        ...(hasSetting('layout')
           ? [
               row(t('chart.layoutType'), {
                 ...select('layout', [
                   { value: 0, label: t('chart.sortByRow') },
                   { value: 1, label: t('chart.sortByPrice') },
                 ]),
-                // A number of rows is no height of a row.
-                sets: (layout) => ({ rowCount: layout === 1 ? 24 : 100 }),
+                // Depending on the layout, `rowCount` is the number of rows, or the height of a row in points.
+                linkedSettings: (layout) => ({ rowCount: layout === 1 ? 24 : 100 }),
               }),
               row(t('chart.numberOfLayouts'), wholeNumber('rowCount', 1, 3000, isByPrice ? 'points' : undefined)),
             ]
@@ -101,14 +115,14 @@ export const profilesAAVP: IndicatorPanel = {
         row(t('chart.valueArea'), wholeNumber('volumnPoint', 0, 100, '%')),
         row(t('chart.areaWidth'), wholeNumber('width', 1, 100, '%')),
       ),
-      ...(has('extendPOC') ? [extensions('')] : []),
+      ...(hasSetting('extendPOC') ? [extensionGroup('')] : []),
     ]
   },
   styleList: () => [
     group(
       t('chart.style'),
-      ...valueLines(''),
-      ticked('showNum', t('chart.numericText'), colour('fontColor')),
+      ...valueLineRows(''),
+      checkboxRow('showNum', t('chart.numericText'), colour('fontColor')),
       row(t('chart.valueArea'), colour('valueAreaColor')),
       row(t('chart.disValueArea'), colour('disValueAreaColor')),
       row(t('chart.background'), colour('bgFillColor')),
@@ -123,7 +137,7 @@ export const profilesTPO: IndicatorPanel = {
       row(
         t('chart.drawingPeriod'),
         wholeNumber('periodLength', 1, 1000),
-        select('period', choicesOf(PeriodList).slice(0, 3)),
+        select('period', translateOptions(PeriodList).slice(0, 3)),
       ),
       row(
         t('chart.TPO_blockSize'),
@@ -147,42 +161,42 @@ export const profilesTPO: IndicatorPanel = {
       row(t('chart.valueArea'), wholeNumber('volumnPoint', 0, 100, '%')),
       row(
         t('chart.displayMode'),
-        choice('expand', [
+        optionButtons('expand', [
           { value: true, label: t('chart.expand') },
           { value: false, label: t('chart.fold') },
         ]),
       ),
       row(
         t('chart.vPChart'),
-        choice('vpDirection', [
+        optionButtons('vpDirection', [
           { value: 'none', label: t('chart.notShow') },
           { value: 'left', label: t('chart.showRight') },
           { value: 'right', label: t('chart.showLeft') },
         ]),
       ),
     ),
-    extensions(' (TPO)'),
-    extensions(' (VP)', 'vp.'),
+    extensionGroup(' (TPO)'),
+    extensionGroup(' (VP)', 'vp.'),
   ],
   styleList: () => [
     group(
       'TPO',
       row(t('chart.TPO_bgs'), ...[0, 1, 2, 3].map((i) => colour(`blockBg.${i}`))),
-      ticked('showBlock', t('chart.TPO_blocks')),
-      ticked('showText', t('chart.TPO_Letters')),
+      checkboxRow('showBlock', t('chart.TPO_blocks')),
+      checkboxRow('showText', t('chart.TPO_Letters')),
       row(t('chart.TPO_nonValueArea'), opacity('unValueAreaOpacity')),
-      ticked('showPOC', 'TPO POC', colour('pocBg')),
-      ...valueLines('TPO ').slice(0, 2),
-      ticked('showMid', t('chart.TPO_mid')),
-      ticked('showOpen', t('chart.TPO_initialPrice')),
-      ticked('showClose', t('chart.TPO_finalPrice')),
+      checkboxRow('showPOC', 'TPO POC', colour('pocBg')),
+      ...valueLineRows('TPO ').slice(0, 2),
+      checkboxRow('showMid', t('chart.TPO_mid')),
+      checkboxRow('showOpen', t('chart.TPO_initialPrice')),
+      checkboxRow('showClose', t('chart.TPO_finalPrice')),
     ),
     group(
       t('chart.vPChart'),
-      ticked('vp.showNum', t('chart.VP_text'), colour('vp.fontColor')),
+      checkboxRow('vp.showNum', t('chart.VP_text'), colour('vp.fontColor')),
       row(t('chart.VP_valueArea'), colour('vp.valueAreaColor')),
       row(t('chart.VP_nonValueArea'), colour('vp.disValueAreaColor')),
-      ...valueLines('VP ', 'vp.'),
+      ...valueLineRows('VP ', 'vp.'),
     ),
   ],
 }

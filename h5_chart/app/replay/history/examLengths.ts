@@ -1,11 +1,13 @@
-/** How long exams are, in months: the ranking has a list for each length, and the history names it. */
+/**
+ * The lengths of exams in months. The ranking has a list for each length, and the history shows the length of an exam.
+ */
 import { t } from '../../locales/translator'
 import type { ExamDuration } from '../../replayRecords'
 
 export const examLengths = [1, 2, 3, 6, 12, 36, 60]
 
-const years = 2
-export const monthsOf = ({ type, number }: ExamDuration): number => (type === years ? number * 12 : number)
+const yearsType = 2
+export const monthsOf = ({ type, number }: ExamDuration): number => (type === yearsType ? number * 12 : number)
 
 export function examLengthText(months: number | null): string {
   if (!months) return '--'

@@ -9,7 +9,7 @@ test.each([
   [[-0.02], -0.02, 0.005],
   [[-30, -4000], -4000, 1000],
   [[-990, 990], -1000, 500],
-])('the value axis of %j begins at %d and steps by %d', (values, from, step) => {
+])('the axis for the values %j starts at %d and has steps of %d', (values, from, step) => {
   const axis = valueAxis(values)
   expect(axis.from).toBeCloseTo(from)
   expect(axis.step).toBeCloseTo(step)

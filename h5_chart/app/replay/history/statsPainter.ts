@@ -1,28 +1,31 @@
 /**
- * Paints the statistics of finished replays: a bar up or down for what each came to, and a line for its win rate. Places are
- * CSS pixels; `useReplayStatsChart.ts` calls it for every change of the view.
+ * Paints the statistics of finished replays: a bar for the profit or loss of each replay, and a line for the win rates.
+ * All positions are in CSS pixels. `useReplayStatsChart.ts` calls it after each change of the view.
  */
 export interface ReplayStat {
   readonly profitLoss: number
-  /** A part of one. */
+  /** A fraction from 0 to 1. */
   readonly winRate: number
 }
 
-export interface StatsLook {
+export interface StatsStyle {
   readonly rise: string
   readonly fall: string
   readonly line: string
   readonly text: string
-  /** Behind the chosen one. */
-  readonly mark: string
+  /** The background of the selected replay. */
+  readonly selection: string
   readonly font: string
 }
 
-/** How many replays are in sight, the first of them, and the one that was tapped. */
+/**
+ * The visible range of replays. `firstIndex` is the index of the first visible replay, with a fraction during a swipe.
+ * `count` is the number of visible replays. `selectedIndex` is the index of the replay that was tapped.
+ */
 interface StatsView {
-  readonly first: number
+  readonly firstIndex: number
   readonly count: number
-  readonly chosen?: number
+  readonly selectedIndex?: number
 }
 
 export const winRateColour = '#f5b97f'
@@ -30,26 +33,29 @@ export const winRateColour = '#f5b97f'
 const margin = { top: 15, side: 20, bottom: 20 }
 const gap = 6
 const barWidth = 12
-/** Both axes have so many, so that they share their grid. */
-const rows = 4
+/** The number of grid rows. The axes for profits and for win rates share the grid. */
+const rowCount = 4
 
-/** The value axis: it begins at a whole step, and its rows hold zero and all values. One that is missing has no bar. */
+/**
+ * Returns the start and the step of the axis for profits. The axis contains zero and all values, and starts at a
+ * multiple of its step. Missing values are ignored.
+ */
 export function valueAxis(values: readonly number[]): { readonly from: number; readonly step: number } {
-  const known = values.filter((value) => !Number.isNaN(Number(value)))
-  const [low, high] = [Math.min(0, ...known), Math.max(0, ...known)]
-  const power = 10 ** Math.floor(Math.log10((high - low) / rows || 1))
-  const steps = [1, 2, 2.5, 5, 10, 20].map((factor) => {
-    const step = factor * power
+  const numbers = values.filter((value) => !Number.isNaN(Number(value)))
+  const [low, high] = [Math.min(0, ...numbers), Math.max(0, ...numbers)]
+  const magnitude = 10 ** Math.floor(Math.log10((high - low) / rowCount || 1))
+  const candidates = [1, 2, 2.5, 5, 10, 20].map((factor) => {
+    const step = factor * magnitude
     return { from: Math.floor(low / step) * step, step }
   })
-  return steps.find(({ from, step }) => from + rows * step >= high) ?? steps[steps.length - 1]
+  return candidates.find(({ from, step }) => from + rowCount * step >= high) ?? candidates[candidates.length - 1]
 }
 
 const decimalsOf = (step: number) => Math.max(0, 1 - Math.floor(Math.log10(step)))
-/** As short as a step needs: 0.5, 2.5, 1000. */
+/** Formats a value with as few decimals as its step needs, such as 0.5, 2.5 or 1000. */
 const labelOf = (value: number, step: number) => String(Number(value.toFixed(decimalsOf(step))))
 
-/** Where the bars stand, for the painter and the finger: left and right end of the plot. */
+/** The left and the right edge of the plot area, in which the bars are painted. */
 interface Plot {
   readonly left: number
   readonly right: number
@@ -57,51 +63,53 @@ interface Plot {
 
 export const slotWidth = ({ left, right }: Plot, { count }: StatsView): number => (right - left) / count
 
+/** Paints the chart. Returns the edges of its plot area, for hit tests. */
 export function paintStats(
   ctx: CanvasRenderingContext2D,
   { width, height }: { readonly width: number; readonly height: number },
   stats: readonly ReplayStat[],
   view: StatsView,
-  look: StatsLook,
+  style: StatsStyle,
 ): Plot {
-  const ratio = ctx.canvas.width / width
-  const sharp = (place: number) => Math.round(place * ratio) / ratio
-  ctx.setTransform(ratio, 0, 0, ratio, 0, 0)
+  const pixelRatio = ctx.canvas.width / width
+  const snapToPixel = (position: number) => Math.round(position * pixelRatio) / pixelRatio
+  ctx.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0)
   ctx.clearRect(0, 0, width, height)
-  ctx.font = look.font
-  // Figures have their minus in front in every language.
+  ctx.font = style.font
+  // Keeps the minus sign in front of numbers, also in right-to-left languages.
   ctx.direction = 'ltr'
   ctx.textBaseline = 'middle'
 
-  const from = Math.max(0, Math.floor(view.first))
-  const to = Math.min(stats.length, Math.ceil(view.first + view.count))
+  const from = Math.max(0, Math.floor(view.firstIndex))
+  const to = Math.min(stats.length, Math.ceil(view.firstIndex + view.count))
   const axis = valueAxis(stats.slice(from, to).map(({ profitLoss }) => profitLoss))
-  const ticks = Array.from({ length: rows + 1 }, (_, row) => ({
+  const ticks = Array.from({ length: rowCount + 1 }, (_, row) => ({
     value: labelOf(axis.from + row * axis.step, axis.step),
-    rate: `${(row * 100) / rows}%`,
+    rate: `${(row * 100) / rowCount}%`,
   }))
-  const widest = (texts: readonly string[]) => Math.ceil(Math.max(...texts.map((text) => ctx.measureText(text).width)))
-  const left = margin.side + widest(ticks.map(({ value }) => value)) + gap
-  const right = width - margin.side - widest(ticks.map(({ rate }) => rate)) - gap
+  const maxTextWidth = (texts: readonly string[]) =>
+    Math.ceil(Math.max(...texts.map((text) => ctx.measureText(text).width)))
+  const left = margin.side + maxTextWidth(ticks.map(({ value }) => value)) + gap
+  const right = width - margin.side - maxTextWidth(ticks.map(({ rate }) => rate)) - gap
   const [top, bottom] = [margin.top, height - margin.bottom]
-  const yOf = (part: number) => bottom - part * (bottom - top)
-  const yOfValue = (value: number) => yOf((value - axis.from) / (axis.step * rows))
-  const slot = slotWidth({ left, right }, view)
-  const xOf = (index: number) => left + (index + 0.5 - view.first) * slot
+  const yOf = (fraction: number) => bottom - fraction * (bottom - top)
+  const yOfValue = (value: number) => yOf((value - axis.from) / (axis.step * rowCount))
+  const slotSize = slotWidth({ left, right }, view)
+  const xOf = (index: number) => left + (index + 0.5 - view.firstIndex) * slotSize
 
-  if (view.chosen !== undefined) {
-    ctx.fillStyle = look.mark
-    ctx.fillRect(sharp(xOf(view.chosen) - slot / 2), top, sharp(slot), bottom - top)
+  if (view.selectedIndex !== undefined) {
+    ctx.fillStyle = style.selection
+    ctx.fillRect(snapToPixel(xOf(view.selectedIndex) - slotSize / 2), top, snapToPixel(slotSize), bottom - top)
   }
-  ctx.fillStyle = look.text
-  ctx.strokeStyle = look.line
-  ctx.lineWidth = 1 / ratio
+  ctx.fillStyle = style.text
+  ctx.strokeStyle = style.line
+  ctx.lineWidth = 1 / pixelRatio
   ctx.beginPath()
   for (const [row, { value, rate }] of ticks.entries()) {
-    const y = yOf(row / rows)
-    const line = sharp(y) + 0.5 / ratio
-    ctx.moveTo(left, line)
-    ctx.lineTo(right, line)
+    const y = yOf(row / rowCount)
+    const lineY = snapToPixel(y) + 0.5 / pixelRatio
+    ctx.moveTo(left, lineY)
+    ctx.lineTo(right, lineY)
     ctx.textAlign = 'right'
     ctx.fillText(value, left - gap, y)
     ctx.textAlign = 'left'
@@ -114,17 +122,17 @@ export function paintStats(
   ctx.rect(left, 0, right - left, height)
   ctx.clip()
   ctx.textAlign = 'center'
-  const zero = sharp(yOfValue(0))
+  const zero = snapToPixel(yOfValue(0))
   for (let i = from; i < to; i++) {
     const x = xOf(i)
     const { profitLoss } = stats[i]
-    ctx.fillStyle = profitLoss < 0 ? look.fall : look.rise
-    ctx.fillRect(sharp(x - barWidth / 2), zero, barWidth, sharp(yOfValue(profitLoss)) - zero)
-    ctx.fillStyle = look.text
+    ctx.fillStyle = profitLoss < 0 ? style.fall : style.rise
+    ctx.fillRect(snapToPixel(x - barWidth / 2), zero, barWidth, snapToPixel(yOfValue(profitLoss)) - zero)
+    ctx.fillStyle = style.text
     ctx.fillText(String(i + 1), x, bottom + margin.bottom / 2 + 2)
   }
 
-  // The line goes on to those beside the view.
+  // The line of the win rates extends to the next replay beyond each edge.
   ctx.strokeStyle = winRateColour
   ctx.fillStyle = winRateColour
   ctx.lineWidth = 2

@@ -1,50 +1,51 @@
 /**
- * The life of the statistics chart on its canvas: five replays are in sight, the newest at first; a swipe brings the others,
- * and a tap chooses one. `StatsChart.vue` shows what was chosen.
+ * Controls the statistics chart of the replay history. Five replays are visible, at first the newest ones. A swipe
+ * scrolls to other replays, and a tap selects one. `StatsChart.vue` shows the details of the selected replay.
  */
 import { onBeforeUnmount, onMounted, type Ref, ref, watch } from 'vue'
 import { useMainStore } from '../../stores/main'
-import { paintStats, type ReplayStat, type StatsLook, slotWidth } from './statsPainter'
+import { paintStats, type ReplayStat, type StatsStyle, slotWidth } from './statsPainter'
 
-const inSight = 5
-/** A finger that moves less is a tap. */
-const wobble = 5
+const maxVisible = 5
+/** The maximum movement of a tap, in px. */
+const tapTolerance = 5
 
 export function useReplayStatsChart(
   canvas: Readonly<Ref<HTMLCanvasElement | null>>,
   stats: () => readonly ReplayStat[],
 ) {
   const main = useMainStore()
-  /** Its place in the list. */
-  const chosen = ref<number>()
-  let look: StatsLook | undefined
+  /** The index of the selected replay. */
+  const selectedIndex = ref<number>()
+  let style: StatsStyle | undefined
   let size = { width: 0, height: 0 }
   let plot = { left: 0, right: 0 }
-  let view = { first: 0, count: 1 }
-  let grip: { readonly x: number; readonly first: number } | undefined
+  let view = { firstIndex: 0, count: 1 }
+  let swipeStart: { readonly x: number; readonly firstIndex: number } | undefined
   let isSwipe = false
 
   function paint(): void {
     const ctx = canvas.value?.getContext('2d')
-    if (ctx && look && size.width > 0) plot = paintStats(ctx, size, stats(), { ...view, chosen: chosen.value }, look)
+    if (ctx && style && size.width > 0)
+      plot = paintStats(ctx, size, stats(), { ...view, selectedIndex: selectedIndex.value }, style)
   }
 
-  function readLook(): void {
+  function readStyle(): void {
     if (!canvas.value) return
-    const style = getComputedStyle(canvas.value)
-    const value = (name: string) => style.getPropertyValue(`--${name}`).trim()
-    look = {
-      rise: value('rise-color'),
-      fall: value('fall-color'),
-      line: value('color-line'),
-      text: value('color-text-weak'),
-      mark: value('color-surface'),
-      font: `${value('size-micro')} ${value('font')}`,
+    const computedStyle = getComputedStyle(canvas.value)
+    const cssValue = (name: string) => computedStyle.getPropertyValue(`--${name}`).trim()
+    style = {
+      rise: cssValue('rise-color'),
+      fall: cssValue('fall-color'),
+      line: cssValue('color-line'),
+      text: cssValue('color-text-weak'),
+      selection: cssValue('color-surface'),
+      font: `${cssValue('size-micro')} ${cssValue('font')}`,
     }
     paint()
   }
 
-  const resized = new ResizeObserver(() => {
+  const resizeObserver = new ResizeObserver(() => {
     const element = canvas.value
     if (!element) return
     const { clientWidth: width, clientHeight: height } = element
@@ -54,53 +55,53 @@ export function useReplayStatsChart(
     paint()
   })
   onMounted(() => {
-    readLook()
-    if (canvas.value) resized.observe(canvas.value)
+    readStyle()
+    if (canvas.value) resizeObserver.observe(canvas.value)
   })
-  onBeforeUnmount(() => resized.disconnect())
-  watch(() => [main.dark, main.riseColor, main.fallColor], readLook, { flush: 'post' })
-  watch(chosen, paint)
+  onBeforeUnmount(() => resizeObserver.disconnect())
+  watch(() => [main.dark, main.riseColor, main.fallColor], readStyle, { flush: 'post' })
+  watch(selectedIndex, paint)
   watch(
     stats,
     ({ length }) => {
-      const count = Math.max(1, Math.min(inSight, length))
-      view = { first: length - count, count }
-      chosen.value = undefined
+      const count = Math.max(1, Math.min(maxVisible, length))
+      view = { firstIndex: length - count, count }
+      selectedIndex.value = undefined
       paint()
     },
     { immediate: true },
   )
 
-  function move(first: number): void {
-    view.first = Math.min(Math.max(first, 0), stats().length - view.count)
+  function scrollTo(firstIndex: number): void {
+    view.firstIndex = Math.min(Math.max(firstIndex, 0), stats().length - view.count)
     paint()
   }
-  const finger = {
+  const pointerListeners = {
     pointerdown({ clientX: x }: PointerEvent): void {
-      grip = { x, first: view.first }
+      swipeStart = { x, firstIndex: view.firstIndex }
       isSwipe = false
     },
     pointermove({ clientX }: PointerEvent): void {
-      if (!grip) return
-      const way = clientX - grip.x
-      isSwipe ||= Math.abs(way) > wobble
+      if (!swipeStart) return
+      const distance = clientX - swipeStart.x
+      isSwipe ||= Math.abs(distance) > tapTolerance
       if (!isSwipe) return
-      chosen.value = undefined
-      move(grip.first - way / slotWidth(plot, view))
+      selectedIndex.value = undefined
+      scrollTo(swipeStart.firstIndex - distance / slotWidth(plot, view))
     },
-    pointerup: release,
-    pointercancel: release,
+    pointerup: endSwipe,
+    pointercancel: endSwipe,
     click({ offsetX }: MouseEvent): void {
       if (isSwipe) return
       const slot = Math.floor((offsetX - plot.left) / slotWidth(plot, view))
-      chosen.value = slot >= 0 && slot < view.count ? view.first + slot : undefined
+      selectedIndex.value = slot >= 0 && slot < view.count ? view.firstIndex + slot : undefined
     },
   }
-  /** No replay stays half in sight. */
-  function release(): void {
-    grip = undefined
-    if (isSwipe) move(Math.round(view.first))
+  /** Ends a swipe, and scrolls so that no replay is cut off. */
+  function endSwipe(): void {
+    swipeStart = undefined
+    if (isSwipe) scrollTo(Math.round(view.firstIndex))
   }
 
-  return { chosen, finger }
+  return { selectedIndex, pointerListeners }
 }

@@ -1,22 +1,29 @@
-/** What the service offers to train on: events that moved the markets, and chart patterns. The two tabs beside this show them. */
+/**
+ * The topics of special trainings: events that moved the markets, and chart patterns. The tabs `importantEvent.vue` and
+ * `classicForm.vue` show them.
+ */
 import { eventBus } from '../../eventBus'
 import type { EventCategory, ReplayTimes } from '../../replayRecords'
 import type { Period } from '../../tables/periods'
 
-/** The category of the events that the user has marked. */
-export const favourites = 1
+/** The id of the category with the events that the user has marked. */
+export const favouritesId = 1
 
-/** They come as JSON beside the events, which are worth showing without them, too. */
-export function categoriesIn(attached?: string | null): readonly EventCategory[] {
+/**
+ * Parses the event categories, which the service sends as JSON with the events. Returns none if the JSON is damaged, so
+ * that at least the events are shown.
+ */
+export function parseCategories(json?: string | null): readonly EventCategory[] {
   try {
-    const categories: unknown = JSON.parse(attached || '[]')
+    const categories: unknown = JSON.parse(json || '[]')
     return Array.isArray(categories) ? categories : []
   } catch {
     return []
   }
 }
 
-export const allClasses = 0
+/** The `catId` that stands for all classes of chart patterns. */
+export const allClassesId = 0
 export const formClasses = [
   { catId: 1, label: 'chart.class_pattern_market', description: 'chart.class_pattern_market_description' },
   { catId: 2, label: 'chart.class_pattern_reversal', description: 'chart.class_pattern_reversal_description' },
@@ -24,7 +31,7 @@ export const formClasses = [
 ] as const
 export type FormClass = (typeof formClasses)[number]
 
-/** By `formId`. */
+/** Text keys of the pattern names, by `formId`. */
 export const formNames: Readonly<Record<number, string>> = {
   1: 'chart.class_pattern_TRENDING',
   2: 'chart.class_pattern_CONSOLIDATING',
@@ -49,7 +56,7 @@ export const formNames: Readonly<Record<number, string>> = {
   21: 'chart.class_pattern_ELLIOTT_WAVE',
 }
 
-/** The replay begins anew on this stretch. */
-export function trainOn(times: ReplayTimes, { name }: Readonly<Period>): void {
+/** Starts a training in a time range, with bars of the given period. */
+export function startTraining(times: ReplayTimes, { name }: Readonly<Period>): void {
   eventBus.emit('replay_specialTraining', { ...times, periodName: name })
 }

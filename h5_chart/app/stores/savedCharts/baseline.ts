@@ -1,80 +1,96 @@
 /**
- * How the chart on show looked when it came, or was last saved. What looks different since, its user has changed: so nobody has to
- * tell what was done to it, nor to think of undo.
+ * Keeps the content that the current chart had when it was opened or last saved. Whatever differs from this baseline
+ * was changed by the user. So no other module has to report what was changed, and undo needs no special handling.
  */
 import {
-  asKept,
-  atRest,
-  inPageColours,
   isSameObject,
+  savedCopy,
   viewFields,
   webChart_GetAllDrawIndexFromPanel,
   webChart_GetPanelSyncInfo,
   webChart_ToolType,
+  withCurrentTheme,
+  withoutPreview,
 } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
-import { objectsOf, panelField, symbolIn } from './changeTimes'
+import { objectsByName, pickSymbolFields, settingKey } from './changeTimes'
 
-export type Look = Pick<SyncRecord, 'panelInfo' | 'drawList'>
+export type ChartContent = Pick<SyncRecord, 'panelInfo' | 'drawList'>
 
-export function useBaseline(panelName: () => string | undefined) {
-  let seen: Look | undefined
+export function useBaseline(getPanelName: () => string | undefined) {
+  let baseline: ChartContent | undefined
 
-  /** What is as it was keeps its record: most of a thousand drawings are. */
-  function lookNow(): Look | undefined {
-    const name = panelName()
+  /**
+   * Reads the content of the current chart. Only changed objects are copied, because a chart may have a thousand
+   * drawings. All others keep their records from the baseline.
+   */
+  function readContent(): ChartContent | undefined {
+    const name = getPanelName()
     const panelInfo = name && webChart_GetPanelSyncInfo(name)
     if (!panelInfo) return undefined
-    const known = seen ? objectsOf(seen) : new Map()
+    const baselineObjects = baseline ? objectsByName(baseline) : new Map()
     const drawList = webChart_GetAllDrawIndexFromPanel(name)
       .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
       .map((obj) => {
-        const old = known.get(obj.name)
-        return old && isSameObject(old, asKept(obj)) ? old : atRest(obj)
+        const previous = baselineObjects.get(obj.name)
+        return previous && isSameObject(previous, withoutPreview(obj)) ? previous : savedCopy(obj)
       })
     return { panelInfo, drawList }
   }
 
   return {
-    lookNow,
-    /** Another chart is on show. */
+    readContent,
+    /**
+     * Makes the current content the baseline, so that only later changes count as the user's. Call after
+     * another chart was opened.
+     */
     reset(): void {
-      seen = undefined
-      seen = lookNow()
+      baseline = undefined
+      baseline = readContent()
     },
-    /** Whatever is on show, none of it counts as changed. */
-    forget(): void {
-      seen = undefined
+    /** Removes the baseline. Until the next one, nothing counts as changed. */
+    clear(): void {
+      baseline = undefined
     },
-    keep(look: Look): void {
-      seen = look
+    set(content: ChartContent): void {
+      baseline = content
     },
-    /** The chart is one of another symbol, and not because of its user. */
-    keepSymbol(): void {
-      const look = lookNow()
-      if (seen && look) Object.assign(seen.panelInfo, symbolIn(look))
+    /**
+     * Updates only the symbol in the baseline, so that the new symbol doesn't count as the user's change. Call when the
+     * page has changed the symbol itself.
+     */
+    updateSymbol(): void {
+      const content = readContent()
+      if (baseline && content) Object.assign(baseline.panelInfo, pickSymbolFields(content))
     },
-    /** The names of the things that are different now. */
-    changes: (look: Look): string[] =>
-      seen ? [...changedObjects(seen, look), ...changedSettings(seen, look).map(panelField)] : [],
+    /** Returns the keys of all drawings, indicators and settings that differ from the baseline. */
+    changedKeys: (content: ChartContent): string[] =>
+      baseline ? [...changedObjectNames(baseline, content), ...changedFields(baseline, content).map(settingKey)] : [],
   }
 }
 
-function changedObjects(before: Look, now: Look): string[] {
-  const [old, objects] = [objectsOf(before), objectsOf(now)]
-  const gone = [...old.keys()].filter((name) => !objects.has(name))
-  return [...gone, ...[...objects].flatMap(([name, obj]) => (old.get(name) === obj ? [] : [name]))]
+function changedObjectNames(previous: ChartContent, current: ChartContent): string[] {
+  const [previousObjects, currentObjects] = [objectsByName(previous), objectsByName(current)]
+  const deletedNames = [...previousObjects.keys()].filter((name) => !currentObjects.has(name))
+  return [
+    ...deletedNames,
+    ...[...currentObjects].flatMap(([name, obj]) => (previousObjects.get(name) === obj ? [] : [name])),
+  ]
 }
 
-/** Each device has a view of its own; the symbol is compared by its id. */
-const leftOut: readonly string[] = [...viewFields, 'stock']
+/** Fields that aren't compared: each device has its own view, and the symbol is compared by its id. */
+const ignoredFields: readonly string[] = [...viewFields, 'stock']
 
-function changedSettings(before: Look, now: Look): string[] {
-  // The page's colours, and its dark mode, change without the chart's user.
-  const [old, settings] = [before, now].map(({ panelInfo }): Record<string, unknown> => inPageColours(panelInfo))
-  const isSame = (field: string) => JSON.stringify(old[field]) === JSON.stringify(settings[field])
-  const fields = Object.keys({ ...old, ...settings }).filter((field) => !leftOut.includes(field) && !isSame(field))
-  if (before.panelInfo.stock?.symbolId === now.panelInfo.stock?.symbolId) return fields
-  // A price adjustment ends with its symbol.
+function changedFields(previous: ChartContent, current: ChartContent): string[] {
+  // Theme colours and dark mode are changed by the page, not by the user.
+  const [previousSettings, currentSettings] = [previous, current].map(
+    ({ panelInfo }): Record<string, unknown> => withCurrentTheme(panelInfo),
+  )
+  const isSame = (field: string) => JSON.stringify(previousSettings[field]) === JSON.stringify(currentSettings[field])
+  const fields = Object.keys({ ...previousSettings, ...currentSettings }).filter(
+    (field) => !ignoredFields.includes(field) && !isSame(field),
+  )
+  if (previous.panelInfo.stock?.symbolId === current.panelInfo.stock?.symbolId) return fields
+  // A new symbol also resets the price adjustment, so the adjustment doesn't count as a separate change.
   return ['stock', ...fields.filter((field) => field !== 'adjustment')]
 }

@@ -1,172 +1,230 @@
 /**
- * When each thing on a saved chart was last changed by its user: a drawing, an indicator, a setting. A deleted one leaves a tombstone
- * with its time. By these times `mergeCharts.ts` merges what two devices have made of the chart.
+ * Reads and writes the change times of a saved chart: when the user last changed each of its items (a drawing, an
+ * indicator or a setting). A deleted item leaves a tombstone, which has the time of the deletion. `mergeCharts.ts` uses
+ * these times to merge the versions of two devices.
  */
 import type { DrawObj } from '../../../webchart/engine'
 import type { ChangeTime, StoredChangeTimes, SyncRecord } from '../../records'
 import { isPlainRecord } from '../../storage'
 
-/** Below zero when `a` is the earlier one. */
+/** Returns a negative number if `a` is earlier. */
 export const compareTimes = (a: ChangeTime, b: ChangeTime): number => a[0] - b[0] || a[1] - b[1]
 
 export interface ChangeTimes {
-  /** The last version without times, 0 for none: it tells of all things that aren't named below, also of those that it lacks. */
-  readonly since: number
-  /** What the chart doesn't have was deleted then. */
-  readonly things: ReadonlyMap<string, ChangeTime>
-}
-
-/** On one chart, unless more was deleted in one go. */
-const maxTombstones = 500
-
-/** How a field of the chart itself is named beside its objects. */
-export const panelField = (field: string): string => `panelInfo.${field}`
-
-/** What belongs to the symbol of a chart is one thing with it. */
-const ofSymbol = ['stock', 'adjustment', 'vItemFixed'] as const
-const symbolFields: readonly string[] = ofSymbol.map(panelField)
-export const symbolIn = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
-  Object.fromEntries(ofSymbol.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
-export const symbol = panelField('stock')
-export const symbolOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined => panelInfo.stock?.symbolId
-/** Has the time of the symbol when a chart that was opened for it became one of it by what its user did there. */
-export const openedFor = panelField('openedFor')
-/** How sharing, with its link, is named among the things on a chart. */
-export const sharing = 'share'
-
-export const thingOf = (name: string): string => (symbolFields.includes(name) ? symbol : name)
-export const isSetting = (name: string) => name === sharing || name.startsWith(panelField(''))
-/** The fields of the chart itself that are this thing. */
-export function fieldsOf(thing: string): readonly string[] {
-  if (thing === symbol) return ofSymbol
-  return thing.startsWith(panelField('')) ? [thing.slice(panelField('').length)] : []
+  /**
+   * The change time of all items that `itemTimes` doesn't list, even of items that the chart doesn't
+   * contain. Older releases don't record change times, so this is the `updateTime` of the last version that
+   * such a release saved, or 0.
+   */
+  readonly baseTime: number
+  /** Maps item keys to change times. For an item that the chart doesn't contain, this is the time of its deletion. */
+  readonly itemTimes: ReadonlyMap<string, ChangeTime>
 }
 
 /**
- * Reads the objects of a chart. A damaged list may have holes, or be none. Objects without a name are named after their place in the
- * list, so that all devices give them the same name.
+ * Maximum number of tombstones (entries of deleted items) on a chart. A chart may have more, because the tombstones of
+ * items that were deleted in one step are kept or removed together.
+ */
+const maxTombstones = 500
+
+/**
+ * Returns the item key of a setting, which is a field of `panelInfo`. The key of a drawing or an indicator is its name.
+ */
+export const settingKey = (field: string): string => `panelInfo.${field}`
+
+/** The fields of `panelInfo` that belong to the symbol. They are merged together, as one item. */
+const symbolFields = ['stock', 'adjustment', 'vItemFixed'] as const
+const symbolFieldKeys: readonly string[] = symbolFields.map(settingKey)
+export const pickSymbolFields = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): Partial<SyncRecord['panelInfo']> =>
+  Object.fromEntries(symbolFields.flatMap((field) => (field in panelInfo ? [[field, panelInfo[field]]] : [])))
+export const symbolKey = settingKey('stock')
+export const symbolIdOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string | undefined =>
+  panelInfo.stock?.symbolId
+/**
+ * Item key that marks a chart whose symbol was set by the page, not chosen by the user. The mark only counts if its
+ * change time equals that of the symbol. Otherwise, the user has chosen a symbol since.
+ */
+export const openedForKey = settingKey('openedFor')
+/** Item key of the sharing state, which includes the share link. */
+export const sharingKey = 'share'
+
+/** Returns the item key under which a change is stored. All fields that belong to the symbol share one item key. */
+export const itemKeyOf = (key: string): string => (symbolFieldKeys.includes(key) ? symbolKey : key)
+export const isSettingKey = (key: string) => key === sharingKey || key.startsWith(settingKey(''))
+/** Returns the fields of `panelInfo` that belong to an item. A drawing or an indicator has none. */
+export function settingFieldsOf(itemKey: string): readonly string[] {
+  if (itemKey === symbolKey) return symbolFields
+  return itemKey.startsWith(settingKey('')) ? [itemKey.slice(settingKey('').length)] : []
+}
+
+/**
+ * Returns the drawings and indicators of a chart without damaged entries. An object without a name is named after its
+ * position in the list, so that all devices give it the same name.
  */
 export const readObjects = ({ drawList }: Pick<SyncRecord, 'drawList'>): DrawObj[] =>
   (Array.isArray(drawList) ? drawList : [])
     .filter(isPlainRecord)
     .map((obj, i) => (typeof obj.name === 'string' ? obj : { ...obj, name: `${obj.belong} ${i}` }))
 
-/** Maps the names of a chart's objects to the objects. An older list may have an object twice. */
-export const objectsOf = (record: Pick<SyncRecord, 'drawList'>) =>
+/** Maps the names of a chart's drawings and indicators to the objects. Older lists may contain an object twice. */
+export const objectsByName = (record: Pick<SyncRecord, 'drawList'>) =>
   new Map(readObjects(record).map((obj) => [obj.name, obj]))
 
 function readTimes(stored: unknown): [string, ChangeTime][] {
-  return Object.entries(isPlainRecord(stored) ? stored : {}).map(([name, time]) => {
-    const [at, passedOn] = [time].flat()
-    return [name, [Number(at) || 0, Number(passedOn) || 0]]
+  return Object.entries(isPlainRecord(stored) ? stored : {}).map(([key, storedTime]) => {
+    const [at, copiedAt] = [storedTime].flat()
+    return [key, [Number(at) || 0, Number(copiedAt) || 0]]
   })
 }
 
-/** Tells versions apart, also of the same time. A page that knows no times passes on those of the version before. */
+/**
+ * Returns the id of a saved version. Unlike `updateTime`, the id also distinguishes versions of the same millisecond.
+ * An older release saves a new version without changing the stored id (`version`), so an id that doesn't match
+ * `updateTime` is ignored.
+ */
 export function versionId({ updateTime, panelInfo }: SyncRecord): number {
   const version = Number(panelInfo.changeTimes?.version)
   return Math.floor(version) === updateTime ? version : Number(updateTime)
 }
 
-const known = new WeakMap<SyncRecord, ChangeTimes>()
+const timesCache = new WeakMap<SyncRecord, ChangeTimes>()
 
-export function timesOf(record: SyncRecord): ChangeTimes {
-  const times = known.get(record) ?? readRecord(record)
-  known.set(record, times)
+export function changeTimesOf(record: SyncRecord): ChangeTimes {
+  const times = timesCache.get(record) ?? readChangeTimes(record)
+  timesCache.set(record, times)
   return times
 }
 
-function readRecord(record: SyncRecord): ChangeTimes {
+function readChangeTimes(record: SyncRecord): ChangeTimes {
   const { updateTime } = record
   const stored: Partial<StoredChangeTimes> = isPlainRecord(record.panelInfo.changeTimes)
     ? record.panelInfo.changeTimes
     : {}
-  const things = [...readTimes(stored.deleted), ...readTimes(stored.changed)]
+  const itemTimes = [...readTimes(stored.deleted), ...readTimes(stored.changed)]
   if (Math.floor(Number(stored.version)) === updateTime) {
-    return { since: Number(stored.since) || 0, things: new Map(things) }
+    return { baseTime: Number(stored.since) || 0, itemTimes: new Map(itemTimes) }
   }
-  // A page that knows no times has made this version, of the one that they belong to.
-  const passedOn = things.map(([name, [at]]) => [name, [at, updateTime]] as const)
-  return { since: updateTime, things: new Map(passedOn) }
+  // An older release saved this version, and copied the change times of the previous version. So any item may have
+  // changed later, up to `updateTime`.
+  const copiedTimes = itemTimes.map(([key, [at]]) => [key, [at, updateTime]] as const)
+  return { baseTime: updateTime, itemTimes: new Map(copiedTimes) }
 }
 
-/** When a thing was last changed. Of one that isn't there, when it was deleted. */
-export function timeOf(record: SyncRecord, thing: string): ChangeTime {
-  const { since, things } = timesOf(record)
-  return things.get(thing) ?? [0, since]
+/** Returns when an item was last changed, or when it was deleted if the chart doesn't contain it. */
+export function itemTimeOf(record: SyncRecord, itemKey: string): ChangeTime {
+  const { baseTime, itemTimes } = changeTimesOf(record)
+  return itemTimes.get(itemKey) ?? [0, baseTime]
 }
 
-/** Whether its user has taken a chart along to its symbol. Another device stays where it is when it was only opened for that. */
-export function wasMoved(record: SyncRecord): boolean {
-  const { things } = timesOf(record)
-  const [moved, opened] = [things.get(symbol), things.get(openedFor)]
-  return !moved || !opened || compareTimes(moved, opened) !== 0
+/**
+ * Whether the user has switched this chart to its symbol. False if the page only opened the chart for that symbol: then
+ * the user's other devices don't switch to it.
+ */
+export function isSymbolChosen(record: SyncRecord): boolean {
+  const { itemTimes } = changeTimesOf(record)
+  const [symbolTime, openedForTime] = [itemTimes.get(symbolKey), itemTimes.get(openedForKey)]
+  return !symbolTime || !openedForTime || compareTimes(symbolTime, openedForTime) !== 0
 }
 
-/** Whether a thing only tells where the chart was last seen: the period, and the symbol unless its prices were adjusted. */
-export const isPlace = (thing: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
-  thing === panelField('period') || thing === openedFor || (thing === symbol && !panelInfo.adjustment)
+/**
+ * Whether the change of an item is only navigation: to another period, or to another symbol without a price adjustment.
+ */
+export const isNavigation = (itemKey: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
+  itemKey === settingKey('period') || itemKey === openedForKey || (itemKey === symbolKey && !panelInfo.adjustment)
 
-/** Whether a user has changed more on a chart than the place since one of its versions. */
-export function hasChangedSince(record: SyncRecord, version: number): boolean {
-  const { since, things } = timesOf(record)
-  return since > version || [...things].some(([thing, [at]]) => at >= version + 1 && !isPlace(thing, record))
+/**
+ * Whether the user has changed a chart since the version whose `updateTime` is `time`. Navigation to another symbol
+ * or period doesn't count.
+ */
+export function hasChangedSince(record: SyncRecord, time: number): boolean {
+  const { baseTime, itemTimes } = changeTimesOf(record)
+  return baseTime > time || [...itemTimes].some(([key, [at]]) => at >= time + 1 && !isNavigation(key, record))
 }
 
-const storedTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
-  Object.fromEntries([...times].map(([name, [at, passedOn]]) => [name, passedOn ? [at, passedOn] : at]))
+const toStoredTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
+  Object.fromEntries([...times].map(([key, [at, copiedAt]]) => [key, copiedAt ? [at, copiedAt] : at]))
 
-/** Tells what two devices do in the same ms apart. The next ms would be another version: so close to it, a time is rounded up. */
-const momentIn = (ms: number) => ms + 0.999 * Math.random()
+/**
+ * Returns a random time within a millisecond, so that changes of two devices in the same millisecond have
+ * different times. The factor is less than 1 because rounding could otherwise reach the next millisecond, which
+ * belongs to another version.
+ */
+const randomTimeInMillisecond = (wholeMs: number) => wholeMs + 0.999 * Math.random()
 
-/** Without the oldest tombstones: a device that has slept through so many deletions brings these things back. */
-export function withoutOldest(times: Iterable<readonly [string, ChangeTime]>, objects: { has(name: string): boolean }) {
-  const isTombstone = ([name]: readonly [string, ChangeTime]) => !isSetting(name) && !objects.has(name)
-  const things = [...times]
-  const deletions = things.filter(isTombstone).map(([, [at]]) => at)
-  const first = deletions.sort((a, b) => b - a)[maxTombstones - 1] ?? 0
-  return things.filter((thing) => !isTombstone(thing) || thing[1][0] >= first)
+/**
+ * Removes the oldest tombstones if there are too many. A device that has been offline since such a deletion can then
+ * bring the deleted item back.
+ */
+export function withoutOldTombstones(
+  itemTimes: Iterable<readonly [string, ChangeTime]>,
+  objects: { has(name: string): boolean },
+) {
+  const isTombstone = ([key]: readonly [string, ChangeTime]) => !isSettingKey(key) && !objects.has(key)
+  const entries = [...itemTimes]
+  const deletionTimes = entries.filter(isTombstone).map(([, [at]]) => at)
+  const oldestKept = deletionTimes.sort((a, b) => b - a)[maxTombstones - 1] ?? 0
+  return entries.filter((entry) => !isTombstone(entry) || entry[1][0] >= oldestKept)
 }
 
-/** The record as a version of its own, unless it is known as another one. */
-export function withTimes(
+/** Returns a copy of the record that has these change times and the version id `version`. */
+export function withChangeTimes(
   record: SyncRecord,
-  { since, things }: ChangeTimes,
-  version = momentIn(record.updateTime),
+  { baseTime, itemTimes }: ChangeTimes,
+  version = randomTimeInMillisecond(record.updateTime),
 ): SyncRecord {
-  const objects = objectsOf(record)
-  const isThere = ([name]: readonly [string, ChangeTime]) => isSetting(name) || objects.has(name)
-  // `since` tells of all others.
-  const named = withoutOldest(things, objects).filter(([, time]) => compareTimes(time, [0, since]) !== 0)
+  const objects = objectsByName(record)
+  const isOnChart = ([key]: readonly [string, ChangeTime]) => isSettingKey(key) || objects.has(key)
+  // `baseTime` is the change time of all items that aren't listed.
+  const listedTimes = withoutOldTombstones(itemTimes, objects).filter(
+    ([, time]) => compareTimes(time, [0, baseTime]) !== 0,
+  )
   const changeTimes: StoredChangeTimes = {
     version,
-    since,
-    changed: storedTimes(named.filter(isThere)),
-    deleted: storedTimes(named.filter((thing) => !isThere(thing))),
+    since: baseTime,
+    changed: toStoredTimes(listedTimes.filter(isOnChart)),
+    deleted: toStoredTimes(listedTimes.filter((entry) => !isOnChart(entry))),
   }
   return { ...record, panelInfo: { ...record.panelInfo, changeTimes } }
 }
 
-/** The version after those that are known: later by the clock as well, unless that is behind. */
-export const laterThan = (...records: readonly (Pick<SyncRecord, 'updateTime'> | undefined)[]): number =>
+/**
+ * Returns the `updateTime` for a new version: the current time, or 1 ms after the newest of `records` if the
+ * device's clock is behind.
+ */
+export const nextUpdateTime = (...records: readonly (Pick<SyncRecord, 'updateTime'> | undefined)[]): number =>
   Math.max(Date.now(), ...records.map((record) => Math.floor(record?.updateTime ?? 0) + 1))
 
 /**
- * What a user's changes make of a chart: `now` is how it looks, `before` the version on which they were made, if any. What is
- * missing now and isn't named as changed was lost on its way, not deleted.
+ * Creates a new version of a chart after the user has changed it. `previous` is the version before the changes, if any,
+ * `current` is the chart with the changes, and `changedKeys` has the keys of all changed items. An item that is missing
+ * in `current` but isn't in `changedKeys` was lost, not deleted.
  */
-export function changedChart(before: SyncRecord | undefined, now: SyncRecord, names: readonly string[]): SyncRecord {
-  const times = before ? timesOf(before) : { since: 0, things: [] }
-  const [old, objects] = [objectsOf(before ?? now), objectsOf(now)]
-  const things = new Map([...times.things].filter(([name]) => !old.has(name) || objects.has(name)))
-  // Later than all that this device has seen of the chart, as its version is.
-  const time: ChangeTime = [momentIn(now.updateTime), 0]
-  // Left with another symbol, it becomes a chart of the one for which its user goes on with it.
-  const isOpenedFor = before && symbolOf(before) !== symbolOf(now) && !names.includes(symbol)
-  for (const thing of [...names.map(thingOf), ...(isOpenedFor ? [symbol, openedFor] : [])]) things.set(thing, time)
-  return withTimes(now, { ...times, things })
+export function createVersion(
+  previous: SyncRecord | undefined,
+  current: SyncRecord,
+  changedKeys: readonly string[],
+): SyncRecord {
+  const previousTimes = previous ? changeTimesOf(previous) : { baseTime: 0, itemTimes: [] }
+  const [previousObjects, currentObjects] = [objectsByName(previous ?? current), objectsByName(current)]
+  const itemTimes = new Map(
+    [...previousTimes.itemTimes].filter(([key]) => !previousObjects.has(key) || currentObjects.has(key)),
+  )
+  // `updateTime` is later than all changes that this device knows, and so is the change time.
+  const changeTime: ChangeTime = [randomTimeInMillisecond(current.updateTime), 0]
+  // The page has opened the chart for a symbol with which it wasn't saved before. Now that the user has changed the
+  // chart, it is saved with the new symbol.
+  const isForNewSymbol = previous && symbolIdOf(previous) !== symbolIdOf(current) && !changedKeys.includes(symbolKey)
+  for (const key of [...changedKeys.map(itemKeyOf), ...(isForNewSymbol ? [symbolKey, openedForKey] : [])])
+    itemTimes.set(key, changeTime)
+  return withChangeTimes(current, { ...previousTimes, itemTimes })
 }
 
-/** The next version of a chart whose user has changed these things. */
-export const nextVersion = (record: SyncRecord, changes: Partial<SyncRecord>, names: readonly string[]): SyncRecord =>
-  changedChart(record, { ...record, ...changes, updateTime: laterThan(record) }, names)
+/**
+ * Returns the next version of a chart after the user has changed some of its fields. `changedKeys` has the
+ * keys of all changed items.
+ */
+export const nextVersion = (
+  record: SyncRecord,
+  changes: Partial<SyncRecord>,
+  changedKeys: readonly string[],
+): SyncRecord => createVersion(record, { ...record, ...changes, updateTime: nextUpdateTime(record) }, changedKeys)

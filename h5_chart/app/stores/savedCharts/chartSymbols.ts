@@ -1,27 +1,40 @@
-/** For which symbol a saved chart is. Its lines tell: it may have been left with another one. */
+/**
+ * Finds the symbols to which a saved chart belongs. Its drawings decide, because the chart may have been saved while
+ * it showed another symbol.
+ */
 import type { SyncRecord } from '../../records'
-import { objectsOf, symbolOf } from './changeTimes'
+import { objectsByName, symbolIdOf } from './changeTimes'
 
-/** The symbols for which something was drawn, with their codes. The one with which the chart was left comes first. */
+/**
+ * Maps the ids of all symbols with drawings on a chart to their codes. The symbol that the chart showed when it was
+ * saved comes first if it has drawings.
+ */
 export function drawnSymbols(record: SyncRecord): ReadonlyMap<string, string | undefined> {
-  const drawn = new Map<string, string | undefined>()
-  const left = symbolOf(record)
-  const drawings = [...objectsOf(record).values()].filter(({ symbolId }) => symbolId)
-  if (drawings.some(({ symbolId }) => symbolId === left)) drawn.set(String(left), undefined)
-  // An older drawing knows only the number.
-  for (const { symbolId = '', symbolCode } of drawings) drawn.set(symbolId, drawn.get(symbolId) || symbolCode)
-  return drawn
+  const codes = new Map<string, string | undefined>()
+  const savedSymbolId = symbolIdOf(record)
+  const drawings = [...objectsByName(record).values()].filter(({ symbolId }) => symbolId)
+  if (drawings.some(({ symbolId }) => symbolId === savedSymbolId)) codes.set(String(savedSymbolId), undefined)
+  // Older drawings contain only the symbol's id.
+  for (const { symbolId = '', symbolCode } of drawings) codes.set(symbolId, codes.get(symbolId) || symbolCode)
+  return codes
 }
 
-export function symbolOfLines(record: SyncRecord): string | undefined {
-  const [drawn] = drawnSymbols(record).keys()
-  return drawn ?? symbolOf(record)
+/**
+ * Returns the first symbol with drawings on a chart. If there are no drawings, returns the symbol that the chart
+ * showed when it was saved.
+ */
+export function mainSymbolOf(record: SyncRecord): string | undefined {
+  const [symbolId] = drawnSymbols(record).keys()
+  return symbolId ?? symbolIdOf(record)
 }
 
-/** The chart with what was drawn for a symbol. One that was only left with it comes last; of several the oldest counts. */
-export function ownChartFor(symbolId: string | undefined, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const oldestFirst = [...list].reverse()
-  const drawn = oldestFirst.filter((record) => symbolId && drawnSymbols(record).has(symbolId))
-  const isOf = (record: SyncRecord) => symbolOf(record) === symbolId
-  return drawn.find(isOf) ?? drawn[0] ?? oldestFirst.find(isOf)
+/**
+ * Finds the oldest chart with drawings for a symbol. Prefers charts that showed the symbol when they were saved. If no
+ * chart has such drawings, finds the oldest chart that showed the symbol when it was saved.
+ */
+export function findSymbolChart(symbolId: string | undefined, charts: readonly SyncRecord[]): SyncRecord | undefined {
+  const oldestFirst = [...charts].reverse()
+  const chartsWithDrawings = oldestFirst.filter((record) => symbolId && drawnSymbols(record).has(symbolId))
+  const isSavedWithSymbol = (record: SyncRecord) => symbolIdOf(record) === symbolId
+  return chartsWithDrawings.find(isSavedWithSymbol) ?? chartsWithDrawings[0] ?? oldestFirst.find(isSavedWithSymbol)
 }

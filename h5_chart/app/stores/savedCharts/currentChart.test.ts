@@ -4,13 +4,13 @@ import { createNewDrawingObj } from '../../../webchart/objects/drawObj'
 import { _drawObjArray, webChartPanelArray } from '../../../webchart/state/engine'
 import { addPanel, clearCharts } from '../../../webchart/testing/fixtures'
 import { webChart_ToolType } from '../../../webchart/vocabulary/toolTypes'
-import { loadKit, toastShownAt } from '../../host/uiKit'
+import { loadUiKit, toastShownAt } from '../../host/uiKit'
 import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { useChartStore } from '../chart'
 import { useMainStore } from '../main'
-import { nextVersion, sharing } from './changeTimes'
-import { withBegun } from './provisionalCharts'
+import { nextVersion, sharingKey } from './changeTimes'
+import { mergeProvisional } from './provisionalCharts'
 import { readStoredCharts } from './storage'
 
 beforeEach(() => {
@@ -20,7 +20,7 @@ beforeEach(() => {
   const panel = addPanel('main')
   _drawObjArray.push(createNewDrawingObj(webChart_ToolType.SLASH, panel))
   useChartStore().panelData.panelName = 'main'
-  useChartStore().noteOpened()
+  useChartStore().setShownVersion()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -34,10 +34,10 @@ const savedWidth = () => readStoredCharts()[0]?.drawList[0].lineWidth
 function changeWidth(lineWidth: number): void {
   const [line] = _drawObjArray
   line.lineWidth = lineWidth
-  useChartStore().keepChange()
+  useChartStore().saveSoon()
 }
 
-test('changes are saved together once the user pauses, and never while the chart moves under a finger', () => {
+test('changes of a chart are saved together once the user pauses, but not while a finger moves the chart', () => {
   const chart = useChartStore()
   for (const width of [3, 4, 5]) {
     changeWidth(width)
@@ -48,37 +48,37 @@ test('changes are saved together once the user pauses, and never while the chart
   expect(savedWidth()).toBe(5)
 
   changeWidth(6)
-  chart.noteMoving(true)
+  chart.setMoving(true)
   vi.advanceTimersByTime(3000)
   expect(savedWidth()).toBe(5)
-  chart.noteMoving(false)
+  chart.setMoving(false)
   vi.advanceTimersByTime(999)
-  expect(savedWidth(), 'it may still coast').toBe(5)
+  expect(savedWidth(), 'the chart may still coast').toBe(5)
   vi.advanceTimersByTime(1)
   expect(savedWidth()).toBe(6)
 
-  chart.noteMoving(true)
+  chart.setMoving(true)
   changeWidth(7)
   vi.advanceTimersByTime(10_000)
-  expect(savedWidth(), 'a finger that never lifts').toBe(7)
+  expect(savedWidth(), 'the finger is still on the chart').toBe(7)
   changeWidth(8)
   chart.saveNow()
-  expect(savedWidth(), 'the page goes away').toBe(8)
+  expect(savedWidth(), 'saved at once').toBe(8)
 
   chart.setPeriod('M5')
   changeWidth(9)
   chart.saveNow()
-  expect(readStoredCharts()[0].panelInfo.period, 'its bars are still on their way').toBe('M5')
+  expect(readStoredCharts()[0].panelInfo.period, 'saved while its bars are loading').toBe('M5')
 })
 
-test('on a full device the user is told once, and the chart stays as it was last stored', async () => {
+test('a chart that no longer fits into the storage keeps its last saved version, with a single warning', async () => {
   changeWidth(3)
   await vi.advanceTimersByTimeAsync(1000)
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await loadKit()
+  await loadUiKit()
   const toastAges: number[] = []
   for (const width of [4, 5]) {
     changeWidth(width)
@@ -93,7 +93,7 @@ test('on a full device the user is told once, and the chart stays as it was last
   expect(savedWidth()).toBe(6)
 })
 
-test('a save keeps the line that has just arrived from another device and isn’t on show yet', () => {
+test('a save keeps a drawing that has just arrived from another device and isn’t visible yet', () => {
   changeWidth(3)
   const chart = useChartStore()
   chart.saveNow()
@@ -109,7 +109,7 @@ test('a save keeps the line that has just arrived from another device and isn’
   ])
 })
 
-test('a save is later than the one before it, whatever the phone’s clock says by then', () => {
+test('each save of a chart gets a later time than the previous one, even if the device’s clock is set back', () => {
   vi.setSystemTime(10_000_000)
   changeWidth(3)
   useChartStore().saveNow()
@@ -120,50 +120,50 @@ test('a save is later than the one before it, whatever the phone’s clock says 
   expect(readStoredCharts()[0].updateTime).toBeGreaterThan(updateTime)
 })
 
-test('a line is stored while its user goes on scrolling, ten seconds after it was drawn', () => {
+test('a drawing is saved after ten seconds, even if the user keeps scrolling', () => {
   const chart = useChartStore()
   changeWidth(3)
   for (let second = 1; second < 10; second++) {
-    chart.noteMoving(second % 2 === 1)
+    chart.setMoving(second % 2 === 1)
     vi.advanceTimersByTime(second % 2 === 1 ? 1900 : 100)
   }
   expect(savedWidth()).toBeUndefined()
-  chart.noteMoving(true)
+  chart.setMoving(true)
   vi.advanceTimersByTime(200)
   expect(savedWidth()).toBe(3)
 })
 
-test('who draws line after line without a pause loses no more than the last seconds when the app ends', () => {
+test('a user who draws without a pause loses at most the last three seconds when the app ends', () => {
   for (let width = 3; width < 20; width++) {
     changeWidth(width)
     vi.advanceTimersByTime(700)
-    // The first one that isn't stored was drawn that long ago.
+    // The width grows by 1 every 700 ms, so this is the time since the first unsaved change.
     expect(700 * (width - (savedWidth() ?? 2))).toBeLessThan(3000)
   }
 })
 
-test('what is just as it was when its user pauses makes no new version, and no new chart', () => {
+test('a chart isn’t saved again if it is the same as at the last save', () => {
   const chart = useChartStore()
   const [line] = _drawObjArray
   const version = () => {
     chart.saveNow()
     return readStoredCharts()[0]?.updateTime
   }
-  chart.keepChange()
+  chart.saveSoon()
   expect(version()).toBeUndefined()
   changeWidth(3)
   const saved = version()
   expect(saved).toBeDefined()
   for (const width of [4, 3]) changeWidth(width)
-  chart.keepChange()
+  chart.saveSoon()
   expect(version()).toBe(saved)
-  // The saved one comes from an older page, which knew no such field.
+  // The saved version doesn't have this field, as if an older release had saved it.
   Object.assign(line, { extendLeft: true })
   changeWidth(3)
   expect(version()).toBeGreaterThan(saved)
 })
 
-test('a chart is kept for what is on it and for adjusted prices, not for its period alone', () => {
+test('a new chart is saved after a price adjustment, but not after a mere change of its period', () => {
   const chart = useChartStore()
   const countAfter = (change: () => unknown) => {
     change()
@@ -174,27 +174,27 @@ test('a chart is kept for what is on it and for adjusted prices, not for its per
   expect(countAfter(() => chart.setPeriod('M5'))).toBe(0)
   expect(
     countAfter(() => Object.assign(panel, { adjustment: 1 })),
-    'it belongs to what is shown',
+    'adjusted prices',
   ).toBe(1)
   chart.deleteChart('main')
   expect(
     countAfter(() => Object.assign(panel, { adjustment: 2 })),
-    'and begins a deleted chart anew',
+    'adjusted prices after the deletion',
   ).toBe(1)
 })
 
-test('a shared chart that is deleted and drawn on again isn’t shared any more, and neither is the next user’s', async () => {
+test('a shared chart becomes private if the user draws on it after deleting it, or if another user signs in and draws on it', async () => {
   const chart = useChartStore()
   const main = useMainStore()
   vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('address')
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
   vi.spyOn(quotesApi, 'closeUserChart').mockResolvedValue()
-  const open = (uid: string) => {
+  const signIn = (uid: string) => {
     Object.assign(main, { uid, token: 't' })
     return chart.loadUserCharts()
   }
   const shared = () => [chart.savedChart?.share, chart.savedChart?.shareId]
-  await open('1')
+  await signIn('1')
   const sharing = chart.shareChart(true)
   await vi.advanceTimersByTimeAsync(5000)
   await sharing
@@ -207,43 +207,43 @@ test('a shared chart that is deleted and drawn on again isn’t shared any more,
   const again = chart.shareChart(true)
   await vi.advanceTimersByTimeAsync(5000)
   await again
-  await open('2')
+  await signIn('2')
   changeWidth(5)
   chart.saveNow()
   expect(shared()).toEqual([false, ''])
 })
 
-test('a deleted shared chart that is drawn on again stays private when another device changes the shared version', () => {
+test('a shared chart that was deleted on another device becomes private when the user draws on it, even if a shared version arrives later', () => {
   const chart = useChartStore()
   changeWidth(3)
   chart.saveNow()
-  const shared = nextVersion(chart.panelList[0], { share: true, shareId: 'address' }, [sharing])
-  chart.noteOpened(shared)
+  const shared = nextVersion(chart.panelList[0], { share: true, shareId: 'address' }, [sharingKey])
+  chart.setShownVersion(shared)
   chart.panelList = []
   changeWidth(4)
   chart.saveNow()
   vi.advanceTimersByTime(1000)
-  chart.takePushed({ ...nextVersion(shared, {}, ['panelInfo.period']), sync: true })
+  chart.applyPushedCharts({ ...nextVersion(shared, {}, ['panelInfo.period']), sync: true })
   expect(chart.panelList.map(({ share }) => share)).toEqual([false])
 })
 
-test('sharing that fails is taken back everywhere, with its link: the server may have heard it', async () => {
+test('if starting or ending the sharing of a chart fails, the chart returns to its previous state on the page and the server', async () => {
   const chart = useChartStore()
   let userSyncLineList: SyncRecord[] = []
-  let isLost = false
+  let isResponseLost = false
   vi.spyOn(quotesApi, 'getUserSyncChart').mockImplementation(async () => ({ enabled: true, userSyncLineList }))
   vi.spyOn(quotesApi, 'syncUserChart').mockImplementation(async (request) => {
     userSyncLineList = [...request.userSyncLineList]
-    if (isLost) throw new Error('No answer')
+    if (isResponseLost) throw new Error('No answer')
     return 'address'
   })
   Object.assign(useMainStore(), { uid: '1', token: 't' })
   await chart.loadUserCharts()
   const share = async (isOn: boolean, fails: boolean) => {
-    isLost = fails
+    isResponseLost = fails
     const sharing = chart.shareChart(isOn)
     await vi.advanceTimersByTimeAsync(1600)
-    isLost = false
+    isResponseLost = false
     await vi.advanceTimersByTimeAsync(5000)
     await sharing
     return [chart.savedChart?.share, chart.savedChart?.shareId, userSyncLineList[0].share]
@@ -253,70 +253,70 @@ test('sharing that fails is taken back everywhere, with its link: the server may
   expect(await share(false, true)).toEqual([true, 'address', true])
 })
 
-test('a chart is deleted as its user saw it, though it has gone along to another one while he was asked', async () => {
+test('deleting a chart also works if it is merged into another one while the user is asked to confirm', async () => {
   changeWidth(3)
   await vi.advanceTimersByTimeAsync(1000)
   const chart = useChartStore()
-  const [seen] = chart.panelList
-  // A damaged list has holes.
-  const drawList = [...seen.drawList, null] as SyncRecord['drawList']
-  chart.panelList = [{ ...seen, name: 'other', drawList }]
-  await chart.deleteChart(seen.name, seen)
+  const [confirmed] = chart.panelList
+  // Lists in damaged charts may contain null.
+  const drawList = [...confirmed.drawList, null] as SyncRecord['drawList']
+  chart.panelList = [{ ...confirmed, name: 'other', drawList }]
+  await chart.deleteChart(confirmed.name, confirmed)
   expect(chart.panelList).toEqual([])
 })
 
-test('deleting a chart keeps a drawing that arrives while its user is asked to confirm', async () => {
+test('deleting a chart keeps a drawing that arrives while the user is asked to confirm', async () => {
   const chart = useChartStore()
   changeWidth(3)
   chart.saveNow()
-  const [seen] = chart.panelList
-  const arrived = { ...seen.drawList[0], name: 'arrived' }
-  chart.panelList = [nextVersion(seen, { drawList: [...seen.drawList, arrived] }, ['arrived'])]
-  await chart.deleteChart(seen.name, seen)
+  const [confirmed] = chart.panelList
+  const arrived = { ...confirmed.drawList[0], name: 'arrived' }
+  chart.panelList = [nextVersion(confirmed, { drawList: [...confirmed.drawList, arrived] }, ['arrived'])]
+  await chart.deleteChart(confirmed.name, confirmed)
   expect(chart.panelList.map(({ drawList }) => drawList.map(({ name }) => name))).toEqual([['arrived']])
 })
 
-test('what is drawn on a chart that has just gone along to another one follows it, and brings back no line that was deleted there since', () => {
+test('after a chart was merged into another one, new drawings are saved there without restoring deleted ones', () => {
   const chart = useChartStore()
   changeWidth(3)
   chart.saveNow()
-  const [seen] = chart.panelList
-  const names = seen.drawList.map(({ name }) => name)
-  const other = nextVersion({ ...seen, name: 'other' }, { drawList: [] }, names)
+  const [merged] = chart.panelList
+  const names = merged.drawList.map(({ name }) => name)
+  const mergeTarget = nextVersion({ ...merged, name: 'other' }, { drawList: [] }, names)
   const draw = () => {
     const line = createNewDrawingObj(webChart_ToolType.SLASH, webChartPanelArray[0])
     _drawObjArray.push(line)
     chart.saveNow()
     return line.name
   }
-  const left = () => chart.panelList.map(({ name, drawList }) => [name, ...drawList.map((line) => line.name)])
-  chart.panelList = [other]
+  const namesOnCharts = () => chart.panelList.map(({ name, drawList }) => [name, ...drawList.map((line) => line.name)])
+  chart.panelList = [mergeTarget]
   names.push(draw())
-  expect(left()).toEqual([['other', names[1]]])
-  chart.panelList = [{ ...other, share: true }]
+  expect(namesOnCharts()).toEqual([['other', names[1]]])
+  chart.panelList = [{ ...mergeTarget, share: true }]
   names.push(draw())
-  expect(left(), 'beside one that everybody can see').toEqual([['main', ...names], ['other']])
+  expect(namesOnCharts(), 'not merged into a public chart').toEqual([['main', ...names], ['other']])
 })
 
-test('what is drawn on a chart without lines that has just gone along to another one follows it, too', () => {
+test('after a chart without drawings was merged into another one, its first drawing is saved there', () => {
   const chart = useChartStore()
   const [panel] = webChartPanelArray
   const [line] = _drawObjArray.splice(0)
-  chart.noteOpened()
+  chart.setShownVersion()
   panel.k_line_type = 5
   chart.saveNow()
-  const [seen] = chart.panelList
-  chart.panelList = [withBegun({ ...seen, name: 'other', panelInfo: {} }, seen)]
+  const [merged] = chart.panelList
+  chart.panelList = [mergeProvisional({ ...merged, name: 'other', panelInfo: {} }, merged)]
   _drawObjArray.push(line)
   chart.saveNow()
   expect(chart.panelList.map(({ name, drawList }) => [name, drawList.length])).toEqual([['other', 1]])
 })
 
-test('a new chart was begun in full screen when its user has drawn there, though he has left it before that is saved', () => {
+test('a new chart from full screen is provisional (to be merged into an earlier chart), even if the user leaves full screen before the save', () => {
   const chart = useChartStore()
   Object.assign(webChartPanelArray[0], { stock: { symbolId: 'gold' } })
-  chart.noteOpened()
-  // The save still waits for the user to pause in the small view.
+  chart.setShownVersion()
+  // This change in the small view isn't saved yet when the user opens full screen.
   changeWidth(2)
   chart.toggleChartFull(1)
   changeWidth(3)
@@ -325,11 +325,11 @@ test('a new chart was begun in full screen when its user has drawn there, though
   expect(chart.panelList.map(({ begunFor }) => begunFor)).toEqual(['gold'])
 })
 
-test('a new chart in full screen is begun for the symbol that its user has searched there before he draws', () => {
+test('a new chart from full screen is provisional (to be merged into an earlier chart) for the symbol on which the user has drawn', () => {
   const chart = useChartStore()
   const [panel] = webChartPanelArray
   chart.toggleChartFull(1)
-  chart.noteOpened()
+  chart.setShownVersion()
   Object.assign(panel, { stock: { symbolId: 'euro' } })
   changeWidth(3)
   chart.saveNow()

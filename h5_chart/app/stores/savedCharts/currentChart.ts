@@ -1,6 +1,6 @@
 /**
- * The chart on show, as a saved one: what its user changes on it becomes a new version among the user's charts, and what another
- * device has made of it waits until the page can show it.
+ * Saves the user's changes of the current chart as new versions among the user's charts. Keeps incoming versions of the
+ * current chart until the page can show them.
  */
 import { computed, type Ref, ref, shallowRef } from 'vue'
 import type { SyncRecord } from '../../records'
@@ -10,213 +10,255 @@ import { useMainStore } from '../main'
 import type { usePanelData } from '../panelData'
 import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
-import { changedChart, isPlace, laterThan, objectsOf, sharing, symbolOf, versionId } from './changeTimes'
-import { ownChartFor } from './chartSymbols'
+import {
+  createVersion,
+  isNavigation,
+  nextUpdateTime,
+  objectsByName,
+  sharingKey,
+  symbolIdOf,
+  versionId,
+} from './changeTimes'
+import { findSymbolChart } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
-import { chartWithLinesOf, withBegun, withChanged } from './provisionalCharts'
+import { findMergeTarget, mergeProvisional, replaceChart } from './provisionalCharts'
 import type { useUserCharts } from './userCharts'
 
-const saveDelay = 1000
-/** ms. No change waits longer, also when a finger never leaves the chart. */
-const longestWait = 10_000
-/** ms, after which the next change is saved at once: who draws line after line never pauses. */
-const longestDrawing = 2000
+const saveDelayMs = 1000
+/** Maximum delay of a save, ms, even if a finger never leaves the chart. */
+const maxSaveDelayMs = 10_000
+/**
+ * If the first unsaved change is older than this, ms, the next change is saved at once, because a user who draws line
+ * after line never pauses.
+ */
+const maxUnsavedMs = 2000
 
-export function useChartOnShow(
-  { panelData, currentPanel, leadTo, notePanel }: ReturnType<typeof usePanelData>,
+export function useCurrentChart(
+  { panelData, currentPanel, resetLoading, notifyPanelChange }: ReturnType<typeof usePanelData>,
   currentPeriod: ReturnType<typeof useChartPeriods>['currentPeriod'],
   fullStatus: Readonly<Ref<FullType>>,
   userCharts: ReturnType<typeof useUserCharts>,
 ) {
-  const { panelList, exchange } = userCharts
-  /** The version of a saved chart that the page shows. */
+  const { panelList, syncer } = userCharts
+  /** The saved version that the page shows. Undefined if the current chart was never saved. */
   const shownVersion = shallowRef<SyncRecord>()
   const baseline = useBaseline(() => panelData.panelName)
-  /** The version on show of a chart that its user has deleted here, and its symbol. It stays until he goes on to another one. */
-  const kept = shallowRef<{ readonly version: SyncRecord; readonly symbolId?: string }>()
-  /** A finger moves on the chart. */
+  /**
+   * The current chart, with its symbol, if the user has deleted it on this device. It stays on the page until the user
+   * switches to another symbol.
+   */
+  const deletedChart = shallowRef<{ readonly version: SyncRecord; readonly symbolId?: string }>()
+  /** Whether a finger is moving the chart. */
   const isMoving = ref(false)
-  /** The save that waits for the user to pause. What he has drawn in full screen belongs there, though he has left it by then. */
-  let waiting: { readonly since: number; wasFull?: boolean; timer?: ReturnType<typeof setTimeout> } | undefined
+  /**
+   * The save that waits for the user to pause. `wasFullScreen` is true if a change was made in full screen, even if
+   * the user has left it since.
+   */
+  let pendingSave:
+    | { readonly firstChangeAt: number; wasFullScreen?: boolean; timer?: ReturnType<typeof setTimeout> }
+    | undefined
 
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
-  const isShown = (record: SyncRecord) =>
+  const isShownVersion = (record: SyncRecord) =>
     shownVersion.value?.name === record.name && versionId(shownVersion.value) === versionId(record)
-  /** What another device or page has made of the chart on show, until the page shows it. */
-  const arrivedChart = computed(() => {
+  /** A version of the current chart from another device or page, until the page shows it. */
+  const incomingChart = computed(() => {
     if (!panelData.init || useReplayStore().isReplay) return undefined
-    return savedChart.value && !isShown(savedChart.value) ? savedChart.value : undefined
+    return savedChart.value && !isShownVersion(savedChart.value) ? savedChart.value : undefined
   })
 
   /**
-   * The chart on show is no more its user's: it was deleted elsewhere, or here and he has gone on to another symbol, or full screen has
-   * another one for its symbol.
+   * Whether the page must replace the current chart: because it was deleted on another device, because it was deleted
+   * here and the user has switched to another symbol, or because full screen has another chart for its symbol.
    */
-  const hasToGo = computed(() => {
+  const mustReplaceChart = computed(() => {
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
     const symbolId = currentPanel()?.stock?.symbolId
-    if (shownVersion.value) return shownVersion.value !== kept.value?.version || symbolId !== kept.value.symbolId
-    return fullStatus.value > 0 && Boolean(userCharts.savedChartFor(symbolId))
+    if (shownVersion.value)
+      return shownVersion.value !== deletedChart.value?.version || symbolId !== deletedChart.value.symbolId
+    return fullStatus.value > 0 && Boolean(userCharts.fullScreenChartFor(symbolId))
   })
 
-  /** The page shows a saved chart, or a new one. */
-  function noteOpened(record?: SyncRecord): void {
+  /**
+   * Sets the version that the page shows. Call when the page has opened a saved chart, or, without `record`, a new one.
+   */
+  function setShownVersion(record?: SyncRecord): void {
     shownVersion.value = record
     baseline.reset()
   }
 
-  /** The chart on show as a record. */
+  /** Returns the current chart as a record that can be saved. */
   function currentRecord(): SyncRecord | undefined {
     const { panelName: name } = panelData
-    const now = baseline.lookNow()
-    if (!name || !now) return undefined
+    const content = baseline.readContent()
+    if (!name || !content) return undefined
     const { share = false, shareId = '' } = savedChart.value ?? {}
     return {
       name,
-      // The bars of the period chosen last may still be on their way.
-      panelInfo: { ...now.panelInfo, period: currentPeriod.value.name },
-      drawList: now.drawList,
-      // Unless its user keeps his charts to this device.
-      sync: exchange.chartSync.value !== false,
+      // The panel may still have the previous period, while the bars of the chosen one are loading.
+      panelInfo: { ...content.panelInfo, period: currentPeriod.value.name },
+      drawList: content.drawList,
+      // False only if the user's charts stay on this device.
+      sync: syncer.chartSync.value !== false,
       share,
       shareId,
-      updateTime: laterThan(savedChart.value, shownVersion.value),
+      updateTime: nextUpdateTime(savedChart.value, shownVersion.value),
       source: 'APP',
     }
   }
 
-  /** The names of what the user has changed on the chart on show since it was saved. */
-  function unsavedChanges(now = currentRecord()): string[] {
-    return now ? baseline.changes(now) : []
-  }
-
-  /** The user has changed the chart on show: the screens read it anew, and it is saved once its user pauses. */
-  function keepChange(): void {
-    notePanel()
-    if (useReplayStore().isReplay) return
-    waiting ??= { since: performance.now() }
-    waiting.wasFull ||= fullStatus.value > 0
-    if (!isMoving.value && performance.now() - waiting.since > longestDrawing) saveNow()
-    else waitToSave()
-  }
-
-  /** Writing many drawings takes longer than a frame: not while a finger moves the chart, nor while it coasts. */
-  function waitToSave(): void {
-    if (!waiting) return
-    clearTimeout(waiting.timer)
-    const left = waiting.since + longestWait - performance.now()
-    waiting.timer = setTimeout(saveNow, isMoving.value ? left : Math.min(left, saveDelay))
-  }
-
-  function noteMoving(moves: boolean): void {
-    if (moves === isMoving.value) return
-    isMoving.value = moves
-    waitToSave()
+  /** Returns the keys of all items that the user has changed on the current chart since the last save. */
+  function unsavedChanges(record = currentRecord()): string[] {
+    return record ? baseline.changedKeys(record) : []
   }
 
   /**
-   * Saves what the user has changed, if anything. Another device may have begun a chart for the symbol, too: the server's list tells
-   * before a new one goes up, unless this is the user's last save.
+   * Call when the user has changed the current chart. Updates the screens, and saves the chart once the user pauses.
    */
-  function saveNow(isLast?: boolean): void {
-    clearTimeout(waiting?.timer)
-    const send = savedChart.value || isLast ? exchange.sendChanges : exchange.learnCharts
-    const isStored = storeShownChart()
-    waiting = undefined
-    if (isStored) send()
+  function saveSoon(): void {
+    notifyPanelChange()
+    if (useReplayStore().isReplay) return
+    pendingSave ??= { firstChangeAt: performance.now() }
+    pendingSave.wasFullScreen ||= fullStatus.value > 0
+    if (!isMoving.value && performance.now() - pendingSave.firstChangeAt > maxUnsavedMs) saveNow()
+    else scheduleSave()
   }
 
-  /** A change that waits to be saved is saved first: its chart is about to go away. */
+  /**
+   * Schedules the pending save. While the chart moves, the save waits for the maximum delay, because writing many
+   * drawings takes longer than a frame.
+   */
+  function scheduleSave(): void {
+    if (!pendingSave) return
+    clearTimeout(pendingSave.timer)
+    const remainingMs = pendingSave.firstChangeAt + maxSaveDelayMs - performance.now()
+    pendingSave.timer = setTimeout(saveNow, isMoving.value ? remainingMs : Math.min(remainingMs, saveDelayMs))
+  }
+
+  function setMoving(isNowMoving: boolean): void {
+    if (isNowMoving === isMoving.value) return
+    isMoving.value = isNowMoving
+    scheduleSave()
+  }
+
+  /**
+   * Saves the user's changes, if any. Before a new chart is uploaded, the server's list of charts is loaded again,
+   * because another device may have created a chart for the symbol, too. A save at a sign-out doesn't wait for that.
+   */
+  function saveNow(isSigningOut?: boolean): void {
+    clearTimeout(pendingSave?.timer)
+    const sync = savedChart.value || isSigningOut ? syncer.uploadChanges : syncer.refreshCharts
+    const isStored = storeCurrentChart()
+    pendingSave = undefined
+    if (isStored) sync()
+  }
+
+  /** Call before the current chart is replaced. Saves pending changes first. */
   function resetPanelData(): void {
     saveNow()
-    leadTo({ init: false })
+    resetLoading({ init: false })
   }
 
   /**
-   * Puts what the user has changed on the chart on show into a new version of it, together with what has arrived for it and
-   * isn't shown yet. With `share`, its sharing is switched. False when there is nothing to save.
+   * Saves the user's changes of the current chart as a new version, merged with an incoming version that the page
+   * doesn't show yet. `share` starts or ends the sharing. Returns false if there is nothing to save.
    */
-  function storeShownChart(share?: boolean): boolean {
-    const now = useReplayStore().isReplay ? undefined : currentRecord()
-    if (!now) return false
-    const { name } = now
+  function storeCurrentChart(share?: boolean): boolean {
+    const current = useReplayStore().isReplay ? undefined : currentRecord()
+    if (!current) return false
+    const { name } = current
     const saved = savedChart.value
-    const before = shownVersion.value?.name === name ? shownVersion.value : undefined
-    const things = new Set(unsavedChanges(now))
+    const previous = shownVersion.value?.name === name ? shownVersion.value : undefined
+    const changedKeys = new Set(unsavedChanges(current))
     if (share !== undefined) {
-      Object.assign(now, { share, shareId: share ? now.shareId : '' })
-      things.add(sharing)
+      Object.assign(current, { share, shareId: share ? current.shareId : '' })
+      changedKeys.add(sharingKey)
     } else if (!saved) {
-      // A chart isn't kept for its symbol or its period alone.
-      if ([...things].every((thing) => isPlace(thing, now))) return false
-      if (userCharts.isFull() && !hasToGo.value) {
-        userCharts.noteRoom(false)
+      // A chart isn't saved if the user has only switched to another symbol or period.
+      if ([...changedKeys].every((key) => isNavigation(key, current))) return false
+      if (userCharts.isListFull() && !mustReplaceChart.value) {
+        userCharts.warnIfFull(false)
         return false
       }
-      // Deleted elsewhere, and drawn on again here: it isn't shared any more.
-      if (before?.share) things.add(sharing)
+      // A chart that was deleted on another device is no longer shared when the user draws on it again.
+      if (previous?.share) changedKeys.add(sharingKey)
     }
-    if (things.size === 0) return false
-    baseline.keep({ ...now })
-    const isGone = !saved && before && before !== kept.value?.version
-    const own = isGone && chartWithLinesOf(before, panelList.value)
-    // Its lines have gone along to another chart: what is new follows them, unless everybody can see it there.
-    if (own && !own.share && share === undefined) {
-      userCharts.setPanelList(withChanged(panelList.value, own, withBegun(own, now, things)))
+    if (changedKeys.size === 0) return false
+    baseline.set({ ...current })
+    const wasRemoved = !saved && previous && previous !== deletedChart.value?.version
+    const mergeTarget = wasRemoved && findMergeTarget(previous, panelList.value)
+    // If the chart was merged into another one, new changes are saved there, unless that chart is public.
+    if (mergeTarget && !mergeTarget.share && share === undefined) {
+      userCharts.setPanelList(
+        replaceChart(panelList.value, mergeTarget, mergeProvisional(mergeTarget, current, changedKeys)),
+      )
       return true
     }
-    // Deleted elsewhere, it comes back as a chart of its own.
-    const isBack = isGone && !own
-    // In the small view, a symbol may have several.
-    const isFull = fullStatus.value > 0 || waiting?.wasFull
-    const begunHere = before ? before.begunFor : symbolOf(now)
-    const begunFor = saved ? saved.begunFor : isBack || !isFull ? undefined : begunHere
-    const shown = changedChart(before, { ...now, begunFor }, [...things])
-    const record = saved && !isShown(saved) ? mergeCharts(shown, saved) : shown
-    shownVersion.value = shown
-    userCharts.setPanelList(withChanged(panelList.value, saved, record))
+    // If the chart was deleted on another device, the user's change restores it as a separate chart.
+    const isRestored = wasRemoved && !mergeTarget
+    // In full screen, a new chart is provisional: it is merged into the user's own chart for the symbol as soon as that
+    // is known. Elsewhere, a symbol may have several charts, so the new one stays separate.
+    const isFullScreen = fullStatus.value > 0 || pendingSave?.wasFullScreen
+    const provisionalFor = previous ? previous.begunFor : symbolIdOf(current)
+    const begunFor = saved ? saved.begunFor : isRestored || !isFullScreen ? undefined : provisionalFor
+    const version = createVersion(previous, { ...current, begunFor }, [...changedKeys])
+    const mergedVersion = saved && !isShownVersion(saved) ? mergeCharts(version, saved) : version
+    shownVersion.value = version
+    userCharts.setPanelList(replaceChart(panelList.value, saved, mergedVersion))
     return true
   }
 
-  /** The user has switched whether the chart on show can be seen by everybody. */
+  /** Starts or ends the public sharing of the current chart. */
   async function shareChart(isOn: boolean): Promise<void> {
     const shareId = savedChart.value?.shareId ?? ''
-    if (!storeShownChart(isOn)) return
+    if (!storeCurrentChart(isOn)) return
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
-      await exchange.trySending()
+      await syncer.uploadChangesOnce()
     } catch {
-      // It would be told as shared, and nobody could open its link.
+      // Reverts the sharing. Otherwise the chart would be displayed as shared, but nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
       if (useMainStore().uid !== uid || !record || record.share !== isOn) return
-      // Other devices have been told, and the server may have it, though its answer was lost.
-      userCharts.changeChart(record, { share: !isOn, shareId }, [sharing])
+      // Creates a new version instead of restoring the previous one: other devices have already received the version
+      // with the changed sharing. The server may have it, too, if only its response was lost.
+      userCharts.changeChart(record, { share: !isOn, shareId }, [sharingKey])
     }
   }
 
-  /** `seen` is what its user was asked about. What has come since stays, on whatever chart it is by now. */
+  /**
+   * Deletes a saved chart. `confirmedChart` is the version that the user has agreed to delete. Items that were added
+   * since are kept, even if the chart was merged into another one meanwhile.
+   */
   async function deleteChart(
     name: string,
-    seen = panelList.value.find((record) => record.name === name),
+    confirmedChart = panelList.value.find((record) => record.name === name),
   ): Promise<void> {
     const record =
-      panelList.value.find((other) => other.name === name) ?? (seen && chartWithLinesOf(seen, panelList.value))
-    const known = seen && objectsOf(seen)
-    const drawList = record && known ? [...objectsOf(record).values()].filter((obj) => !known.has(obj.name)) : []
-    if (record && known && drawList.length > 0) {
-      userCharts.changeChart(record, { drawList }, [...known.keys()])
+      panelList.value.find((chart) => chart.name === name) ??
+      (confirmedChart && findMergeTarget(confirmedChart, panelList.value))
+    const confirmedObjects = confirmedChart && objectsByName(confirmedChart)
+    const addedObjects =
+      record && confirmedObjects
+        ? [...objectsByName(record).values()].filter((obj) => !confirmedObjects.has(obj.name))
+        : []
+    if (record && confirmedObjects && addedObjects.length > 0) {
+      userCharts.changeChart(record, { drawList: addedObjects }, [...confirmedObjects.keys()])
       return
     }
-    const left = record?.name ?? name
-    if (shownVersion.value?.name === left) {
-      // What is drawn there from now on begins it anew, unless its symbol has another one.
+    const deletedName = record?.name ?? name
+    if (shownVersion.value?.name === deletedName) {
+      // If the user draws on the deleted chart, it is created again. In full screen, it is then provisional (it may be
+      // merged into a chart from another device), unless its symbol already has another chart.
       const symbolId = currentPanel()?.stock?.symbolId
-      const others = panelList.value.filter((other) => other.name !== left)
-      shownVersion.value = { ...shownVersion.value, begunFor: ownChartFor(symbolId, others) ? undefined : symbolId }
-      kept.value = { version: shownVersion.value, symbolId }
+      const otherCharts = panelList.value.filter((chart) => chart.name !== deletedName)
+      shownVersion.value = {
+        ...shownVersion.value,
+        begunFor: findSymbolChart(symbolId, otherCharts) ? undefined : symbolId,
+      }
+      deletedChart.value = { version: shownVersion.value, symbolId }
     }
-    await exchange.deleteEverywhere(left)
+    await syncer.deleteEverywhere(deletedName)
   }
 
   return {
@@ -224,21 +266,23 @@ export function useChartOnShow(
     isMoving,
     shownVersion,
     savedChart,
-    arrivedChart,
-    hasToGo,
-    noteOpened,
-    /** The same chart is back on the page. */
-    noteBack: baseline.reset,
-    /** What looks like this isn't a change of the user's. */
-    noteLook: baseline.keep,
-    noteSymbol: baseline.keepSymbol,
+    incomingChart,
+    mustReplaceChart,
+    setShownVersion,
+    /**
+     * Makes the current content the baseline. Call when the same chart is back on the page, for example after a replay.
+     */
+    resetBaseline: baseline.reset,
+    /** Makes the given content the baseline, so that it doesn't count as changed by the user. */
+    setBaseline: baseline.set,
+    updateBaselineSymbol: baseline.updateSymbol,
     currentRecord,
     unsavedChanges,
-    keepChange,
-    noteMoving,
+    saveSoon,
+    setMoving,
     saveNow,
-    /** The chart on show goes, and nothing of it is saved any more. */
-    letGoOfChart: baseline.forget,
+    /** Removes the baseline, so that no more changes are saved. Call before the current chart is removed. */
+    clearBaseline: baseline.clear,
     resetPanelData,
     shareChart,
   }

@@ -1,117 +1,145 @@
 /**
- * Merges the charts that arrive with those that are here. `syncCharts.ts` hears of them, and then sends up what the server lacks.
+ * Merges incoming charts with those on this device, and updates their sync states. `syncCharts.ts` receives the charts,
+ * and uploads what the server doesn't have.
  */
 import type { SyncRecord } from '../../records'
-import { nextVersion, sharing, wasMoved } from './changeTimes'
+import { isSymbolChosen, nextVersion, sharingKey } from './changeTimes'
 import { mergeCharts } from './mergeCharts'
 import { newestFirst } from './storage'
-import { nothingAlike, type ServedCharts, type ServedList } from './syncStates'
+import { nothingSynced, type SyncStates, type SyncStatesByName } from './syncStates'
 
 export interface ChartsOnPage {
   readonly charts: () => readonly SyncRecord[]
   setCharts(list: SyncRecord[]): void
 }
 
-/** Whoever deletes a chart takes its public address away, too. */
+/** Makes a chart private. Call when the server no longer has the chart, as its public link is gone, too. */
 const withoutSharing = (record: SyncRecord) =>
-  record.share ? nextVersion(record, { share: false, shareId: '' }, [sharing]) : record
+  record.share ? nextVersion(record, { share: false, shareId: '' }, [sharingKey]) : record
 
-/** Who brings charts: the server's list, another device, or another page of the app on this one. */
+/**
+ * Where incoming charts come from: the server's list, a broadcast of another device, or another page
+ * of the app on this device.
+ */
 type Source = 'server' | 'device' | 'page'
 
-type Drop = (record: SyncRecord) => void
+type RepeatDeletion = (record: SyncRecord) => void
 
-export function useArrivals({ charts, setCharts }: ChartsOnPage, served: () => ServedCharts, dropChart: Drop) {
-  /** The page follows these to another symbol: a device or page has just told of them. The server's list may tell of long ago. */
-  const withSymbol = new WeakSet<SyncRecord>()
+export function useIncomingCharts(
+  { charts, setCharts }: ChartsOnPage,
+  syncStates: () => SyncStates,
+  repeatDeletion: RepeatDeletion,
+) {
+  /**
+   * Charts whose symbol this page should show, because the user has just chosen it on another device or page. Charts
+   * from the server's list aren't added, because the user may have chosen their symbols long ago.
+   */
+  const followedCharts = new WeakSet<SyncRecord>()
 
-  /** Merges charts with those that are here. True when there is something here that has to go up. */
-  function take(source: Source, all: readonly SyncRecord[]): boolean {
-    const { isDeletedHere } = served()
-    const others = all.filter((record) => !isDeletedHere(record))
-    const own = new Map(charts().map((record) => [record.name, record]))
-    const merged = others.map((other) => {
-      const { name, updateTime } = other
-      const here = own.get(name)
-      const record = here ? mergeCharts(here, other) : other
-      const isLess = record.updateTime !== updateTime
-      // What it lacks was changed here after the version that both last had alike.
-      const alike = isLess ? (served().get(name) ?? nothingAlike.updateTime) : updateTime
-      return { record, isLess, served: { updateTime: Math.min(alike, updateTime) } }
+  /**
+   * Merges incoming charts with those on this device. Returns true if this device has changes that must be uploaded.
+   */
+  function mergeIncoming(source: Source, incoming: readonly SyncRecord[]): boolean {
+    const { isVersionDeletedHere } = syncStates()
+    const accepted = incoming.filter((record) => !isVersionDeletedHere(record))
+    const localCharts = new Map(charts().map((record) => [record.name, record]))
+    const merged = accepted.map((chart) => {
+      const { name, updateTime } = chart
+      const local = localCharts.get(name)
+      const record = local ? mergeCharts(local, chart) : chart
+      const hasLocalChanges = record.updateTime !== updateTime
+      // If this device has changes that the incoming version lacks, the last synced version stays the same.
+      const syncedTime = hasLocalChanges ? (syncStates().syncedTime(name) ?? nothingSynced.updateTime) : updateTime
+      return { record, hasLocalChanges, state: { updateTime: Math.min(syncedTime, updateTime) } }
     })
-    const news = merged.filter(({ record }) => own.get(record.name) !== record)
-    // Another device sends its charts up right after it has told of them, also over a newer version. What is the same here may come
-    // from another page on this device, which may end before it has sent them. What this device has begun to send it sends itself: two
-    // would wait for each other, and take the chart for a deleted one.
-    const isUnderWay = (name: string) => served().get(name) === nothingAlike.updateTime
-    const told = merged.filter((each) => (news.includes(each) || each.isLess) && !isUnderWay(each.record.name))
-    const atServer = { server: merged, device: told, page: [] }[source]
-    served().note(atServer.map((each) => [each.record.name, each.served]))
-    if (news.length > 0) {
-      for (const { record } of news) {
-        own.set(record.name, record)
-        if (source !== 'server' && wasMoved(record)) withSymbol.add(record)
+    const updates = merged.filter(({ record }) => localCharts.get(record.name) !== record)
+    const isUploading = (name: string) => syncStates().syncedTime(name) === nothingSynced.updateTime
+    // A device uploads its charts right after the broadcast, so broadcast charts count as uploaded here. There are two
+    // exceptions:
+    // 1. A chart that is already the same here may come from another page on this device, which may end before its
+    // upload.
+    // 2. A chart that this device is uploading keeps its state. Otherwise, two devices would wait for each other's
+    // upload, and then treat the missing chart as deleted.
+    const uploadedBySender = merged.filter(
+      (result) => (updates.includes(result) || result.hasLocalChanges) && !isUploading(result.record.name),
+    )
+    const chartsOnServer = { server: merged, device: uploadedBySender, page: [] }[source]
+    syncStates().update(chartsOnServer.map((result) => [result.record.name, result.state]))
+    if (updates.length > 0) {
+      for (const { record } of updates) {
+        localCharts.set(record.name, record)
+        if (source !== 'server' && isSymbolChosen(record)) followedCharts.add(record)
       }
-      setCharts(newestFirst([...own.values()]))
+      setCharts(newestFirst([...localCharts.values()]))
     }
-    // A device that hasn't heard of a deletion brings back the very version that was deleted.
-    for (const record of all.filter((other) => !others.includes(other))) dropChart(record)
-    return merged.some(({ isLess }) => isLess)
+    // If a device that has missed a deletion sends exactly the deleted version, the chart is deleted again.
+    for (const record of incoming.filter((chart) => !accepted.includes(chart))) repeatDeletion(record)
+    return merged.some(({ hasLocalChanges }) => hasLocalChanges)
   }
 
-  /** `known` is what `served` told when the list was asked for. Of a chart about which it tells otherwise now, the list is too old. */
-  function takeList(list: readonly SyncRecord[], known: ServedList): void {
-    const now = served().all()
-    const isOutdated = (name: string) => JSON.stringify(known[name]) !== JSON.stringify(now[name])
-    const listed = new Set(list.map(({ name }) => name))
-    // One that is deleted already, and is here, has been begun anew.
-    const isMissing = (name: string) => !listed.has(name) && !isOutdated(name) && served().get(name) !== undefined
-    const missing = charts().filter(({ name }) => isMissing(name))
-    // Another page of the app has just taken some that aren't here yet.
-    const isLacking = (name: string) => served().get(name) !== undefined && !charts().some((own) => own.name === name)
-    const upToDate = list.filter(({ name }) => !isOutdated(name) || isLacking(name))
-    take('server', upToDate)
-    if (list.length > 0) for (const { name } of missing) takeDeletion(name)
-    else if (missing.length > 0) {
-      // An empty list may come from a service that has lost its data: the charts stay, and go up again.
-      served().note(missing.map(({ name }) => [name, nothingAlike]))
-      setCharts(charts().map((record) => (missing.includes(record) ? withoutSharing(record) : record)))
+  /**
+   * Applies the server's list. `statesAtRequest` has the sync states at the time of the request. If the state of a
+   * chart has changed since, the list is outdated for that chart.
+   */
+  function applyServerList(serverCharts: readonly SyncRecord[], statesAtRequest: SyncStatesByName): void {
+    const currentStates = syncStates().readAll()
+    const isOutdated = (name: string) => JSON.stringify(statesAtRequest[name]) !== JSON.stringify(currentStates[name])
+    const listedNames = new Set(serverCharts.map(({ name }) => name))
+    // A local chart whose sync state says "deleted" isn't missing: it was created again after the deletion.
+    const isMissingOnServer = (name: string) =>
+      !listedNames.has(name) && !isOutdated(name) && syncStates().syncedTime(name) !== undefined
+    const missingCharts = charts().filter(({ name }) => isMissingOnServer(name))
+    // Another page of the app may have received charts that this page doesn't have yet.
+    const isMissingOnPage = (name: string) =>
+      syncStates().syncedTime(name) !== undefined && !charts().some((chart) => chart.name === name)
+    const upToDateCharts = serverCharts.filter(({ name }) => !isOutdated(name) || isMissingOnPage(name))
+    mergeIncoming('server', upToDateCharts)
+    if (serverCharts.length > 0) for (const { name } of missingCharts) applyDeletion(name)
+    else if (missingCharts.length > 0) {
+      // An empty list may come from a service that has lost its data. So the charts stay, and are uploaded again.
+      syncStates().update(missingCharts.map(({ name }) => [name, nothingSynced]))
+      setCharts(charts().map((record) => (missingCharts.includes(record) ? withoutSharing(record) : record)))
     }
   }
 
   /**
-   * A chart was deleted, here or elsewhere. It goes, unless its user has changed it here since. `seen` is the `updateTime` of the
-   * version that was deleted, if somebody has told it, and 0 for a damaged one: a change that is later wasn't seen there. True when
-   * there is something here that has to go up.
+   * Removes a chart that was deleted on this or another device. The chart stays if it has changes that the deleted
+   * version didn't contain. `updateTime` is the time of the deleted version. It may be unknown, or 0 for a damaged
+   * version. Returns true if the chart stays and must be uploaded.
    */
-  function takeDeletion(name: string, seen?: number): boolean {
-    // Noted also when the chart isn't here: a list that is on its way may still have it.
-    served().noteDeletion(name, seen || Number.POSITIVE_INFINITY)
-    const left = charts().filter((record) => record.name !== name || !served().isDeleted(name, record))
-    const own = left.findIndex((record) => record.name === name)
-    if (own >= 0) {
-      left[own] = withoutSharing(left[own])
-      // The server has nothing of it, but it isn't new.
-      served().note([[name, nothingAlike]])
+  function applyDeletion(name: string, updateTime?: number): boolean {
+    // Marks the chart as deleted even if the page doesn't have it: a list of charts that is
+    // still loading may contain it.
+    syncStates().markDeletedUpTo(name, updateTime || Number.POSITIVE_INFINITY)
+    const remaining = charts().filter((record) => record.name !== name || !syncStates().isDeleted(name, record))
+    const index = remaining.findIndex((record) => record.name === name)
+    if (index >= 0) {
+      remaining[index] = withoutSharing(remaining[index])
+      // Marks the whole chart for another upload. Unlike a new chart, it is still known to the
+      // server and other devices.
+      syncStates().update([[name, nothingSynced]])
     }
-    setCharts(left)
-    return own >= 0
+    setCharts(remaining)
+    return index >= 0
   }
 
-  /** Another page of the app on this device has stored these, and sends them. True when there is more here to send. */
-  function takeFromPage(stored: readonly SyncRecord[]): boolean {
-    const isMore = take('page', stored)
-    // What the other page has deleted goes here, too.
-    const left = charts().filter((record) => !served().isDeleted(record.name, record))
-    if (left.length < charts().length) setCharts(left)
-    return isMore
+  /**
+   * Merges the charts that another page of the app on this device has stored and uploads. Returns true if this page
+   * has more changes to upload.
+   */
+  function applyStoredCharts(storedCharts: readonly SyncRecord[]): boolean {
+    const hasLocalChanges = mergeIncoming('page', storedCharts)
+    // Charts that were deleted on the other page are removed here, too.
+    const remaining = charts().filter((record) => !syncStates().isDeleted(record.name, record))
+    if (remaining.length < charts().length) setCharts(remaining)
+    return hasLocalChanges
   }
 
   return {
-    takeList,
-    takeChanged: (changed: readonly SyncRecord[]) => take('device', changed),
-    takeDeletion,
-    takeFromPage,
-    bringsSymbol: (record: SyncRecord) => withSymbol.has(record),
+    applyServerList,
+    applyBroadcast: (incoming: readonly SyncRecord[]) => mergeIncoming('device', incoming),
+    applyDeletion,
+    applyStoredCharts,
+    shouldFollowSymbol: (record: SyncRecord) => followedCharts.has(record),
   }
 }

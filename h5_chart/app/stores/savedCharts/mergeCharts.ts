@@ -1,117 +1,136 @@
 /**
- * Merges two versions of a saved chart: last write wins, for each thing on it alone. A deletion is a write, too, and leaves a
- * tombstone. So it doesn't matter in which order versions come, nor how often. Whoever merges the same two gets the same chart under
- * the same number, and nobody has to answer.
+ * Merges two versions of a saved chart. For each item, the last write wins. A deletion is also a write, and leaves a
+ * tombstone. So the order in which versions arrive doesn't matter, nor how often they arrive. All devices that merge
+ * the same two versions get the same chart with the same version id, so no device has to send the result back.
  */
 import { type DrawObj, viewFields } from '../../../webchart/engine'
 import type { ChangeTime, SyncRecord } from '../../records'
 import {
+  changeTimesOf,
   compareTimes,
-  objectsOf,
-  panelField,
-  sharing,
-  symbol,
-  thingOf,
-  timeOf,
-  timesOf,
+  itemKeyOf,
+  itemTimeOf,
+  objectsByName,
+  settingKey,
+  sharingKey,
+  symbolKey,
   versionId,
-  withoutOldest,
-  withTimes,
+  withChangeTimes,
+  withoutOldTombstones,
 } from './changeTimes'
 
-const linkOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
+const shareIdOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
 
-/** Compares the number of objects, too: older pages may have made versions of the same time, and one may have lost objects. */
+/**
+ * Whether two versions are the same. Also compares the number of objects: older releases may have saved two versions
+ * with the same time, and one of them may have lost objects.
+ */
 const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
-  versionId(a) === versionId(b) && objectsOf(a).size === objectsOf(b).size
+  versionId(a) === versionId(b) && objectsByName(a).size === objectsByName(b).size
 
-/** Above both. The older one moves it by some ms, for a third device may merge the newer one with yet another. */
-const mergedId = (newer: SyncRecord, older: SyncRecord) => versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
+/**
+ * Returns a version id that is higher than those of both versions. It also depends on the older version, because a
+ * third device may merge the newer version with another one.
+ */
+const mergedVersionId = (newer: SyncRecord, older: SyncRecord) =>
+  versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
 
-/** A panel that has come back gets the time of its deletion: with its own, the tombstone would take it away again. */
-function lastTime(newer: SyncRecord, older: SyncRecord, thing: string): ChangeTime {
-  const [a, b] = [timeOf(newer, thing), timeOf(older, thing)]
-  return compareTimes(a, b) < 0 ? b : a
+/**
+ * Returns the later change time of an item. A panel that is restored after its deletion needs the time of the deletion:
+ * with its own earlier time, the tombstone would delete the panel again.
+ */
+function lastChangeTime(newer: SyncRecord, older: SyncRecord, itemKey: string): ChangeTime {
+  const [newerTime, olderTime] = [itemTimeOf(newer, itemKey), itemTimeOf(older, itemKey)]
+  return compareTimes(newerTime, olderTime) < 0 ? olderTime : newerTime
 }
 
-/** By the names of things, the version with the last write of each. */
-type LastWrites = Map<string, SyncRecord>
+/** Maps item keys to the version from which the merged chart takes the item: the one with the last write. */
+type ItemSources = Map<string, SyncRecord>
 
-function lastWrites(things: readonly string[], newer: SyncRecord, older: SyncRecord): LastWrites {
-  const [objects, others] = [objectsOf(newer), objectsOf(older)]
-  function lastWrite(thing: string): SyncRecord {
-    const difference = compareTimes(timeOf(newer, thing), timeOf(older, thing))
-    // What only one of them has was lost by the other, unless that has deleted it since.
-    return (difference || Number(objects.has(thing)) - Number(others.has(thing))) < 0 ? older : newer
+function findSources(itemKeys: readonly string[], newer: SyncRecord, older: SyncRecord): ItemSources {
+  const [newerObjects, olderObjects] = [objectsByName(newer), objectsByName(older)]
+  function sourceOf(itemKey: string): SyncRecord {
+    const difference = compareTimes(itemTimeOf(newer, itemKey), itemTimeOf(older, itemKey))
+    // With equal times, an object that only one version contains was lost in the other version, not deleted.
+    return (difference || Number(newerObjects.has(itemKey)) - Number(olderObjects.has(itemKey))) < 0 ? older : newer
   }
-  const deleted = [newer, older].flatMap((record) => [...timesOf(record).things.keys()])
-  return new Map([...things, ...deleted].map((thing) => [thing, lastWrite(thing)]))
+  const keysWithTimes = [newer, older].flatMap((record) => [...changeTimesOf(record).itemTimes.keys()])
+  return new Map([...itemKeys, ...keysWithTimes].map((itemKey) => [itemKey, sourceOf(itemKey)]))
 }
 
-/** The order of the newer version, in which what only the older one has follows what stands before it there. */
-function inOrder(newer: SyncRecord, older: SyncRecord): string[] {
-  const [names, others] = [newer, older].map((record) => [...objectsOf(record).keys()])
-  const known = new Set(names)
-  for (const [i, name] of others.entries()) {
-    if (!known.has(name)) names.splice(names.indexOf(others[i - 1]) + 1, 0, name)
+/**
+ * Returns the names of all objects in the order of the newer version. An object that only the older version contains is
+ * placed after the object before it in that version.
+ */
+function mergeObjectNames(newer: SyncRecord, older: SyncRecord): string[] {
+  const [names, olderNames] = [newer, older].map((record) => [...objectsByName(record).keys()])
+  const newerNames = new Set(names)
+  for (const [i, name] of olderNames.entries()) {
+    if (!newerNames.has(name)) names.splice(names.indexOf(olderNames[i - 1]) + 1, 0, name)
   }
   return names
 }
 
-function mergeObjects(order: readonly string[], last: LastWrites, versions: readonly SyncRecord[]): DrawObj[] {
-  const objects = new Map(versions.map((record) => [record, objectsOf(record)]))
-  const find = (name: string) => objects.get(last.get(name) as SyncRecord)?.get(name)
-  const left = order.flatMap((name) => find(name) ?? [])
-  // A drawing below the bars that outlives its panel brings the indicator back.
-  const open = new Set([versions[0].name, ...left.map(({ draw_where }) => draw_where)])
-  const closed = new Set(left.flatMap(({ belong }) => (belong && !open.has(belong) ? belong : [])))
-  for (const [record, known] of objects) {
-    for (const { name, draw_where } of known.values()) {
-      if (!find(name) && closed.delete(draw_where)) last.set(name, record)
+function mergeObjects(names: readonly string[], sources: ItemSources, versions: readonly SyncRecord[]): DrawObj[] {
+  const objectsByVersion = new Map(versions.map((record) => [record, objectsByName(record)]))
+  const findObject = (name: string) => objectsByVersion.get(sources.get(name) as SyncRecord)?.get(name)
+  const keptObjects = names.flatMap((name) => findObject(name) ?? [])
+  // Restores the indicator of a deleted sub-panel if a drawing on that panel was kept.
+  const openPanels = new Set([versions[0].name, ...keptObjects.map(({ draw_where }) => draw_where)])
+  const missingPanels = new Set(keptObjects.flatMap(({ belong }) => (belong && !openPanels.has(belong) ? belong : [])))
+  for (const [record, objects] of objectsByVersion) {
+    for (const { name, draw_where } of objects.values()) {
+      if (!findObject(name) && missingPanels.delete(draw_where)) sources.set(name, record)
     }
   }
-  return order.flatMap((name) => find(name) ?? [])
+  return names.flatMap((name) => findObject(name) ?? [])
 }
 
-/** What is in view are prices of the symbol. */
-const settingOf = (field: string) => (viewFields.includes(field) ? symbol : thingOf(panelField(field)))
+/**
+ * Returns the item key under which a field of `panelInfo` is merged. The fields of the view (visible range and price
+ * scale) are merged together with the symbol, because they contain its prices.
+ */
+const itemKeyOfField = (field: string) => (viewFields.includes(field) ? symbolKey : itemKeyOf(settingKey(field)))
 
-export function mergeCharts(here: SyncRecord, there: SyncRecord): SyncRecord {
-  if (isSameVersion(here, there) && linkOf(here) === linkOf(there)) return here
-  const difference = versionId(there) - versionId(here) || objectsOf(there).size - objectsOf(here).size
-  const [newer, older] = difference > 0 ? [there, here] : [here, there]
+/** Merges the version on this device with another one. The result keeps the view of this device. */
+export function mergeCharts(local: SyncRecord, remote: SyncRecord): SyncRecord {
+  if (isSameVersion(local, remote) && shareIdOf(local) === shareIdOf(remote)) return local
+  const difference = versionId(remote) - versionId(local) || objectsByName(remote).size - objectsByName(local).size
+  const [newer, older] = difference > 0 ? [remote, local] : [local, remote]
   const { changeTimes: _, ...panelInfo } = { ...older.panelInfo, ...newer.panelInfo }
   const fields = Object.keys(panelInfo) as (keyof typeof panelInfo)[]
-  // By this order, panels stand below each other.
-  const order = inOrder(newer, older)
-  const last = lastWrites([...order, ...fields.map(settingOf), sharing], newer, older)
-  const drawList = mergeObjects(order, last, [newer, older])
+  // Keeps the order of the objects, because the order of the indicators is also the order of the sub-panels.
+  const objectNames = mergeObjectNames(newer, older)
+  const sources = findSources([...objectNames, ...fields.map(itemKeyOfField), sharingKey], newer, older)
+  const drawList = mergeObjects(objectNames, sources, [newer, older])
 
-  // Each device keeps its view, also of what another one has made.
-  const view = compareTimes(timeOf(here, symbol), timeOf(there, symbol)) < 0 ? there : here
+  // Each device keeps its own view, unless the remote version has switched to another symbol.
+  const viewSource = compareTimes(itemTimeOf(local, symbolKey), itemTimeOf(remote, symbolKey)) < 0 ? remote : local
   for (const field of fields) {
-    const thing = settingOf(field)
-    const from = viewFields.includes(field) ? view : (last.get(thing) ?? newer)
-    if (field in from.panelInfo) Object.assign(panelInfo, { [field]: from.panelInfo[field] })
-    // What its user has never changed is only unknown to an older page. Without a symbol, a chart is damaged.
-    else if (field !== 'stock' && timesOf(from).things.has(thing)) delete panelInfo[field]
+    const itemKey = itemKeyOfField(field)
+    const source = viewFields.includes(field) ? viewSource : (sources.get(itemKey) ?? newer)
+    if (field in source.panelInfo) Object.assign(panelInfo, { [field]: source.panelInfo[field] })
+    // If a missing setting has a change time, the user has removed it. If not, an older release has saved the chart
+    // without knowing the setting. The symbol is never removed: a chart without one is damaged.
+    else if (field !== 'stock' && changeTimesOf(source).itemTimes.has(itemKey)) delete panelInfo[field]
   }
-  const shared = last.get(sharing) ?? newer
-  // The service may have told its link to the other one.
-  const shareId = shared.share ? linkOf(shared) || linkOf(newer) || linkOf(older) : ''
+  const sharingSource = sources.get(sharingKey) ?? newer
+  // The server may have sent the share link to only one of the devices.
+  const shareId = sharingSource.share ? shareIdOf(sharingSource) || shareIdOf(newer) || shareIdOf(older) : ''
 
-  const times = [...last.keys()].map((thing) => [thing, lastTime(newer, older, thing)] as const)
-  // Two versions of one ms look alike to `syncStates.ts`: a third one takes their place.
-  const isLater = newer.updateTime > older.updateTime || isSameVersion(newer, older)
-  const named = withoutOldest(times, objectsOf({ drawList }))
-  const isNewers = ([thing, time]: (typeof named)[0]) =>
-    last.get(thing) === newer && compareTimes(time, timeOf(newer, thing)) === 0
-  if (isLater && named.every(isNewers)) {
-    if (newer === here && linkOf(here) === shareId) return here
+  const itemTimes = [...sources.keys()].map((itemKey) => [itemKey, lastChangeTime(newer, older, itemKey)] as const)
+  // `syncStates.ts` can't distinguish versions with the same `updateTime`, so merging two of them makes a new version.
+  const mayKeepNewer = newer.updateTime > older.updateTime || isSameVersion(newer, older)
+  const keptTimes = withoutOldTombstones(itemTimes, objectsByName({ drawList }))
+  const isFromNewer = ([itemKey, time]: (typeof keptTimes)[0]) =>
+    sources.get(itemKey) === newer && compareTimes(time, itemTimeOf(newer, itemKey)) === 0
+  // No new version is needed if the newer version already contains all changes of the older one.
+  if (mayKeepNewer && keptTimes.every(isFromNewer)) {
+    if (newer === local && shareIdOf(local) === shareId) return local
     return { ...newer, panelInfo: { ...panelInfo, changeTimes: newer.panelInfo.changeTimes }, shareId }
   }
-  const version = mergedId(newer, older)
-  const merged = { ...newer, panelInfo, drawList, share: shared.share, shareId, updateTime: Math.floor(version) }
-  const since = Math.max(timesOf(newer).since, timesOf(older).since)
-  return withTimes(merged, { since, things: new Map(times) }, version)
+  const version = mergedVersionId(newer, older)
+  const merged = { ...newer, panelInfo, drawList, share: sharingSource.share, shareId, updateTime: Math.floor(version) }
+  const baseTime = Math.max(changeTimesOf(newer).baseTime, changeTimesOf(older).baseTime)
+  return withChangeTimes(merged, { baseTime, itemTimes: new Map(itemTimes) }, version)
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
-import { withBegun } from './provisionalCharts'
+import { mergeProvisional } from './provisionalCharts'
 
 vi.mock('../../../webchart/engine', async () => ({
   ...(await import('../../../webchart/panels/panelParam')),
@@ -9,9 +9,9 @@ vi.mock('../../../webchart/engine', async () => ({
 }))
 
 test.each([
-  ['among the bars', 'line', ['line']],
-  ['on an indicator below the bars', 'line on RSI', ['RSI', 'line on RSI']],
-])('a new drawing %s moves to the user’s own chart without the other indicators', (_, drawing, moved) => {
+  ['on the main panel', 'line', ['line']],
+  ['on a sub-panel', 'line on RSI', ['RSI', 'line on RSI']],
+])('a new drawing %s moves to the user’s own chart, without indicators it doesn’t need', (_, drawing, movedNames) => {
   const drawList = [
     { name: 'average', belong: 'begun', draw_where: 'begun', type: 200 },
     { name: 'RSI', belong: 'begun', draw_where: 'RSI panel', type: 202 },
@@ -19,7 +19,7 @@ test.each([
     { name: 'line', belong: 'begun', draw_where: '' },
     { name: 'line on RSI', belong: 'RSI panel', draw_where: '' },
   ]
-  const begun = { name: 'begun', panelInfo: {}, drawList, updateTime: 1 } as object as SyncRecord
-  const own = { ...begun, name: 'own', drawList: [] }
-  expect(withBegun(own, begun, [drawing]).drawList.map(({ name }) => name)).toEqual(moved)
+  const provisional = { name: 'begun', panelInfo: {}, drawList, updateTime: 1 } as object as SyncRecord
+  const target = { ...provisional, name: 'own', drawList: [] }
+  expect(mergeProvisional(target, provisional, [drawing]).drawList.map(({ name }) => name)).toEqual(movedNames)
 })

@@ -1,143 +1,198 @@
 /**
- * In full screen a symbol has one chart. Another may be begun before that one is known: by a guest, or while the line is away. As
- * long as nobody else has heard of it, this device puts its lines to the user's own chart as soon as that is known, as if they were
- * drawn there at that moment. A chart that others know stays one of its own.
+ * Merges provisional charts into the user's own charts.
+ *
+ * In full screen, a symbol has one chart. A guest or an offline user may create another chart for the symbol
+ * before the user's own one is known: this new chart is provisional. When the user's own chart is known, the
+ * items of the provisional chart are moved there, as if the user had just drawn them. A chart that other devices
+ * may know stays separate.
  */
 import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
 import {
-  fieldsOf,
-  isSetting,
+  changeTimesOf,
+  isSettingKey,
+  itemKeyOf,
   nextVersion,
-  objectsOf,
-  openedFor,
-  sharing,
-  symbol,
-  symbolIn,
-  symbolOf,
-  thingOf,
-  timesOf,
+  objectsByName,
+  openedForKey,
+  pickSymbolFields,
+  settingFieldsOf,
+  sharingKey,
+  symbolIdOf,
+  symbolKey,
 } from './changeTimes'
-import { drawnSymbols, ownChartFor } from './chartSymbols'
+import { drawnSymbols, findSymbolChart } from './chartSymbols'
 
-/** The symbol for which a chart was begun for want of another one, as long as the chart has to do with that. */
-function symbolBegunFor(record: SyncRecord): string | undefined {
+/**
+ * Returns the symbol for which a provisional chart was created, before the user's own chart for the symbol was known.
+ * Returns undefined if the chart isn't provisional, or doesn't belong to that symbol any more.
+ */
+function provisionalSymbolOf(record: SyncRecord): string | undefined {
   const { begunFor } = record
-  return ownChartFor(begunFor, [record]) && begunFor
-}
-
-/** The symbols of which a chart is one. One with lines for others was only left with its own. */
-function symbolsOf(record: SyncRecord): readonly (string | undefined)[] {
-  const drawn = [...drawnSymbols(record).keys()]
-  return drawn.length > 0 ? drawn : [symbolOf(record)]
+  return findSymbolChart(begunFor, [record]) && begunFor
 }
 
 /**
- * The list in which its user has changed a chart. One that he makes one of another symbol himself isn't what the charts begun for that
- * waited for: they stay apart from now on.
+ * Returns the symbols to which a chart belongs: those with drawings. A chart without drawings belongs to the symbol
+ * that it showed when it was saved.
  */
-export function withChanged(list: readonly SyncRecord[], before: SyncRecord | undefined, now: SyncRecord) {
-  const known = before ? symbolsOf(before) : [now.begunFor]
-  const added = symbolsOf(now).filter((symbolId) => !known.includes(symbolId))
-  const others = list.filter((record) => record !== before)
-  const waitsNoMore = ({ begunFor }: SyncRecord) => begunFor !== undefined && added.includes(begunFor)
-  return [now, ...others.map((other) => (waitsNoMore(other) ? { ...other, begunFor: undefined } : other))]
+function symbolIdsOf(record: SyncRecord): readonly (string | undefined)[] {
+  const drawn = [...drawnSymbols(record).keys()]
+  return drawn.length > 0 ? drawn : [symbolIdOf(record)]
 }
 
-/** The names of all that is on a chart, was changed there, or was deleted. With its own one, it is also found where it had no lines. */
-const thingsOn = (record: SyncRecord) =>
-  new Set([record.name, ...objectsOf(record).keys(), ...timesOf(record).things.keys()])
-
-/** The chart on which the lines of another one are by now, if any. It also knows those that were deleted before. */
-export function chartWithLinesOf(record: SyncRecord, list: readonly SyncRecord[]): SyncRecord | undefined {
-  const things = thingsOn(record)
-  return list.find((other) => [...thingsOn(other)].some((thing) => !isSetting(thing) && things.has(thing)))
+/**
+ * Returns the list of charts after the user has changed one of them. If the changed chart now belongs to another
+ * symbol, provisional charts for that symbol stay separate from now on. Otherwise, they would be merged into the
+ * changed chart, although they were meant for an earlier one.
+ */
+export function replaceChart(charts: readonly SyncRecord[], previous: SyncRecord | undefined, current: SyncRecord) {
+  const previousSymbolIds = previous ? symbolIdsOf(previous) : [current.begunFor]
+  const addedSymbolIds = symbolIdsOf(current).filter((symbolId) => !previousSymbolIds.includes(symbolId))
+  const otherCharts = charts.filter((record) => record !== previous)
+  const stopsBeingProvisional = ({ begunFor }: SyncRecord) =>
+    begunFor !== undefined && addedSymbolIds.includes(begunFor)
+  return [
+    current,
+    ...otherCharts.map((chart) => (stopsBeingProvisional(chart) ? { ...chart, begunFor: undefined } : chart)),
+  ]
 }
 
-/** Objects know their panels by name. Those below the main panel keep theirs. */
-export function onPanel(drawList: readonly DrawObj[], panelName: string, before: string | undefined): DrawObj[] {
-  return onPanels(drawList, new Map([[before, panelName]])).map((obj) => ({ ...obj, belong: obj.belong ?? panelName }))
+/**
+ * Returns the keys of all items that are on a chart, or were changed or deleted there. The chart's own name is included
+ * so that `findMergeTarget` also finds the target of a chart without drawings.
+ */
+const allItemKeysOf = (record: SyncRecord) =>
+  new Set([record.name, ...objectsByName(record).keys(), ...changeTimesOf(record).itemTimes.keys()])
+
+/**
+ * Finds the chart into which `record` was merged. That chart has items of `record`, or the
+ * times when they were deleted.
+ */
+export function findMergeTarget(record: SyncRecord, charts: readonly SyncRecord[]): SyncRecord | undefined {
+  const itemKeys = allItemKeysOf(record)
+  return charts.find((chart) => [...allItemKeysOf(chart)].some((key) => !isSettingKey(key) && itemKeys.has(key)))
 }
 
-const onPanels = (drawList: readonly DrawObj[], names: ReadonlyMap<string | undefined, string>): DrawObj[] =>
+/**
+ * Moves objects to a main panel with another name. Objects refer to their panels by name. The names of sub-panels stay.
+ */
+export function moveToMainPanel(
+  drawList: readonly DrawObj[],
+  panelName: string,
+  previousPanelName: string | undefined,
+): DrawObj[] {
+  return renamePanels(drawList, new Map([[previousPanelName, panelName]])).map((obj) => ({
+    ...obj,
+    belong: obj.belong ?? panelName,
+  }))
+}
+
+const renamePanels = (drawList: readonly DrawObj[], newNames: ReadonlyMap<string | undefined, string>): DrawObj[] =>
   drawList.map((obj) => ({
     ...obj,
-    belong: names.get(obj.belong) ?? obj.belong,
-    draw_where: names.get(obj.draw_where) ?? obj.draw_where,
-    y_control: names.get(obj.y_control) ?? obj.y_control,
+    belong: newNames.get(obj.belong) ?? obj.belong,
+    draw_where: newNames.get(obj.draw_where) ?? obj.draw_where,
+    y_control: newNames.get(obj.y_control) ?? obj.y_control,
   }))
 
-/** Of two indicators with the same settings one stays, with what was drawn on either. */
-function withoutTwins(drawList: readonly DrawObj[], own: SyncRecord): DrawObj[] {
-  const known = objectsOf(own)
-  const indicators = [...known.values()].filter(isIndexType)
-  const panels = new Map<string | undefined, string>([[own.name, own.name]])
-  /** Those below the bars have names of their own on either chart. */
-  const isSamePanel = (there: string, here: string) =>
-    (panels.get(there) ?? here) === here && (here !== own.name || there === here)
-  const twins = new Set<DrawObj>()
+/**
+ * Removes indicators that `target` already has with the same settings, and moves drawings on them
+ * to the panels of `target`.
+ */
+function withoutDuplicateIndicators(drawList: readonly DrawObj[], target: SyncRecord): DrawObj[] {
+  const targetObjects = objectsByName(target)
+  const targetIndicators = [...targetObjects.values()].filter(isIndexType)
+  const matchedPanels = new Map<string | undefined, string>([[target.name, target.name]])
+  /**
+   * Whether a panel of the provisional chart can match one of `target`. Sub-panels have different
+   * names on the two charts.
+   */
+  const canMatchPanel = (panel: string, targetPanel: string) =>
+    (matchedPanels.get(panel) ?? targetPanel) === targetPanel && (targetPanel !== target.name || panel === targetPanel)
+  const duplicates = new Set<DrawObj>()
   for (const obj of drawList) {
-    if (!isIndexType(obj) || known.has(obj.name)) continue
-    const twin = indicators.find((indicator) => {
+    if (!isIndexType(obj) || targetObjects.has(obj.name)) continue
+    const match = targetIndicators.find((indicator) => {
       const { name, draw_where, y_control } = indicator
-      const isSamePlace = isSamePanel(obj.draw_where, draw_where) && isSamePanel(obj.y_control, y_control)
-      return isSamePlace && isSameObject({ ...obj, name, draw_where, y_control }, indicator)
+      const isOnSamePanels = canMatchPanel(obj.draw_where, draw_where) && canMatchPanel(obj.y_control, y_control)
+      return isOnSamePanels && isSameObject({ ...obj, name, draw_where, y_control }, indicator)
     })
-    if (!twin) continue
-    twins.add(obj)
-    panels.set(obj.draw_where, twin.draw_where).set(obj.y_control, twin.y_control)
+    if (!match) continue
+    duplicates.add(obj)
+    matchedPanels.set(obj.draw_where, match.draw_where).set(obj.y_control, match.y_control)
   }
-  return onPanels(
-    drawList.filter((obj) => !twins.has(obj)),
-    panels,
+  return renamePanels(
+    drawList.filter((obj) => !duplicates.has(obj)),
+    matchedPanels,
   )
 }
 
-/** The user's own chart with all that was made, or deleted, on the one that was begun, or with these things from there. */
-export function withBegun(own: SyncRecord, begun: SyncRecord, things: Iterable<string> = thingsOn(begun)): SyncRecord {
-  const objects = [...objectsOf(begun).values()]
-  const changed = new Set([...things].map(thingOf))
-  for (const thing of [sharing, symbol, openedFor]) changed.delete(thing)
-  // What lies below the bars brings its panel along.
-  const panels = new Set(objects.flatMap(({ name, belong }) => (changed.has(name) ? belong : [])))
-  panels.delete(begun.name)
-  for (const { name, draw_where } of objects) if (panels.has(draw_where)) changed.add(name)
-  const left = [...objectsOf(own).values()].filter(({ name }) => !changed.has(name))
-  const added = objects.filter(({ name }) => changed.has(name))
-  const drawList = [...left, ...withoutTwins(onPanel(added, own.name, begun.name), own)]
-  // It becomes one of their symbol, but not of one that was only glanced at.
-  const isOfSymbol = symbolOf(begun) === symbolBegunFor(begun) && symbolOf(own) !== symbolOf(begun)
-  const panelInfo = { ...own.panelInfo, ...(isOfSymbol && symbolIn(begun)) }
-  for (const field of [...changed].flatMap(fieldsOf)) {
-    if (field in begun.panelInfo) Object.assign(panelInfo, { [field]: Reflect.get(begun.panelInfo, field) })
+/**
+ * Returns the user's own chart (`target`) with the changes and deletions from a provisional chart. If `itemKeys` is
+ * passed, only these items are merged.
+ */
+export function mergeProvisional(
+  target: SyncRecord,
+  provisional: SyncRecord,
+  itemKeys: Iterable<string> = allItemKeysOf(provisional),
+): SyncRecord {
+  const objects = [...objectsByName(provisional).values()]
+  const movedKeys = new Set([...itemKeys].map(itemKeyOf))
+  for (const key of [sharingKey, symbolKey, openedForKey]) movedKeys.delete(key)
+  // A drawing on a sub-panel needs the indicator of that sub-panel.
+  const subPanels = new Set(objects.flatMap(({ name, belong }) => (movedKeys.has(name) ? belong : [])))
+  subPanels.delete(provisional.name)
+  for (const { name, draw_where } of objects) if (subPanels.has(draw_where)) movedKeys.add(name)
+  const keptObjects = [...objectsByName(target).values()].filter(({ name }) => !movedKeys.has(name))
+  const movedObjects = objects.filter(({ name }) => movedKeys.has(name))
+  const drawList = [
+    ...keptObjects,
+    ...withoutDuplicateIndicators(moveToMainPanel(movedObjects, target.name, provisional.name), target),
+  ]
+  // The target takes over the symbol of the provisional chart, but only if that chart was created for the symbol.
+  // Otherwise, the user has only viewed the symbol there.
+  const switchesSymbol =
+    symbolIdOf(provisional) === provisionalSymbolOf(provisional) && symbolIdOf(target) !== symbolIdOf(provisional)
+  const panelInfo = { ...target.panelInfo, ...(switchesSymbol && pickSymbolFields(provisional)) }
+  for (const field of [...movedKeys].flatMap(settingFieldsOf)) {
+    if (field in provisional.panelInfo) Object.assign(panelInfo, { [field]: Reflect.get(provisional.panelInfo, field) })
     else Reflect.deleteProperty(panelInfo, field)
   }
-  return nextVersion(own, { panelInfo, drawList }, [...changed])
+  return nextVersion(target, { panelInfo, drawList }, [...movedKeys])
 }
 
-interface Known {
-  /** Whether the server has a chart, or others may have heard of it. */
-  isServed(record: SyncRecord): boolean
-  /** Its user has just deleted it. */
-  isLeaving(record: SyncRecord): boolean
-  /** The chart with which full screen goes on for a symbol, if any. */
-  ownFor(symbolId: string, list: readonly SyncRecord[]): SyncRecord | undefined
+interface ChartStatus {
+  /** Whether the server has a chart, or other devices may know it. */
+  isKnownElsewhere(record: SyncRecord): boolean
+  /** Whether the user has just deleted a chart. */
+  isBeingDeleted(record: SyncRecord): boolean
+  /** Returns the saved chart that full screen opens for a symbol, if any. */
+  fullScreenChartFor(symbolId: string, charts: readonly SyncRecord[]): SyncRecord | undefined
 }
 
-/** The list in which what was begun has gone along to the user's own charts. The same one when there is nothing to do. */
-export function withBegunInPlace(list: readonly SyncRecord[], { isServed, isLeaving, ownFor }: Known) {
-  let next = list
-  for (const begun of list) {
-    const symbolId = symbolBegunFor(begun)
-    if (!symbolId || isServed(begun) || isLeaving(begun)) continue
-    const isGlance = (record: SyncRecord) => symbolOf(record) === symbolId && !symbolsOf(record).includes(symbolId)
-    const own = ownFor(
+/** Merges all provisional charts for which the user's own chart is known. Returns the same list if there are none. */
+export function mergeAllProvisionalCharts(
+  charts: readonly SyncRecord[],
+  { isKnownElsewhere, isBeingDeleted, fullScreenChartFor }: ChartStatus,
+) {
+  let merged = charts
+  for (const provisional of charts) {
+    const symbolId = provisionalSymbolOf(provisional)
+    if (!symbolId || isKnownElsewhere(provisional) || isBeingDeleted(provisional)) continue
+    const wasOnlyViewed = (record: SyncRecord) =>
+      symbolIdOf(record) === symbolId && !symbolIdsOf(record).includes(symbolId)
+    const target = fullScreenChartFor(
       symbolId,
-      next.filter((record) => isServed(record) && !isLeaving(record) && !isGlance(record)),
+      merged.filter((record) => isKnownElsewhere(record) && !isBeingDeleted(record) && !wasOnlyViewed(record)),
     )
-    // What its user has drawn for himself doesn't get on a chart that everybody can see, and one that he shares keeps its link.
-    if (!own || own.share || begun.share) continue
-    next = [withBegun(own, begun), ...next.filter((record) => record !== begun && record !== own)]
+    // Skips charts with a public link: private drawings must not get onto a public chart, and a shared provisional
+    // chart must keep its own link.
+    if (!target || target.share || provisional.share) continue
+    merged = [
+      mergeProvisional(target, provisional),
+      ...merged.filter((record) => record !== provisional && record !== target),
+    ]
   }
-  return next
+  return merged
 }

@@ -5,7 +5,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
+import { loadAllCharts, loadRecentCharts, readStoredCharts, storeCharts } from './storage'
 import { useUserCharts } from './userCharts'
 
 const chart = (name: string, updateTime = 1) =>
@@ -13,24 +13,24 @@ const chart = (name: string, updateTime = 1) =>
 const openPage = () => reactive(useUserCharts(ref(FullType.NONE)))
 const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 
-/** From now on the database answers nobody, until the test lets it. */
-function silenceDatabase(): () => void {
+/** Blocks all responses of the database. Returns a function that delivers them. */
+function blockDatabase(): () => void {
   const { getAllKeys } = IDBObjectStore.prototype
-  const answers: (() => void)[] = []
-  let isSilent = true
-  const silence = vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(function (this: IDBObjectStore) {
+  const blockedResponses: (() => void)[] = []
+  let isBlocked = true
+  const spy = vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(function (this: IDBObjectStore) {
     const request = getAllKeys.call(this)
     request.addEventListener('success', (event) => {
-      if (!isSilent) return
+      if (!isBlocked) return
       event.stopImmediatePropagation()
-      answers.push(() => request.onsuccess?.(event))
+      blockedResponses.push(() => request.onsuccess?.(event))
     })
     return request
   })
   return () => {
-    isSilent = false
-    silence.mockRestore()
-    for (const answer of answers) answer()
+    isBlocked = false
+    spy.mockRestore()
+    for (const deliver of blockedResponses) deliver()
   }
 }
 
@@ -40,48 +40,48 @@ beforeEach(() => {
   setActivePinia(createPinia())
 })
 
-test('a slow database holds up no start and loses nothing, and its charts come when it answers', async () => {
-  loadNearCharts('')
-  await readOlderCharts()
+test('a slow database doesn’t delay the start, and its charts are added when it responds', async () => {
+  loadRecentCharts('')
+  await loadAllCharts()
   await storeCharts([chart('a', 3), chart('b', 2), chart('c')])
-  const answer = silenceDatabase()
+  const unblock = blockDatabase()
   const page = openPage()
   await page.loadUserCharts()
   expect(names(page.panelList)).toEqual(['a', 'b'])
   page.setPanelList([chart('new', 4), ...page.panelList])
   expect(names(readStoredCharts())).toContain('new')
-  answer()
+  unblock()
   await expect.poll(() => names(page.panelList)).toEqual(['new', 'a', 'b', 'c'])
 })
 
-test('while the database is silent, nobody sees the charts of others, and a guest’s find their user later', async () => {
-  loadNearCharts('')
-  await readOlderCharts()
+test('while the database doesn’t respond, users don’t see the charts of others, and a chart that a user drew as a guest isn’t lost', async () => {
+  loadRecentCharts('')
+  await loadAllCharts()
   await storeCharts([chart('taken along')])
-  const disk = { ...localStorage }
-  loadNearCharts('1')
-  await readOlderCharts()
+  const storageOnDisk = { ...localStorage }
+  loadRecentCharts('1')
+  await loadAllCharts()
   await storeCharts([chart('of 1', 2), chart('taken along')])
-  // The phone ends the app before the local storage has reached the disk.
-  localStorage.setItem('localChartList', disk.localChartList)
-  const answer = silenceDatabase()
+  // The app ends before the latest changes of the local storage are on the disk.
+  localStorage.setItem('localChartList', storageOnDisk.localChartList)
+  const unblock = blockDatabase()
   const page = openPage()
   Object.assign(useMainStore(), { uid: '2', token: 't' })
   await page.loadUserCharts()
   expect(names(page.panelList)).toEqual([])
   page.setPanelList([chart('of 2', 3)])
-  answer()
-  // By then, the page has had its answer, too.
-  await readOlderCharts()
+  unblock()
+  // When this call is done, the page's own request to the database is done, too.
+  await loadAllCharts()
   expect(names(page.panelList)).toEqual(['of 2'])
   Object.assign(useMainStore(), { uid: '1' })
   await page.loadUserCharts()
   expect(names(page.panelList)).toEqual(['of 1', 'taken along'])
 })
 
-test('a new chart goes up at once, though the database is silent', async () => {
-  silenceDatabase()
-  // Of a new user, nothing would be asked there.
+test('a new chart is uploaded at once, even if the database doesn’t respond', async () => {
+  blockDatabase()
+  // Without this entry, this would count as a new device, and the page wouldn't wait for the database.
   localStorage.setItem('localChartList', '[]')
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
   const upload = vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('')
@@ -89,6 +89,6 @@ test('a new chart goes up at once, though the database is silent', async () => {
   const page = openPage()
   page.loadUserCharts()
   page.setPanelList([{ ...chart('new'), panelInfo: { stock: { symbolId: '5625' } }, begunFor: '5625' } as SyncRecord])
-  page.exchange.sendChanges()
+  page.syncer.uploadChanges()
   await expect.poll(() => upload.mock.calls.length).toBe(1)
 })

@@ -1,46 +1,46 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
 import { removeStorage } from '../../storage'
-import { loadNearCharts, readOlderCharts, readStoredCharts, storeCharts } from './storage'
-import { servedOf } from './syncStates'
+import { loadAllCharts, loadRecentCharts, readStoredCharts, storeCharts } from './storage'
+import { syncStatesOf } from './syncStates'
 
-/** Whoever empties the local storage has nothing in the database either. */
-async function forgetCharts(): Promise<void> {
-  fallBackTo({})
-  loadNearCharts('')
-  await readOlderCharts()
+/** Deletes all charts. `loadAllCharts` also empties the database, because it finds the local storage empty. */
+async function deleteAllCharts(): Promise<void> {
+  restoreFromDisk({})
+  loadRecentCharts('')
+  await loadAllCharts()
 }
-// The file before this one may have left some: its last save was still on its way.
-beforeAll(forgetCharts)
+// The previous test file may have left charts, if its last save was still pending.
+beforeAll(deleteAllCharts)
 afterEach(async () => {
   vi.restoreAllMocks()
-  await forgetCharts()
+  await deleteAllCharts()
 })
 
 const chart = (name: string, updateTime = 1, size = 0) =>
   ({ name, panelInfo: {}, source: 'x'.repeat(size), updateTime }) as SyncRecord
 
-/** All charts that a user has on this device, as after a start. Those of a guest go along. */
-async function open(uid: string): Promise<SyncRecord[]> {
-  loadNearCharts(uid)
-  const charts = (await readOlderCharts()) ?? []
+/** Loads all charts of a user on this device, like a page that starts. The user takes over the charts of a guest. */
+async function loadAs(uid: string): Promise<SyncRecord[]> {
+  loadRecentCharts(uid)
+  const charts = (await loadAllCharts()) ?? []
   return charts.sort((a, b) => (a.name < b.name ? -1 : 1))
 }
 const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 
-/** What the disk had when the app ended. The next page knows nothing else. */
-function fallBackTo(disk: Record<string, string>): void {
+/** Resets the local storage to what was on the disk when the app ended, as the next page will find it. */
+function restoreFromDisk(disk: Record<string, string>): void {
   removeStorage('localChartList')
   localStorage.clear()
   for (const [key, text] of Object.entries(disk)) localStorage.setItem(key, text)
 }
 
-test('a full device without a database keeps every stored chart, and takes a change that has room', async () => {
+test('without a database, a chart that doesn’t fit into the local storage never replaces a stored chart', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
     throw new DOMException('Refused')
   })
-  await open('')
+  await loadAs('')
   const sizes = () => readStoredCharts().map(({ name, source }) => [name, source.length])
   const million = 1_000_000
   const [a, b, c] = [chart('a', 1, 2 * million), chart('b', 2, 2 * million), chart('c', 3, 3 * million)]
@@ -54,100 +54,102 @@ test('a full device without a database keeps every stored chart, and takes a cha
     ['a', 2 * million + 100],
     ['b', 2 * million],
   ])
-  expect(await storeCharts([chart('d', 5, 2 * million), ...(await open('1'))]), 'their user goes on').toBe(false)
-  expect(names(await open('1')), 'the page still has them').toEqual(['a', 'b', 'c', 'd'])
-  fallBackTo({ ...localStorage })
-  expect(names(await open('1')), 'the next one has what found room').toEqual(['a', 'b'])
-  await open('')
-  servedOf('').noteDeleted(b)
+  expect(await storeCharts([chart('d', 5, 2 * million), ...(await loadAs('1'))]), 'a chart that doesn’t fit').toBe(
+    false,
+  )
+  expect(names(await loadAs('1')), 'the page still has all charts').toEqual(['a', 'b', 'c', 'd'])
+  restoreFromDisk({ ...localStorage })
+  expect(names(await loadAs('1')), 'the next page has those that fit').toEqual(['a', 'b'])
+  await loadAs('')
+  syncStatesOf('').markVersionDeleted(b)
   expect(await storeCharts([chart('a', 5, 6 * million), c]), 'b was deleted').toBe(false)
   expect(names(readStoredCharts())).toEqual(['a'])
 })
 
-test('charts for which the local storage never had room are there at the next starts, also when it gets room', async () => {
+test('charts for which the local storage had no space are loaded at each later start, even if it has space again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  for (const longest of [0, 20]) {
-    fallBackTo({})
+  for (const maxLength of [0, 20]) {
+    restoreFromDisk({})
     const { setItem } = Storage.prototype
     const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
-      if (text.length > longest) throw new DOMException('Full', 'QuotaExceededError')
+      if (text.length > maxLength) throw new DOMException('Full', 'QuotaExceededError')
       setItem.call(this, key, text)
     })
-    await open('')
+    await loadAs('')
     expect(await storeCharts([chart('a')])).toBe(true)
-    fallBackTo({ ...localStorage })
-    expect([longest, names(await open(''))]).toEqual([longest, ['a']])
+    restoreFromDisk({ ...localStorage })
+    expect([maxLength, names(await loadAs(''))]).toEqual([maxLength, ['a']])
     full.mockRestore()
-    fallBackTo({})
+    restoreFromDisk({})
     for (const time of ['first', 'second']) {
-      const list = await open('')
-      expect([longest, names(list)], `the ${time} start with room`).toEqual([longest, ['a']])
+      const list = await loadAs('')
+      expect([maxLength, names(list)], `the ${time} start with space`).toEqual([maxLength, ['a']])
       await storeCharts(list)
     }
-    fallBackTo({})
-    expect(await open(''), 'whoever empties it wants nothing back').toEqual([])
+    restoreFromDisk({})
+    expect(await loadAs(''), 'after the user has cleared the storage').toEqual([])
   }
 })
 
-test('a hundred full charts find room, and the newest are there at once', async () => {
+test('the newest of a hundred large stored charts are available at once', async () => {
   const all = Array.from({ length: 100 }, (_, i) => chart(`chart ${100 + i}`, 200 - i, 60_000))
-  // A page that knows no database has left some.
+  // An older release without a database has left some charts.
   localStorage.setItem('localChartList', JSON.stringify(all.slice(80)))
-  expect(await open('')).toEqual(all.slice(80))
+  expect(await loadAs('')).toEqual(all.slice(80))
   expect(await storeCharts(all)).toBe(true)
   expect(localStorage.getItem('localChartList')!.length).toBeLessThan(1_200_000)
-  expect(names(loadNearCharts(''))).toEqual(names(all.slice(0, 17)))
-  expect(await open('')).toEqual(all)
+  expect(names(loadRecentCharts(''))).toEqual(names(all.slice(0, 17)))
+  expect(await loadAs('')).toEqual(all)
 
-  // An old chart changes, and one is deleted, right before the page goes away.
+  // An old chart is changed, and another one is deleted, right before the page is closed.
   const changed = chart('chart 190', 300, 60_000)
   const next = [changed, ...all.filter(({ name }) => name !== changed.name && name !== 'chart 195')]
-  servedOf('').noteDeleted(all[95])
+  syncStatesOf('').markVersionDeleted(all[95])
   storeCharts(next)
-  expect(names(loadNearCharts(''))).toContain(changed.name)
-  expect(await open('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))
+  expect(names(loadRecentCharts(''))).toContain(changed.name)
+  expect(await loadAs('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))
 })
 
-test('damaged records are left out of the stored charts, so that the others can be opened', () => {
-  const whole = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } }, updateTime: 1 }
-  const old = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: 5625 } } }
+test('damaged records among the stored charts don’t prevent the other charts from opening', () => {
+  const valid = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } }, updateTime: 1 }
+  const withoutTime = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: 5625 } } }
   for (const [stored, shown] of [
-    [[null, 'x', { name: 'b', panelInfo: 5 }, { name: 'c', panelInfo: null }, whole], [whole]],
-    [{ a: whole }, []],
-    [[old], [whole]],
+    [[null, 'x', { name: 'b', panelInfo: 5 }, { name: 'c', panelInfo: null }, valid], [valid]],
+    [{ a: valid }, []],
+    [[withoutTime], [valid]],
   ]) {
     localStorage.setItem('localChartList', JSON.stringify(stored))
     expect(readStoredCharts()).toEqual(shown)
   }
 })
 
-test('each user has charts of their own, whenever the phone ends the app and however late the local storage reaches the disk', async () => {
+test('each user has their own charts, whenever the app ends and however late the local storage reaches the disk', async () => {
   const disks: Record<string, string>[] = []
   const step = async (uid: string, ...list: SyncRecord[]) => {
     disks.push({ ...localStorage })
-    await open(uid)
+    await loadAs(uid)
     await storeCharts(list)
     disks.push({ ...localStorage })
   }
   localStorage.setItem('localChartList', JSON.stringify([chart('of an older page')]))
-  expect(names(await open('1'))).toEqual(['of an older page'])
+  expect(names(await loadAs('1'))).toEqual(['of an older page'])
   await step('1', chart('a', 2, 700_000), chart('b', 1, 700_000), chart('of an older page'))
   await step('2', chart('a', 5), chart('c', 2))
   await step('', chart('guest', 3))
-  expect(names(await open('1'))).toEqual(['a', 'b', 'guest', 'of an older page'])
+  expect(names(await loadAs('1'))).toEqual(['a', 'b', 'guest', 'of an older page'])
   await step('1', chart('a', 4, 700_000), chart('b', 1, 700_000), chart('guest', 3), chart('of an older page'))
   await step('3')
   for (const [i, disk] of disks.entries()) {
-    fallBackTo(disk)
-    expect([i, names(await open('3'))]).toEqual([i, []])
-    expect([i, (await open('2')).map(({ name, updateTime }) => [name, updateTime])]).toEqual([
+    restoreFromDisk(disk)
+    expect([i, names(await loadAs('3'))]).toEqual([i, []])
+    expect([i, (await loadAs('2')).map(({ name, updateTime }) => [name, updateTime])]).toEqual([
       i,
       [
         ['a', 5],
         ['c', 2],
       ],
     ])
-    expect([i, (await open('1')).map(({ name, updateTime }) => [name, updateTime])]).toEqual([
+    expect([i, (await loadAs('1')).map(({ name, updateTime }) => [name, updateTime])]).toEqual([
       i,
       [
         ['a', 4],
@@ -159,38 +161,38 @@ test('each user has charts of their own, whenever the phone ends the app and how
   }
 })
 
-test('a guest’s chart that its user has deleted stays gone, though the phone still has the guest’s list', async () => {
-  await open('')
+test('a chart that was drawn as a guest and deleted after the sign-in stays deleted, even if the local storage still has the guest’s list', async () => {
+  await loadAs('')
   await storeCharts([chart('guest')])
   const disk = localStorage.localChartList
-  for (const list of [await open('1'), []]) await storeCharts(list)
+  for (const list of [await loadAs('1'), []]) await storeCharts(list)
   for (const uid of ['1', '2', '']) {
     localStorage.localChartList = disk
-    expect([uid, await open(uid)]).toEqual([uid, []])
+    expect([uid, await loadAs(uid)]).toEqual([uid, []])
   }
 })
 
-test('a guest’s chart that has gone along to the user’s own one isn’t back when a slow database answers', async () => {
-  await open('')
+test('a guest’s chart that was merged into the user’s own one isn’t restored by a late response of the database', async () => {
+  await loadAs('')
   await storeCharts([chart('guest')])
-  const [guest] = loadNearCharts('1')
-  servedOf('1').noteDeleted(guest)
+  const [guest] = loadRecentCharts('1')
+  syncStatesOf('1').markVersionDeleted(guest)
   storeCharts([chart('own')])
-  expect(names((await readOlderCharts()) ?? [])).toEqual(['own'])
+  expect(names((await loadAllCharts()) ?? [])).toEqual(['own'])
 })
 
-test('a guest’s chart has one user, though the database has missed who that is, or a guest goes on with it', async () => {
-  await open('')
+test('only one user takes over a guest’s chart, even if the database fails at the sign-in, or a guest changes the chart again', async () => {
+  await loadAs('')
   await storeCharts([chart('guest')])
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const refusal = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
     throw new DOMException('Refused')
   })
-  await storeCharts(await open('1'))
+  await storeCharts(await loadAs('1'))
   refusal.mockRestore()
-  expect(await open('2')).toEqual([])
+  expect(await loadAs('2')).toEqual([])
   await storeCharts([])
-  await storeCharts(await open('1'))
+  await storeCharts(await loadAs('1'))
 
   localStorage.setItem('localChartList', JSON.stringify([chart('guest', 2)]))
   for (const [uid, versions] of [
@@ -198,7 +200,7 @@ test('a guest’s chart has one user, though the database has missed who that is
     ['', []],
     ['1', [2]],
   ] as const) {
-    const list = await open(uid)
+    const list = await loadAs(uid)
     expect([uid, list.map(({ updateTime }) => updateTime)]).toEqual([uid, versions])
     await storeCharts(list)
   }

@@ -1,43 +1,52 @@
 /**
- * The saved charts on this device. The browser's database has a row for each, with its owner (`chartRows.ts`). The local storage
- * has the newest of whoever has the page, each with its owner, too: these are there at once, and can be written while the page
- * goes away. It also keeps what the database doesn't have yet, whoever owns it. Whatever is in both is merged.
+ * Stores the saved charts on this device. The browser's database has a row for each chart, with its owner
+ * (`chartRows.ts`). The local storage has the newest charts of the current user: they can be read at once, and written
+ * while the page is closed. It also has the charts of all users that the database doesn't have yet. If a chart is in
+ * both places, its versions are merged.
  */
-import { changeRows, type RowKey, readKeys, readRows } from '../../../chartRows'
+import { changeRows, type RowKey, readRowKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../storageBackup'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readText, storedText, writePart, writeStorage } from '../../storage'
+import { isPlainRecord, parseStoredText, storedText, writeShorterText, writeStorage } from '../../storage'
 import { versionId } from './changeTimes'
-import { symbolOfLines } from './chartSymbols'
+import { mainSymbolOf } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
-import { deletedHere, servedOf } from './syncStates'
+import { deletedState, syncStatesOf } from './syncStates'
 
-/** Letters of charts in the local storage that the database has, too: a long text holds up the page. */
-const room = 1_000_000
+/**
+ * Maximum length of the charts in the local storage that are also in the database. A longer text would block the page.
+ */
+const maxDuplicateLength = 1_000_000
 
-/** Whoever has the page; a guest is an empty text. */
-let user = ''
-/** The rows of the database, as far as this page knows. None before it has answered. */
-let rows: Map<string, RowKey> | undefined
-/** The user's charts have been read there: rows that none of them needs can go. */
-let isRead = false
-/** The last list that was stored. */
-let latest: readonly SyncRecord[] = []
+/** The id of the current user, or an empty text for a guest. */
+let currentUser = ''
+/**
+ * The keys of all database rows that this page knows of. Maps the text of each key to the key itself. Undefined until
+ * the database has responded.
+ */
+let databaseKeys: Map<string, RowKey> | undefined
+/** Whether the user's charts were read from the database. Only then may unneeded rows be deleted. */
+let isDatabaseRead = false
+/** The list that was last passed to `storeCharts`. */
+let lastStored: readonly SyncRecord[] = []
 
-/** A saved chart never changes: another one takes its place. So each is written out once, and a save only what is new. */
-const texts = new WeakMap<SyncRecord, string>()
+/**
+ * Caches the JSON text of each saved chart. A saved chart never changes, but is replaced by a new record. So each save
+ * only has to convert the new records.
+ */
+const jsonCache = new WeakMap<SyncRecord, string>()
 
-function textOf(record: SyncRecord): string {
-  const text = texts.get(record) ?? JSON.stringify(record)
-  texts.set(record, text)
-  return text
+function jsonOf(record: SyncRecord): string {
+  const json = jsonCache.get(record) ?? JSON.stringify(record)
+  jsonCache.set(record, json)
+  return json
 }
 
 /**
- * The charts of a list that can be shown: other devices and older pages have written to it, too. One that has lost its time is older
- * than all others.
+ * Returns the charts of a list that can be opened. Other devices and older releases may have written damaged ones. A
+ * chart that has lost its time becomes the oldest.
  */
-export function readableCharts(list: unknown): SyncRecord[] {
+export function validCharts(list: unknown): SyncRecord[] {
   const records: SyncRecord[] = Array.isArray(list) ? list : []
   return records
     .filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo))
@@ -46,147 +55,188 @@ export function readableCharts(list: unknown): SyncRecord[] {
 
 export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)
 
-/** Each chart once, newest first, whatever has been stored of it in several places. */
-export function mergeLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
+/** Merges lists from several places into one that has each chart once, newest first. */
+export function mergeChartLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
   const merged = new Map<string, SyncRecord>()
   for (const record of lists.flat()) {
-    const other = merged.get(record.name)
-    merged.set(record.name, other ? mergeCharts(other, record) : record)
+    const previous = merged.get(record.name)
+    merged.set(record.name, previous ? mergeCharts(previous, record) : record)
   }
   return newestFirst([...merged.values()])
 }
 
-function keyOf(owner: string, record: SyncRecord): RowKey {
+function rowKeyOf(owner: string, record: SyncRecord): RowKey {
   const { name, shareId = '' } = record
   return [owner, String(name), versionId(record), shareId]
 }
-const hasRow = (owner: string, record: SyncRecord) => rows?.has(String(keyOf(owner, record))) ?? false
+const isInDatabase = (owner: string, record: SyncRecord) => databaseKeys?.has(String(rowKeyOf(owner, record))) ?? false
 
-interface Entry {
+interface OwnedChart {
   readonly owner: string
   readonly record: SyncRecord
 }
 
-/** What the local storage has, of all users. A page that knows no owners has left its charts to whoever comes next. */
-function readEntries(text = storedText(chartListKey)): Entry[] {
-  return readableCharts(readText(text ?? '')).map((stored) => {
+/**
+ * Reads the charts of all users from the local storage. An older release stores charts without an owner:
+ * they count as a guest's.
+ */
+function readLocalCharts(text = storedText(chartListKey)): OwnedChart[] {
+  return validCharts(parseStoredText(text ?? '')).map((stored) => {
     const { owner = '', ...record } = stored as SyncRecord & { owner?: string }
     return { owner: String(owner), record }
   })
 }
 
-/** What a guest has made joins the user's own chart for its symbol, like what he would have drawn there himself. */
-const asBegun = (record: SyncRecord): SyncRecord => ({ ...record, begunFor: symbolOfLines(record) })
+/**
+ * Makes a guest's chart provisional. It will be merged into the user's own chart for its symbol, as if the
+ * user had drawn it there.
+ */
+const asProvisional = (record: SyncRecord): SyncRecord => ({ ...record, begunFor: mainSymbolOf(record) })
 
-/** What other users have, and only here. */
-let others: readonly Entry[] = []
+/** Charts of other users from the local storage. They must stay there until the database has them. */
+let otherUsersCharts: readonly OwnedChart[] = []
 
 /**
- * The charts of whoever has the page. What a guest has made goes along with the next one who signs in, and with nobody else,
- * wherever an older list still has it: so it waits until the database has told whose charts there are.
+ * Returns the current user's charts among `entries`, and keeps all others in `otherUsersCharts`. The charts of a
+ * guest go to the next user who signs in, and to no other user. Afterwards, an old list in the local storage may
+ * still name the guest as their owner, but the database knows the user. So a user only gets a guest's charts once
+ * the database has responded.
  */
-function sortOut(entries: readonly Entry[], takesGuests = rows !== undefined): SyncRecord[] {
-  const owners = [...(rows?.values() ?? []), ...entries.map(({ owner, record }) => [owner, record.name] as const)]
-  const taken = new Set(owners.filter(([owner]) => owner !== '' && owner !== user).map(([, name]) => name))
-  const isOwn = ({ owner, record }: Entry) =>
-    owner === '' ? (takesGuests || user === '') && !taken.has(record.name) : owner === user
-  others = entries.filter((entry) => !isOwn(entry))
-  const own = entries.filter(isOwn)
-  // What a guest has made may have gone along to the user's own chart before the database answers.
-  const isGone = (owner: string, record: SyncRecord) => servedOf(owner).isDeleted(record.name, record)
-  const left = own.filter(({ owner, record }) => !isGone(user, record) && !(owner === '' && isGone('', record)))
-  return mergeLists(left.map(({ owner, record }) => (owner === user ? record : asBegun(record))))
+function selectUserCharts(entries: readonly OwnedChart[], getsGuestCharts = databaseKeys !== undefined): SyncRecord[] {
+  const ownerNamePairs = [
+    ...(databaseKeys?.values() ?? []),
+    ...entries.map(({ owner, record }) => [owner, record.name] as const),
+  ]
+  const takenNames = new Set(
+    ownerNamePairs.filter(([owner]) => owner !== '' && owner !== currentUser).map(([, name]) => name),
+  )
+  const isOfUser = ({ owner, record }: OwnedChart) =>
+    owner === '' ? (getsGuestCharts || currentUser === '') && !takenNames.has(record.name) : owner === currentUser
+  otherUsersCharts = entries.filter((entry) => !isOfUser(entry))
+  const userEntries = entries.filter(isOfUser)
+  // Leaves out deleted charts. A guest's chart also counts as deleted if it was merged into the user's own chart
+  // before the database responded.
+  const isDeleted = (owner: string, record: SyncRecord) => syncStatesOf(owner).isDeleted(record.name, record)
+  const remaining = userEntries.filter(
+    ({ owner, record }) => !isDeleted(currentUser, record) && !(owner === '' && isDeleted('', record)),
+  )
+  return mergeChartLists(remaining.map(({ owner, record }) => (owner === currentUser ? record : asProvisional(record))))
 }
 
-/** What another page of the app has stored. Where a guest still has that page, the guest's charts don't go along yet. */
-export const readStoredCharts = (): SyncRecord[] => sortOut(readEntries(localStorage.getItem(chartListKey)), false)
+/**
+ * Returns the user's charts that another page of the app has stored. Leaves out the charts of a guest, because a guest
+ * may still be using the other page.
+ */
+export const readStoredCharts = (): SyncRecord[] =>
+  selectUserCharts(readLocalCharts(localStorage.getItem(chartListKey)), false)
 
-/** The page belongs to this user now, or to a guest without an id. Gives the charts in the local storage; `readOlderCharts` all. */
-export function loadNearCharts(uid: string): SyncRecord[] {
-  user = uid
-  isRead = false
-  return sortOut(readEntries())
+/**
+ * Switches to the charts of a user, or of a guest if `uid` is empty. Returns those in the local storage;
+ * `loadAllCharts` returns all.
+ */
+export function loadRecentCharts(uid: string): SyncRecord[] {
+  currentUser = uid
+  isDatabaseRead = false
+  return selectUserCharts(readLocalCharts())
 }
 
-/** With those that the local storage has no room for, or has lost. Nothing when another user has the page by then. */
-export async function readOlderCharts(): Promise<SyncRecord[] | undefined> {
-  const mine = user
-  let older: readonly Entry[] = []
+/**
+ * Returns all charts of the user, also those that the local storage has no space for or has lost. Returns undefined if
+ * another user has signed in meanwhile.
+ */
+export async function loadAllCharts(): Promise<SyncRecord[] | undefined> {
+  const user = currentUser
+  let databaseCharts: readonly OwnedChart[] = []
   try {
-    const keys = await readKeys()
-    const near = new Set(readEntries().map(({ owner, record }) => String(keyOf(owner, record))))
-    const lacking = keys.filter((key) => (key[0] === mine || key[0] === '') && !near.has(String(key)))
-    const stored = await readRows(lacking)
-    if (user !== mine) return undefined
-    older = lacking.flatMap(([owner], i) => readableCharts([readText(stored[i])]).map((record) => ({ owner, record })))
-    rows = new Map(keys.map((key) => [String(key), key]))
-    isRead = true
+    const keys = await readRowKeys()
+    const localKeys = new Set(readLocalCharts().map(({ owner, record }) => String(rowKeyOf(owner, record))))
+    const missingKeys = keys.filter((key) => (key[0] === user || key[0] === '') && !localKeys.has(String(key)))
+    const texts = await readRows(missingKeys)
+    if (currentUser !== user) return undefined
+    databaseCharts = missingKeys.flatMap(([owner], i) =>
+      validCharts([parseStoredText(texts[i])]).map((record) => ({ owner, record })),
+    )
+    databaseKeys = new Map(keys.map((key) => [String(key), key]))
+    isDatabaseRead = true
   } catch (error) {
-    // Then the local storage keeps what it can, and the next start asks again.
+    // Without the database, the local storage keeps as many charts as fit. The next start tries the database again.
     console.warn('The database of charts is out of reach', error)
-    if (user !== mine) return undefined
-    rows ??= new Map()
+    if (currentUser !== user) return undefined
+    databaseKeys ??= new Map()
   }
-  return sortOut([...readEntries(), ...older])
+  return selectUserCharts([...readLocalCharts(), ...databaseCharts])
 }
 
-/** Newest first. The newest is in the local storage when the call returns. Gives false when it found no room anywhere. */
+/**
+ * Stores the user's charts. `list` must begin with the newest chart, which is written to the local storage
+ * synchronously. Resolves to false if there is no space for all charts.
+ */
 export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean> {
-  const owner = user
-  latest = list
-  const isNear = storeNear(list)
-  if (!isRead) return isNear
+  const owner = currentUser
+  lastStored = list
+  const isInLocalStorage = updateLocalStorage(list)
+  if (!isDatabaseRead) return isInLocalStorage
   try {
-    await moveRows(list)
+    await updateDatabase(list)
   } catch (error) {
     console.warn('Charts could not be moved to the database', error)
-    return isNear
+    return isInLocalStorage
   }
-  // A later list tells for itself.
-  if (latest === list && user === owner) storeNear(list)
+  // Now that the database has all charts, the local storage needs fewer. If `storeCharts` was called again meanwhile,
+  // that call updates the local storage.
+  if (lastStored === list && currentUser === owner) updateLocalStorage(list)
   return true
 }
 
-/** Brings the database in line with a list, and gives it what other users have only here. */
-async function moveRows(list: readonly SyncRecord[]): Promise<void> {
-  const known = rows ?? new Map()
-  const entries = [...list.map((record) => ({ owner: user, record })), ...others]
-  const wanted = new Map(entries.map(({ owner, record }) => [String(keyOf(owner, record)), { owner, record }]))
-  const added = [...wanted]
-    .filter(([id]) => !known.has(id))
-    .map(([, { owner, record }]) => [keyOf(owner, record), textOf(record)] as const)
-  const isOwn = ([owner]: RowKey) => owner === user || owner === ''
-  const removed = [...known].flatMap(([id, key]) => (isOwn(key) && !wanted.has(id) ? [key] : []))
-  if (added.length + removed.length === 0) return
-  const taken = removed.filter(([owner]) => owner !== user)
-  await changeRows(new Map(added), removed)
-  // An older list may still have them as a guest's, when their user has long deleted them.
-  if (taken.length > 0) servedOf('').note(taken.map(([, name, version]) => [name, deletedHere(version)]))
-  for (const key of removed) known.delete(String(key))
-  for (const [key] of added) known.set(String(key), key)
+/**
+ * Updates the user's rows in the database to match a list, and adds the charts of other users that are
+ * only in the local storage.
+ */
+async function updateDatabase(list: readonly SyncRecord[]): Promise<void> {
+  const storedKeys = databaseKeys ?? new Map()
+  const charts = [...list.map((record) => ({ owner: currentUser, record })), ...otherUsersCharts]
+  const neededRows = new Map(charts.map(({ owner, record }) => [String(rowKeyOf(owner, record)), { owner, record }]))
+  const newRows = [...neededRows]
+    .filter(([id]) => !storedKeys.has(id))
+    .map(([, { owner, record }]) => [rowKeyOf(owner, record), jsonOf(record)] as const)
+  const isOfUserOrGuest = ([owner]: RowKey) => owner === currentUser || owner === ''
+  const oldKeys = [...storedKeys].flatMap(([id, key]) => (isOfUserOrGuest(key) && !neededRows.has(id) ? [key] : []))
+  if (newRows.length + oldKeys.length === 0) return
+  const guestKeys = oldKeys.filter(([owner]) => owner !== currentUser)
+  await changeRows(new Map(newRows), oldKeys)
+  // The user has taken over these charts of a guest, so they are marked as deleted for the guest. Otherwise, an older
+  // list could bring them back after the user has deleted them.
+  if (guestKeys.length > 0) syncStatesOf('').update(guestKeys.map(([, name, version]) => [name, deletedState(version)]))
+  for (const key of oldKeys) storedKeys.delete(String(key))
+  for (const [key] of newRows) storedKeys.set(String(key), key)
 }
 
-/** Writes the newest charts, and all that the database lacks. */
-function storeNear(list: readonly SyncRecord[]): boolean {
-  const left = others.filter(({ owner, record }) => !hasRow(owner, record))
-  let length = 0
-  const near = list.filter((record, i) => {
-    if (i > 0 && length <= room) length += textOf(record).length
-    return length <= room || !hasRow(user, record)
+/** Writes the newest charts to the local storage, and all charts that the database doesn't have. */
+function updateLocalStorage(list: readonly SyncRecord[]): boolean {
+  const otherCharts = otherUsersCharts.filter(({ owner, record }) => !isInDatabase(owner, record))
+  let totalLength = 0
+  const recentCharts = list.filter((record, i) => {
+    if (i > 0 && totalLength <= maxDuplicateLength) totalLength += jsonOf(record).length
+    return totalLength <= maxDuplicateLength || !isInDatabase(currentUser, record)
   })
-  if (writeStorage(chartListKey, textOfAll(near, left))) return true
-  // What is stored stays, and the newest goes in as long as there is room for it.
-  const own = readEntries(localStorage.getItem(chartListKey)).filter(({ owner }) => owner === user || owner === '')
-  const stored = new Map(own.map(({ record }) => [record.name, record]))
-  const part = [...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => stored.get(name) ?? [])]
-  return writePart(chartListKey, textOfAll(part, left))
+  if (writeStorage(chartListKey, toJson(recentCharts, otherCharts))) return true
+  // There isn't enough space. The charts that are already stored stay, and only the newest one is replaced if it fits.
+  const storedEntries = readLocalCharts(localStorage.getItem(chartListKey)).filter(
+    ({ owner }) => owner === currentUser || owner === '',
+  )
+  const storedCharts = new Map(storedEntries.map(({ record }) => [record.name, record]))
+  const reducedList = [...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => storedCharts.get(name) ?? [])]
+  return writeShorterText(chartListKey, toJson(reducedList, otherCharts))
 }
 
-/** The text grows chart by chart: a list of texts, joined in the end, would copy a million letters once more. */
-function textOfAll(list: readonly SyncRecord[], left: readonly Entry[]): string {
-  let text = ''
-  for (const { owner, record } of [...list.map((record) => ({ owner: user, record })), ...left]) {
-    text += `${text && ','}{"owner":${JSON.stringify(owner)},${textOf(record).slice(1)}`
+/**
+ * Returns the text for the local storage. Appends chart by chart, because joining a list of texts would copy a
+ * million letters once more.
+ */
+function toJson(list: readonly SyncRecord[], otherCharts: readonly OwnedChart[]): string {
+  let json = ''
+  for (const { owner, record } of [...list.map((record) => ({ owner: currentUser, record })), ...otherCharts]) {
+    json += `${json && ','}{"owner":${JSON.stringify(owner)},${jsonOf(record).slice(1)}`
   }
-  return `[${text}]`
+  return `[${json}]`
 }

@@ -6,7 +6,7 @@ import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { useUserCharts } from './userCharts'
 
-test('a chart without a time goes up once, and holds up no deletion', async () => {
+test('a chart without an `updateTime` is uploaded only once, and can be deleted', async () => {
   setActivePinia(createPinia())
   localStorage.setItem('localChartList', JSON.stringify([{ owner: '1', name: 'damaged', panelInfo: {} }]))
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
@@ -17,8 +17,8 @@ test('a chart without a time goes up once, and holds up no deletion', async () =
   Object.assign(useMainStore(), { uid: '1', token: 't' })
   const page = reactive(useUserCharts(ref(FullType.NONE)))
   await page.loadUserCharts()
-  page.exchange.sendChanges()
+  page.syncer.uploadChanges()
   await vi.waitFor(() => expect(upload).toHaveBeenCalled(), 10_000)
-  await page.exchange.deleteEverywhere('damaged')
+  await page.syncer.deleteEverywhere('damaged')
   expect([upload.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1])
 })

@@ -1,311 +1,355 @@
 /**
- * Keeps the saved charts with the server and the user's other devices. All that comes is merged with what is here, and what the
- * server has otherwise goes up. Nothing goes up before the server's list is known, unless a push connection has told everything
- * since: else a chart that was deleted elsewhere would be back.
+ * Syncs the saved charts with the server and the user's other devices. Incoming charts are merged with those on this
+ * device, and the server gets what it doesn't have. Before each upload, the server's list of charts is loaded, unless a
+ * push connection has reported all changes since the last list. Otherwise, a chart that was deleted on another device
+ * would be uploaded again.
  */
 import { ref } from 'vue'
-import { leavesOpen } from '../../net/client'
-import { askUntilAnswered } from '../../net/persistentRequest'
+import { isInconclusive } from '../../net/client'
+import { requestUntilAnswered } from '../../net/persistentRequest'
 import type { QuoteSocket } from '../../net/QuoteSocket'
 import type { quotesApi } from '../../net/quotesApi'
 import type { PushedChart, SyncRecord } from '../../records'
 import { SocketCmd } from '../../tables/sockets'
-import { sharing, timeOf } from './changeTimes'
-import { type ChartsOnPage, useArrivals } from './incomingCharts'
-import { withBegunInPlace } from './provisionalCharts'
-import { readableCharts } from './storage'
-import { nothingAlike, type ServedCharts } from './syncStates'
+import { itemTimeOf, sharingKey } from './changeTimes'
+import { type ChartsOnPage, useIncomingCharts } from './incomingCharts'
+import { mergeAllProvisionalCharts } from './provisionalCharts'
+import { validCharts } from './storage'
+import { nothingSynced, type SyncStates } from './syncStates'
 
-/** ms that a list waits for the push connection: what is pushed before that would be missed, and the list asked for twice. */
-const longestOpening = 1500
 /**
- * ms. Of a chart that takes longer to the server, the other devices are told once more when it is there: one that has missed the
- * first word may have asked for the server's list too early.
+ * Maximum time to wait for the push connection before the server's list is requested, ms. Without the connection, later
+ * changes would be missed, and the list would have to be requested twice.
  */
-const usualWay = 500
-/** ms. A push connection may have been dead for that long before anybody noticed. */
-const longestDeafness = 60_000
+const maxOpeningMs = 1500
+/**
+ * If an upload takes longer than this, ms, the chart is broadcast again afterwards. A device that has missed the first
+ * broadcast may have requested the server's list too early.
+ */
+const usualUploadMs = 500
+/** Maximum time, ms, for which a broken push connection may stay unnoticed. */
+const maxUnnoticedMs = 60_000
 
 type Service = typeof quotesApi
 
-interface Surroundings extends ChartsOnPage {
+interface SyncContext extends ChartsOnPage {
   readonly service: Pick<Service, 'getUserSyncChart' | 'syncUserChart' | 'closeUserChart' | 'switchChartSync'>
-  readonly line: () => Pick<QuoteSocket, 'connection' | 'opening' | 'send'>
-  readonly servedOfUser: () => ServedCharts
-  /** A guest's charts stay on the device. */
-  readonly hasServer: () => boolean
-  /** The chart with which full screen goes on for a symbol, if any. */
-  ownFor(symbolId: string, list: readonly SyncRecord[]): SyncRecord | undefined
+  readonly socket: () => Pick<QuoteSocket, 'connectionNumber' | 'waitUntilOpen' | 'send'>
+  readonly userSyncStates: () => SyncStates
+  /** False for a guest, whose charts stay on the device. */
+  readonly isSignedIn: () => boolean
+  /** Returns the saved chart that full screen opens for a symbol, if any. */
+  fullScreenChartFor(symbolId: string, charts: readonly SyncRecord[]): SyncRecord | undefined
 }
 
-/** How far the page is with the server. Each user has a talk of their own: an answer that belongs to another one comes too late. */
-interface Talk {
-  readonly served: ServedCharts
-  readonly hasServer: boolean
-  /** The push connection that stood when the server's list was asked for, 0 for none. Without a number the list is wanted. */
-  listedOn?: number
-  /** The request that is on its way. There is one at a time. */
-  underWay?: Promise<unknown>
-  /** Somebody tries until all has arrived. */
-  isTrying?: boolean
+/**
+ * The state of the sync for one user. Each sign-in or sign-out starts a new session, and responses that belong to an
+ * earlier one are ignored.
+ */
+interface Session {
+  readonly syncStates: SyncStates
+  readonly isSignedIn: boolean
+  /**
+   * The number of the push connection that was open when the server's list was requested, or 0 if none was open.
+   * Undefined if the list must be requested.
+   */
+  listConnection?: number
+  /** The last request in the queue. Only one request is sent at a time. */
+  lastRequest?: Promise<unknown>
+  /** Whether a call of `uploadChanges` retries until everything is uploaded. */
+  isRetrying?: boolean
 }
 
-const asSent = ({ begunFor, ...record }: SyncRecord): SyncRecord => record
-const isWhole = ({ sync, drawList }: PushedChart) => Boolean(sync && drawList)
+const withoutLocalFields = ({ begunFor, ...record }: SyncRecord): SyncRecord => record
+const isComplete = ({ sync, drawList }: PushedChart) => Boolean(sync && drawList)
 
-export function useExchange(around: Surroundings) {
-  const { service, line, charts, setCharts } = around
-  /** Whether the user's charts are kept on the server and on all devices. Unknown until the server has told it. */
+export function useChartSyncer(context: SyncContext) {
+  const { service, socket, charts, setCharts } = context
+  /** Whether the user's charts are synced with their other devices. Undefined until the server has responded. */
   const chartSync = ref<boolean>()
-  const newTalk = (): Talk => ({ served: around.servedOfUser(), hasServer: around.hasServer() })
-  let talk = newTalk()
-  /** When this device told the others of a version. Without a push connection, nobody has heard it yet. */
-  const toldAt = new WeakMap<SyncRecord, number>()
-  /** Charts that their user has just deleted. Until the server has answered, none goes up, nor to another one. */
-  const leaving = new Set<string>()
-  const arrivals = useArrivals(around, () => talk.served, dropChart)
+  const createSession = (): Session => ({ syncStates: context.userSyncStates(), isSignedIn: context.isSignedIn() })
+  let currentSession = createSession()
+  /**
+   * When this device broadcast a version, ms. Infinity if there was no push connection, so that no device
+   * has received the broadcast.
+   */
+  const broadcastAt = new WeakMap<SyncRecord, number>()
+  /**
+   * Names of charts that the user has just deleted. Until the server responds, they are neither uploaded nor
+   * merged into other charts.
+   */
+  const namesBeingDeleted = new Set<string>()
+  const incoming = useIncomingCharts(context, () => currentSession.syncStates, repeatDeletion)
 
-  const find = (name: string) => charts().find((record) => record.name === name)
+  const findChart = (name: string) => charts().find((record) => record.name === name)
 
-  /** Another user, or a guest, has the page. */
-  function changeUser(): void {
-    talk = newTalk()
-    chartSync.value = talk.hasServer ? undefined : false
+  /** Call when another user or a guest uses the page. */
+  function startSession(): void {
+    currentSession = createSession()
+    chartSync.value = currentSession.isSignedIn ? undefined : false
   }
 
-  /** Another device has changed a chart, or deleted it; an older page may send them all. */
-  function takePushed(data: PushedChart | readonly SyncRecord[]): void {
-    const pushed = [data].flat() as PushedChart[]
-    // A damaged record doesn't say that the chart is gone.
-    const isMore = arrivals.takeChanged(readableCharts(pushed.filter(isWhole)))
-    const deleted = pushed.filter(({ sync }) => !sync)
-    for (const { name, updateTime } of deleted) arrivals.takeDeletion(name, updateTime)
-    // A deletion may have come to the server before what this device has just sent: then the chart is there.
-    if (deleted.length > 0) learnCharts()
-    else if (isMore) sendChanges()
+  /** Applies a chart that another device has changed or deleted. An older release may send all its charts. */
+  function applyPushedCharts(data: PushedChart | readonly SyncRecord[]): void {
+    const pushedCharts = [data].flat() as PushedChart[]
+    // An incomplete record doesn't mean that the chart was deleted.
+    const hasLocalChanges = incoming.applyBroadcast(validCharts(pushedCharts.filter(isComplete)))
+    const deletedCharts = pushedCharts.filter(({ sync }) => !sync)
+    for (const { name, updateTime } of deletedCharts) incoming.applyDeletion(name, updateTime)
+    // The server may have received the deletion before the latest upload of this device. Then it still has the chart.
+    if (deletedCharts.length > 0) refreshCharts()
+    else if (hasLocalChanges) uploadChanges()
   }
 
-  async function askForList(): Promise<void> {
-    const own = talk
-    await line().opening(longestOpening)
-    if (talk !== own) return
-    const known = own.served.all()
-    // Who wants a list while this one is on its way wants a newer one.
-    own.listedOn = line().connection
-    const answer = await service.getUserSyncChart()
-    if (talk !== own) return
-    if (answer?.enabled) arrivals.takeList(readableCharts(answer.userSyncLineList), known)
-    // The user's charts are known by then.
-    chartSync.value = Boolean(answer?.enabled)
+  async function loadServerList(): Promise<void> {
+    const session = currentSession
+    await socket().waitUntilOpen(maxOpeningMs)
+    if (currentSession !== session) return
+    const statesAtRequest = session.syncStates.readAll()
+    // Set before the request: if `listConnection` is reset before the response arrives, the list is requested again.
+    session.listConnection = socket().connectionNumber
+    const response = await service.getUserSyncChart()
+    if (currentSession !== session) return
+    if (response?.enabled) incoming.applyServerList(validCharts(response.userSyncLineList), statesAtRequest)
+    // Set last: as soon as Sync is known to be on, the user's charts must be known, too.
+    chartSync.value = Boolean(response?.enabled)
   }
 
-  const isServed = ({ name }: SyncRecord) => talk.served.get(name) !== undefined
-  const isLeaving = ({ name }: SyncRecord) => leaving.has(name)
+  const isKnownElsewhere = ({ name }: SyncRecord) => currentSession.syncStates.syncedTime(name) !== undefined
+  const isBeingDeleted = ({ name }: SyncRecord) => namesBeingDeleted.has(name)
 
-  /** The last moment in which nobody else has heard of what was begun here. */
-  function putBegunInPlace(): void {
-    const before = charts()
-    const next = withBegunInPlace(before, { isServed, isLeaving, ownFor: around.ownFor })
-    if (next === before) return
-    // Other pages of the app may still have them.
-    const gone = before.filter(({ name }) => !next.some((record) => record.name === name))
-    for (const record of gone) talk.served.noteDeleted(record)
-    setCharts([...next])
-  }
-
-  /** What the server has otherwise; of a user without Sync the shared charts alone. The answer for one tells its address. */
-  function nextToSend(sent: ReadonlySet<SyncRecord>): readonly SyncRecord[] {
-    const all = charts().filter((record) => {
-      const { name, updateTime, share } = record
-      const known = talk.served.get(name)
-      if (known === updateTime || sent.has(record) || isLeaving(record)) return false
-      // Whoever has ended the sharing of a chart counts on it.
-      return chartSync.value || share || (known !== undefined && timeOf(record, sharing)[0] > known)
+  /**
+   * Merges provisional charts into the user's own charts. Call right before an upload, because other devices may
+   * know the charts afterwards.
+   */
+  function mergeProvisionalCharts(): void {
+    const previousCharts = charts()
+    const mergedCharts = mergeAllProvisionalCharts(previousCharts, {
+      isKnownElsewhere,
+      isBeingDeleted,
+      fullScreenChartFor: context.fullScreenChartFor,
     })
-    const withoutAddress = all.find(({ share, shareId }) => share && !shareId)
-    return withoutAddress ? [withoutAddress] : all
-  }
-
-  async function upload(records: readonly SyncRecord[]): Promise<void> {
-    const own = talk
-    const sync = Boolean(chartSync.value)
-    const userSyncLineList = records.map((record) => ({ ...asSent(record), sync }))
-    // From now on others may have heard of it.
-    own.served.note(records.filter((record) => !isServed(record)).map(({ name }) => [name, nothingAlike]))
-    if (sync) for (const record of records) tell(record)
-    const sentAt = performance.now()
-    const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
-    // Whatever was heard meanwhile: what is more than that goes up next. What is gone by now stays so.
-    const left = records.filter(({ name }) => own.served.get(name) !== undefined)
-    own.served.note(left.map(({ name, updateTime }) => [name, { updateTime }]))
-    if (talk !== own) return
-    const isLate = sync && performance.now() - sentAt > usualWay
-    if (isLate) for (const record of records) if (find(record.name)?.updateTime === record.updateTime) tell(record)
-    if (shareId && records.length === 1) noteAddress(records[0].name, shareId)
-  }
-
-  function noteAddress(name: string, shareId: string): void {
-    const record = find(name)
-    if (!record?.share || record.shareId === shareId) return
-    const addressed = { ...record, shareId }
-    setCharts(charts().map((other) => (other === record ? addressed : other)))
-    if (chartSync.value) tell(addressed)
-  }
-
-  function push(data: PushedChart): void {
-    line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
-  }
-
-  function tell(record: SyncRecord): void {
-    push({ ...asSent(record), sync: true })
-    toldAt.set(record, line().connection ? performance.now() : Number.POSITIVE_INFINITY)
-  }
-
-  /** A push connection has told everything since the list was asked for. */
-  const isListKnown = () => Boolean(talk.listedOn) && talk.listedOn === line().connection
-
-  /** One request at a time: so they reach the server in this order. */
-  function inTurn<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-    const own = talk
-    const turn = own.underWay ? own.underWay.then(request, request) : request()
-    own.underWay = turn
-    const end = () => {
-      if (own.underWay === turn) own.underWay = undefined
-    }
-    turn.then(end, end)
-    return turn
+    if (mergedCharts === previousCharts) return
+    // Marks the removed charts as deleted, because other pages of the app may still have them.
+    const removedCharts = previousCharts.filter(({ name }) => !mergedCharts.some((record) => record.name === name))
+    for (const record of removedCharts) currentSession.syncStates.markVersionDeleted(record)
+    setCharts([...mergedCharts])
   }
 
   /**
-   * First the server's list, unless all that came after it is known; then what it lacks. The first one starts at once: the last
-   * save before a sign-out still belongs to the user.
+   * Returns the charts that have changed since the server received them. If the user has switched Sync off, these are
+   * only charts that are shared, or whose sharing has ended since. If a shared chart has no link yet, returns only that
+   * chart, because the response contains the link of a single chart.
    */
-  function trySending(): Promise<void> {
-    const own = talk
-    // What counts as missing there right after it has arrived would go up without end.
-    const sent = new Set<SyncRecord>()
-    return inTurn(async () => {
+  function chartsToUpload(uploaded: ReadonlySet<SyncRecord>): readonly SyncRecord[] {
+    const changedCharts = charts().filter((record) => {
+      const { name, updateTime, share } = record
+      const syncedTime = currentSession.syncStates.syncedTime(name)
+      if (syncedTime === updateTime || uploaded.has(record) || isBeingDeleted(record)) return false
+      // The server must also know when the sharing of a chart ends.
+      return chartSync.value || share || (syncedTime !== undefined && itemTimeOf(record, sharingKey)[0] > syncedTime)
+    })
+    const unlinkedChart = changedCharts.find(({ share, shareId }) => share && !shareId)
+    return unlinkedChart ? [unlinkedChart] : changedCharts
+  }
+
+  async function uploadCharts(records: readonly SyncRecord[]): Promise<void> {
+    const session = currentSession
+    const sync = Boolean(chartSync.value)
+    const userSyncLineList = records.map((record) => ({ ...withoutLocalFields(record), sync }))
+    // Marks new charts as known to other devices, because these may receive them from now on.
+    session.syncStates.update(
+      records.filter((record) => !isKnownElsewhere(record)).map(({ name }) => [name, nothingSynced]),
+    )
+    if (sync) for (const record of records) broadcast(record)
+    const sentAt = performance.now()
+    const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
+    // The server has these versions now. Changes that were received meanwhile are uploaded next, and charts that were
+    // deleted meanwhile stay deleted.
+    const remainingCharts = records.filter(({ name }) => session.syncStates.syncedTime(name) !== undefined)
+    session.syncStates.update(remainingCharts.map(({ name, updateTime }) => [name, { updateTime }]))
+    if (currentSession !== session) return
+    const wasSlow = sync && performance.now() - sentAt > usualUploadMs
+    if (wasSlow)
+      for (const record of records) if (findChart(record.name)?.updateTime === record.updateTime) broadcast(record)
+    if (shareId && records.length === 1) setShareId(records[0].name, shareId)
+  }
+
+  function setShareId(name: string, shareId: string): void {
+    const record = findChart(name)
+    if (!record?.share || record.shareId === shareId) return
+    const linkedChart = { ...record, shareId }
+    setCharts(charts().map((chart) => (chart === record ? linkedChart : chart)))
+    if (chartSync.value) broadcast(linkedChart)
+  }
+
+  function sendToDevices(data: PushedChart): void {
+    socket().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'chartData', data }) })
+  }
+
+  function broadcast(record: SyncRecord): void {
+    sendToDevices({ ...withoutLocalFields(record), sync: true })
+    broadcastAt.set(record, socket().connectionNumber ? performance.now() : Number.POSITIVE_INFINITY)
+  }
+
+  /** Whether a push connection has reported all changes since the server's list was requested. */
+  const isServerListCurrent = () =>
+    Boolean(currentSession.listConnection) && currentSession.listConnection === socket().connectionNumber
+
+  /** Runs a request after all earlier ones, so that they reach the server in this order. */
+  function enqueue<Result>(request: () => Promise<Result>): Promise<Result> {
+    const session = currentSession
+    const response = session.lastRequest ? session.lastRequest.then(request, request) : request()
+    session.lastRequest = response
+    const clear = () => {
+      if (session.lastRequest === response) session.lastRequest = undefined
+    }
+    response.then(clear, clear)
+    return response
+  }
+
+  /**
+   * Loads the server's list if it isn't current, then uploads what the server doesn't have. Throws if a request
+   * fails. The first request is sent at once if no other is pending, because the last save before a sign-out must
+   * still belong to its user.
+   */
+  function uploadChangesOnce(): Promise<void> {
+    const session = currentSession
+    // Prevents endless uploads of a chart that seems to be missing on the server right after its upload.
+    const uploaded = new Set<SyncRecord>()
+    return enqueue(async () => {
       try {
         for (;;) {
-          if (!isListKnown() && nextToSend(sent).length > 0) own.listedOn = undefined
-          // Somebody may want a newer one by the time it comes.
-          while (talk === own && own.listedOn === undefined) await askForList()
-          if (talk !== own) return
-          // Without Sync, no chart comes from elsewhere.
-          if (chartSync.value) putBegunInPlace()
-          const next = nextToSend(sent)
-          if (next.length === 0) return
-          await upload(next)
-          for (const record of next) sent.add(record)
+          if (!isServerListCurrent() && chartsToUpload(uploaded).length > 0) session.listConnection = undefined
+          // Loads the list again if a newer one is needed by the time the response arrives.
+          while (currentSession === session && session.listConnection === undefined) await loadServerList()
+          if (currentSession !== session) return
+          // Without Sync, there are no charts from other devices into which provisional charts could be merged.
+          if (chartSync.value) mergeProvisionalCharts()
+          const changedCharts = chartsToUpload(uploaded)
+          if (changedCharts.length === 0) return
+          await uploadCharts(changedCharts)
+          for (const record of changedCharts) uploaded.add(record)
         }
       } catch (error) {
-        // The push connection may be as dead.
-        own.listedOn = undefined
+        // The push connection may be broken, too, so the server's list of charts must be loaded again.
+        session.listConnection = undefined
         throw error
       }
     })
   }
 
-  /** Sends what has changed, and tries until it has arrived. Settles after the first try. */
-  async function sendChanges(): Promise<void> {
-    if (!talk.hasServer) return
-    const own = talk
-    // After a failure, whoever tries already goes on.
-    if (own.isTrying) return trySending().catch(() => {})
-    own.isTrying = true
+  /** Uploads all changes, and retries until that succeeds. Resolves after the first attempt. */
+  async function uploadChanges(): Promise<void> {
+    if (!currentSession.isSignedIn) return
+    const session = currentSession
+    // If this attempt fails, the call that is already retrying continues.
+    if (session.isRetrying) return uploadChangesOnce().catch(() => {})
+    session.isRetrying = true
     await new Promise<void>((resolve) => {
-      const ask = () => trySending().finally(resolve)
-      // What the service refuses waits for the next change.
-      askUntilAnswered({ ask, isWanted: () => talk === own, isRefusal: (error) => !leavesOpen(error) })
+      const attempt = () => uploadChangesOnce().finally(resolve)
+      // Charts that the service refuses are uploaded with the next change.
+      requestUntilAnswered({
+        request: attempt,
+        isStillNeeded: () => currentSession === session,
+        isRefusal: (error) => !isInconclusive(error),
+      })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {
-          own.isTrying = false
+          session.isRetrying = false
         })
     })
   }
 
-  /** The push connection stands again. What was told meanwhile was missed, and what went up before may have been told to nobody. */
+  /**
+   * Call when the push connection is open again. Loads the changes that were missed. Repeats this page's broadcasts to
+   * the user's other devices if they may have been lost.
+   */
   async function catchUp(): Promise<void> {
-    if (!talk.hasServer) return
-    const deafSince = performance.now() - longestDeafness
-    const unheard = charts().filter((record) => (toldAt.get(record) ?? Number.NEGATIVE_INFINITY) > deafSince)
-    await learnCharts()
-    const isServed = (record: SyncRecord) => talk.served.get(record.name) === record.updateTime
-    if (chartSync.value) for (const record of charts()) if (unheard.includes(record) && isServed(record)) tell(record)
+    if (!currentSession.isSignedIn) return
+    const brokenSince = performance.now() - maxUnnoticedMs
+    const maybeLost = charts().filter((record) => (broadcastAt.get(record) ?? Number.NEGATIVE_INFINITY) > brokenSince)
+    await refreshCharts()
+    const isUploaded = (record: SyncRecord) => currentSession.syncStates.syncedTime(record.name) === record.updateTime
+    if (chartSync.value)
+      for (const record of charts()) if (maybeLost.includes(record) && isUploaded(record)) broadcast(record)
   }
 
-  /** Asks what the user has elsewhere. Settles after the first try. */
-  async function learnCharts(): Promise<void> {
-    talk.listedOn = undefined
-    await sendChanges()
+  /** Loads the user's charts from the server, and uploads changes. Resolves after the first attempt. */
+  async function refreshCharts(): Promise<void> {
+    // Makes `uploadChanges` load the server's list again.
+    currentSession.listConnection = undefined
+    await uploadChanges()
   }
 
-  /** The user has switched Sync, here or on another device. */
-  async function takeSync(isOn: boolean): Promise<void> {
+  /** Call when the user has switched Sync on or off, on this or another device. */
+  async function applySync(isOn: boolean): Promise<void> {
     chartSync.value = isOn
-    if (isOn) await learnCharts()
+    if (isOn) await refreshCharts()
   }
 
   async function switchSync(): Promise<void> {
-    const own = talk
+    const session = currentSession
     const enabled = chartSync.value ? 0 : 1
     try {
       await service.switchChartSync({ enabled })
     } catch {
       return
     }
-    if (talk !== own) return
-    await takeSync(enabled === 1)
-    // The others find this device's charts at the server by then, and put what they have begun to them.
-    if (talk !== own) return
-    line().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
+    if (currentSession !== session) return
+    await applySync(enabled === 1)
+    // Notifies the other devices only now: the server has this device's charts, so the others can merge their
+    // provisional charts into them.
+    if (currentSession !== session) return
+    socket().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
   }
 
-  async function deleteEverywhere(name: string, record?: SyncRecord): Promise<void> {
-    const own = talk
-    leaving.add(name)
+  async function deleteChart(name: string, record?: SyncRecord): Promise<void> {
+    const session = currentSession
+    namesBeingDeleted.add(name)
     try {
-      // After a sign-out, the request would be the next user's. The chart is deleted once its own user is back.
-      if (own.hasServer) await inTurn(async () => talk === own && service.closeUserChart(name))
-      if (record) own.served.noteDeleted(record)
+      // After a sign-out, the request would be sent for the next user. So the chart is only deleted on the server once
+      // its own user has signed in again.
+      if (session.isSignedIn) await enqueue(async () => currentSession === session && service.closeUserChart(name))
+      if (record) session.syncStates.markVersionDeleted(record)
     } finally {
-      leaving.delete(name)
+      namesBeingDeleted.delete(name)
     }
-    if (talk !== own) return
-    if (arrivals.takeDeletion(name, record?.updateTime)) sendChanges()
-    if (own.hasServer && !find(name)) push({ name, sync: false, updateTime: record?.updateTime })
+    if (currentSession !== session) return
+    if (incoming.applyDeletion(name, record?.updateTime)) uploadChanges()
+    if (session.isSignedIn && !findChart(name)) sendToDevices({ name, sync: false, updateTime: record?.updateTime })
   }
 
-  /** Fails as the server does. */
-  async function deleteForUser(name: string): Promise<void> {
+  /** Deletes a chart everywhere. Throws if the server doesn't delete it. */
+  async function deleteEverywhere(name: string): Promise<void> {
     try {
-      await deleteEverywhere(name, find(name))
+      await deleteChart(name, findChart(name))
     } catch (error) {
-      // It stays, with what its user has changed right before.
-      sendChanges()
+      // The deletion has failed, so the chart stays, and the user's latest changes must still be uploaded.
+      uploadChanges()
       throw error
     }
   }
 
-  /** The server still has a chart that its user has deleted before. */
-  function dropChart({ name }: SyncRecord): void {
-    deleteEverywhere(name).catch(() => {})
+  /** Deletes a chart that the server still has, though the user has deleted it before. */
+  function repeatDeletion({ name }: SyncRecord): void {
+    deleteChart(name).catch(() => {})
   }
 
   return {
     chartSync,
-    changeUser,
-    takePushed,
-    takeStored(stored: readonly SyncRecord[]) {
-      if (arrivals.takeFromPage(stored)) sendChanges()
+    startSession,
+    applyPushedCharts,
+    applyStoredCharts(storedCharts: readonly SyncRecord[]) {
+      if (incoming.applyStoredCharts(storedCharts)) uploadChanges()
     },
     catchUp,
-    sendChanges,
-    trySending,
-    learnCharts,
-    takeSync,
+    uploadChanges,
+    uploadChangesOnce,
+    refreshCharts,
+    applySync,
     switchSync,
-    deleteEverywhere: deleteForUser,
-    bringsSymbol: arrivals.bringsSymbol,
+    deleteEverywhere,
+    shouldFollowSymbol: incoming.shouldFollowSymbol,
   }
 }

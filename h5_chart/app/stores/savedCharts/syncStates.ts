@@ -1,88 +1,109 @@
 /**
- * Remembers for each user what the server and this device last had alike of each chart, and which version of a chart was deleted.
- * Of a guest's charts it knows the deletions alone.
+ * Stores the sync state of each chart: the last version that this device and the server both had, or the version that
+ * was deleted. Each user has their own sync states. Those of a guest only contain deletions.
  */
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, readText, storedText, writeStorage } from '../../storage'
+import { isPlainRecord, parseStoredText, storedText, writeStorage } from '../../storage'
 import { hasChangedSince, versionId } from './changeTimes'
 
-export interface ServedChart {
-  /** Of the version that both had, or that was deleted. */
+export interface SyncState {
+  /** The `updateTime` of the last synced version, or of the deleted version. */
   readonly updateTime: number
   readonly isDeleted?: boolean
-  /** The `versionId` that its user has deleted on this device. */
+  /** The `versionId` of the version that the user deleted on this device. */
   readonly deletedHere?: number
 }
 
-/** The server may have heard of a chart, but of nothing on it that is here. No version is earlier. */
-export const nothingAlike: ServedChart = { updateTime: 1 }
+/**
+ * The state of a chart that must be uploaded, although the server may already know it. The server has none of its
+ * current content, so `updateTime` is the earliest possible time.
+ */
+export const nothingSynced: SyncState = { updateTime: 1 }
 
-/** By the names of the charts. */
-export type ServedList = Readonly<Record<string, ServedChart>>
+export type SyncStatesByName = Readonly<Record<string, SyncState>>
 
-/** So many deleted charts are remembered: of older ones, no copy is left on this device. */
+/**
+ * Maximum number of deleted charts to remember. Older deletions can be forgotten, because this device no longer
+ * has copies of these charts.
+ */
 const maxDeletedCharts = 100
 
-export type ServedCharts = ReturnType<typeof servedIn>
+export type SyncStates = ReturnType<typeof createSyncStates>
 
-export function servedIn(read: () => ServedList, write: (list: ServedList) => void) {
-  function note(charts: Iterable<readonly [name: string, chart: ServedChart]>): void {
-    const known = new Map(Object.entries(read()))
-    for (const [name, chart] of charts) known.set(name, chart)
-    const deleted = [...known].filter(([, { isDeleted }]) => isDeleted)
-    deleted.sort(([, a], [, b]) => b.updateTime - a.updateTime)
-    for (const [name] of deleted.slice(maxDeletedCharts)) known.delete(name)
-    write(Object.fromEntries(known))
+/** Creates the functions that read and change the sync states of a user. */
+export function createSyncStates(read: () => SyncStatesByName, write: (states: SyncStatesByName) => void) {
+  function update(changes: Iterable<readonly [name: string, state: SyncState]>): void {
+    const states = new Map(Object.entries(read()))
+    for (const [name, state] of changes) states.set(name, state)
+    const deletedStates = [...states].filter(([, { isDeleted }]) => isDeleted)
+    deletedStates.sort(([, a], [, b]) => b.updateTime - a.updateTime)
+    for (const [name] of deletedStates.slice(maxDeletedCharts)) states.delete(name)
+    write(Object.fromEntries(states))
   }
   return {
-    all: read,
-    /** The `updateTime` there. None when the server never had the chart, has lost it, or has deleted it. */
-    get(name: string): number | undefined {
-      const known = read()[name]
-      return known && !known.isDeleted ? known.updateTime : undefined
+    readAll: read,
+    /** Returns the `updateTime` of the last synced version. Undefined if there is none, or if the chart was deleted. */
+    syncedTime(name: string): number | undefined {
+      const state = read()[name]
+      return state && !state.isDeleted ? state.updateTime : undefined
     },
-    note,
-    noteDeleted: (record: SyncRecord) => note([[record.name, deletedHere(versionId(record))]]),
-    /** Here or elsewhere. `seen` is the `updateTime` that it had there: a change that is later is none of what was deleted. */
-    noteDeletion(name: string, seen: number): void {
-      const known = read()[name]
-      note([[name, { ...known, updateTime: Math.min(known?.updateTime ?? 1, seen), isDeleted: true }]])
+    update,
+    /** Marks exactly this version as deleted on this device. */
+    markVersionDeleted: (record: SyncRecord) => update([[record.name, deletedState(versionId(record))]]),
+    /**
+     * Marks a chart as deleted on this or another device. `updateTime` is that of the deleted version: later changes of
+     * the chart weren't deleted.
+     */
+    markDeletedUpTo(name: string, updateTime: number): void {
+      const state = read()[name]
+      update([[name, { ...state, updateTime: Math.min(state?.updateTime ?? 1, updateTime), isDeleted: true }]])
     },
-    /** Whether the user has deleted just this version here. Of a chart that is only missing elsewhere nobody knows that. */
-    isDeletedHere(record: SyncRecord): boolean {
-      const { deletedHere: version } = read()[record.name] ?? {}
-      return version !== undefined && version === versionId(record)
+    /**
+     * Whether the user has deleted exactly this version on this device. False for a chart that is
+     * only missing on the server.
+     */
+    isVersionDeletedHere(record: SyncRecord): boolean {
+      const { deletedHere: deletedVersion } = read()[record.name] ?? {}
+      return deletedVersion !== undefined && deletedVersion === versionId(record)
     },
-    /** Whether a chart was deleted, with this copy of it if there is one: what its user has changed since brings it back. */
-    isDeleted(name: string, copy?: SyncRecord): boolean {
-      const known = read()[name]
-      return Boolean(known?.isDeleted) && !(copy && hasChangedSince(copy, known.updateTime))
+    /**
+     * Whether a chart was deleted. If this device still has a `localCopy` that the user has changed since,
+     * the chart isn't deleted.
+     */
+    isDeleted(name: string, localCopy?: SyncRecord): boolean {
+      const state = read()[name]
+      return Boolean(state?.isDeleted) && !(localCopy && hasChangedSince(localCopy, state.updateTime))
     },
   }
 }
 
-/** The user has deleted this version on this device. */
-export const deletedHere = (version: number): ServedChart => ({
+/** Returns the sync state of a version that the user has deleted on this device. */
+export const deletedState = (version: number): SyncState => ({
   updateTime: Math.floor(version),
   isDeleted: true,
   deletedHere: version,
 })
 
-const prefix = 'serverCharts '
+const keyPrefix = 'serverCharts '
 
-/** What the text says that was read last: a start with many charts asks for the same one hundreds of times. */
-let last: { readonly text: string; readonly list: ServedList } = { text: '', list: {} }
+/**
+ * The text that was parsed last, and its sync states. A start with many charts reads the same text hundreds of times.
+ */
+let lastParsed: { readonly text: string; readonly states: SyncStatesByName } = { text: '', states: {} }
 
-function readList(text: string): ServedList {
-  if (text === last.text) return last.list
-  const known = Object.entries(Object(readText(text))).filter(([, chart]) => isPlainRecord(chart))
-  last = { text, list: Object.fromEntries(known) as ServedList }
-  return last.list
+function parseStates(text: string): SyncStatesByName {
+  if (text === lastParsed.text) return lastParsed.states
+  const entries = Object.entries(Object(parseStoredText(text))).filter(([, state]) => isPlainRecord(state))
+  lastParsed = { text, states: Object.fromEntries(entries) as SyncStatesByName }
+  return lastParsed.states
 }
 
-/** Read anew each time: another page of the app may have sent something. */
-export const servedOf = (uid: unknown): ServedCharts =>
-  servedIn(
-    () => readList(storedText(`${prefix}${uid}`) ?? ''),
-    (list) => writeStorage(`${prefix}${uid}`, list),
+/**
+ * Returns the sync states of a user. They are read from the storage each time, because another page of the
+ * app may have changed them.
+ */
+export const syncStatesOf = (uid: unknown): SyncStates =>
+  createSyncStates(
+    () => parseStates(storedText(`${keyPrefix}${uid}`) ?? ''),
+    (states) => writeStorage(`${keyPrefix}${uid}`, states),
   )

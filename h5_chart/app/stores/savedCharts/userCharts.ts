@@ -1,6 +1,6 @@
 /**
- * The saved charts of whoever has the page. They come from this device (`storage.ts`), the server and the user's other devices
- * (`syncCharts.ts`), and the one on show gets among them when its user changes it (`currentChart.ts`).
+ * Keeps the saved charts of the current user. They come from this device (`storage.ts`), the server and the user's
+ * other devices (`syncCharts.ts`). The current chart is added when the user changes it (`currentChart.ts`).
  */
 import { type Ref, ref, shallowRef } from 'vue'
 import { isFirstStart } from '../../../chartRows'
@@ -13,104 +13,117 @@ import type { SyncRecord } from '../../records'
 import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { nextVersion } from './changeTimes'
-import { ownChartFor } from './chartSymbols'
-import { loadNearCharts, mergeLists, readOlderCharts, readStoredCharts, storeCharts } from './storage'
-import { useExchange } from './syncCharts'
-import { servedOf } from './syncStates'
+import { findSymbolChart } from './chartSymbols'
+import { loadAllCharts, loadRecentCharts, mergeChartLists, readStoredCharts, storeCharts } from './storage'
+import { useChartSyncer } from './syncCharts'
+import { syncStatesOf } from './syncStates'
 
 const maxSavedCharts = 100
-/** ms. Some web views answer a request for their database late or never, and the chart waits for its charts when it starts. */
-const patience = 1500
+/** Maximum time that the start waits for the database, ms. Some web views respond late or never. */
+const maxDatabaseWaitMs = 1500
 
 export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
-  /** The user whose charts these are; a guest is an empty text. */
-  const chartsOf = ref<string>()
-  /** Newest first. Raw records: they hold hundreds of drawings. */
+  /** The id of the user whose charts are loaded, or an empty text for a guest. Undefined before the first load. */
+  const chartsOwner = ref<string>()
+  /** The user's saved charts, newest first. Shallow, because the records contain hundreds of drawings. */
   const panelList = shallowRef<SyncRecord[]>([])
-  /** Settles once all charts on this device are there, or can't be read, or nobody has to wait for them. */
-  let olderCharts = Promise.resolve()
-  let isTold = false
+  /**
+   * Resolves when all charts on this device are loaded or can't be read. Resolves at once on a new
+   * device, which has no charts.
+   */
+  let allChartsLoaded = Promise.resolve()
+  let hasWarned = false
 
-  /** A chart couldn't be kept. Its user is told once, until there is room again. */
-  function noteRoom(hasRoom: boolean): void {
-    if (!hasRoom && !isTold) showToast(t('chart.noRoomForChart'))
-    // With a full list, there is only room for changes of the charts that are there.
-    isTold = !hasRoom || (isTold && panelList.value.length >= maxSavedCharts)
+  /** Tells the user that a chart couldn't be saved. The message is only repeated after there was space again. */
+  function warnIfFull(hasSpace: boolean): void {
+    if (!hasSpace && !hasWarned) showToast(t('chart.noRoomForChart'))
+    // While the list of charts is full, a successful save doesn't reset `hasWarned`: it only means that there is space
+    // for changes of existing charts.
+    hasWarned = !hasSpace || (hasWarned && panelList.value.length >= maxSavedCharts)
   }
 
-  /** There is no room for a new chart. In full screen it may still turn out to be one with a chart that is on its way. */
-  const isFull = (list: readonly SyncRecord[] = panelList.value) =>
-    list.length >= maxSavedCharts && (exchange.chartSync.value !== undefined || !fullStatus.value)
+  /**
+   * Whether there is no space for a new chart. In full screen, this isn't certain before the server's list is known:
+   * the new chart may be merged into one from that list.
+   */
+  const isListFull = (charts: readonly SyncRecord[] = panelList.value) =>
+    charts.length >= maxSavedCharts && (syncer.chartSync.value !== undefined || !fullStatus.value)
 
-  /** The saved chart with which full screen goes on: with too many, the oldest of all is taken over. */
-  const savedChartFor = (symbolId?: string, list: readonly SyncRecord[] = panelList.value) =>
-    ownChartFor(symbolId, list) ?? (isFull(list) ? list.at(-1) : undefined)
+  /**
+   * Returns the saved chart that full screen opens for a symbol. If the list is full, the oldest chart
+   * is reused for the symbol.
+   */
+  const fullScreenChartFor = (symbolId?: string, charts: readonly SyncRecord[] = panelList.value) =>
+    findSymbolChart(symbolId, charts) ?? (isListFull(charts) ? charts.at(-1) : undefined)
 
-  function setPanelList(list: SyncRecord[]): void {
-    panelList.value = list
-    storeCharts(list).then((isStored) =>
-      noteRoom(isStored || Boolean(useMainStore().isLogin && exchange.chartSync.value)),
+  function setPanelList(charts: SyncRecord[]): void {
+    panelList.value = charts
+    storeCharts(charts).then((isStored) =>
+      warnIfFull(isStored || Boolean(useMainStore().isLogin && syncer.chartSync.value)),
     )
   }
 
-  const exchange = useExchange({
+  const syncer = useChartSyncer({
     service: quotesApi,
-    line: () => QuoteSocket.getInstance(useMainStore().orvToken),
-    servedOfUser: () => servedOf(chartsOf.value ?? ''),
-    hasServer: () => useMainStore().isLogin,
+    socket: () => QuoteSocket.getInstance(useMainStore().orvToken),
+    userSyncStates: () => syncStatesOf(chartsOwner.value ?? ''),
+    isSignedIn: () => useMainStore().isLogin,
     charts: () => panelList.value,
     setCharts: setPanelList,
-    ownFor: savedChartFor,
+    fullScreenChartFor,
   })
-  eventBus.on('quote_socket_opened', exchange.catchUp)
+  eventBus.on('quote_socket_opened', syncer.catchUp)
 
   /**
-   * Brings the charts of whoever has the page now: the newest at once, and all of them mostly before it settles, for full screen
-   * opens a symbol with the chart that was saved for it. From a slow phone they come later.
+   * Loads the charts of the current user. Usually resolves when all of them are loaded, because full screen opens a
+   * symbol with its saved chart. If the database is slow, it resolves earlier, and the remaining charts follow.
    */
   async function loadUserCharts(): Promise<void> {
     const { isLogin, uid } = useMainStore()
-    const user = isLogin ? String(uid) : ''
-    if (chartsOf.value !== user) {
-      const isNewPhone = isFirstStart && chartsOf.value === undefined
-      chartsOf.value = user
-      exchange.changeUser()
-      panelList.value = loadNearCharts(user)
-      const older = addOlderCharts(user)
-      olderCharts = isNewPhone ? Promise.resolve() : older
+    const owner = isLogin ? String(uid) : ''
+    if (chartsOwner.value !== owner) {
+      const isNewDevice = isFirstStart && chartsOwner.value === undefined
+      chartsOwner.value = owner
+      syncer.startSession()
+      panelList.value = loadRecentCharts(owner)
+      const allLoaded = addAllCharts(owner)
+      allChartsLoaded = isNewDevice ? Promise.resolve() : allLoaded
     }
-    await Promise.race([olderCharts, new Promise((resolve) => setTimeout(resolve, patience))])
-    // Whoever has signed in meanwhile has charts of their own.
-    if (chartsOf.value !== user) await loadUserCharts()
+    await Promise.race([allChartsLoaded, new Promise((resolve) => setTimeout(resolve, maxDatabaseWaitMs))])
+    // Another user may have signed in meanwhile.
+    if (chartsOwner.value !== owner) await loadUserCharts()
   }
 
-  async function addOlderCharts(user: string): Promise<void> {
-    const stored = await readOlderCharts()
-    if (!stored || chartsOf.value !== user) return
-    setPanelList(mergeLists(panelList.value, stored))
-    // A list that the server has given before has said nothing of these.
-    if (exchange.chartSync.value !== undefined) exchange.learnCharts()
+  async function addAllCharts(owner: string): Promise<void> {
+    const stored = await loadAllCharts()
+    if (!stored || chartsOwner.value !== owner) return
+    setPanelList(mergeChartLists(panelList.value, stored))
+    // Loads the server's list again if it was applied before these charts were loaded.
+    if (syncer.chartSync.value !== undefined) syncer.refreshCharts()
   }
 
-  /** Changes a saved chart, whether it is on show or not, here and on the user's other devices. `things` names what is changed. */
-  function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, things: readonly string[]): SyncRecord {
-    const next = nextVersion(record, changes, things)
-    setPanelList(panelList.value.map((other) => (other === record ? next : other)))
-    exchange.sendChanges()
+  /**
+   * Changes any saved chart, on this device and on the user's other devices. `changedKeys` has the
+   * keys of all changed items.
+   */
+  function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, changedKeys: readonly string[]): SyncRecord {
+    const next = nextVersion(record, changes, changedKeys)
+    setPanelList(panelList.value.map((chart) => (chart === record ? next : chart)))
+    syncer.uploadChanges()
     return next
   }
 
   return {
-    chartsOf,
+    chartsOwner,
     panelList,
     setPanelList,
-    noteRoom,
+    warnIfFull,
     loadUserCharts,
-    isFull,
-    savedChartFor,
+    isListFull,
+    fullScreenChartFor,
     changeChart,
-    exchange,
-    /** Another page of the app, with the same user, has stored its charts. */
-    readChartsAnew: () => exchange.takeStored(readStoredCharts()),
+    syncer,
+    /** Call when another page of the app has stored this user's charts. */
+    reloadStoredCharts: () => syncer.applyStoredCharts(readStoredCharts()),
   }
 }

@@ -1,6 +1,6 @@
 /**
- * Draws the engine's picture files from the drawings in this folder, for phones with three pixels to a point. Run it
- * after changing a drawing: `node h5_chart/webchart/image/source/draw.mjs`, with CHROMIUM_PATH set.
+ * Renders the drawings in this folder to the PNG files of the engine, for screens with a pixel ratio of 3. Run it after
+ * changing a drawing: `node h5_chart/webchart/image/source/draw.mjs`, with CHROMIUM_PATH set.
  */
 import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'

@@ -1,6 +1,9 @@
-/** All chart patterns as one indicator. Each chosen kind works by itself, on a record that nobody else knows. */
+/**
+ * All chart patterns in a single indicator. Each chosen pattern computes its results with a hidden
+ * indicator record of its own.
+ */
 import { _webchart_obj_copy } from '../../objects/drawObj'
-import { guarded } from '../../objects/guard'
+import { runGuarded } from '../../objects/guard'
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import type { DrawObj } from '../../state/records'
@@ -10,31 +13,35 @@ import { patternSettings } from '../shared/patternPoints'
 import { barsToCompute } from '../shared/series'
 import { patternLegend } from './shared/chartPattern'
 
-interface FormType {
+/** A chosen pattern: its hidden indicator record and its module. */
+interface ChosenPattern {
   readonly typeIndexObj: DrawObj
   readonly objInstance: IndexModule
 }
 
-/** By the codes of the kinds, and so in their order, whatever the order of the choice. */
-const formTypesOf = ({ name }: DrawObj): FormType[] => Object.values(indexDataMap[name]?.formTypeMap ?? {})
+/** Returns the chosen patterns, sorted by their type codes. */
+const patternsOf = ({ name }: DrawObj): ChosenPattern[] => Object.values(indexDataMap[name]?.formTypeMap ?? {})
 
 const legendOf = (obj: DrawObj) => patternLegend('All Chart Patterns', obj)
 
-/** The first kind that fails ends the work for all after it. */
-function during<Result>(what: string, work: () => Result): Result {
+/**
+ * Runs `work`, which handles the chosen patterns one after the other. If a pattern fails, skips the remaining ones, and
+ * throws an error that names the step.
+ */
+function runStep<Result>(stepName: string, work: () => Result): Result {
   try {
     return work()
   } catch (cause) {
-    throw new Error(`所有形态指标${what}错误`, { cause })
+    throw new Error(`所有形态指标${stepName}错误`, { cause })
   }
 }
 
-function createTypes(obj: DrawObj, firstIndex: number, width: number): void {
+function createTypes(obj: DrawObj, firstIndex: number, canvasWidth: number): void {
   const defaults = webChart_IndexOptionsDefault()
   for (const type of patternSettings(obj).formType) {
     const objInstance = type === obj.type ? undefined : indexModules.find(type)
     if (!objInstance) throw new Error(`There is no chart pattern ${type}`)
-    // Its notices name the kind.
+    // Messages about new patterns show these texts, so each pattern needs its own.
     const { name, key, label, introKey } = defaults[type]
     const typeIndexObj: DrawObj = {
       ..._webchart_obj_copy(obj, true),
@@ -43,39 +50,38 @@ function createTypes(obj: DrawObj, firstIndex: number, width: number): void {
     }
     Object.assign(typeIndexObj.strandOption, { name, key, label, introKey })
     indexDataMap[obj.name].formTypeMap[type] = { typeIndexObj, objInstance }
-    objInstance.calc?.(typeIndexObj, firstIndex, width)
+    objInstance.calc?.(typeIndexObj, firstIndex, canvasWidth)
   }
 }
 
-function destroyed(obj: DrawObj): void {
-  for (const { typeIndexObj } of formTypesOf(obj)) {
+function deletePatternData(obj: DrawObj): void {
+  for (const { typeIndexObj } of patternsOf(obj)) {
     delete indexDataMap[typeIndexObj.name]
     delete objSelAssistMap[typeIndexObj.name]
   }
 }
 
 export const index_chart_all_style: IndexModule = {
-  calc(obj, firstIndex, width) {
-    destroyed(obj)
-    const { begin, bars } = barsToCompute(obj, firstIndex, width)
+  calc(obj, firstIndex, canvasWidth) {
+    deletePatternData(obj)
+    const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     indexDataMap[obj.name] = {
       ...{ begin, end: begin + bars.length, formTypeMap: {} },
       indexFileName: 'index_chart_all_style',
       _top_left_TextArr: legendOf(obj),
     }
-    guarded(obj, () => during('calc', () => createTypes(obj, firstIndex, width)))
+    runGuarded(obj, () => runStep('calc', () => createTypes(obj, firstIndex, canvasWidth)))
   },
 
-  calcNewData(obj, kind, detail) {
-    during('更新点', () => {
-      for (const { typeIndexObj, objInstance } of formTypesOf(obj))
-        objInstance.calcNewData?.(typeIndexObj, kind, detail)
+  calcNewData(obj, type, detail) {
+    runStep('更新点', () => {
+      for (const { typeIndexObj, objInstance } of patternsOf(obj)) objInstance.calcNewData?.(typeIndexObj, type, detail)
     })
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    during('draw', () => {
-      for (const { typeIndexObj, objInstance } of formTypesOf(obj)) {
+    runStep('draw', () => {
+      for (const { typeIndexObj, objInstance } of patternsOf(obj)) {
         typeIndexObj.strandOption.styleList = obj.strandOption.styleList
         objInstance.draw(ctx, panel, typeIndexObj, firstIndex, lastIndex)
       }
@@ -83,21 +89,21 @@ export const index_chart_all_style: IndexModule = {
   },
 
   isMouseIn: (x, y, obj, panel) =>
-    during('isMouseIn', () =>
-      formTypesOf(obj).some(({ typeIndexObj, objInstance }) => objInstance.isMouseIn?.(x, y, typeIndexObj, panel)),
+    runStep('isMouseIn', () =>
+      patternsOf(obj).some(({ typeIndexObj, objInstance }) => objInstance.isMouseIn?.(x, y, typeIndexObj, panel)),
     ),
 
   calcCurrentMouseItem(obj) {
     indexDataMap[obj.name]._top_left_TextArr = legendOf(obj)
   },
 
-  destroyed,
+  destroyed: deletePatternData,
 }
 
-/** A kind that has a name and settings, but finds nothing. */
+/** A pattern type that has a name and settings, but is never found. */
 export const index_chart_diffuse_triangle: IndexModule = {
-  calc(obj, firstIndex, width) {
-    const { begin, bars } = barsToCompute(obj, firstIndex, width)
+  calc(obj, firstIndex, canvasWidth) {
+    const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     indexDataMap[obj.name] = { begin, end: begin + bars.length }
   },
   draw() {},

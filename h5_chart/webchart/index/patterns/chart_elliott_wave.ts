@@ -1,41 +1,49 @@
-/** Elliott waves: five waves up, then three that correct them. Each wave has its number or letter at its end. */
+/**
+ * Elliott waves: five waves upwards, then three waves that correct them. Each wave has a number or letter at its end.
+ */
 import { getStyleFromIndexObj } from '../../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import { setContext } from '../../paint/lineStyle'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { chartPattern, placesInView } from './shared/chartPattern'
+import { chartPattern, positionsInView } from './shared/chartPattern'
 import { pricesOf } from './shared/sides'
-import { replaceWithin, runsByLength, wholePatterns } from './shared/swingRuns'
+import { findWholePatterns, mergeByTime, runsByLength } from './shared/swingRuns'
 
-/** How far waves 3 and 5 must go beyond the high before them, and what waves 2 and b must leave of the wave before them. */
 interface Limits {
-  readonly wave3: number
-  readonly wave5: number
-  readonly wave2: number
-  readonly waveB: number
+  /** Minimum distance from the end of wave 1 to the end of wave 3, as a fraction of wave 1. */
+  readonly minExtension3: number
+  /** Minimum distance from the end of wave 3 to the end of wave 5, as a fraction of waves 1 to 3. */
+  readonly minExtension5: number
+  /** Minimum fraction of wave 1 that remains after wave 2. */
+  readonly minRemainderAfter2: number
+  /** Minimum fraction of wave a that remains after wave b. */
+  readonly minRemainderAfterB: number
 }
 
 const quality: readonly Limits[] = [
-  { wave3: 0.382, wave5: 0.382, wave2: 0.236, waveB: 0.236 },
-  { wave3: 0.5, wave5: 0.5, wave2: 0.5, waveB: 0.5 },
-  { wave3: 0.618, wave5: 0.618, wave2: 0.618, waveB: 0.618 },
+  { minExtension3: 0.382, minExtension5: 0.382, minRemainderAfter2: 0.236, minRemainderAfterB: 0.236 },
+  { minExtension3: 0.5, minExtension5: 0.5, minRemainderAfter2: 0.5, minRemainderAfterB: 0.5 },
+  { minExtension3: 0.618, minExtension5: 0.618, minRemainderAfter2: 0.618, minRemainderAfterB: 0.618 },
 ]
 
-const waves = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
+const waveLabels = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
 
-/** Wave 1 runs from a to b, wave 2 from b to c, and so on. */
-function isElliottWave(points: readonly ZigZagPoint[], { wave3, wave5, wave2, waveB }: Limits): boolean {
+/** Whether the given swings are Elliott waves. Wave 1 runs from price a to price b, wave 2 from b to c, and so on. */
+function isElliottWave(
+  points: readonly ZigZagPoint[],
+  { minExtension3, minExtension5, minRemainderAfter2, minRemainderAfterB }: Limits,
+): boolean {
   const [a, b, c, d, e, f, g, h, i] = pricesOf(points)
   return (
     a < b &&
-    f >= d + (d - a) * wave5 &&
-    d >= b + (b - a) * wave3 &&
-    c >= a + (b - a) * wave2 &&
+    f >= d + (d - a) * minExtension5 &&
+    d >= b + (b - a) * minExtension3 &&
+    c >= a + (b - a) * minRemainderAfter2 &&
     e > b &&
-    // Wave 3 is never the shortest of the three that drive.
+    // Wave 3 is never the shortest of the three upward waves.
     Math.abs(c - d) > Math.min(Math.abs(b - a), Math.abs(e - f)) &&
-    h <= f - (f - g) * waveB &&
+    h <= f - (f - g) * minRemainderAfterB &&
     i <= g - (f - g) * 0.236 &&
     Math.abs(h - i) >= Math.abs(f - g)
   )
@@ -45,11 +53,11 @@ const pattern = chartPattern({
   title: () => 'Elliott Wave ',
   swingCount: 9,
   find: (swings, grade) =>
-    wholePatterns(runsByLength(swings, 9, 9), (points) =>
+    findWholePatterns(runsByLength(swings, 9, 9), (points) =>
       isElliottWave(points, quality[grade]) ? { points, type: 'elliott_wave' } : undefined,
     ),
-  merge: replaceWithin,
-  figure: (way) => ({ paintedLines: [way], hiddenLines: [way] }),
+  merge: mergeByTime,
+  figure: (path) => ({ paintedLines: [path], hiddenLines: [path] }),
 })
 
 export const index_chart_elliott_wave: IndexModule = {
@@ -61,11 +69,11 @@ export const index_chart_elliott_wave: IndexModule = {
       ...{ font: '16px Arial', textAlign: 'center', textBaseline: 'middle' },
       fillStyle: getStyleFromIndexObj(obj).line.lineColor,
     })
-    for (const [, ...ends] of placesInView(obj, panel)) {
+    for (const [, ...ends] of positionsInView(obj, panel)) {
       for (const [k, { x, y }] of ends.entries()) {
-        const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ctx.measureText(waves[k])
+        const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ctx.measureText(waveLabels[k])
         const distance = actualBoundingBoxAscent + actualBoundingBoxDescent + 4
-        ctx.fillText(waves[k], Math.floor(x), k % 2 === 0 ? y - distance : y + distance)
+        ctx.fillText(waveLabels[k], Math.floor(x), k % 2 === 0 ? y - distance : y + distance)
       }
     }
     ctx.restore()

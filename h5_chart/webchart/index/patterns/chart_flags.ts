@@ -1,4 +1,7 @@
-/** Flags: a steep move, a pause between two lines, and a breakout the same way. The lines are parallel, or those of a triangle. */
+/**
+ * Flags: a steep move (the pole), a pause between two lines, and a breakout in the direction of the pole. The lines of
+ * a flag are parallel, those of a triangle flag converge.
+ */
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
@@ -17,102 +20,118 @@ import {
   slopeOf,
   steepnessRatio,
 } from './shared/sides'
-import { replaceWithin, runsByLength, wholePatterns } from './shared/swingRuns'
+import { findWholePatterns, mergeByTime, runsByLength } from './shared/swingRuns'
 
 interface Limits {
-  /** How alike the slopes of the lines are: at least for a flag, at most for a triangle flag. */
+  /**
+   * Limit for the ratio between the slopes of the flag's two lines, which is 1 for equal slopes. It is the minimum for
+   * a flag, and the maximum for a triangle flag.
+   */
   readonly k: number
-  /** How far turns may miss their line, as a part of what their side covers. */
+  /**
+   * Maximum distance of a high (or low) from the line through all highs (or lows), as a fraction of their price range.
+   */
   readonly b: number
-  /** How much of the pole the pause may give back. */
+  /** Maximum fraction of the pole (the steep move) that the price may give back in the pause after it. */
   readonly back: number
 }
 
 const isRising = (type: number): boolean =>
   type === T.INDEX_CHART_FLAG_RISING || type === T.INDEX_CHART_TRIANGLE_FLAG_RISING
 
-/** The pole runs from a to b; s is the swing that led to it. */
-function hasPole(points: readonly ZigZagPoint[], type: number, back: number): boolean {
+/**
+ * Whether the given swings contain a pole: a steep move, of which the price gives back at most
+ * `maxRetracement` in the pause after it.
+ */
+function hasPole(points: readonly ZigZagPoint[], type: number, maxRetracement: number): boolean {
   const prices = pricesOf(points).map((price) => (isRising(type) ? price : -price))
-  const [s, a, b, c, , e] = prices
-  const pause = prices.slice(2, -1)
-  const [f, g] = pause.slice(-2)
+  const [start, poleStart, poleEnd, low1, , low2] = prices
+  const pausePrices = prices.slice(2, -1)
+  const [lastHigh, lastLow] = pausePrices.slice(-2)
   return (
-    b > a &&
-    f > g &&
-    [c, e, g].every((price) => Math.abs((price - b) / (b - a)) <= back) &&
-    s <= a + (b - a) * 0.5 &&
-    b === Math.max(...pause)
+    poleEnd > poleStart &&
+    lastHigh > lastLow &&
+    [low1, low2, lastLow].every((price) => Math.abs((price - poleEnd) / (poleEnd - poleStart)) <= maxRetracement) &&
+    start <= poleStart + (poleEnd - poleStart) * 0.5 &&
+    poleEnd === Math.max(...pausePrices)
   )
 }
 
-/** The pole and both lines, which reach from the pole to the breakout. All swings can be hit. */
-function figure(way: readonly Point[], type: number): PatternFigure | undefined {
-  const pole = way.slice(1, 3)
-  const [far, near] = sidesOf(way.slice(2, -1))
-  const sides = isRising(type) ? [far, near] : [near, far]
+/**
+ * Returns the lines to paint: the pole, and the two lines from the pole to the breakout. A touch can also
+ * hit the path of the price.
+ */
+function figure(path: readonly Point[], type: number): PatternFigure | undefined {
+  const pole = path.slice(1, 3)
+  const [poleSide, otherSide] = sidesOf(path.slice(2, -1))
+  const sides = isRising(type) ? [poleSide, otherSide] : [otherSide, poleSide]
   const starts = sides.flatMap((side) => webchart_findIntersection(side, pole)?.x ?? [])
-  const ends = sides.flatMap((side) => webchart_findIntersection(side, way.slice(-2))?.x ?? [])
-  // A line that never meets the pole or the breakout has no end.
+  const ends = sides.flatMap((side) => webchart_findIntersection(side, path.slice(-2))?.x ?? [])
+  // If a line is parallel to the pole or to the move of the breakout, they never meet, and the flag can't be painted.
   if (starts.length + ends.length < 4) return undefined
-  const [first, last] = [Math.min(...starts), Math.max(...starts)]
+  const [minStart, maxStart] = [Math.min(...starts), Math.max(...starts)]
   const [upper, lower] = sides.map((side, k) => {
     const line = webchart_getLinearRegression(side)
-    return [line.x((k === 0) === isRising(type) ? last : first), line.x(Math.max(...ends))]
+    return [line.x((k === 0) === isRising(type) ? maxStart : minStart), line.x(Math.max(...ends))]
   })
   return {
     paintedLines: [pole, upper, lower],
-    hiddenLines: [way, upper, lower],
+    hiddenLines: [path, upper, lower],
     band: [...upper, lower[1], lower[0]],
   }
 }
 
-function flag({
+function createFlag({
   titles,
   quality,
-  areSidesRight,
+  hasFlagShape,
 }: {
   readonly titles: Readonly<Record<number, string>>
   readonly quality: readonly Limits[]
-  /** Judges the slopes of the highs and of the lows, and the pause as a whole. */
-  areSidesRight(highs: number, lows: number, k: number, pause: readonly ZigZagPoint[]): boolean
+  /**
+   * Whether the swings between the pole and the breakout (`swings`) have the shape of this flag. The slopes are those
+   * of the lines along their highs and lows, and `slopeRatioLimit` is the limit for the ratio of these slopes.
+   */
+  hasFlagShape(highSlope: number, lowSlope: number, slopeRatioLimit: number, swings: readonly ZigZagPoint[]): boolean
 }): IndexModule & { readonly quality: readonly Limits[] } {
-  const longest = 13
+  const maxSwings = 13
   const module = chartPattern({
     title: (type) => `${titles[type]} `,
-    swingCount: longest,
+    swingCount: maxSwings,
     find(swings, grade, { type }) {
-      const { k, b, back } = quality[grade]
+      const { k: slopeRatioLimit, b: tolerance, back: maxRetracement } = quality[grade]
       const isFlag = (points: readonly ZigZagPoint[]) => {
-        if (!hasPole(points, type, back) || !breaksOut(points)) return false
-        const pause = points.slice(2, -1)
-        const { upArr, downArr } = getUpAndDown(pause)
+        if (!hasPole(points, type, maxRetracement) || !breaksOut(points)) return false
+        const pauseSwings = points.slice(2, -1)
+        const { upArr, downArr } = getUpAndDown(pauseSwings)
         return (
-          areSidesRight(slopeOf(upArr), slopeOf(downArr), k, pause) && isStraight(upArr, b) && isStraight(downArr, b)
+          hasFlagShape(slopeOf(upArr), slopeOf(downArr), slopeRatioLimit, pauseSwings) &&
+          isStraight(upArr, tolerance) &&
+          isStraight(downArr, tolerance)
         )
       }
       const tag = isRising(type) ? 'triangle-flag-rising' : 'triangle-flag-falling'
-      return wholePatterns(runsByLength(swings, longest, 7), (points) =>
+      return findWholePatterns(runsByLength(swings, maxSwings, 7), (points) =>
         isFlag(points) ? { points, type: tag } : undefined,
       )
     },
-    merge: replaceWithin,
+    merge: mergeByTime,
     figure,
   })
   return { ...module, quality }
 }
 
-export const index_chart_flag_riseFall = flag({
+export const index_chart_flag_riseFall = createFlag({
   titles: { [T.INDEX_CHART_FLAG_RISING]: 'Flag Rising', [T.INDEX_CHART_FLAG_FALLING]: 'Flag Falling' },
   quality: [
     { k: 0.8, b: 0.1, back: 0.5 },
     { k: 0.85, b: 0.05, back: 0.382 },
     { k: 0.9, b: 0.03, back: 0.236 },
   ],
-  areSidesRight: areParallel,
+  hasFlagShape: areParallel,
 })
 
-export const index_chart_triangleFlag_riseFall = flag({
+export const index_chart_triangleFlag_riseFall = createFlag({
   titles: {
     [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: 'Triangle Flag Rising',
     [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: 'Triangle Flag Falling',
@@ -122,11 +141,11 @@ export const index_chart_triangleFlag_riseFall = flag({
     { k: 0.7, b: 0.05, back: 0.382 },
     { k: 0.6, b: 0.03, back: 0.236 },
   ],
-  areSidesRight: (highs, lows, k, pause) =>
-    steepnessRatio(highs, lows) <= k &&
-    // The lows are the steeper side, unless both lines lead inwards.
-    (highs * lows > 0 ? Math.abs(lows) > Math.abs(highs) : highs < 0 && lows > 0) &&
-    endsBetweenSides(pause),
+  hasFlagShape: (highSlope, lowSlope, maxSlopeRatio, pauseSwings) =>
+    steepnessRatio(highSlope, lowSlope) <= maxSlopeRatio &&
+    // If both lines have the same direction, the lows must be steeper. Otherwise, the lines must converge.
+    (highSlope * lowSlope > 0 ? Math.abs(lowSlope) > Math.abs(highSlope) : highSlope < 0 && lowSlope > 0) &&
+    endsBetweenSides(pauseSwings),
 })
 
 indexModules.register([T.INDEX_CHART_FLAG_RISING, T.INDEX_CHART_FLAG_FALLING], index_chart_flag_riseFall)

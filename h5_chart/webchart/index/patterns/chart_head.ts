@@ -1,16 +1,19 @@
-/** Head and shoulders: a high top between two lower ones, whose lows form the neckline, and the same upside down. */
+/**
+ * Head and shoulders: a high top (the head) between two lower ones (the shoulders). The neckline runs through the lows
+ * between them. The bottom pattern is the same upside down.
+ */
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
-import { breaksThrough, type Judge, swingForm, upsideDown } from './shared/swingForm'
+import { breaksThrough, type PriceTest, swingForm, upsideDown } from './shared/swingForm'
 
-/** As parts of the head's height. */
+/** Limits as fractions of the head's height. */
 interface Limits extends Readonly<Record<string, number>> {
-  /** How far the shoulders may differ. */
+  /** Maximum difference between the shoulders. */
   readonly converge: number
-  /** How far the lows of the neckline may differ. */
+  /** Maximum difference between the two lows of the neckline. */
   readonly CEconverge: number
 }
 
@@ -20,8 +23,11 @@ const quality: readonly Limits[] = [
   { converge: 0.05, CEconverge: 0.01 },
 ]
 
-/** The shoulders are b and f, the head is d, the neckline runs through c and e; s is the swing that led to the low at a. */
-const isHeadTop: Judge<Limits> = (
+/**
+ * Tests for the top pattern: b and f are the shoulders, d is the head, and the neckline runs through c and e. s is the
+ * beginning of the swing that leads to the low a.
+ */
+const isHeadTop: PriceTest<Limits> = (
   [s, a, b, c, d, e, f, g],
   { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = {},
 ) => {
@@ -41,26 +47,27 @@ const isHeadTop: Judge<Limits> = (
   )
 }
 
-const isHeadBottom: Judge<Limits> = (prices, limits) => isHeadTop(upsideDown(prices), limits)
+const isHeadBottom: PriceTest<Limits> = (prices, limits) => isHeadTop(upsideDown(prices), limits)
 
-/** The way of the price, the neckline, and the area between them. */
-function figure([, ...way]: readonly Point[], type: number): PatternFigure {
-  const [a, b, c, d, e, f, g] = way
-  const neck = [c, e]
-  const from = webchart_findIntersection(neck, [a, b])
-  const to = webchart_findIntersection(neck, [f, g])
-  const area = from && to ? [from, b, c, d, e, f, to] : undefined
-  if (type === T.INDEX_CHART_HEAD_BOTTOM) return { lines: [way, ...(from && to ? [[from, to]] : []), neck], area }
-  const neckline = webchart_getLinearRegression(neck)
-  return { lines: [way], paintedLines: [[neckline.x(a.x), neckline.x(g.x)]], area }
+/** Returns the path of the price, the neckline, and the area between them. */
+function figure([, ...path]: readonly Point[], type: number): PatternFigure {
+  const [a, b, c, d, e, f, g] = path
+  const neckPoints = [c, e]
+  const start = webchart_findIntersection(neckPoints, [a, b])
+  const end = webchart_findIntersection(neckPoints, [f, g])
+  const area = start && end ? [start, b, c, d, e, f, end] : undefined
+  if (type === T.INDEX_CHART_HEAD_BOTTOM)
+    return { lines: [path, ...(start && end ? [[start, end]] : []), neckPoints], area }
+  const neckline = webchart_getLinearRegression(neckPoints)
+  return { lines: [path], paintedLines: [[neckline.x(a.x), neckline.x(g.x)]], area }
 }
 
 const headAndShoulders = swingForm({
-  size: 8,
+  swingCount: 8,
   quality,
-  forms: {
-    [T.INDEX_CHART_HEAD_TOP]: { title: 'Head Shoulders Top', tag: 'head-top', isForm: isHeadTop },
-    [T.INDEX_CHART_HEAD_BOTTOM]: { title: 'Head Shoulders Bottom', tag: 'head-bottom', isForm: isHeadBottom },
+  patterns: {
+    [T.INDEX_CHART_HEAD_TOP]: { title: 'Head Shoulders Top', tag: 'head-top', isPattern: isHeadTop },
+    [T.INDEX_CHART_HEAD_BOTTOM]: { title: 'Head Shoulders Bottom', tag: 'head-bottom', isPattern: isHeadBottom },
   },
   figure,
 })

@@ -1,4 +1,4 @@
-/** Price channels: highs and lows keep to parallel lines, until the price breaks out. */
+/** Price channels: highs and lows follow two parallel lines until the price breaks out. */
 import { getStyleFromIndexObj } from '../../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import { _check_isMouseOnLine } from '../../paint/hit'
@@ -6,11 +6,15 @@ import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { type ChartPattern, type ChartPatternMatch, chartPattern, placesInView } from './shared/chartPattern'
-import { areParallel, breaksOut, getUpAndDown, isStraight, linesAlong, sidesOf, slopeOf } from './shared/sides'
-import { runsByLength, wholePatterns } from './shared/swingRuns'
+import { type ChartPattern, type ChartPatternMatch, chartPattern, positionsInView } from './shared/chartPattern'
+import { areParallel, breaksOut, fitSideLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
+import { findWholePatterns, runsByLength } from './shared/swingRuns'
 
-/** How alike the slopes must be, and how far turns may miss their line, as a part of what their side covers. */
+/**
+ * `slopeRaito` is the minimum ratio between the slopes of the channel's two lines, which is 1 for equal slopes.
+ * `diffStep` is the maximum distance of a high (or low) from the line through all highs (or lows), as a
+ * fraction of their price range.
+ */
 const qualityRange = [
   { slopeRaito: 0.8, diffStep: 0.1 },
   { slopeRaito: 0.85, diffStep: 0.05 },
@@ -27,42 +31,47 @@ function isChannel(points: readonly ZigZagPoint[], { slopeRaito, diffStep }: (ty
   )
 }
 
-/** Places in time, as bars back from the newest: the first swing, the last one within the channel, and the breakout. */
-function spanOf({ points }: ChartPatternMatch): { first: number; turn: number; end: number } {
-  const [turn, end] = points.slice(-2)
-  return { first: points[0].x, turn: turn.x, end: end.x }
+/** Returns the bar indexes of a channel's first swing, of the last swing within the channel, and of the breakout. */
+function spanOf({ points }: ChartPatternMatch): { first: number; lastSwing: number; breakout: number } {
+  const [lastSwing, breakout] = points.slice(-2)
+  return { first: points[0].x, lastSwing: lastSwing.x, breakout: breakout.x }
 }
 
-/** A channel that has only broken out further is still the same one, and part of an older one is none. */
-const merge: ChartPattern['merge'] = (kept, found) => {
-  const newest = found[found.length - 1]
-  const { first, turn, end } = spanOf(newest)
-  const spans = kept.map(spanOf)
-  const isPart = spans.some((old) => old.first > first && old.turn === turn)
-  const isKnown = spans.some((old) => old.first >= first && (old.turn === turn || old.end <= end))
-  const others = kept.filter((_, k) => !(spans[k].first <= first && spans[k].turn >= turn))
-  return { points: isPart ? others : [...others, newest], isNew: !isKnown }
+/**
+ * Adds the newest channel, and removes stored channels that are a part of it. If the newest channel is itself a part of
+ * a stored one, it isn't added. It doesn't count as new if only the breakout of a stored channel has continued.
+ */
+const merge: ChartPattern['merge'] = (storedChannels, foundChannels) => {
+  const newestChannel = foundChannels[foundChannels.length - 1]
+  const { first, lastSwing, breakout } = spanOf(newestChannel)
+  const spans = storedChannels.map(spanOf)
+  const isPartOfStored = spans.some((span) => span.first > first && span.lastSwing === lastSwing)
+  const isStored = spans.some(
+    (span) => span.first >= first && (span.lastSwing === lastSwing || span.breakout <= breakout),
+  )
+  const remaining = storedChannels.filter((_, k) => !(spans[k].first <= first && spans[k].lastSwing >= lastSwing))
+  return { points: isPartOfStored ? remaining : [...remaining, newestChannel], isNew: !isStored }
 }
 
-const longest = 12
+const maxSwings = 12
 
 const pattern = chartPattern({
   title: () => 'Price Channel',
-  swingCount: longest,
+  swingCount: maxSwings,
   find(swings, grade) {
-    // From each swing the longest channel counts, beginning with the oldest.
-    const runs = runsByLength(swings, longest, 7).sort((a, b) => b[0].x - a[0].x)
-    return wholePatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
+    // Tests the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first.
+    const runs = runsByLength(swings, maxSwings, 7).sort((a, b) => b[0].x - a[0].x)
+    return findWholePatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
   },
   merge,
-  figure(places) {
-    const { lines, corners } = linesAlong(places.slice(0, -1))
+  figure(positions) {
+    const { lines, corners } = fitSideLines(positions.slice(0, -1))
     return { paintedLines: lines, band: corners }
   },
 })
 
-/** Channels are also known by their swings alone. */
-function listGroups({ name }: DrawObj): void {
+/** Stores the swings of all channels in `pointGroupList`, one list for each channel. */
+function storePointGroups({ name }: DrawObj): void {
   const data = indexDataMap[name]
   if (data) data.pointGroupList = data.points.map(({ points }: ChartPatternMatch) => points)
 }
@@ -70,24 +79,27 @@ function listGroups({ name }: DrawObj): void {
 export const index_chart_price_channel: IndexModule = {
   ...pattern,
 
-  calc(obj, firstIndex, width) {
-    pattern.calc?.(obj, firstIndex, width)
-    listGroups(obj)
+  calc(obj, firstIndex, canvasWidth) {
+    pattern.calc?.(obj, firstIndex, canvasWidth)
+    storePointGroups(obj)
   },
 
-  calcNewData(obj, kind, detail) {
-    pattern.calcNewData?.(obj, kind, detail)
-    listGroups(obj)
+  calcNewData(obj, type, detail) {
+    pattern.calcNewData?.(obj, type, detail)
+    storePointGroups(obj)
   },
 
-  /** The way of the price can be touched, and the chords of both sides; not what lies between. */
+  /**
+   * Whether a touch hits the path of the price, or the straight line from the first to the last high (or low) of a
+   * channel. The area between these lines can't be hit.
+   */
   isMouseIn(x, y, obj, panel) {
     const { lineWidth = 1 } = getStyleFromIndexObj(obj).line
     const isNear = ([from, to]: readonly Point[]) => _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
-    return placesInView(obj, panel).some((way) => {
-      const legs = way.slice(1).map((to, k) => [way[k], to])
-      const chords = sidesOf(way.slice(0, -1)).map((side) => [side[0], side[side.length - 1]])
-      return [...legs, ...chords].some(isNear)
+    return positionsInView(obj, panel).some((path) => {
+      const segments = path.slice(1).map((to, k) => [path[k], to])
+      const sideLines = sidesOf(path.slice(0, -1)).map((side) => [side[0], side[side.length - 1]])
+      return [...segments, ...sideLines].some(isNear)
     })
   },
 }

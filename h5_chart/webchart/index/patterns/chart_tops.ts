@@ -1,54 +1,60 @@
-/** Double and triple tops and bottoms: the price turns several times at one level, then leaves the other way. */
+/**
+ * Double and triple tops and bottoms: the price turns several times at the same level, then
+ * breaks out on the other side.
+ */
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
-import { breaksThrough, type Judge, swingForm, upsideDown } from './shared/swingForm'
+import { breaksThrough, type PriceTest, swingForm, upsideDown } from './shared/swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
-  /** How far the tops may differ, as a part of the first rise. */
+  /** Maximum difference between the tops, as a fraction of the first rise. */
   readonly converge: number
 }
 
 const quality: readonly Limits[] = [{ converge: 0.1 }, { converge: 0.05 }, { converge: 0.03 }]
 
-/** The tops are b and d; s is the swing that led to the low at a. */
-const isDoubleTop: Judge<Limits> = ([s, a, b, c, d, e], { converge = 0.05, breakthrough } = {}) =>
-  s > a &&
-  s < b &&
-  a < c &&
-  Math.abs(b - d) < Math.abs(b - a) * converge &&
-  breaksThrough(e, c, d, breakthrough) &&
-  c < a + (b - a) * 0.764
+/** `start` is the price before the fall to the first low. */
+const isDoubleTop: PriceTest<Limits> = ([start, low1, top1, low2, top2, end], { converge = 0.05, breakthrough } = {}) =>
+  start > low1 &&
+  start < top1 &&
+  low1 < low2 &&
+  Math.abs(top1 - top2) < Math.abs(top1 - low1) * converge &&
+  breaksThrough(end, low2, top2, breakthrough) &&
+  low2 < low1 + (top1 - low1) * 0.764
 
-const isDoubleBottom: Judge<Limits> = (prices, limits) => isDoubleTop(upsideDown(prices), limits)
+const isDoubleBottom: PriceTest<Limits> = (prices, limits) => isDoubleTop(upsideDown(prices), limits)
 
-/** The tops are b, d and f. */
-const isTripleTop: Judge<Limits> = ([s, a, b, c, d, e, f, g], { converge = 0.05, breakthrough } = {}) =>
-  s > a &&
-  s < b &&
-  a < c &&
-  a < e &&
-  Math.max(b, d, f) - Math.min(b, d, f) < Math.abs(b - a) * converge &&
-  breaksThrough(g, e, f, breakthrough) &&
-  breaksThrough(g, c, d, breakthrough)
+/** `start` is the price before the fall to the first low. */
+const isTripleTop: PriceTest<Limits> = (
+  [start, low1, top1, low2, top2, low3, top3, end],
+  { converge = 0.05, breakthrough } = {},
+) =>
+  start > low1 &&
+  start < top1 &&
+  low1 < low2 &&
+  low1 < low3 &&
+  Math.max(top1, top2, top3) - Math.min(top1, top2, top3) < Math.abs(top1 - low1) * converge &&
+  breaksThrough(end, low3, top3, breakthrough) &&
+  breaksThrough(end, low2, top2, breakthrough)
 
-const isTripleBottom: Judge<Limits> = (prices, limits) => isTripleTop(upsideDown(prices), limits)
+const isTripleBottom: PriceTest<Limits> = (prices, limits) => isTripleTop(upsideDown(prices), limits)
 
-/** The way of the price, and the level at which it turned. */
-function figure([, ...way]: readonly Point[]): PatternFigure {
-  const level = webchart_getLinearRegression(way.filter((_, k) => k % 2 === 1))
-  return { lines: [way, [way[0], way[way.length - 1]].map(({ x }) => level.x(x))] }
+/** Returns the path of the price, and a line at the level where it turned. */
+function figure([, ...path]: readonly Point[]): PatternFigure {
+  const line = webchart_getLinearRegression(path.filter((_, k) => k % 2 === 1))
+  return { lines: [path, [path[0], path[path.length - 1]].map(({ x }) => line.x(x))] }
 }
 
 export const index_chart_double_top = {
   ...swingForm({
-    size: 6,
+    swingCount: 6,
     quality,
-    forms: {
-      [T.INDEX_CHART_DOUBLE_TOP]: { title: 'Double Top', tag: 'double-top', isForm: isDoubleTop },
-      [T.INDEX_CHART_DOUBLE_BOTTOM]: { title: 'Double Bottom', tag: 'double-bottom', isForm: isDoubleBottom },
+    patterns: {
+      [T.INDEX_CHART_DOUBLE_TOP]: { title: 'Double Top', tag: 'double-top', isPattern: isDoubleTop },
+      [T.INDEX_CHART_DOUBLE_BOTTOM]: { title: 'Double Bottom', tag: 'double-bottom', isPattern: isDoubleBottom },
     },
     figure,
   }),
@@ -59,11 +65,11 @@ export const index_chart_double_top = {
 
 export const index_chart_triple_top = {
   ...swingForm({
-    size: 8,
+    swingCount: 8,
     quality,
-    forms: {
-      [T.INDEX_CHART_TRIPLE_TOP]: { title: 'Triple Top', tag: 'triple-top', isForm: isTripleTop },
-      [T.INDEX_CHART_TRIPLE_BOTTOM]: { title: 'Triple Bottom', tag: 'triple-bottom', isForm: isTripleBottom },
+    patterns: {
+      [T.INDEX_CHART_TRIPLE_TOP]: { title: 'Triple Top', tag: 'triple-top', isPattern: isTripleTop },
+      [T.INDEX_CHART_TRIPLE_BOTTOM]: { title: 'Triple Bottom', tag: 'triple-bottom', isPattern: isTripleBottom },
     },
     figure,
   }),

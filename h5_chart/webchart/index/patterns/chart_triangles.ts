@@ -1,4 +1,7 @@
-/** Triangles: one side level and the other running towards it, or both sides running together, and then a breakout. */
+/**
+ * Triangles, which end with a breakout. Rising and falling triangles have a horizontal side, and one that runs towards
+ * it. In a symmetrical triangle, both sides run towards each other.
+ */
 import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_checkDistances, webchart_getLinearRegression } from '../shared/regression'
@@ -9,72 +12,88 @@ import {
   endsBetweenSides,
   getUpAndDown,
   pricesOf,
+  sideStaysBetween,
   slopeOf,
   steepnessRatio,
-  turnsLieBetween,
 } from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
-  /** How far the turns of a level side may differ, as a part of the swing before; without one, how alike the slopes must be. */
+  /**
+   * For rising and falling triangles: the maximum price difference between the swings on the horizontal side, as a
+   * fraction of the price move that leads into the triangle. For symmetrical triangles: the minimum ratio between the
+   * slopes of both sides, which is 1 for equal slopes.
+   */
   readonly converge: number
-  /** How far turns may miss their line, as a part of its rise. */
+  /** Maximum distance of a swing from the line along its side, as a fraction of that line's rise. */
   readonly distancesThreshold: number
 }
 
 type Swings = readonly ZigZagPoint[]
 
-/** The price has left the triangle: upwards beyond the swing from a to b, which led into it, or below its last low. */
-function leavesTriangle(prices: readonly number[]): boolean {
-  const [, a, b] = prices
-  const [before, turn, end] = prices.slice(-3)
-  if (end > turn) return end > Math.max(a, b) + Math.abs(a - b) * 0.382
-  const [low, high] = [Math.min(before, turn), Math.max(before, turn)]
+/**
+ * Whether the price breaks out of a triangle: upwards beyond the move that leads into the triangle, or downwards below
+ * the triangle's last low.
+ */
+function breaksOutOfTriangle(prices: readonly number[]): boolean {
+  const [, moveStart, moveEnd] = prices
+  const [previous, turn, end] = prices.slice(-3)
+  if (end > turn) return end > Math.max(moveStart, moveEnd) + Math.abs(moveStart - moveEnd) * 0.382
+  const [low, high] = [Math.min(previous, turn), Math.max(previous, turn)]
   return end < low - (high - low) * 0.382
 }
 
-/** With `up` -1 the prices are looked at upside down: then the lows are the level side. */
-const levelTriangle =
+/**
+ * Returns a function that detects triangles with a horizontal side. With `up` = 1, the highs form that side. With -1,
+ * the lows do, because the prices are turned upside down.
+ */
+const horizontalTriangle =
   (up: 1 | -1) =>
   (prices: readonly number[], points: Swings, limits: Partial<Limits> = {}): boolean => {
     const { converge = 0.05, distancesThreshold = 0.05 } = limits
-    const turned = points.map((point) => ({ ...point, value: up * point.value }))
-    const [, a, b, next] = pricesOf(turned)
-    const sides = turned.slice(2, -1)
-    const { upArr, downArr } = getUpAndDown(sides)
+    const adjusted = points.map((point) => ({ ...point, value: up * point.value }))
+    const [, moveStart, moveEnd, nextPrice] = pricesOf(adjusted)
+    const triangleSwings = adjusted.slice(2, -1)
+    const { upArr, downArr } = getUpAndDown(triangleSwings)
     const [highs, lows] = [upArr, downArr].map(pricesOf)
-    const leastWayBack = a + (b - a) * 0.236
+    const retracementLimit = moveStart + (moveEnd - moveStart) * 0.236
     const lastHigh = upArr[upArr.length - 1]
     return (
-      (b > a ? next > leastWayBack : next < leastWayBack) &&
-      Math.max(...highs) - Math.min(...highs) < Math.abs(a - b) * converge &&
-      leavesTriangle(prices) &&
+      (moveEnd > moveStart ? nextPrice > retracementLimit : nextPrice < retracementLimit) &&
+      Math.max(...highs) - Math.min(...highs) < Math.abs(moveStart - moveEnd) * converge &&
+      breaksOutOfTriangle(prices) &&
       Math.min(...highs) > lows[lows.length - 1] &&
-      turnsLieBetween(sides, downArr, 0.382, 1) &&
+      sideStaysBetween(triangleSwings, downArr, 0.382, 1) &&
       Math.abs(slopeOf(downArr)) > Math.abs(slopeOf(upArr)) &&
       webchart_checkDistances(downArr, distancesThreshold) &&
       lastHigh.value > webchart_getLinearRegression(downArr).x(lastHigh.x).y
     )
   }
 
-/** By the codes of the indicators: a level top over rising lows, and a level floor under falling highs. */
-export const index_chart_triangle_handle: Readonly<Record<number, ReturnType<typeof levelTriangle>>> = {
-  [T.INDEX_CHART_TRIANGLE_RISING]: levelTriangle(1),
-  [T.INDEX_CHART_TRIANGLE_FALLING]: levelTriangle(-1),
+/**
+ * Functions that detect a triangle, by type code. A rising triangle has a horizontal upper side over rising lows, a
+ * falling one a horizontal lower side under falling highs.
+ */
+export const index_chart_triangle_handle: Readonly<Record<number, ReturnType<typeof horizontalTriangle>>> = {
+  [T.INDEX_CHART_TRIANGLE_RISING]: horizontalTriangle(1),
+  [T.INDEX_CHART_TRIANGLE_FALLING]: horizontalTriangle(-1),
 }
 
-/** Where the price has gone from between falling highs and rising lows; false without such a triangle. */
+/**
+ * Returns the direction of the breakout from a triangle with falling highs and rising lows, or false if
+ * there is no such triangle.
+ */
 function isSymmetricalTriangle(prices: readonly number[], points: Swings, limits: Limits): 'up' | 'down' | false {
-  const sides = points.slice(0, -1)
-  const { upArr, downArr } = getUpAndDown(sides)
+  const triangleSwings = points.slice(0, -1)
+  const { upArr, downArr } = getUpAndDown(triangleSwings)
   const isTriangle =
     breaksOut(points) &&
-    turnsLieBetween(sides, sides, 0.236, 0.764) &&
+    sideStaysBetween(triangleSwings, triangleSwings, 0.236, 0.764) &&
     slopeOf(upArr) * slopeOf(downArr) < 0 &&
     steepnessRatio(slopeOf(upArr), slopeOf(downArr)) >= limits.converge &&
     [upArr, downArr].every((side) => webchart_checkDistances(side, limits.distancesThreshold)) &&
-    endsBetweenSides(sides)
-  const [turn, end] = prices.slice(-2)
-  return isTriangle && (turn > end ? 'down' : 'up')
+    endsBetweenSides(triangleSwings)
+  const [breakoutStart, breakoutEnd] = prices.slice(-2)
+  return isTriangle && (breakoutStart > breakoutEnd ? 'down' : 'up')
 }
 
 const titles: Readonly<Record<number, string>> = {
@@ -95,8 +114,8 @@ const symmetricalQuality: readonly Limits[] = [
 export const index_chart_triangle = {
   ...convergingSides({
     title: (type) => titles[type],
-    ...{ longest: 13, shortest: 7, quality, lead: 2 },
-    judge: (points, limits, type) => index_chart_triangle_handle[type](pricesOf(points), points, limits),
+    ...{ maxSwings: 13, minSwings: 7, quality, leadingSwingCount: 2 },
+    test: (points, limits, type) => index_chart_triangle_handle[type](pricesOf(points), points, limits),
   }),
   quality,
 }
@@ -104,8 +123,8 @@ export const index_chart_triangle = {
 export const index_chart_triangle_symmetrical = {
   ...convergingSides({
     title: () => 'Symmetry Triangle',
-    ...{ longest: 12, shortest: 5, quality: symmetricalQuality },
-    judge: (points, limits) => isSymmetricalTriangle(pricesOf(points), points, limits),
+    ...{ maxSwings: 12, minSwings: 5, quality: symmetricalQuality },
+    test: (points, limits) => isSymmetricalTriangle(pricesOf(points), points, limits),
   }),
   quality: symmetricalQuality,
   isSymmetricalTriangle,

@@ -1,4 +1,7 @@
-/** Chart patterns of varying length on live bars, alone and all at once: each is marked and announced once. */
+/**
+ * Tests how live bars change chart patterns with a varying number of swings, and the indicator that
+ * shows all chart patterns.
+ */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { webChart_ClearIndexData } from '../../objects/indicatorResults'
 import { indexModules } from '../../objects/kinds'
@@ -6,7 +9,7 @@ import { createIndicator } from '../../panels/addIndicator'
 import { webChart_RedrawPanel } from '../../render/panelRedraw'
 import { _drawObjArray, indexDataMap, objSelAssistMap, panelPointsMap, webChartPanelArray } from '../../state/engine'
 import type { DrawObj } from '../../state/records'
-import { clearCharts, moveTo, walkingBars } from '../../testing/fixtures'
+import { barsThrough, clearCharts, setNewestPrice } from '../../testing/fixtures'
 import { addPaintedPanel } from '../../testing/paintedPanel'
 import { indexNewDataType } from '../../vocabulary/enumerations'
 import { page } from '../../vocabulary/page'
@@ -27,19 +30,19 @@ afterEach(() => {
 })
 
 function addPattern(type: number, ...turns: number[]): DrawObj {
-  addPaintedPanel('main', walkingBars(...turns), { period: 'H1', wItem: 3, stock: { name: 'S' } } as object)
+  addPaintedPanel('main', barsThrough(...turns), { period: 'H1', wItem: 3, stock: { name: 'S' } } as object)
   const obj = Object.assign(createIndicator(type), { belong: 'main', draw_where: 'main', y_control: 'main' })
   _drawObjArray.push(obj)
   indexModules.find(type)?.calc?.(obj, 0, 1170)
   return obj
 }
 
-/** The price goes from one turn to the next with 15 new bars each. */
+/** Adds live bars that move the price to each of the `turns`, 15 bars for each move. */
 function walk(obj: DrawObj, ...turns: number[]): void {
   for (const to of turns) {
     const from = panelPointsMap.main[0].c
     for (let k = 1; k <= 15; k++) {
-      const point = moveTo(from + ((to - from) * k) / 15, indexNewDataType.ADD)
+      const point = setNewestPrice(from + ((to - from) * k) / 15, indexNewDataType.ADD)
       indexModules.find(obj.type)?.calcNewData?.(obj, indexNewDataType.ADD, { point })
     }
   }
@@ -50,8 +53,9 @@ const lengths = ({ name }: DrawObj) =>
     Math.round(points[0].x - points[points.length - 1].x),
   )
 
-// Six swings come before each, and as many after it as live bars look back to.
-const before = [10, 20, 70, 30, 50, 25, 90, 60]
+// Before each pattern, the price moves through these values. It turns at the last six, which makes six swings. The
+// values in `after` make as many further swings as a live update searches.
+const turnsBefore = [10, 20, 70, 30, 50, 25, 90, 60]
 test.each([
   {
     type: T.INDEX_CHART_RECTANGLE,
@@ -71,19 +75,22 @@ test.each([
     after: [70, 90, 20, 180, 160, 300, 200, 240, 230, 400, 100, 120, 110],
     length: 120,
   },
-])('pattern $type stays one when its first swings are long past', ({ type, turns, after, length }) => {
-  const obj = addPattern(type, ...before, ...turns)
-  expect(lengths(obj)).toEqual([])
-  walk(obj, ...after)
-  expect(lengths(obj)).toEqual([length])
-  expect(showToast).toHaveBeenCalledOnce()
-})
+])(
+  'a match of pattern type $type stays a single match when live updates no longer include its first swings',
+  ({ type, turns, after, length }) => {
+    const obj = addPattern(type, ...turnsBefore, ...turns)
+    expect(lengths(obj)).toEqual([])
+    walk(obj, ...after)
+    expect(lengths(obj)).toEqual([length])
+    expect(showToast).toHaveBeenCalledOnce()
+  },
+)
 
-test('all kinds share one indicator, announce themselves by name, and leave nothing behind', () => {
+test('the indicator for all patterns announces each pattern by its name, and leaves no results when it is removed', () => {
   const obj = addPattern(T.INDEX_CHART_ALL_STYLE, 90, 120, 100, 130, 115, 130, 113)
-  const others = Object.keys(indexDataMap).length - 19
+  const otherCount = Object.keys(indexDataMap).length - 19
   indexModules.find(obj.type)?.calc?.(obj, 0, 1170)
-  expect(Object.keys(indexDataMap).length).toBe(others + 19)
+  expect(Object.keys(indexDataMap).length).toBe(otherCount + 19)
   expect(indexDataMap[obj.name]._top_left_TextArr).toEqual([{ text: 'All Chart Patterns(12,5,3)', color: '' }])
   walk(obj, 105)
   expect(showToast.mock.calls).toContainEqual(['chart.index_double_top'])
@@ -94,22 +101,22 @@ test('all kinds share one indicator, announce themselves by name, and leave noth
   expect(new Set(painted.map(({ lineWidth }) => lineWidth))).toEqual(new Set([7]))
 
   webChart_ClearIndexData(obj)
-  expect(Object.keys(indexDataMap).length).toBe(others)
+  expect(Object.keys(indexDataMap).length).toBe(otherCount)
   expect(Object.keys(objSelAssistMap).filter((name) => name.startsWith('tool_all_chart_style_'))).toEqual([])
 })
 
-test('settings that a saved chart has lost keep no kind from being found', () => {
+test('all patterns are found if a saved chart has lost some of their settings', () => {
   const obj = addPattern(T.INDEX_CHART_ALL_STYLE, 90, 120, 100, 130, 115, 130, 113, 105)
   const found = () => {
     indexModules.find(obj.type)?.calc?.(obj, 0, 1170)
     const kinds: Record<number, { typeIndexObj: DrawObj }> = indexDataMap[obj.name].formTypeMap
     return Object.entries(kinds).map(([type, { typeIndexObj }]) => [type, lengths(typeIndexObj)])
   }
-  const usual = found()
-  expect(usual).toHaveLength(18)
+  const expected = found()
+  expect(expected).toHaveLength(18)
   const [formType] = obj.strandOption.option.splice(0, 1)
   for (const option of obj.strandOption.option) if (option.name === 'quality') option.value = 'high'
-  expect(found()).toEqual(usual)
+  expect(found()).toEqual(expected)
   obj.strandOption.option.push({ ...formType, value: ['903'] })
-  expect(found()).toEqual(usual.filter(([type]) => type === '903'))
+  expect(found()).toEqual(expected.filter(([type]) => type === '903'))
 })

@@ -1,4 +1,6 @@
-/** The calendar periods at which anchored averages start again: days, weeks, months, quarters and years of the exchange. */
+/**
+ * Finds the calendar periods of an exchange, such as days or quarters. Anchored averages start again with each period.
+ */
 import { findBarIndexByTime } from '../../bars/barStore'
 import { panelPointsMap } from '../../state/engine'
 import type { _PanelParam, KLinePoint } from '../../state/records'
@@ -8,11 +10,14 @@ import { specialTimezone } from '../../vocabulary/enumerations'
 
 interface AnchorPeriod {
   start: number
-  /** Exclusive. */
+  /** First ms after the period. */
   end: number
 }
 
-/** Ascending, from the period that holds `sTime` to that of `eTime`; none where the chart's own bars are as long. */
+/**
+ * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first.
+ * Returns none if the bars of the chart are at least as long as these periods.
+ */
 export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },
   { period, trading_session: session }: _PanelParam,
@@ -25,26 +30,32 @@ export function getTimeRange(
 }
 
 /**
- * Where those of a chart's first `end` bars stop that can have a value: at the start of a period. That of the oldest one may lie
- * beyond `end`. Where it isn't loaded, only the later periods count, unless the market has no older bar.
+ * Returns the index after the oldest bar whose calendar period, such as its week, is completely loaded. That is the
+ * case if the period's first bar is loaded, or if the market has no older bars.
+ *
+ * `endIndex` is the index after the oldest bar to compute. If the calendar period of that bar is completely loaded, the
+ * result includes the whole period, so it may be larger than `endIndex`. Otherwise, the result excludes that period.
  */
-export function endOfKnownPeriods(end: number, timeType: number, panel: _PanelParam): number {
+export function endOfCompletePeriods(endIndex: number, timeType: number, panel: _PanelParam): number {
   const bars = panelPointsMap[panel.name] ?? []
-  const oldest = bars[Math.min(end, bars.length) - 1]
-  if (!oldest) return end
-  // Bars as long as their period are all there.
+  const oldest = bars[Math.min(endIndex, bars.length) - 1]
+  if (!oldest) return endIndex
+  // There is no calendar period if a bar of the chart is at least as long. Then each bar is complete by itself.
   const [period] = getTimeRange({ sTime: oldest.t, eTime: oldest.t, timeType }, panel)
-  if (!period) return end
-  const begin = findBarIndexByTime(bars, period.start - 1)
-  const isLoaded = begin < bars.length || bars[begin - 1].isFirst
-  return isLoaded ? begin : findBarIndexByTime(bars, period.end - 1)
+  if (!period) return endIndex
+  const indexAfterFirstBar = findBarIndexByTime(bars, period.start - 1)
+  const isLoaded = indexAfterFirstBar < bars.length || bars[indexAfterFirstBar - 1].isFirst
+  return isLoaded ? indexAfterFirstBar : findBarIndexByTime(bars, period.end - 1)
 }
 
-/** For each bar, newest first, the place of its period among the periods: of the one in which it starts. */
-export function periodsOf(bars: readonly KLinePoint[], periods: readonly AnchorPeriod[]): number[] {
-  let place = periods.length - 1
+/**
+ * Returns for each bar the index of its period in `periods`. A bar belongs to the period in which it
+ * starts. Bars are newest first.
+ */
+export function findPeriodIndexes(bars: readonly KLinePoint[], periods: readonly AnchorPeriod[]): number[] {
+  let index = periods.length - 1
   return bars.map(({ t }) => {
-    while (place > 0 && periods[place].start > t) place--
-    return place
+    while (index > 0 && periods[index].start > t) index--
+    return index
   })
 }

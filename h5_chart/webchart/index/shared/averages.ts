@@ -1,9 +1,11 @@
 /**
- * Moving averages. Most indicators keep their series newest first, as the bars are: element k is the average that ends at
- * element k and reaches back in time. Some oscillators compute from the oldest bar on, in buffers that they can resume.
+ * Moving averages.
  *
- * `SimpleMA` and its like carry a running mean along. Some indicators compare values for equality, so the order of the
- * operations matters.
+ * Most indicators keep their series newest first, like the bars: element k is the average of element k and older ones.
+ * Some oscillators compute from the oldest bar on, into a buffer that a later call can continue.
+ *
+ * `SimpleMA` and similar functions update a running mean. Keep the order of their operations, because some indicators
+ * compare values for equality.
  */
 
 import { getValueByType } from '../../objects/indicatorOptions'
@@ -19,10 +21,10 @@ const sum = (values: Numbers, begin: number, end: number): number => {
   return total
 }
 
-/** An average of 0 counts as none. */
-const isValue = (value: number | undefined): value is number => Boolean(value)
+/** Whether there is an average to continue from. An average of 0 counts as none. */
+const hasAverage = (value: number | undefined): value is number => Boolean(value)
 
-// Newest first.
+// Functions for series that are newest first.
 
 export function SimpleMA(prices: Numbers, period: number): number[] {
   if (prices.length < period) return []
@@ -33,38 +35,45 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
   return averages
 }
 
-/** With the average of the bar before the oldest price, it goes on from there and returns that one too. */
+/**
+ * Computes an exponential average. To continue an earlier average, pass its value at the bar before the oldest price as
+ * `previous`. The result then ends with that value.
+ */
 export function calculateEMA(prices: Numbers, period: number, previous?: number): number[] {
   const factor = 2 / (period + 1)
   const averages = [...prices]
-  if (isValue(previous)) averages.push(previous)
+  if (hasAverage(previous)) averages.push(previous)
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = prices[k] * factor + averages[k + 1] * (1 - factor)
   return averages
 }
 
+/** Computes a smoothed average. `previous` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previous?: number): number[] {
-  const last = prices.length - period
-  if (!isValue(previous) && last < 0) return []
-  const averages = isValue(previous)
+  const oldestAverageIndex = prices.length - period
+  if (!hasAverage(previous) && oldestAverageIndex < 0) return []
+  const averages = hasAverage(previous)
     ? [...prices, previous]
-    : [...prices.slice(0, last), sum(prices, last, prices.length) / period]
+    : [...prices.slice(0, oldestAverageIndex), sum(prices, oldestAverageIndex, prices.length) / period]
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = (averages[k + 1] * (period - 1) + prices[k]) / period
   return averages
 }
 
-/** The newest price weighs `period` times as much as the oldest. */
+/** Computes a linear weighted average: the newest price has `period` times the weight of the oldest one. */
 export function calculateLWMA(prices: Numbers, period: number): number[] {
-  const weights = (period * (period + 1)) / 2
+  const weightSum = (period * (period + 1)) / 2
   const averages: number[] = []
   for (let k = 0; k + period <= prices.length; k++) {
-    let total = 0
-    for (let i = 0; i < period; i++) total += prices[k + i] * (period - i)
-    averages.push(total / weights)
+    let weightedSum = 0
+    for (let i = 0; i < period; i++) weightedSum += prices[k + i] * (period - i)
+    averages.push(weightedSum / weightSum)
   }
   return averages
 }
 
-/** The average by a `calMode` setting; nothing for no prices, no period or an unknown method. */
+/**
+ * Computes the average that a `calMode` setting selects. Returns undefined without prices, with a period below 1,
+ * and for an unknown method.
+ */
 export function getValueByCalMode(
   prices: Numbers,
   period: number,
@@ -86,18 +95,17 @@ export function getValueByCalMode(
   }
 }
 
-/** Some oscillators take a period of 0 or less as 14. */
 export const periodOr14 = (period: number): number => (period > 0 ? period : 14)
 
-/** The prices that an `applyTo` setting names. */
+/** Returns one price of each bar. `applyTo` is the setting that selects which price, such as the close. */
 export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[] =>
   bars.map((bar) => getValueByType(bar, applyTo) ?? Number.NaN)
 
 /**
- * The averages of all prices. Those that build on the one before need but the newest price and the `previous` average: then
- * only the newest is given.
+ * Computes the average that a `calMode` setting selects. For live updates, pass the average at the previous bar as
+ * `previous`. Exponential and smoothed averages then only return the newest value.
  */
-export function averages(prices: Numbers, period: number, calMode: number, previous?: number): number[] {
+export function movingAverage(prices: Numbers, period: number, calMode: number, previous?: number): number[] {
   if (previous === undefined || period < 1) return getValueByCalMode(prices, period, calMode) ?? []
   const [price] = prices
   const factor = 2 / (period + 1)
@@ -106,46 +114,54 @@ export function averages(prices: Numbers, period: number, calMode: number, previ
   return getValueByCalMode(prices, period, calMode) ?? []
 }
 
-/** A series in which each value builds on that of the bar before. With `previous` only the newest is given. */
-export function recurrence(
+/**
+ * Computes a series in which each value depends on the previous bar's value. `valueAt` gets that value, or
+ * undefined at the oldest bar. For live updates, pass the previous bar's value as `previous`: then only the
+ * newest value is computed.
+ */
+export function recursiveSeries(
   length: number,
-  next: (k: number, before: number | undefined) => number,
+  valueAt: (k: number, previousValue: number | undefined) => number,
   previous?: number,
 ): number[] {
-  if (previous !== undefined) return [next(0, previous)]
+  if (previous !== undefined) return [valueAt(0, previous)]
   const values = Array.from<number>({ length })
-  for (let k = length - 1; k >= 0; k--) values[k] = next(k, values[k + 1])
+  for (let k = length - 1; k >= 0; k--) values[k] = valueAt(k, values[k + 1])
   return values
 }
 
-/** The deviation of the prices of each window from its average. */
+/** Returns the standard deviation of the prices in each window. `averages` has the average of each window. */
 export function StdDev_Func(prices: Numbers, averages: Numbers, period: number): number[] {
   return averages.map((average, k) => {
-    let squares = 0
-    for (let i = k; i < k + period; i++) squares += (prices[i] - average) ** 2
-    return Math.sqrt(squares / period)
+    let squareSum = 0
+    for (let i = k; i < k + period; i++) squareSum += (prices[i] - average) ** 2
+    return Math.sqrt(squareSum / period)
   })
 }
 
-/** The deviation of all values from their mean. */
+/** Returns the standard deviation of all values from their mean. */
 export function calculateStandardDeviation(values: Numbers): number {
   const sum = (numbers: Numbers): number => numbers.reduce((total, value) => total + value, 0)
   const mean = sum(values) / values.length
   return Math.sqrt(sum(values.map((value) => (value - mean) ** 2)) / values.length)
 }
 
-/** An exponential average that leaves out the `begin` oldest prices; without a previous one it starts from their mean. */
+/**
+ * Computes an exponential average that leaves out the `begin` oldest prices. Without `previous`, it starts from the
+ * mean of the `period` oldest prices that remain.
+ */
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
-  if (isValue(previous)) return calculateEMA(prices, period, previous)
-  const used = prices.slice(0, prices.length - begin)
-  const first = Math.max(used.length - period, 0)
-  const seed = sum(used, first, used.length) / Math.min(period, used.length)
-  return calculateEMA(used.slice(0, -1), period, seed)
+  if (hasAverage(previous)) return calculateEMA(prices, period, previous)
+  const remaining = prices.slice(0, prices.length - begin)
+  const first = Math.max(remaining.length - period, 0)
+  const seed = sum(remaining, first, remaining.length) / Math.min(period, remaining.length)
+  return calculateEMA(remaining.slice(0, -1), period, seed)
 }
 
-// Oldest first. `prevCalculated` prices were covered by an earlier call on the same buffer.
+// Functions for series that are oldest first. `prevCalculated` is the number of prices that an earlier call with the
+// same buffer has already covered.
 
-type BufferRoutine = (
+type BufferAverage = (
   prices: Numbers,
   period: number,
   prevCalculated?: number,
@@ -155,38 +171,40 @@ type BufferRoutine = (
 ) => number[]
 
 /**
- * The frame of the buffer routines: what lies before the first average is filled with 0, or with the prices themselves. A
- * period that makes no average leaves the buffer alone.
+ * Creates a function that writes an average into a buffer. Elements before the first average are 0 or, with
+ * `allCompute`, the prices themselves. If there are too few prices for the period, or if it is 1 or less,
+ * the buffer stays as it is.
  */
-function onBuffer(
-  firstAverage: (period: number, begin: number) => number,
-  seed: (prices: Numbers, first: number, period: number) => number,
-  next: (previous: number, prices: Numbers, i: number, period: number) => number,
-): BufferRoutine {
+function averageOnBuffer(
+  firstIndexOf: (period: number, begin: number) => number,
+  firstValue: (prices: Numbers, first: number, period: number) => number,
+  nextValue: (previous: number, prices: Numbers, i: number, period: number) => number,
+): BufferAverage {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
     let from = prevCalculated - 1
     if (prevCalculated === 0) {
-      const first = firstAverage(period, begin)
+      const first = firstIndexOf(period, begin)
       for (let i = 0; i < first; i++) buffer[i] = allCompute ? prices[i] : 0
-      buffer[first] = seed(prices, first, period)
+      buffer[first] = firstValue(prices, first, period)
       from = first + 1
     }
-    for (let i = from; i < prices.length; i++) buffer[i] = next(buffer[i - 1], prices, i, period)
+    for (let i = from; i < prices.length; i++) buffer[i] = nextValue(buffer[i - 1], prices, i, period)
     return buffer
   }
 }
 
-const endOfFirstWindow = (period: number, begin: number) => period + begin - 1
-const meanTo = (prices: Numbers, last: number, period: number) => sum(prices, last - period + 1, last + 1) / period
+const lastOfFirstWindow = (period: number, begin: number) => period + begin - 1
+const windowMean = (prices: Numbers, lastIndex: number, period: number) =>
+  sum(prices, lastIndex - period + 1, lastIndex + 1) / period
 
-export const get_webchart_SMA_Array = onBuffer(
-  endOfFirstWindow,
-  meanTo,
+export const get_webchart_SMA_Array = averageOnBuffer(
+  lastOfFirstWindow,
+  windowMean,
   (previous, prices, i, period) => previous + (prices[i] - prices[i - period]) / period,
 )
 
-export const get_webchrt_EMA_Array = onBuffer(
+export const get_webchrt_EMA_Array = averageOnBuffer(
   (_period, begin) => begin,
   (prices, first) => prices[first],
   (previous, prices, i, period) => {
@@ -195,14 +213,16 @@ export const get_webchrt_EMA_Array = onBuffer(
   },
 )
 
-export const get_webchart_SMMA_Array = onBuffer(
-  endOfFirstWindow,
-  meanTo,
+export const get_webchart_SMMA_Array = averageOnBuffer(
+  lastOfFirstWindow,
+  windowMean,
   (previous, prices, i, period) => (previous * (period - 1) + prices[i]) / period,
 )
 
-/** Keeps the plain and the weighted sum of the window, so that a step costs the same whatever the period. */
-export const get_webchart_LWMA_Array: BufferRoutine = (
+/**
+ * Updates the plain and the weighted sum of the window with each price, so that the cost doesn't depend on the period.
+ */
+export const get_webchart_LWMA_Array: BufferAverage = (
   prices,
   period,
   prevCalculated = 0,
@@ -212,39 +232,39 @@ export const get_webchart_LWMA_Array: BufferRoutine = (
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
   const isResumed = prevCalculated > period + begin + 2
-  const last = isResumed ? prevCalculated - 3 : endOfFirstWindow(period, begin)
-  if (!isResumed) for (let i = 0; i < last; i++) buffer[i] = allCompute ? prices[i] : 0
-  const weights = (period * (period + 1)) / 2
-  let plain = 0
-  let weighted = 0
+  const windowEnd = isResumed ? prevCalculated - 3 : lastOfFirstWindow(period, begin)
+  if (!isResumed) for (let i = 0; i < windowEnd; i++) buffer[i] = allCompute ? prices[i] : 0
+  const weightSum = (period * (period + 1)) / 2
+  let plainSum = 0
+  let weightedSum = 0
   for (let i = 0; i < period; i++) {
-    const price = prices[last - period + 1 + i]
-    plain += price
-    weighted += price * (i + 1)
+    const price = prices[windowEnd - period + 1 + i]
+    plainSum += price
+    weightedSum += price * (i + 1)
   }
-  buffer[last] = weighted / weights
-  for (let i = last + 1; i < prices.length; i++) {
-    weighted += period * prices[i] - plain
-    plain += prices[i] - prices[i - period]
-    buffer[i] = weighted / weights
+  buffer[windowEnd] = weightedSum / weightSum
+  for (let i = windowEnd + 1; i < prices.length; i++) {
+    weightedSum += period * prices[i] - plainSum
+    plainSum += prices[i] - prices[i - period]
+    buffer[i] = weightedSum / weightSum
   }
   return buffer
 }
 
-const bufferRoutines: Readonly<Record<number, BufferRoutine>> = {
+const bufferAverages: Readonly<Record<number, BufferAverage>> = {
   [AverageMethod.SIMPLE]: get_webchart_SMA_Array,
   [AverageMethod.EXPONENTIAL]: get_webchrt_EMA_Array,
   [AverageMethod.SMOOTHED]: get_webchart_SMMA_Array,
   [AverageMethod.LINEAR_WEIGHTED]: get_webchart_LWMA_Array,
 }
 
-export const get_webchart_calMode_list = (calMode: number, ...call: Parameters<BufferRoutine>): number[] | undefined =>
-  bufferRoutines[calMode]?.(...call)
+export const get_webchart_calMode_list = (calMode: number, ...args: Parameters<BufferAverage>): number[] | undefined =>
+  bufferAverages[calMode]?.(...args)
 
-// One position of an oldest-first list; 0 where there is no average.
+// Functions for one position in a series that is oldest first. They return 0 where there is no average.
 
 export function webchrt_SimpleMA(position: number, period: number, price: Numbers): number {
-  return period <= 0 || period > position + 1 ? 0 : meanTo(price, position, period)
+  return period <= 0 || period > position + 1 ? 0 : windowMean(price, position, period)
 }
 
 export function webchrt_ExponentialMA(position: number, period: number, prevValue: number, price: Numbers): number {
@@ -255,7 +275,7 @@ export function webchrt_ExponentialMA(position: number, period: number, prevValu
 
 export function webchrt_SmoothedMA(position: number, period: number, prevValue: number, price: Numbers): number {
   if (period <= 0 || period > position + 1) return 0
-  if (position === period - 1) return meanTo(price, position, period)
+  if (position === period - 1) return windowMean(price, position, period)
   return (prevValue * (period - 1) + price[position]) / period
 }
 

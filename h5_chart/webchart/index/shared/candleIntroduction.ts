@@ -1,15 +1,19 @@
 /**
- * The note that explains a candlestick pattern beside its mark. A touch on the mark opens it; the next touch anywhere, and
- * every move of the chart, closes it.
+ * Shows a note that explains a candlestick pattern, beside its mark on the chart. A touch on the mark opens the note.
+ * The next touch anywhere closes it, and so does every move of the chart.
  */
 import type { Point } from '../../state/records'
 import { services } from '../../state/services'
 import { webChart_IndexOptions } from '../../vocabulary/indexOptions'
 import { webchart_getChartLangStr } from '../../vocabulary/symbolTexts'
 
-const width = 240
-/** Between the mark's centre and the note, px; the stylesheet puts it above the note. */
-const distance = 16
+/** Width of the note that explains a pattern, in px. */
+const noteWidth = 240
+/**
+ * Distance in px between the note and the centre of the pattern's mark. In the stylesheet, it is
+ * the top margin of the note.
+ */
+const noteDistance = 16
 
 let introEl: HTMLElement | undefined
 
@@ -18,13 +22,14 @@ export function hideIntroduce(): void {
 }
 
 /**
- * The touch on a mark has also brought the buttons that edit and remove the indicator, perhaps over that very mark. So the
- * touch that closes the note presses none over the chart.
+ * Closes the note that explains a pattern. The touch that opened the note has also shown the buttons that edit
+ * and remove the indicator, perhaps right over the pattern's mark. Therefore, the touch that closes the note must
+ * not press these buttons.
  */
 function closeByTouch(event: TouchEvent): void {
-  const isOpen = introEl?.style.display === 'block'
+  const wasOpen = introEl?.style.display === 'block'
   hideIntroduce()
-  if (isOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
+  if (wasOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
 }
 
 function paragraph(text: string): HTMLElement {
@@ -33,24 +38,28 @@ function paragraph(text: string): HTMLElement {
   return element
 }
 
-/** `mark` in px of the chart container. */
-export function showIntroduce(type: number, mark: Point): void {
+/**
+ * Opens the note that explains a pattern type. `markCentre` is the centre of the pattern's mark in
+ * the chart container, in px.
+ */
+export function showIntroduce(type: number, markCentre: Point): void {
   const layer = document.querySelector('.detail-layer')
   if (!layer) return
   const { label = '', introKey = '' } = webChart_IndexOptions[type]
   introEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
   introEl.replaceChildren(...[label, introKey].map((key) => paragraph(webchart_getChartLangStr(key))))
-  // The page may have built its chart screen anew.
+  // The page may have replaced the elements of the chart since the note was last open.
   if (introEl.parentElement !== layer) layer.append(introEl)
   introEl.style.display = 'block'
 
   const layerTop = layer.getBoundingClientRect().top
   const height = introEl.offsetHeight
-  const fits = layerTop + mark.y + distance + height <= window.innerHeight
-  const top = fits ? mark.y : mark.y - height - 2 * distance
-  introEl.style.left = `${Math.max(0, Math.min(mark.x - width / 2, window.innerWidth - width))}px`
-  // On a turned phone a long text has room neither below nor above: it begins at the screen's edge.
-  introEl.style.top = `${Math.max(top, -layerTop - distance)}px`
+  const fitsBelow = layerTop + markCentre.y + noteDistance + height <= window.innerHeight
+  const top = fitsBelow ? markCentre.y : markCentre.y - height - 2 * noteDistance
+  introEl.style.left = `${Math.max(0, Math.min(markCentre.x - noteWidth / 2, window.innerWidth - noteWidth))}px`
+  // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
+  // at the top of the screen.
+  introEl.style.top = `${Math.max(top, -layerTop - noteDistance)}px`
   document.addEventListener('touchstart', closeByTouch, { capture: true, once: true, passive: false })
 }
 

@@ -1,29 +1,29 @@
 import { expect, test } from 'vitest'
-import { candlePatternScenes, withAverage10 } from '../../testing/candlePatternScenes'
+import { addOlderBars, candlePatternScenes } from '../../testing/candlePatternScenes'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { candleHits, getCandleObj } from './candlePatterns'
+import { findCandlePatterns, getCandleObj } from './candlePatterns'
 
-test.each(candlePatternScenes.map((each) => ({ title: `${getCandleObj(each[1])?.name}: ${each[0]}`, each })))(
-  '$title',
-  ({ each }) => {
-    const [, type, expected, ...given] = each
-    const bars = withAverage10(given)
+test.each(candlePatternScenes.map((scene) => ({ title: `${getCandleObj(scene[1])?.name}: ${scene[0]}`, scene })))(
+  'a candlestick pattern is detected at the expected quality levels: $title',
+  ({ scene }) => {
+    const [, type, expected, ...prices] = scene
+    const bars = addOlderBars(prices)
     expect([0, 1, 2].map((grade) => getCandleObj(type)?.meetCondition(bars, grade))).toEqual(expected)
   },
 )
 
-const all = Array.from({ length: 14 }, (_, k) => T.INDEX_CANDLE_ENGULFING + k)
+const allTypes = Array.from({ length: 14 }, (_, k) => T.INDEX_CANDLE_ENGULFING + k)
 
-test('a bar is a hit for several patterns, in the order in which they are asked for', () => {
-  // The average of these closes, rounded, is another number.
+test('a bar can match several patterns, which are returned in the requested order', () => {
+  // Because of rounding errors, the computed average of these equal closes isn't exactly 1.1.
   const flat = Array.from({ length: 6 }, () => ({ o: 1.1, h: 1.1, l: 1.1, c: 1.1 }))
-  const hits = [
+  const matches = [
     { indexType: T.INDEX_CANDLE_DOJI, type: -1 },
     { indexType: T.INDEX_CANDLE_MARUBOZU, type: -1 },
     { indexType: T.INDEX_CANDLE_GRAVESTONE, type: -1 },
     { indexType: T.INDEX_CANDLE_GAP, type: 1 },
   ]
-  expect(candleHits(flat, all, 1)).toEqual(hits)
-  expect(candleHits(flat, [...all, 1].reverse(), 1)).toEqual(hits.reverse())
-  expect(candleHits(flat.slice(0, 1), all, 1)).toEqual([])
+  expect(findCandlePatterns(flat, allTypes, 1)).toEqual(matches)
+  expect(findCandlePatterns(flat, [...allTypes, 1].reverse(), 1)).toEqual(matches.reverse())
+  expect(findCandlePatterns(flat.slice(0, 1), allTypes, 1)).toEqual([])
 })

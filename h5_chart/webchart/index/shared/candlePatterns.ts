@@ -1,16 +1,16 @@
 /**
- * The fourteen candlestick patterns. Each judges a bar by its own shape, by one to three bars before it, and by how large
- * bodies have been lately. `candle_all.ts` asks for the bars of a chart.
+ * Detects the fourteen candlestick patterns, for `candle_all.ts`. Whether a bar matches depends on its own shape, on up
+ * to three bars before it, and on the average size of recent bodies.
  */
 import type { KLinePoint } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 
-/** The bar itself and those before it. */
-export const barsToJudge = 100
+/** Number of bars that a check needs: the checked bar and the bars before it. */
+export const barsPerCheck = 100
 
 type Bar = Readonly<Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>>
 
-/** Bullish or bearish. */
+/** 1 for a bullish pattern, -1 for a bearish one. */
 export type Direction = 1 | -1
 
 interface Candle extends Bar {
@@ -19,32 +19,36 @@ interface Candle extends Bar {
   readonly isBullish: boolean
   readonly isBearlish: boolean
   readonly isCross: boolean
-  /** Of the body. */
+  /** Height of the body. */
   readonly height: number
-  /** The shadows above and below it. */
+  /** Length of the upper wick. */
   readonly tLine: number
+  /** Length of the lower wick. */
   readonly bLine: number
 }
 
-/** What the shape of a bar is compared with: the bars up to it. */
-interface Lately {
-  /** The average body. */
-  readonly body: number
-  /** By how much the closes lie above the bar's own, on average. */
-  readonly closesAbove: number
+/** Averages over the checked bar and the bars before it. */
+interface RecentAverages {
+  /** Average height of the bodies. */
+  readonly averageBody: number
+  /** Average close minus the close of the checked bar. */
+  readonly averageCloseOffset: number
 }
 
 interface CandlePattern {
-  /** The bars that it takes, the judged one included. */
+  /** Number of bars that the pattern needs, including the checked bar. */
   readonly start: number
   readonly name: string
-  /** `bars` from the judged one into the past; `grade` from 0, tolerant, to 2, strict. 0 is no hit. */
-  meetCondition(bars: readonly Bar[], grade: number, lately?: Lately): Direction | 0
+  /**
+   * Returns the pattern's direction, or 0 if the bar doesn't match. `bars` begins with the checked bar and continues
+   * with older ones. `grade` is the quality level, from 0 (tolerant) to 2 (strict).
+   */
+  meetCondition(bars: readonly Bar[], grade: number, averages?: RecentAverages): Direction | 0
 }
 
-type Judge = (candles: readonly Candle[], lately: Lately, grade: number) => Direction | 0
+type PatternTest = (candles: readonly Candle[], averages: RecentAverages, grade: number) => Direction | 0
 
-export interface CandleHit {
+export interface CandleMatch {
   readonly type: Direction
   readonly indexType: number
 }
@@ -64,135 +68,166 @@ function getCandleInfo({ o, h, l, c }: Bar): Candle {
 const getCylinderAvg = (bars: readonly Bar[]): number =>
   bars.reduce((sum, { o, c }) => sum + Math.abs(o - c), 0) / bars.length
 
-const latelyOf = (bars: readonly Bar[]): Lately => ({
-  body: getCylinderAvg(bars),
-  // Differences, since the rounded average of equal closes may differ from them.
-  closesAbove: bars.reduce((sum, { c }) => sum + (c - bars[0].c), 0) / bars.length,
+const averagesOf = (bars: readonly Bar[]): RecentAverages => ({
+  averageBody: getCylinderAvg(bars),
+  // Averages the differences instead of the closes: because of rounding, the average of equal
+  // closes may differ from them.
+  averageCloseOffset: bars.reduce((sum, { c }) => sum + (c - bars[0].c), 0) / bars.length,
 })
 
-// Parts of the average body, from the tolerant grade to the strict one.
+/** Limits for the three quality levels, from tolerant to strict, as fractions of the average body. */
 const margins = [0.05, 0.1, 0.3]
-const longBodies = [0.5, 0.7, 1]
-const smallBodies = [1, 0.5, 0.3]
-const longRanges = [0.7, 1, 1.3]
-// Parts of the bar's own size.
-const traces = [0.05, 0.03, 0.01]
+const minLongBodies = [0.5, 0.7, 1]
+const maxSmallBodies = [1, 0.5, 0.3]
+const minLongRanges = [0.7, 1, 1.3]
+/**
+ * Sizes that are small enough to be ignored, for the three quality levels. They are fractions of the bar's own
+ * size or of the average body.
+ */
+const negligibleSizes = [0.05, 0.03, 0.01]
 
-const topOf = ({ o, c }: Bar): number => Math.max(o, c)
-const footOf = ({ o, c }: Bar): number => Math.min(o, c)
+const bodyTop = ({ o, c }: Bar): number => Math.max(o, c)
+const bodyBottom = ({ o, c }: Bar): number => Math.min(o, c)
 const directionOf = ({ isBullish }: Candle): Direction => (isBullish ? 1 : -1)
 const areOpposite = (a: Candle, b: Candle): boolean => (a.isBullish && b.isBearlish) || (a.isBearlish && b.isBullish)
 const areBullish = (...candles: Candle[]): boolean => candles.every(({ isBullish }) => isBullish)
 const areBearish = (...candles: Candle[]): boolean => candles.every(({ isBearlish }) => isBearlish)
 
-/** Whether the body of one bar holds the whole range of another, with room to spare. */
-const holds = (outer: Candle, inner: Candle, { body }: Lately, grade: number): boolean =>
-  topOf(outer) - inner.h >= body * margins[grade] &&
-  inner.l - footOf(outer) >= body * margins[grade] &&
-  outer.height >= body * longBodies[grade]
+/** Whether the body of one bar contains the whole range of another one, with a margin above and below. */
+const engulfs = (outer: Candle, inner: Candle, { averageBody }: RecentAverages, grade: number): boolean =>
+  bodyTop(outer) - inner.h >= averageBody * margins[grade] &&
+  inner.l - bodyBottom(outer) >= averageBody * margins[grade] &&
+  outer.height >= averageBody * minLongBodies[grade]
 
-/** A small body with a long shadow on one side and hardly any on the other. */
-const isHammer = ({ height }: Candle, long: number, short: number, { body }: Lately, grade: number): boolean =>
-  short <= long * 0.05 && long >= height * [3, 4, 5][grade] && height <= body * smallBodies[grade]
+/** Whether a bar has a small body, a long wick on one side and hardly any on the other side. */
+const isHammer = (
+  { height }: Candle,
+  longWick: number,
+  shortWick: number,
+  { averageBody }: RecentAverages,
+  grade: number,
+): boolean =>
+  shortWick <= longWick * 0.05 && longWick >= height * [3, 4, 5][grade] && height <= averageBody * maxSmallBodies[grade]
 
-/** Long bodies with hardly any shadow, each of which opens within the one before it. */
-const isMarch = (candles: readonly Candle[], { body }: Lately, grade: number): boolean =>
+/** Whether all bodies are long with hardly any wicks, and each bar opens within the body of the previous one. */
+const isSteadyMove = (candles: readonly Candle[], { averageBody }: RecentAverages, grade: number): boolean =>
   candles.every(
-    ({ height, tLine, bLine }) => height >= body * longBodies[grade] && tLine <= body * 0.1 && bLine <= body * 0.1,
-  ) && candles.slice(1).every((before, k) => footOf(before) < candles[k].o && candles[k].o < topOf(before))
+    ({ height, tLine, bLine }) =>
+      height >= averageBody * minLongBodies[grade] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
+  ) && candles.slice(1).every((previous, k) => bodyBottom(previous) < candles[k].o && candles[k].o < bodyTop(previous))
 
-const pattern = (start: number, name: string, judge: Judge): CandlePattern => ({
-  start,
+const createPattern = (barCount: number, name: string, test: PatternTest): CandlePattern => ({
+  start: barCount,
   name,
-  meetCondition: (bars, grade, lately = latelyOf(bars)) =>
-    judge(bars.slice(0, start).map(getCandleInfo), lately, grade),
+  meetCondition: (bars, grade, averages = averagesOf(bars)) =>
+    test(bars.slice(0, barCount).map(getCandleInfo), averages, grade),
 })
 
 const patterns: Readonly<Record<number, CandlePattern>> = {
-  [T.INDEX_CANDLE_ENGULFING]: pattern(2, 'Engulfing', ([bar, before], lately, grade) =>
-    areOpposite(bar, before) && holds(bar, before, lately, grade) ? directionOf(bar) : 0,
+  [T.INDEX_CANDLE_ENGULFING]: createPattern(2, 'Engulfing', ([bar, previous], averages, grade) =>
+    areOpposite(bar, previous) && engulfs(bar, previous, averages, grade) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_HARAMI]: pattern(2, 'Harami', ([bar, before], lately, grade) =>
-    areOpposite(bar, before) && holds(before, bar, lately, grade) ? directionOf(bar) : 0,
+  [T.INDEX_CANDLE_HARAMI]: createPattern(2, 'Harami', ([bar, previous], averages, grade) =>
+    areOpposite(bar, previous) && engulfs(previous, bar, averages, grade) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_CLOUD]: pattern(2, 'Dark Cloud Cover', ([bar, before], { body }, grade) => {
-    const margin = body * margins[grade]
-    const falls = before.isBullish && bar.isBearlish && bar.height >= body * longBodies[grade]
-    return falls && (before.o + before.c) / 2 - bar.c >= margin && bar.o - before.h >= margin ? -1 : 0
+  [T.INDEX_CANDLE_CLOUD]: createPattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, grade) => {
+    const margin = averageBody * margins[grade]
+    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * minLongBodies[grade]
+    return isReversal && (previous.o + previous.c) / 2 - bar.c >= margin && bar.o - previous.h >= margin ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_PIERCING]: pattern(2, 'Piercing', ([bar, before], { body }, grade) => {
-    const margin = body * margins[grade]
-    const rises = before.isBearlish && bar.isBullish && bar.height >= body * longBodies[grade]
-    return rises && bar.c - (before.o + before.c) / 2 >= margin && before.l - bar.o >= margin ? 1 : 0
+  [T.INDEX_CANDLE_PIERCING]: createPattern(2, 'Piercing', ([bar, previous], { averageBody }, grade) => {
+    const margin = averageBody * margins[grade]
+    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * minLongBodies[grade]
+    return isReversal && bar.c - (previous.o + previous.c) / 2 >= margin && previous.l - bar.o >= margin ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_DOJI]: pattern(2, 'Doji', ([{ height, tLine, bLine }], { body, closesAbove }, grade) => {
-    const shadow = body * [0.05, 0.1, 0.2][grade]
-    if (height > body * [0.02, 0.01, 0.005][grade] || tLine < shadow || bLine < shadow) return 0
-    return closesAbove > 0 ? 1 : -1
-  }),
-
-  [T.INDEX_CANDLE_HUMMER]: pattern(3, 'Hummer', ([bar, ...before], lately, grade) =>
-    areBearish(...before) && bar.isBullish && isHammer(bar, bar.bLine, bar.tLine, lately, grade) ? 1 : 0,
+  [T.INDEX_CANDLE_DOJI]: createPattern(
+    2,
+    'Doji',
+    ([{ height, tLine, bLine }], { averageBody, averageCloseOffset }, grade) => {
+      const minWick = averageBody * [0.05, 0.1, 0.2][grade]
+      if (height > averageBody * [0.02, 0.01, 0.005][grade] || tLine < minWick || bLine < minWick) return 0
+      return averageCloseOffset > 0 ? 1 : -1
+    },
   ),
 
-  [T.INDEX_CANDLE_HANGING]: pattern(3, 'Hanging Man', ([bar, ...before], lately, grade) =>
-    areBullish(...before) && bar.isBearlish && isHammer(bar, bar.bLine, bar.tLine, lately, grade) ? -1 : 0,
+  [T.INDEX_CANDLE_HUMMER]: createPattern(3, 'Hummer', ([bar, ...previous], averages, grade) =>
+    areBearish(...previous) && bar.isBullish && isHammer(bar, bar.bLine, bar.tLine, averages, grade) ? 1 : 0,
   ),
 
-  [T.INDEX_CANDLE_INVERTED]: pattern(3, 'Inverted Hummer', ([bar, ...before], lately, grade) => {
-    if (!isHammer(bar, bar.tLine, bar.bLine, lately, grade)) return 0
-    if (areBearish(...before) && !bar.isBearlish) return 1
-    return areBullish(...before) && !bar.isBullish ? -1 : 0
+  [T.INDEX_CANDLE_HANGING]: createPattern(3, 'Hanging Man', ([bar, ...previous], averages, grade) =>
+    areBullish(...previous) && bar.isBearlish && isHammer(bar, bar.bLine, bar.tLine, averages, grade) ? -1 : 0,
+  ),
+
+  [T.INDEX_CANDLE_INVERTED]: createPattern(3, 'Inverted Hummer', ([bar, ...previous], averages, grade) => {
+    if (!isHammer(bar, bar.tLine, bar.bLine, averages, grade)) return 0
+    if (areBearish(...previous) && !bar.isBearlish) return 1
+    return areBullish(...previous) && !bar.isBullish ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_WHITE]: pattern(3, 'Three White Soldiers', (candles, lately, grade) => {
-    const [bar, before, oldest] = candles
-    const rise = areBullish(...candles) && bar.c > before.h && before.c > oldest.h
-    return rise && isMarch(candles, lately, grade) ? 1 : 0
+  [T.INDEX_CANDLE_WHITE]: createPattern(3, 'Three White Soldiers', (candles, averages, grade) => {
+    const [bar, previous, oldest] = candles
+    const isRising = areBullish(...candles) && bar.c > previous.h && previous.c > oldest.h
+    return isRising && isSteadyMove(candles, averages, grade) ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_BLACK]: pattern(3, 'Three Black Crows', (candles, lately, grade) => {
-    const [bar, before, oldest] = candles
-    const fall = areBearish(...candles) && bar.c < before.l && before.c < oldest.l
-    return fall && isMarch(candles, lately, grade) ? -1 : 0
+  [T.INDEX_CANDLE_BLACK]: createPattern(3, 'Three Black Crows', (candles, averages, grade) => {
+    const [bar, previous, oldest] = candles
+    const isFalling = areBearish(...candles) && bar.c < previous.l && previous.c < oldest.l
+    return isFalling && isSteadyMove(candles, averages, grade) ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_MARUBOZU]: pattern(2, 'Marubozu', ([bar], { body }, grade) => {
-    const shadow = bar.height * traces[grade]
-    const isPlain = bar.tLine <= shadow && bar.bLine <= shadow && bar.height >= body * [1.5, 2, 3][grade]
-    return isPlain ? directionOf(bar) : 0
+  [T.INDEX_CANDLE_MARUBOZU]: createPattern(2, 'Marubozu', ([bar], { averageBody }, grade) => {
+    const maxWick = bar.height * negligibleSizes[grade]
+    const isMarubozu = bar.tLine <= maxWick && bar.bLine <= maxWick && bar.height >= averageBody * [1.5, 2, 3][grade]
+    return isMarubozu ? directionOf(bar) : 0
   }),
 
-  [T.INDEX_CANDLE_GRAVESTONE]: pattern(2, 'Gravestone', ([{ h, l, c, height }, before], { body }, grade) => {
-    const trace = (h - l) * traces[grade]
-    if (height > trace || c - l > trace || h - l < body * longRanges[grade]) return 0
-    return before.isBearlish ? 1 : -1
-  }),
+  [T.INDEX_CANDLE_GRAVESTONE]: createPattern(
+    2,
+    'Gravestone',
+    ([{ h, l, c, height }, previous], { averageBody }, grade) => {
+      const negligible = (h - l) * negligibleSizes[grade]
+      if (height > negligible || c - l > negligible || h - l < averageBody * minLongRanges[grade]) return 0
+      return previous.isBearlish ? 1 : -1
+    },
+  ),
 
-  [T.INDEX_CANDLE_DRAGONFLY]: pattern(4, 'Dragonfly Doji', ([{ h, l, c, height }, ...before], { body }, grade) => {
-    const trace = body * traces[grade]
-    return areBearish(...before) && height <= trace && h - c <= trace && h - l >= body * longRanges[grade] ? 1 : 0
-  }),
+  [T.INDEX_CANDLE_DRAGONFLY]: createPattern(
+    4,
+    'Dragonfly Doji',
+    ([{ h, l, c, height }, ...previous], { averageBody }, grade) => {
+      const negligible = averageBody * negligibleSizes[grade]
+      return areBearish(...previous) &&
+        height <= negligible &&
+        h - c <= negligible &&
+        h - l >= averageBody * minLongRanges[grade]
+        ? 1
+        : 0
+    },
+  ),
 
-  [T.INDEX_CANDLE_GAP]: pattern(2, 'Gap', ([bar, before], { body }, grade) => {
-    const gap = body * longBodies[grade]
-    if (bar.l - before.h >= gap) return 1
-    return before.l - bar.h >= gap ? -1 : 0
+  [T.INDEX_CANDLE_GAP]: createPattern(2, 'Gap', ([bar, previous], { averageBody }, grade) => {
+    const gap = averageBody * minLongBodies[grade]
+    if (bar.l - previous.h >= gap) return 1
+    return previous.l - bar.h >= gap ? -1 : 0
   }),
 }
 
 export const getCandleObj = (type: number): CandlePattern | undefined => patterns[type]
 
-/** What a bar is a hit for, in the order of `types`. `bars` from the judged one into the past. */
-export function candleHits(bars: readonly Bar[], types: readonly number[], grade: number): CandleHit[] {
-  const lately = latelyOf(bars)
-  return types.flatMap((indexType) => {
-    const candidate = getCandleObj(indexType)
-    const type = candidate && bars.length >= candidate.start && candidate.meetCondition(bars, grade, lately)
-    return type ? [{ type, indexType }] : []
+/**
+ * Returns the patterns that a bar matches, in the order of `indexTypes`. `bars` begins with that bar and
+ * continues with older ones.
+ */
+export function findCandlePatterns(bars: readonly Bar[], indexTypes: readonly number[], grade: number): CandleMatch[] {
+  const averages = averagesOf(bars)
+  return indexTypes.flatMap((indexType) => {
+    const pattern = getCandleObj(indexType)
+    const direction = pattern && bars.length >= pattern.start && pattern.meetCondition(bars, grade, averages)
+    return direction ? [{ type: direction, indexType }] : []
   })
 }

@@ -1,26 +1,27 @@
-/** How bars go beyond the one before: what both kinds of ADX are made of. */
+/** Computes how far bars go beyond the previous bar. Used by both ADX indicators. */
 import type { KLinePoint } from '../../state/records'
 
 interface Move {
-  /** By how much the high rose, if that is more than the low fell. */
+  /** By how much the high rose. 0 if the low fell by as much or more. */
   readonly up: number
+  /** By how much the low fell. 0 if the high rose by as much or more. */
   readonly down: number
   readonly trueRange: number
 }
 
-/** One for each bar but the oldest, newest first. */
+/** Returns the moves of all bars but the oldest, newest first. */
 export const directionalMoves = (bars: readonly KLinePoint[]): Move[] =>
-  bars.slice(1).map((before, k) => {
+  bars.slice(1).map((previousBar, k) => {
     const { h, l } = bars[k]
-    const [up, down] = [Math.max(h - before.h, 0), Math.max(before.l - l, 0)]
+    const [up, down] = [Math.max(h - previousBar.h, 0), Math.max(previousBar.l - l, 0)]
     return {
       up: up > down ? up : 0,
       down: down > up ? down : 0,
-      trueRange: Math.max(Math.abs(h - l), Math.abs(h - before.c), Math.abs(l - before.c)),
+      trueRange: Math.max(Math.abs(h - l), Math.abs(h - previousBar.c), Math.abs(l - previousBar.c)),
     }
   })
 
-/** Per cent of a whole; of nothing, 0. */
 export const percent = (part: number, whole: number): number => (whole === 0 ? 0 : (100 * part) / whole)
 
+/** Replaces a period that isn't between 0 and 100 by the default, 14. */
 export const effectivePeriod = (period: number): number => (period <= 0 || period >= 100 ? 14 : period)

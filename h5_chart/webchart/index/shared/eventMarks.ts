@@ -1,19 +1,20 @@
 /**
- * Which events stand at which bar. Weighing every event against thousands of bars takes a while, so a worker does it. Pages
- * may run from local files, where a worker can only start from a text: it gets the text of `markEvents`.
+ * Finds the bars to which events such as dividends and news belong. That takes a while for thousands of bars, so a
+ * worker does it. The page may run from local files, from which a worker can't load a script. So the worker starts from
+ * the text of `createMarkFunctions`.
  */
 import type { KLineEventItem } from '../../objects/kLineEvents'
 import type { KLinePoint, TimeSlot } from '../../state/records'
 import type { KLineEventType, kLineEventType } from '../../vocabulary/enumerations'
 
 export interface KLineEventMark {
-  /** The bar, counted from the newest; below 0 a slot in the future. */
+  /** Index of the bar. Negative for slots in the future. */
   idx: number
   type: KLineEventType
   subType?: unknown[]
-  /** Its place in the stack at this bar, 0 for the lowest. */
+  /** Position in the stack of event markers at the same bar, 0 for the lowest one. */
   eIndex: number
-  /** Where its events were looked for, ms. */
+  /** Time range of the marker's events, in ms. */
   sTime: number
   eTime: number
 }
@@ -21,9 +22,11 @@ export interface KLineEventMark {
 export interface MarkRequest {
   type: 'calcKLineEvent'
   indexObjName: string
-  /** Comes back with the answer, which counts only for the newest calculation. */
+  /**
+   * Identifies the calculation. The worker returns this number, so that responses to older calculations can be ignored.
+   */
   calculation: number
-  /** The kinds that show, and flags that hide the past or the future. */
+  /** Types of the visible events, and flags that hide past or future events. */
   kLineEvent: readonly number[]
   kLineEventType: typeof kLineEventType
   new_data_count: number
@@ -35,66 +38,84 @@ export interface MarkRequest {
   replayMode: number
 }
 
-export interface MarkAnswer extends Pick<MarkRequest, 'indexObjName' | 'calculation'> {
+export interface MarkResponse extends Pick<MarkRequest, 'indexObjName' | 'calculation'> {
   type: 'kLineEvent'
   list: KLineEventMark[]
 }
 
-type Filter = Pick<MarkRequest, 'kLineEvent' | 'kLineEventType' | 'eventList' | 'replayMode'>
+type EventFilter = Pick<MarkRequest, 'kLineEvent' | 'kLineEventType' | 'eventList' | 'replayMode'>
 
-/** Its text runs in the worker too: nothing in it may come from outside. */
-export function markEvents() {
-  /** The marks of the slot from `s` to `e`, ms; `before` is the end of the slot before it. */
-  function marksOf(idx: number, s: number, e: number, before: number | undefined, filter: Filter): KLineEventMark[] {
-    const { kLineEvent, kLineEventType: kinds, eventList, replayMode } = filter
-    const stack: readonly KLineEventType[] = [
-      kinds.FINANCE,
-      kinds.SHARE_BONUS,
-      kinds.REPORT,
-      kinds.DISSOLVE,
-      kinds.NOTICE,
+/**
+ * Creates the functions that find the event markers. The worker runs a copy of this function's text, so the function
+ * must not use anything that is declared outside it.
+ */
+export function createMarkFunctions() {
+  /**
+   * Returns the event markers of the slot from `start` to `end` (ms). `previousEnd` is the end of the
+   * slot before it, if known.
+   */
+  function marksOf(
+    barIndex: number,
+    start: number,
+    end: number,
+    previousEnd: number | undefined,
+    filter: EventFilter,
+  ): KLineEventMark[] {
+    const { kLineEvent, kLineEventType: types, eventList, replayMode } = filter
+    const stackOrder: readonly KLineEventType[] = [
+      types.FINANCE,
+      types.SHARE_BONUS,
+      types.REPORT,
+      types.DISSOLVE,
+      types.NOTICE,
     ]
     const marks: KLineEventMark[] = []
-    for (const type of stack) {
+    for (const type of stackOrder) {
       const isHiddenByReplay =
-        (replayMode === 1 && type === kinds.NOTICE) || (replayMode === 2 && type !== kinds.FINANCE)
+        (replayMode === 1 && type === types.NOTICE) || (replayMode === 2 && type !== types.FINANCE)
       if (isHiddenByReplay || !kLineEvent.includes(type)) continue
-      // A dividend in a night or a weekend belongs to the first bar after it.
-      const sTime = type === kinds.FINANCE || type === kinds.NOTICE ? s : before
+      // Economic data and news belong to the slot in which they happen. A dividend during a night or a weekend belongs
+      // to the next bar, and so do the company's other events.
+      const sTime = type === types.FINANCE || type === types.NOTICE ? start : previousEnd
       if (sTime === undefined) continue
-      const events = eventList.filter((event) => event.type === type && event.time >= sTime && event.time < e)
+      const events = eventList.filter((event) => event.type === type && event.time >= sTime && event.time < end)
       if (events.length === 0) continue
-      const lists = (type === kinds.NOTICE ? events : events.slice(0, 1)).map(({ subType }) => subType)
-      const subType = lists.some(Boolean) ? [...new Set(lists.flatMap((list) => list ?? []))] : undefined
-      marks.push({ idx, type, subType, eIndex: marks.length, sTime, eTime: e })
+      const subTypes = (type === types.NOTICE ? events : events.slice(0, 1)).map(({ subType }) => subType)
+      const subType = subTypes.some(Boolean) ? [...new Set(subTypes.flatMap((list) => list ?? []))] : undefined
+      marks.push({ idx: barIndex, type, subType, eIndex: marks.length, sTime, eTime: end })
     }
     return marks
   }
 
-  /** The marks of a slot in the future, by its place in the list of slots, where 0 is the newest bar. */
-  function marksOfFutureSlot(idx: number, place: number, slots: readonly TimeSlot[], filter: Filter): KLineEventMark[] {
-    const [slot, before] = [slots[place], slots[place - 1]]
+  /** Returns the event markers of a future slot. `slotIndex` is its index in `slots`, where 0 is the newest bar. */
+  function marksOfFutureSlot(
+    barIndex: number,
+    slotIndex: number,
+    slots: readonly TimeSlot[],
+    filter: EventFilter,
+  ): KLineEventMark[] {
+    const [slot, previousSlot] = [slots[slotIndex], slots[slotIndex - 1]]
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_NOT_OCCURRED)
-    return !slot || isHidden ? [] : marksOf(idx, slot.s, slot.e, before?.e, filter)
+    return !slot || isHidden ? [] : marksOf(barIndex, slot.s, slot.e, previousSlot?.e, filter)
   }
 
-  /** The marks of a bar, given with the next older one. */
+  /** Returns the event markers of a bar. `previousBar` is the bar before it, if there is one. */
   function marksOfBar(
-    idx: number,
+    barIndex: number,
     bar: Pick<KLinePoint, 't' | 'te'>,
-    older: Pick<KLinePoint, 'te'> | undefined,
-    filter: Filter,
+    previousBar: Pick<KLinePoint, 'te'> | undefined,
+    filter: EventFilter,
   ): KLineEventMark[] {
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_HAPPENED)
-    return isHidden ? [] : marksOf(idx, bar.t, bar.te, older?.te ?? bar.t, filter)
+    return isHidden ? [] : marksOf(barIndex, bar.t, bar.te, previousBar?.te ?? bar.t, filter)
   }
 
-  function answer(request: MarkRequest): MarkAnswer {
-    const { beginIndex, data, x_stand_array: slots, new_data_count: added, indexObjName, calculation } = request
+  function createResponse(request: MarkRequest): MarkResponse {
+    const { beginIndex, data, x_stand_array: slots, new_data_count: addedBarCount, indexObjName, calculation } = request
     const list: KLineEventMark[] = []
-    const farthest = 240
-    for (let k = farthest; k > 0 && beginIndex < farthest && request.replayMode === 0; k--) {
-      list.push(...marksOfFutureSlot(beginIndex - k, k - beginIndex + added, slots, request))
+    const maxFutureSlots = 240
+    for (let k = maxFutureSlots; k > 0 && beginIndex < maxFutureSlots && request.replayMode === 0; k--) {
+      list.push(...marksOfFutureSlot(beginIndex - k, k - beginIndex + addedBarCount, slots, request))
     }
     data.forEach((bar, k) => {
       list.push(...marksOfBar(beginIndex + k, bar, data[k + 1], request))
@@ -102,11 +123,11 @@ export function markEvents() {
     return { type: 'kLineEvent', list, indexObjName, calculation }
   }
 
-  return { marksOfFutureSlot, marksOfBar, answer }
+  return { marksOfFutureSlot, marksOfBar, createResponse }
 }
 
 export const workerScript = `
-const { answer } = (${markEvents})()
+const { createResponse } = (${createMarkFunctions})()
 onmessage = ({ data }) => {
-  if (data.type === 'calcKLineEvent') postMessage(answer(data))
+  if (data.type === 'calcKLineEvent') postMessage(createResponse(data))
 }`

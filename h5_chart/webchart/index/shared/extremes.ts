@@ -1,34 +1,39 @@
 /**
- * The highest and the lowest value of a sliding window, in one pass whatever the period. Series are newest first, as the
- * bars are; indicators that look for swings, channels or the place of a price in its range read them.
+ * Finds the highest and the lowest value in each window of a series, in a single pass, however long the
+ * window is. Series are newest first, like the bars. Used for swings, channels, and the position of a price
+ * within its recent range.
  */
 import type { KLinePoint } from '../../state/records'
 
 type Numbers = readonly number[]
 
-/** Element k is the highest of elements k to k + period - 1; at the oldest end, of those that there are. */
-export const highest = (values: Numbers, period: number): number[] =>
+/**
+ * Returns a series whose element k is the highest of the `period` values from element k on. At the oldest end, the
+ * windows are shorter.
+ */
+export const slidingMax = (values: Numbers, period: number): number[] =>
   extremes(values, period, (older, newer) => older <= newer)
 
-export const lowest = (values: Numbers, period: number): number[] =>
+export const slidingMin = (values: Numbers, period: number): number[] =>
   extremes(values, period, (older, newer) => older >= newer)
 
-/** The highest highs and the lowest lows of the bars of each window. */
-export const rangesOf = (bars: readonly KLinePoint[], period: number): { highs: number[]; lows: number[] } => ({
-  highs: highest(
+/** Returns the highest high and the lowest low of each window of `period` bars. */
+export const slidingRanges = (bars: readonly KLinePoint[], period: number): { highs: number[]; lows: number[] } => ({
+  highs: slidingMax(
     bars.map(({ h }) => h),
     period,
   ),
-  lows: lowest(
+  lows: slidingMin(
     bars.map(({ l }) => l),
     period,
   ),
 })
 
-/** A window with a value that is no number has no extreme. */
-function extremes(values: Numbers, period: number, isOutdone: (older: number, newer: number) => boolean): number[] {
+/** Returns the extreme value of each window, or NaN for a window that contains NaN. */
+function extremes(values: Numbers, period: number, isSurpassed: (older: number, newer: number) => boolean): number[] {
   const result = values.slice()
-  // Where the extremes of this window and of newer ones can lie: the older, the more extreme. Those before `first` are past.
+  // Indexes of the values that can be the extreme of this window or of a newer one. The first of them is the oldest and
+  // most extreme. Entries before `first` have left the window.
   const candidates: number[] = []
   let first = 0
   for (let k = values.length - 1; k >= 0; k--) {
@@ -36,7 +41,7 @@ function extremes(values: Numbers, period: number, isOutdone: (older: number, ne
     const value = values[k]
     while (
       candidates.length > first &&
-      (Number.isNaN(value) || isOutdone(values[candidates[candidates.length - 1]], value))
+      (Number.isNaN(value) || isSurpassed(values[candidates[candidates.length - 1]], value))
     ) {
       candidates.pop()
     }

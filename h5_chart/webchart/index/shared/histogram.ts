@@ -1,111 +1,126 @@
-/** The plot of a series as bars that stand on zero. */
+/** Plots a series as a histogram: a bar from zero to each value. */
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
-import { widenRange } from '../../bars/valueRange'
+import { includeInRange } from '../../bars/valueRange'
 import { setContext } from '../../paint/lineStyle'
 import { _draw_single_inflection_point } from '../../paint/primitives'
 import type { _PanelParam, Point } from '../../state/records'
 import { webChart_DrawObjStatus } from '../../vocabulary/enumerations'
 import type { IndexStyleItem } from '../../vocabulary/indexOptions'
 import type { IndexBar, Plot, Results, Shift, View } from './indicator'
-import { handleStep } from './painters'
+import { slotsBetweenHandles } from './painters'
 import { legendValue } from './series'
 
 interface HistogramOptions {
-  /** Where the bars follow from other series: those between two slots, the future's too. */
-  barsBetween?(results: Results, first: number, last: number): IndexBar[]
+  /**
+   * Returns the histogram bars for a range of slots, which may be in the future. Set this function if the bars are
+   * computed from other series.
+   */
+  barsBetween?(results: Results, firstSlot: number, lastSlot: number): IndexBar[]
   shift?: Shift
-  /** Writes a value in the legend; usually with the indicator's decimals. */
-  write?(value: number): string
-  /** The legend has one entry, in the bar's colour, in place of one for each style. */
-  isOneEntry?: boolean
+  /** Formats a value for the legend. Default: with the indicator's decimals. */
+  format?(value: number): string
+  /** The legend has a single entry in the colour of the bar, instead of an entry for each style. */
+  hasSingleEntry?: boolean
 }
 
-/** The values of some bars; those that are plain numbers stand at their place in the series. */
-const storedIn =
-  (series: string) =>
-  ({ data }: Results, first: number, last: number): IndexBar[] => {
+/**
+ * Returns the bars of a stored series in a range of slots. In a series of plain numbers, the index of a bar
+ * follows from its position.
+ */
+const storedBars =
+  (seriesName: string) =>
+  ({ data }: Results, firstSlot: number, lastSlot: number): IndexBar[] => {
     const { begin = 0 } = data
-    const from = Math.max(first - begin, 0)
-    const values: (number | IndexBar)[] = data[series]?.slice(from, Math.max(last + 1 - begin, 0)) ?? []
+    const from = Math.max(firstSlot - begin, 0)
+    const values: (number | IndexBar)[] = data[seriesName]?.slice(from, Math.max(lastSlot + 1 - begin, 0)) ?? []
     return values.map((value, k) => (typeof value === 'number' ? { x: begin + from + k, y: value } : value))
   }
 
-/** `styles` tells for each style which bars wear it; the legend says "N/A" for those that a bar doesn't wear. */
+/**
+ * Plots a series as a histogram. For each style, `styleTests` has a function that selects the bars in this style. For
+ * each style that a bar doesn't have, the legend shows "N/A".
+ */
 export function histogram<Name extends string>(
-  series: Name,
-  styles: Readonly<Record<string, (bar: IndexBar) => boolean>>,
-  { write, isOneEntry = false, shift, barsBetween = storedIn(series) }: HistogramOptions = {},
+  seriesName: Name,
+  styleTests: Readonly<Record<string, (bar: IndexBar) => boolean>>,
+  { format, hasSingleEntry = false, shift, barsBetween = storedBars(seriesName) }: HistogramOptions = {},
 ): Plot<Name> {
-  const visible = (view: View) => barsBetween(view, view.firstIndex, view.lastIndex)
+  const visibleBars = (view: View) => barsBetween(view, view.firstIndex, view.lastIndex)
 
   return {
-    series,
+    series: seriesName,
     shift,
 
     widen(range, view) {
-      for (const { y } of visible(view)) widenRange(range, y)
+      for (const { y } of visibleBars(view)) includeInRange(range, y)
     },
 
-    paint(ctx, view, scalePanel) {
+    paint(ctx, view, axisPanel) {
       const { obj, panel } = view
-      const bars = visible(view)
-      const handles = Object.entries(styles).flatMap(([style, wears]) =>
-        drawIndexRect(ctx, bars.filter(wears), view.styles[style], panel, scalePanel),
+      const bars = visibleBars(view)
+      const handles = Object.entries(styleTests).flatMap(([styleName, hasStyle]) =>
+        drawIndexRect(ctx, bars.filter(hasStyle), view.styles[styleName], panel, axisPanel),
       )
       if (obj.status !== webChart_DrawObjStatus.be_selected) return
       for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
     },
 
-    shapes(view, scalePanel) {
+    hitShapes(view, axisPanel) {
       const { wItemRect: width } = view.panel
-      const zero = getYaxisValue(0, scalePanel)
-      // Bars in the future are seen, but not touched.
+      const zero = getYaxisValue(0, axisPanel)
+      // Histogram bars in future slots are visible, but can't be hit.
       return barsBetween(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
-        const end = getYaxisValue(bar.y, scalePanel)
+        const end = getYaxisValue(bar.y, axisPanel)
         const left = getXValueByIdx(bar.x, view.panel) - width / 2
         return { x: left, y: Math.min(end, zero), width, height: Math.abs(end - zero) }
       })
     },
 
-    legend(results, _index, slot) {
-      const { obj, styles: looks } = results
-      const [bar] = barsBetween(results, slot, slot)
-      const entries = Object.entries(styles).map(([style, wears]) => {
-        const isWorn = bar !== undefined && wears(bar)
-        const entry = legendValue(obj, isWorn ? bar.y : undefined, looks[style].lineColor)
-        return { isWorn, entry: isWorn && write ? { ...entry, text: write(bar.y) } : entry }
+    legend(results, _barIndex, crosshairSlot) {
+      const { obj, styles: lineStyles } = results
+      const [bar] = barsBetween(results, crosshairSlot, crosshairSlot)
+      const entries = Object.entries(styleTests).map(([styleName, hasStyle]) => {
+        const isInStyle = bar !== undefined && hasStyle(bar)
+        const entry = legendValue(obj, isInStyle ? bar.y : undefined, lineStyles[styleName].lineColor)
+        return { isInStyle, entry: isInStyle && format ? { ...entry, text: format(bar.y) } : entry }
       })
-      const shown = isOneEntry ? [entries.find(({ isWorn }) => isWorn) ?? entries[0]] : entries
-      return shown.map(({ entry }) => entry)
+      const visibleEntries = hasSingleEntry ? [entries.find(({ isInStyle }) => isInStyle) ?? entries[0]] : entries
+      return visibleEntries.map(({ entry }) => entry)
     },
   }
 }
 
-/** Paints one bar from each value to zero, in the style's colour. Returns the places of the selection's handles. */
+/**
+ * Paints a bar from each value to zero, in the colour of the style. Returns the positions of the handles that a
+ * selected indicator shows.
+ */
 export function drawIndexRect(
   ctx: CanvasRenderingContext2D,
-  list: readonly IndexBar[],
+  bars: readonly IndexBar[],
   { lineColor }: Partial<IndexStyleItem>,
   panel: _PanelParam,
-  scalePanel: _PanelParam,
+  axisPanel: _PanelParam,
 ): Point[] {
   const { wItemRect } = panel
-  const step = handleStep(panel)
-  const zero = getYaxisValue(0, scalePanel)
+  const interval = slotsBetweenHandles(panel)
+  const zero = getYaxisValue(0, axisPanel)
   const handles: Point[] = []
   if (lineColor) setContext(ctx, { fillStyle: lineColor })
-  for (const bar of list) {
+  for (const bar of bars) {
     const x = getXValueByIdx(bar.x, panel)
-    const y = getYaxisValue(bar.y, scalePanel)
-    // The thinnest bars stand on whole pixels.
+    const y = getYaxisValue(bar.y, axisPanel)
+    // Bars that are 1 px wide begin on a whole pixel.
     const left = wItemRect === 1 ? Math.floor(x) : x - wItemRect / 2
     ctx.fillRect(left, y, wItemRect, zero - y)
-    if (bar.x % step === 0) handles.push({ x, y })
+    if (bar.x % interval === 0) handles.push({ x, y })
   }
   return handles
 }
 
-/** Bars from values, newest first: type -1 where a value is less than the one before it, else 1. */
-export const risingOrFalling = (values: readonly number[], previous?: number): IndexBar[] =>
+/**
+ * Creates histogram bars from values, newest first. The type of a bar is -1 if its value is less than the previous
+ * bar's value, otherwise 1.
+ */
+export const barsWithDirection = (values: readonly number[], previous?: number): IndexBar[] =>
   values.map((y, x) => ({ x, y, type: (values[x + 1] ?? previous ?? y) > y ? -1 : 1 }))

@@ -1,6 +1,7 @@
 /**
- * An indicator is declared as the series that it computes and the plots that show them. What all of them share is here: the
- * window of bars, the results and their live step, the price scale, the hit test and the legend.
+ * Creates indicators that show series of values. Each indicator declares how its series are computed and which plots
+ * show them. This module does everything else: results for the bars around the view, live updates, the price scale, hit
+ * tests and the legend.
  */
 import { initYAxis } from '../../axes/indicatorAxis'
 import { getElementsFrom } from '../../bars/barStore'
@@ -17,17 +18,21 @@ import type { IndexStyleItem } from '../../vocabulary/indexOptions'
 import { drawHorizontalsLine } from './painters'
 import { barsToCompute, isOnShapes } from './series'
 
-/** A value that knows its bar by index. Some kinds tell with `type` how it is coloured. */
+/** A value with the index of its bar. Some indicators choose the colour by `type`. */
 export interface IndexBar extends Point {
   type?: number
 }
 
-/** Newest first: element k belongs to bar k. Where the oldest bars have no value, the series is shorter. */
+/**
+ * Values, newest first: element k belongs to bar k of the computed bars. If the oldest bars have no value, the series
+ * is shorter.
+ */
 type Series = readonly number[] | readonly IndexBar[]
 
+/** Returns by how many slots a plot is moved into the future. */
 export type Shift = (settings: Readonly<Record<string, number>>) => number
 
-/** What is known of an indicator on the chart. */
+/** The results of an indicator on the chart, with its settings. */
 export interface Results {
   readonly obj: DrawObj
   readonly data: IndexData
@@ -35,33 +40,41 @@ export interface Results {
   readonly styles: Readonly<Record<string, IndexStyleItem>>
 }
 
-/** The same in the panel that is painted or touched, from its newest visible slot to its oldest. */
+/**
+ * The results of an indicator in the panel that is painted or touched. The indexes are those of the newest and the
+ * oldest visible slot.
+ */
 export interface View extends Results {
   readonly panel: _PanelParam
   readonly firstIndex: number
   readonly lastIndex: number
 }
 
-/** One thing that an indicator shows: a line, or bars on zero. */
+/** A visible part of an indicator, such as a line or a histogram. */
 export interface Plot<Name extends string = string> {
-  /** The series that it shows. */
+  /** Name of the series that the plot shows. */
   readonly series: Name
-  /** By how many slots it stands in the future. */
   readonly shift?: Shift
-  /** Takes the visible values into the range of the price scale. */
+  /** Widens the range of the price scale to include the visible values. */
   widen(range: ValueRange, view: View): void
-  paint(ctx: CanvasRenderingContext2D, view: View, scalePanel: _PanelParam): void
-  /** What a finger can hit, in panel pixels. */
-  shapes(view: View, scalePanel: _PanelParam): unknown[]
-  /** The legend's entries for a bar. `slot` is the one under the crosshair, in the future too. */
-  legend(results: Results, index: number, slot: number): TopLeftTextItem[]
+  paint(ctx: CanvasRenderingContext2D, view: View, axisPanel: _PanelParam): void
+  /** Returns the shapes for hit tests, in panel pixels. */
+  hitShapes(view: View, axisPanel: _PanelParam): unknown[]
+  /**
+   * Returns the legend entries for the bar `barIndex`. `crosshairSlot` is the slot under the crosshair,
+   * which may be in the future.
+   */
+  legend(results: Results, barIndex: number, crosshairSlot: number): TopLeftTextItem[]
 }
 
-interface Declaration<Settings, Name extends string> {
+interface IndicatorDefinition<Settings, Name extends string> {
   /**
-   * The series of these bars, the main one first. A live step gives `previous`, the values of the bar before the newest, and
-   * the newest `reach` bars alone: it reads only the first value of each series. Without any series nothing is kept. Kinds
-   * with settings screens of their own find these in the object.
+   * Computes the series of some bars, with the main series first. Returns undefined if there is nothing to store.
+   *
+   * For a live update, `previous` has the values of the bar before the newest one, and `bars` has only the newest
+   * `barsPerUpdate` bars. Only the first value of each series is used then.
+   *
+   * Indicators with a settings component of their own find their settings in `obj`.
    */
   compute(
     bars: readonly KLinePoint[],
@@ -71,36 +84,43 @@ interface Declaration<Settings, Name extends string> {
     obj: DrawObj,
   ): Readonly<Record<Name, Series>> | undefined
   /**
-   * Where those of the chart's first `end` bars stop that can have a value, if their number doesn't tell: an average since the
-   * day began has none on a day whose first bars aren't loaded. The chart loads them as soon as that day is in view.
+   * Returns the index after the oldest bar that can have a value, for indicators that depend on the start of a period.
+   * For example, an average since the start of the day has no values on a day whose first bars aren't loaded. The chart
+   * loads these bars when that day becomes visible.
+   *
+   * `end` is the index after the oldest bar to compute.
    */
-  knownEnd?(end: number, settings: Settings, panel: _PanelParam, obj: DrawObj): number
+  computableEnd?(end: number, settings: Settings, panel: _PanelParam, obj: DrawObj): number
   inputs?: IndexModule['inputs']
-  reach(settings: Settings): number
-  /** "MA(10, SMA)" */
+  /** Returns how many of the newest bars a live update needs. */
+  barsPerUpdate(settings: Settings): number
+  /** Returns the title for the legend, such as "MA(10, SMA)". */
   title(settings: Settings, obj: DrawObj): string
-  /** From the lowest to the highest. */
+  /** In painting order: the last plot lies on top. */
   plots: readonly Plot<NoInfer<Name>>[]
-  /** In the order of the legend, where that is another one. */
+  /** The plots in the order of the legend, if that isn't the painting order. */
   legend?: readonly Plot<NoInfer<Name>>[]
-  /** The title until the legend is asked for a bar, where it is another one. */
-  firstTitle?(settings: Settings, obj: DrawObj): string
-  /** The price scale begins at 0. */
-  isVolume?: boolean
-  /** Computed and listed, but not painted. */
+  /** Returns the title until the first update of the legend. Default: `title`. */
+  initialTitle?(settings: Settings, obj: DrawObj): string
+  /** Whether the price scale begins at 0. */
+  scaleStartsAtZero?: boolean
+  /** Whether the plots are hidden. The indicator is still computed, and keeps its legend. */
   isHidden?(obj: DrawObj): boolean
-  /** With too few bars the legend keeps to the title, in place of "N/A" for each value. */
-  titleAlone?: boolean
-  /** The legend says "N/A" until it is asked for a bar, in place of the title alone. */
-  startsWithNone?: boolean
-  /** `end` follows from the number of values, not of bars. */
-  endsWithValues?: boolean
+  /** With too few bars, the legend shows only the title, without "N/A" for each value. */
+  hidesMissingValues?: boolean
+  /** Until its first update, the legend shows "N/A" after the title. */
+  startsWithNA?: boolean
+  /**
+   * Whether the `end` index of the results lies after the oldest value. Otherwise, it lies after the oldest computed
+   * bar, which may have no value.
+   */
+  endCountsValues?: boolean
 }
 
-const isBar = (value: unknown): value is IndexBar => typeof value === 'object'
-const numberOf = (value: number | IndexBar | undefined): number | undefined => (isBar(value) ? value.y : value)
+const isIndexBar = (value: unknown): value is IndexBar => typeof value === 'object'
+const toNumber = (value: number | IndexBar | undefined): number | undefined => (isIndexBar(value) ? value.y : value)
 
-/** Ready to compute with, also while a number is being typed: nothing yet is 0. */
+/** Returns the settings as numbers. A number that the user is still typing may be incomplete: it counts as 0. */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
   const settings = Object.entries(getValueFromIndexObj(obj)).map(([name, value]) => [name, value || 0])
   return Object.fromEntries(settings)
@@ -113,134 +133,141 @@ const resultsOf = (obj: DrawObj, data: IndexData): Results => ({
   styles: getStyleFromIndexObj(obj),
 })
 
-/** The names of the series in their order. */
-const seriesIn = (data: IndexData): string[] =>
+/** Returns the names of the series, with the main series first. */
+const seriesNames = (data: IndexData): string[] =>
   Object.keys(data).filter((name) => Array.isArray(data[name]) && name !== '_top_left_TextArr')
 
-/** Values that know their bars follow them. */
-function moveBars(data: IndexData, slots: number): void {
-  for (const name of seriesIn(data)) {
-    if (isBar(data[name][0])) for (const bar of data[name]) bar.x += slots
+/** Adds `slotCount` to the bar index of each value that has one. */
+function shiftBarIndexes(data: IndexData, slotCount: number): void {
+  for (const name of seriesNames(data)) {
+    if (isIndexBar(data[name][0])) for (const bar of data[name]) bar.x += slotCount
   }
 }
 
-function growOlder(data: IndexData): void {
-  moveBars(data, 1)
+/** Moves the results one bar into the past, because a new bar has been added. */
+function shiftByOneBar(data: IndexData): void {
+  shiftBarIndexes(data, 1)
   data.end = (data.end ?? 0) + 1
 }
 
-export function indicator<Settings, Name extends string>(kind: Declaration<Settings, Name>): IndexModule {
-  const { plots, title, firstTitle = title, isVolume } = kind
+/** Creates the module of an indicator. */
+export function indicator<Settings, Name extends string>(definition: IndicatorDefinition<Settings, Name>): IndexModule {
+  const { plots, title, initialTitle = title, scaleStartsAtZero } = definition
 
-  const valuesAt = (results: Results, index: number, slot: number): TopLeftTextItem[] =>
-    (kind.legend ?? plots).flatMap((plot) => plot.legend(results, index, slot))
+  const legendEntries = (results: Results, barIndex: number, crosshairSlot: number): TopLeftTextItem[] =>
+    (definition.legend ?? plots).flatMap((plot) => plot.legend(results, barIndex, crosshairSlot))
 
-  /** Works the newest values out from those before them. False when that can't be done. */
-  function step(obj: DrawObj, panel: _PanelParam, data: IndexData, isNew: boolean): boolean {
-    const names = seriesIn(data)
-    const filled = names.filter((name) => data[name].length > 0)
-    // An empty series may get its first value with a new bar, never with a change of the newest one.
-    if (isNew && (names.length === 0 || filled.length < names.length)) return false
-    if (filled.length === 0) return true
-    const previous = Object.fromEntries(filled.map((name) => [name, numberOf(data[name][isNew ? 0 : 1])]))
+  /** Computes the newest value of each series from the value before it. Returns false if that isn't possible. */
+  function updateNewest(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
+    const names = seriesNames(data)
+    const filledNames = names.filter((name) => data[name].length > 0)
+    // A new bar may give an empty series its first value, which needs a full calculation. A change
+    // of the newest bar can't.
+    if (isNewBar && (names.length === 0 || filledNames.length < names.length)) return false
+    if (filledNames.length === 0) return true
+    const previous = Object.fromEntries(filledNames.map((name) => [name, toNumber(data[name][isNewBar ? 0 : 1])]))
     if (!Object.values(previous).every(Number.isFinite)) return false
 
     const settings = settingsOf<Settings>(obj)
-    const bars = getElementsFrom(obj.belong ?? '', 0, kind.reach(settings))
-    const series: Readonly<Record<string, Series>> | undefined = kind.compute(
+    const bars = getElementsFrom(obj.belong ?? '', 0, definition.barsPerUpdate(settings))
+    const series: Readonly<Record<string, Series>> | undefined = definition.compute(
       bars,
       settings,
       previous as Record<string, number>,
       panel,
       obj,
     )
-    if (!series || !filled.every((name) => Number.isFinite(numberOf(series[name][0])))) return false
-    if (isNew) growOlder(data)
-    for (const name of filled) data[name].splice(0, isNew ? 0 : 1, series[name][0])
+    if (!series || !filledNames.every((name) => Number.isFinite(toNumber(series[name][0])))) return false
+    if (isNewBar) shiftByOneBar(data)
+    for (const name of filledNames) data[name].splice(0, isNewBar ? 0 : 1, series[name][0])
     delete objSelAssistMap[obj.name]
     return true
   }
 
   return {
-    inputs: kind.inputs,
+    inputs: definition.inputs,
 
-    calc(obj, firstIndex, width) {
+    calc(obj, firstIndex, canvasWidth) {
       const settings = settingsOf<Settings>(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
-      const { begin, bars } = barsToCompute(obj, firstIndex, width)
+      const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
       if (!panel) return
       const end = begin + bars.length
-      const knownEnd = kind.knownEnd?.(end, settings, panel, obj) ?? end
-      const known = knownEnd === end ? bars : getElementsFrom(panel.name, begin, knownEnd)
-      const series = kind.compute(known, settings, undefined, panel, obj)
+      const computableEnd = definition.computableEnd?.(end, settings, panel, obj) ?? end
+      const computableBars = computableEnd === end ? bars : getElementsFrom(panel.name, begin, computableEnd)
+      const series = definition.compute(computableBars, settings, undefined, panel, obj)
       if (!series) return
-      const [main] = Object.keys(series) as Name[]
-      // A live update looks there to see whether there were as many bars as the period.
-      if (main !== 'array' && 'period' in getValueFromIndexObj(obj)) obj.dataKey = main
+      const [mainSeries] = Object.keys(series) as Name[]
+      // Live updates look up the main series by `dataKey`. An empty main series means that the chart had fewer bars
+      // than the indicator's period.
+      if (mainSeries !== 'array' && 'period' in getValueFromIndexObj(obj)) obj.dataKey = mainSeries
 
-      const count = series[main].length
+      const count = series[mainSeries].length
       const data: IndexData = {}
-      if (knownEnd < end) {
-        data.withoutStart = end - knownEnd
-        // Whoever adds it to the chart does so after this.
+      if (computableEnd < end) {
+        data.missingCount = end - computableEnd
+        // Deferred, because a new indicator is added to the chart only after this calculation.
         setTimeout(() => webChart_TryNeedMoreData(panel))
       }
-      if (count > 0 || !kind.titleAlone || data.withoutStart) {
-        Object.assign(data, series, { begin, end: kind.endsWithValues ? begin + count : Math.max(end, knownEnd) })
-        moveBars(data, begin)
+      if (count > 0 || !definition.hidesMissingValues || data.missingCount) {
+        Object.assign(data, series, {
+          begin,
+          end: definition.endCountsValues ? begin + count : Math.max(end, computableEnd),
+        })
+        shiftBarIndexes(data, begin)
       }
       const results = resultsOf(obj, data)
       const shifts = plots.flatMap(({ shift }) => shift?.(results.settings) ?? [])
       if (count > 0 && shifts.length > 0) data.shift = Math.max(...shifts)
-      data._top_left_TextArr = [{ text: firstTitle(settings, obj), color: '' }]
-      if (kind.startsWithNone) data._top_left_TextArr.push(...valuesAt(results, Number.NaN, Number.NaN))
+      data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }]
+      if (definition.startsWithNA) data._top_left_TextArr.push(...legendEntries(results, Number.NaN, Number.NaN))
       indexDataMap[obj.name] = data
     },
 
     calcNewData(obj, type) {
       const data = indexDataMap[obj.name]
-      const isNew = type === indexNewDataType.ADD
+      const isNewBar = type === indexNewDataType.ADD
       if (data?.begin) {
-        // Results that lie wholly in the past stay as they are: a new bar only makes theirs older.
-        if (isNew) {
-          growOlder(data)
+        // Results that don't include the newest bar keep their values. A new bar only moves them into the past.
+        if (isNewBar) {
+          shiftByOneBar(data)
           data.begin += 1
         }
         return
       }
       const panel = webChart_GetPanelParamByName(obj.belong)
-      if (data && panel && !step(obj, panel, data, isNew)) webChart_CalcIndexData(obj, panel, true)
+      if (data && panel && !updateNewest(obj, panel, data, isNewBar)) webChart_CalcIndexData(obj, panel, true)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
       const data = indexDataMap[obj.name]
       if (!data) return
       const view = { ...resultsOf(obj, data), panel, firstIndex, lastIndex }
-      const shown = plots.filter(({ series }) => data[series]?.length > 0)
+      const filledPlots = plots.filter(({ series }) => data[series]?.length > 0)
       const range = emptyRange()
-      for (const plot of shown) plot.widen(range, view)
-      const scalePanel = initYAxis(obj, panel, range.max, range.min, isVolume)
-      if (kind.isHidden?.(obj)) return
-      if (scalePanel) for (const plot of shown) plot.paint(ctx, view, scalePanel)
+      for (const plot of filledPlots) plot.widen(range, view)
+      const axisPanel = initYAxis(obj, panel, range.max, range.min, scaleStartsAtZero)
+      if (definition.isHidden?.(obj)) return
+      if (axisPanel) for (const plot of filledPlots) plot.paint(ctx, view, axisPanel)
       drawHorizontalsLine(ctx, obj)
     },
 
     isMouseIn(x, y, obj, panel) {
       const data = indexDataMap[obj.name]
       if (!data) return false
-      return isOnShapes(x, y, obj, panel, (scalePanel) => {
+      return isOnShapes(x, y, obj, panel, (axisPanel) => {
         const { first_element_idx: firstIndex, last_element_idx: lastIndex } = panel
         const view = { ...resultsOf(obj, data), panel, firstIndex, lastIndex }
-        return plots.flatMap((plot) => (data[plot.series] ? plot.shapes(view, scalePanel) : []))
+        return plots.flatMap((plot) => (data[plot.series] ? plot.hitShapes(view, axisPanel) : []))
       })
     },
 
-    calcCurrentMouseItem(obj, index, slot) {
+    calcCurrentMouseItem(obj, barIndex, crosshairSlot) {
       const data = indexDataMap[obj.name]
-      const hasTitleAlone = kind.titleAlone && data?.begin === undefined
-      if (!data || hasTitleAlone) return
+      const keepsLegend = definition.hidesMissingValues && data?.begin === undefined
+      if (!data || keepsLegend) return
       const text = title(settingsOf<Settings>(obj), obj)
-      data._top_left_TextArr = [{ text, color: '' }, ...valuesAt(resultsOf(obj, data), index, slot)]
+      data._top_left_TextArr = [{ text, color: '' }, ...legendEntries(resultsOf(obj, data), barIndex, crosshairSlot)]
     },
   }
 }

@@ -7,7 +7,7 @@ import { createIndicator } from '../../panels/addIndicator'
 import { webchart_calcCurrentMouseItemValue } from '../../render/legendValues'
 import { webChart_RedrawPanel } from '../../render/panelRedraw'
 import { _drawObjArray, indexDataMap } from '../../state/engine'
-import { clearCharts, unquietBars } from '../../testing/fixtures'
+import { clearCharts, volatileBars } from '../../testing/fixtures'
 import { addPaintedPanel } from '../../testing/paintedPanel'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import '../trend_ikh'
@@ -19,7 +19,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const bars = unquietBars(200)
+const bars = volatileBars(200)
 const oldestFirst = [...bars].reverse()
 const [high, low, close] = (['h', 'l', 'c'] as const).map((key) => oldestFirst.map((bar) => bar[key]))
 const middles = oldestFirst.map(({ h, l }) => (h + l) / 2)
@@ -33,10 +33,10 @@ const cloud = textbook.IchimokuCloud.calculate({
   displacement: 26,
 })
 
-/** How many slots it stands in the future, its values, oldest first, and whether a cloud begins there. */
-type Line = readonly [ahead: number, values: readonly number[], hasCloud?: boolean]
+/** A line's shift into the future, its values (oldest first), and whether the cloud has an edge along it. */
+type Line = readonly [shift: number, values: readonly number[], hasCloud?: boolean]
 
-/** The lines in the order of the legend. */
+/** The lines are in the order of the legend. */
 test.each<[name: string, type: number, lines: readonly Line[]]>([
   [
     'Alligator',
@@ -58,29 +58,33 @@ test.each<[name: string, type: number, lines: readonly Line[]]>([
       [26, cloud.map(({ spanB }) => spanB), true],
     ],
   ],
-])('each line of the %s stands, and is read, at its own distance', (_name, type, lines) => {
+])('each line of the %s has its own shift, on the chart and in the legend', (_name, type, lines) => {
   const panel = addPaintedPanel('main', bars, { period: 'H1' })
-  const place = { belong: 'main', draw_where: 'main', y_control: 'main' }
-  const obj = Object.assign(createIndicator(type), place)
+  const panels = { belong: 'main', draw_where: 'main', y_control: 'main' }
+  const obj = Object.assign(createIndicator(type), panels)
   _drawObjArray.push(obj)
   indexModules.find(type)?.calc?.(obj, 0, 390)
-  // The first paint finds how wide the price axis is.
+  // The first paint measures the width of the price axis.
   webChart_RedrawPanel(panel)
   const ctx = panel.offscreenCanvas.getContext('2d')!
-  const drawn: unknown[] = []
-  vi.spyOn(ctx, 'lineTo').mockImplementation((x, y) => drawn.push([ctx.strokeStyle, Math.round(x), Math.round(y)]))
-  vi.spyOn(Path2D.prototype, 'lineTo').mockImplementation((x, y) => drawn.push(['cloud', Math.round(x), Math.round(y)]))
+  const paintedPoints: unknown[] = []
+  vi.spyOn(ctx, 'lineTo').mockImplementation((x, y) =>
+    paintedPoints.push([ctx.strokeStyle, Math.round(x), Math.round(y)]),
+  )
+  vi.spyOn(Path2D.prototype, 'lineTo').mockImplementation((x, y) =>
+    paintedPoints.push(['cloud', Math.round(x), Math.round(y)]),
+  )
   webChart_RedrawPanel(panel)
 
   const slot = 30
   webchart_calcCurrentMouseItemValue(obj, slot, {})
   const [, ...legend] = indexDataMap[obj.name]._top_left_TextArr!
-  const expected = lines.map(([ahead, values]) => values[values.length - 1 - slot - ahead])
+  const expected = lines.map(([shift, values]) => values[values.length - 1 - slot - shift])
   expect(legend.map(({ text }) => Number(text))).toEqual(expected.map((value) => expect.closeTo(value, 1)))
   const x = Math.round(getXValueByIdx(slot, panel))
   for (const [i, value] of expected.entries()) {
     const y = Math.round(getYaxisValue(value, panel))
-    expect(drawn).toContainEqual([legend[i].color?.toLowerCase(), x, y])
-    if (lines[i][2]) expect(drawn).toContainEqual(['cloud', x, y])
+    expect(paintedPoints).toContainEqual([legend[i].color?.toLowerCase(), x, y])
+    if (lines[i][2]) expect(paintedPoints).toContainEqual(['cloud', x, y])
   }
 })

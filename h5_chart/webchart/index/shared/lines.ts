@@ -1,7 +1,7 @@
-/** The plot of a series as a line, over the bars or in a panel below. */
+/** Plots a series as a line, over the bars or in a sub-panel. */
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
-import { widenRange } from '../../bars/valueRange'
+import { includeInRange } from '../../bars/valueRange'
 import { setContext } from '../../paint/lineStyle'
 import { panelPointsMap } from '../../state/engine'
 import type { IndexData } from '../../state/records'
@@ -9,77 +9,82 @@ import type { Plot, Results, Shift, View } from './indicator'
 import { drawLineByPriceArr } from './painters'
 import { legendValue } from './series'
 
-/** Judges the value of the bar with this index. */
-type Test = (value: number, index: number, results: Results) => boolean
+/** Tests the value of the bar `index`. */
+type ValueTest = (value: number, index: number, results: Results) => boolean
 
 interface LineOptions {
-  /** Moves the line into the future, as far as a setting says. */
+  /** Moves the line into the future by this many slots. */
   shift?: Shift
-  join?: CanvasLineJoin
-  /** Values that the line passes over. The price scale and a finger still meet them. */
-  gaps?: Test
-  /** There is no line as long as every value in view is 0. */
-  hidesZeros?: boolean
-  /** Values for which the legend says "N/A". */
-  none?: Test
+  lineJoin?: CanvasLineJoin
+  /** Selects values that the line skips. The price scale and hit tests still include them. */
+  skipIf?: ValueTest
+  /** Hides the line while all visible values are 0. */
+  hideIfAllZero?: boolean
+  /** Selects values for which the legend shows "N/A". */
+  missingIf?: ValueTest
 }
 
-export const isZero: Test = (value) => value === 0
-export const byShift: Shift = ({ shift }) => shift || 0
+export const isZero: ValueTest = (value) => value === 0
+export const shiftSetting: Shift = ({ shift }) => shift || 0
 
-/** The oldest bars of a chart, over which an average of `period` bars still fills. */
-export const isWarmingUp: Test = (_value, index, { obj, settings }) =>
+/** Whether a bar is one of the oldest of the chart, which have too few bars before them for an average. */
+export const isWarmingUp: ValueTest = (_value, index, { obj, settings }) =>
   index >= (panelPointsMap[obj.belong ?? '']?.length ?? 0) - settings.period
 
-export function line<Name extends string>(series: Name, style: string, options: LineOptions = {}): Plot<Name> {
-  const { shift: slotsIn, join = 'miter', gaps, hidesZeros, none } = options
-  const shiftIn: Shift = (settings) => slotsIn?.(settings) ?? 0
+export function line<Name extends string>(seriesName: Name, styleName: string, options: LineOptions = {}): Plot<Name> {
+  const { shift: getShift, lineJoin = 'miter', skipIf, hideIfAllZero, missingIf } = options
+  const shiftOrZero: Shift = (settings) => getShift?.(settings) ?? 0
 
-  /** The values of some bars, and the first of these bars. */
-  function valuesOf({ begin = 0, [series]: values }: IndexData, firstBar: number, lastBar: number) {
-    const from = Math.max(firstBar, begin)
-    return { from, values: (values as number[]).slice(from - begin, Math.max(lastBar + 1 - begin, 0)) }
+  /**
+   * Returns the values of the bars from `firstBar` to `lastBar`. The first returned value belongs
+   * to the bar `beginIndex`.
+   */
+  function valuesOf({ begin = 0, [seriesName]: values }: IndexData, firstBar: number, lastBar: number) {
+    const beginIndex = Math.max(firstBar, begin)
+    return { beginIndex, values: (values as number[]).slice(beginIndex - begin, Math.max(lastBar + 1 - begin, 0)) }
   }
 
-  /** One bar more than is visible, so that the line leaves the panel at its edge. */
-  function painted({ data, settings, firstIndex, lastIndex }: View) {
-    const slots = Math.abs(shiftIn(settings))
-    return valuesOf(data, firstIndex - slots, lastIndex + slots + 1)
+  /** Returns all visible values and an older one, so that the line continues to the edge of the panel. */
+  function visibleValues({ data, settings, firstIndex, lastIndex }: View) {
+    const slotCount = Math.abs(shiftOrZero(settings))
+    return valuesOf(data, firstIndex - slotCount, lastIndex + slotCount + 1)
   }
 
   return {
-    series,
-    shift: slotsIn,
+    series: seriesName,
+    shift: getShift,
 
     widen(range, view) {
-      for (const value of painted(view).values) widenRange(range, value)
+      for (const value of visibleValues(view).values) includeInRange(range, value)
     },
 
-    paint(ctx, view, scalePanel) {
-      const { from, values } = painted(view)
-      if (hidesZeros && !values.some(Boolean)) return
+    paint(ctx, view, axisPanel) {
+      const { beginIndex, values } = visibleValues(view)
+      if (hideIfAllZero && !values.some(Boolean)) return
       const { obj, panel, settings, styles } = view
-      const drawn = gaps ? values.map((value, k) => (gaps(value, from + k, view) ? null : value)) : values
-      setContext(ctx, { lineJoin: join })
-      drawLineByPriceArr(ctx, drawn, from, panel, scalePanel, styles[style], obj, shiftIn(settings))
+      const lineValues = skipIf
+        ? values.map((value, k) => (skipIf(value, beginIndex + k, view) ? null : value))
+        : values
+      setContext(ctx, { lineJoin })
+      drawLineByPriceArr(ctx, lineValues, beginIndex, panel, axisPanel, styles[styleName], obj, shiftOrZero(settings))
     },
 
-    shapes({ data, settings, panel, firstIndex, lastIndex }, scalePanel) {
-      const shift = shiftIn(settings)
-      const { from, values } = valuesOf(data, firstIndex + shift, lastIndex + shift)
-      const places = values.map((value, k) => ({
-        x: getXValueByIdx(from + k - shift, panel),
-        y: getYaxisValue(value, scalePanel),
+    hitShapes({ data, settings, panel, firstIndex, lastIndex }, axisPanel) {
+      const shift = shiftOrZero(settings)
+      const { beginIndex, values } = valuesOf(data, firstIndex + shift, lastIndex + shift)
+      const positions = values.map((value, k) => ({
+        x: getXValueByIdx(beginIndex + k - shift, panel),
+        y: getYaxisValue(value, axisPanel),
       }))
-      return places.slice(1).map((place, k) => [places[k], place])
+      return positions.slice(1).map((position, k) => [positions[k], position])
     },
 
-    legend(results, index, slot) {
+    legend(results, barIndex, crosshairSlot) {
       const { obj, data, settings, styles } = results
-      const bar = slotsIn ? slot + shiftIn(settings) : index
-      const value: number | undefined = data[series]?.[bar - (data.begin ?? 0)]
-      const isNone = value !== undefined && none?.(value, bar, results)
-      return [legendValue(obj, isNone ? undefined : value, styles[style].lineColor)]
+      const valueIndex = getShift ? crosshairSlot + shiftOrZero(settings) : barIndex
+      const value: number | undefined = data[seriesName]?.[valueIndex - (data.begin ?? 0)]
+      const isMissing = value !== undefined && missingIf?.(value, valueIndex, results)
+      return [legendValue(obj, isMissing ? undefined : value, styles[styleName].lineColor)]
     },
   }
 }

@@ -1,13 +1,13 @@
-/** What flows into a symbol and out of it, judged by where a bar closes within its range. */
+/** Estimates how much volume flows into a symbol and out of it, from where each bar closes within its range. */
 import type { KLinePoint } from '../../state/records'
 
 const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l - (h - c)) / (h - l)) * v)
 
 /**
- * Accumulation/Distribution: the sum of all flows up to each bar. With the sum before the newest bar the others follow from
- * that one, back in time.
+ * Computes Accumulation/Distribution: for each bar, the sum of the money flows of all bars up to it. For live updates,
+ * pass the sum up to the previous bar as `previous`. Then the oldest bars aren't needed.
  */
-export function accumulation(bars: readonly KLinePoint[], previous?: number): number[] {
+export function accumulationDistribution(bars: readonly KLinePoint[], previous?: number): number[] {
   const flows = bars.map(moneyFlow)
   const sums = new Array<number>(bars.length)
   if (previous === undefined) {

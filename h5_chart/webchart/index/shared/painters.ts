@@ -1,8 +1,8 @@
-/** How indicators paint their series and their horizontal levels. */
+/** Paints the lines and the horizontal levels of indicators. */
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { getValueFromIndexObj } from '../../objects/indicatorOptions'
-import { inkOn } from '../../paint/colours'
+import { visibleLineColour } from '../../paint/colours'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { _draw_single_inflection_point } from '../../paint/primitives'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../../state/lookups'
@@ -12,25 +12,29 @@ import type { IndexLevelLine, IndexStyleItem } from '../../vocabulary/indexOptio
 
 type Context = CanvasRenderingContext2D
 
-/** A selected series shows about so many handles across the view. */
+/** A selected series shows about this many handles in the view. */
 export const shock_cache_point_step = 6
 
-/** Its handles stand on every bar whose index is a multiple of this, so that they stay on their bars while the chart moves. */
-export const handleStep = ({ width, wItem }: _PanelParam): number => Math.ceil(width / wItem / shock_cache_point_step)
+/**
+ * Returns the distance between two handles of a selected series, in bars. Handles are on bars whose index is a multiple
+ * of this distance, so that they stay on these bars while the chart moves.
+ */
+export const slotsBetweenHandles = ({ width, wItem }: _PanelParam): number =>
+  Math.ceil(width / wItem / shock_cache_point_step)
 
 export const webchart_resetLineStyle = (ctx: Context): void => ctx.setLineDash([])
 
-/** The horizontal levels. With `hasShow` a level may be switched off. */
+/** Paints the horizontal levels of an indicator. With `hasShow`, leaves out levels that are switched off. */
 export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false): void {
   const levels: IndexLevelLine[] = obj.strandOption.horizontals ?? []
   const panel = webChart_GetPanelParamByName(obj.draw_where)
-  const scalePanel = webChart_GetPanelParamByName(obj.y_control)
-  if (levels.length === 0 || !panel || !scalePanel) return
-  const ground = webChart_GetMainPanelByPanel(panel)?._themeOption.backgroundColor
+  const axisPanel = webChart_GetPanelParamByName(obj.y_control)
+  if (levels.length === 0 || !panel || !axisPanel) return
+  const background = webChart_GetMainPanelByPanel(panel)?._themeOption.backgroundColor
   for (const { value, show, lineColor, lineWidth, lineStyle } of levels) {
     if (hasShow && show === false) continue
-    const y = Math.round(getYaxisValue(Number(value), scalePanel)) + (lineWidth === 1 ? 0.5 : 0)
-    setContext(ctx, { strokeStyle: inkOn(ground, lineColor), lineWidth })
+    const y = Math.round(getYaxisValue(Number(value), axisPanel)) + (lineWidth === 1 ? 0.5 : 0)
+    setContext(ctx, { strokeStyle: visibleLineColour(background, lineColor), lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
     ctx.moveTo(0, y)
@@ -41,15 +45,15 @@ export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false)
 }
 
 /**
- * One series as a line; its element k belongs to the bar `beginIndex` + k, and `shift` moves it into the future. Null is
- * bridged. Returns the places of the values.
+ * Paints a series as a line and returns the positions of its values. Element k of `values` belongs to the bar
+ * `beginIndex` + k. The line skips null. `shift` moves the line into the future by a number of slots.
  */
 export function drawLineByPriceArr(
   ctx: Context,
   values: readonly (number | null | undefined)[],
   beginIndex: number,
   panel: _PanelParam,
-  scalePanel: _PanelParam,
+  axisPanel: _PanelParam,
   style: Partial<IndexStyleItem>,
   obj: DrawObj,
   shift = 0,
@@ -60,26 +64,26 @@ export function drawLineByPriceArr(
   if (lineWidth) setContext(ctx, { lineWidth })
   if (lineStyle) setLineStyle(ctx, lineStyle, lineWidth ?? 1)
 
-  // Prices and slots lie on straight lines, so two places give all of them.
-  const [zeroX, zeroY] = [getXValueByIdx(0, panel), getYaxisValue(0, scalePanel)]
-  const perPrice = getYaxisValue(1, scalePanel) - zeroY
-  const step = handleStep(panel)
-  const places: Point[] = []
+  // Both axes are linear, so two positions are enough to compute all others.
+  const [zeroX, zeroY] = [getXValueByIdx(0, panel), getYaxisValue(0, axisPanel)]
+  const pixelsPerUnit = getYaxisValue(1, axisPanel) - zeroY
+  const interval = slotsBetweenHandles(panel)
+  const positions: Point[] = []
   const handles: Point[] = []
   ctx.beginPath()
   values.forEach((value, k) => {
     if (value === null) return
     const index = beginIndex + k - slots
-    const place = { x: zeroX - index * panel.wItem, y: zeroY + Number(value) * perPrice }
-    places.push(place)
-    if (!Number.isFinite(place.y)) return
-    ctx.lineTo(place.x, place.y)
-    if (index % step === 0) handles.push(place)
+    const position = { x: zeroX - index * panel.wItem, y: zeroY + Number(value) * pixelsPerUnit }
+    positions.push(position)
+    if (!Number.isFinite(position.y)) return
+    ctx.lineTo(position.x, position.y)
+    if (index % interval === 0) handles.push(position)
   })
   ctx.stroke()
   webchart_resetLineStyle(ctx)
   if (obj.status === webChart_DrawObjStatus.be_selected) {
     for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
   }
-  return places
+  return positions
 }

@@ -1,4 +1,6 @@
-/** What all patterns share: how strictly and where they are sought, their newest swings, and the notice of a new one. */
+/**
+ * Functions for all chart and candlestick patterns: settings, the newest swings, and the message about a new pattern.
+ */
 import { getValueFromIndexObjByString } from '../../objects/indicatorOptions'
 import { indexDataMap } from '../../state/engine'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
@@ -7,56 +9,63 @@ import { type IndexNewDataType, indexNewDataType } from '../../vocabulary/enumer
 import { webChart_IndexOptions } from '../../vocabulary/indexOptions'
 import { page } from '../../vocabulary/page'
 import { webchart_getChartLangStr } from '../../vocabulary/symbolTexts'
-import { renewZigZag, type ZigZagPoint } from './zigzag'
+import { updateZigZag, type ZigZagPoint } from './zigzag'
 
 interface PatternSettings {
-  /** 0 takes the most patterns, 2 only the clearest. */
+  /** 0 detects the most patterns, 2 only the clearest ones. */
   readonly quality: number
   readonly checkHistory: boolean
-  /** The kinds that are sought. */
+  /** Type codes of the patterns to detect. */
   readonly formType: readonly number[]
 }
 
-/** A saved chart may have lost a setting, or hold what nobody can choose: then the usual one counts. */
+/**
+ * Returns the settings of a pattern indicator. Missing and invalid settings, which saved charts may have,
+ * get their default values.
+ */
 export function patternSettings(obj: DrawObj): PatternSettings {
   const { quality, checkHistory, formType } = getValueFromIndexObjByString(obj)
-  const usual = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] }).formType
-  const chosen = [formType, usual].find(Array.isArray) ?? [obj.type]
+  const defaultTypes = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] }).formType
+  const types = [formType, defaultTypes].find(Array.isArray) ?? [obj.type]
   return {
     quality: [0, 1, 2].find((grade) => String(grade) === String(quality)) ?? 1,
     checkHistory: !['false', '0'].includes(String(checkHistory)),
-    formType: chosen.map(Number),
+    formType: types.map(Number),
   }
 }
 
 /**
- * Brings the swings of a pattern up to date: `calcZigPointList`, from which the newest swing is worked out, and
- * `rangeZigPointList`, in which patterns are sought. `forbid` says that no swing has moved.
+ * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. Changes two lists
+ * in place: `calcZigPointList`, which shows whether the newest swing has moved, and `rangeZigPointList`, in which
+ * patterns are searched. `forbid` is true if there is nothing new to search.
  */
 export function webchart_commonGetNewPointCalcList(
   indexObj: DrawObj,
   type: IndexNewDataType,
 ): { forbid: boolean; list: ZigZagPoint[] } {
   const data = indexDataMap[indexObj.name]
-  const known: ZigZagPoint[] = data.calcZigPointList
-  const range: ZigZagPoint[] = data.rangeZigPointList
+  const newestSwings: ZigZagPoint[] = data.calcZigPointList
+  const searchedSwings: ZigZagPoint[] = data.rangeZigPointList
   if (type === indexNewDataType.ADD) {
-    for (const point of [...known, ...range]) point.x = Number(point.x) + 1
+    for (const point of [...newestSwings, ...searchedSwings]) point.x = Number(point.x) + 1
   }
-  const [before] = known
-  const renewed = renewZigZag(indexObj, data.end ?? 0, Math.max(known.length, range.length))
-  if (renewed.length === 0) return { forbid: true, list: [] }
-  // Each list moves its own records with every new bar.
-  for (const list of [known, range]) {
-    list.splice(0, list.length, ...renewed.slice(0, list.length).map((point) => ({ ...point })))
+  const [previous] = newestSwings
+  const updatedSwings = updateZigZag(indexObj, data.end ?? 0, Math.max(newestSwings.length, searchedSwings.length))
+  if (updatedSwings.length === 0) return { forbid: true, list: [] }
+  // Each list needs copies of its own, because the indexes in both lists are increased with every new bar.
+  for (const list of [newestSwings, searchedSwings]) {
+    list.splice(0, list.length, ...updatedSwings.slice(0, list.length).map((point) => ({ ...point })))
   }
-  const [newest] = renewed
-  // With a swing undone, what is left has been searched before.
-  if (Number(newest.s) < Number(before?.s)) return { forbid: true, list: [] }
-  return { forbid: known[0]?.s === before?.s && known[0]?.value === before?.value, list: range }
+  const [newest] = updatedSwings
+  // The newest swing has been removed. The remaining ones have already been searched.
+  if (Number(newest.s) < Number(previous?.s)) return { forbid: true, list: [] }
+  return {
+    forbid: newestSwings[0]?.s === previous?.s && newestSwings[0]?.value === previous?.value,
+    list: searchedSwings,
+  }
 }
 
-/** Tells the trader that a pattern has been found. */
+/** Shows the user a message that a pattern has been found. */
 export function webchart_commonNewCreateChartIndexDialog({
   belong,
   strandOption: { label, name },

@@ -1,7 +1,4 @@
-/**
- * What every profile indicator needs, whatever its shape: the record that it works for, the rows that it asks the services
- * for, and its legend.
- */
+/** Functions for all profile indicators: the current object of an indicator, the row settings and the legend. */
 import { rowAt } from '../../profiles/liveRows'
 import { indexDataMap } from '../../state/engine'
 import { webChart_GetObjByName } from '../../state/lookups'
@@ -9,25 +6,31 @@ import type { DrawObj, TopLeftTextItem } from '../../state/records'
 import { type RangeProfile, type RowLayout, rangeProfileOf } from '../../state/volumeProfiles'
 import { page } from '../../vocabulary/page'
 
-/** After an undo another record may have the indicator's name. A new one isn't listed yet when it first asks. */
-export const recordOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
+/**
+ * Returns the current object of an indicator. Undo replaces the object by a new one with the same name, so `obj` may be
+ * outdated. Returns `obj` if the indicator isn't on the chart yet.
+ */
+export const currentObjectOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 
-/** A saved chart may hold a text, or an emptied field. */
+/** Returns the row settings. A saved chart may contain a text instead of a number, or an empty field. */
 export function rowLayoutOf(obj: DrawObj): RowLayout {
   const { layout, rowCount } = obj.strandOption
   const size = Number(rowCount)
   return { setType: Number(layout) === 1 ? 1 : 0, setSize: size > 0 ? size : 24 }
 }
 
-const refusalColor = '#ff0000'
+const errorColor = '#ff0000'
 
-/** The legend of a profile that the chart can't show: the title, and the text of a catalog key that says why. */
-export const refusedLegend = (title: string, reason: string): TopLeftTextItem[] => [
+/** Returns the legend of a profile that can't be shown: the title, and the translated text that says why. */
+export const errorLegend = (title: string, reasonKey: string): TopLeftTextItem[] => [
   { text: title, color: '' },
-  { text: page.t?.(reason) ?? '', color: refusalColor },
+  { text: page.t?.(reasonKey) ?? '', color: errorColor },
 ]
 
-/** The title, and the volume of the row under the crosshair. */
+/**
+ * Writes the title into the legend. With `price`, the price under the crosshair, also writes the volume
+ * of the row at that price.
+ */
 export function writeLegend(
   obj: DrawObj,
   title: string,
@@ -39,6 +42,6 @@ export function writeLegend(
   data._top_left_TextArr = [{ text: title, color: '' }]
   const { price: rows, volume, step = 0 } = profile ?? {}
   if (!rows || !volume || price === undefined) return
-  const size = volume[rowAt(rows, step, Number(price))] ?? 0
-  data._top_left_TextArr.push({ text: String(size), color: '', typeLabel: 'Volume' })
+  const rowVolume = volume[rowAt(rows, step, Number(price))] ?? 0
+  data._top_left_TextArr.push({ text: String(rowVolume), color: '', typeLabel: 'Volume' })
 }

@@ -7,16 +7,16 @@ import { createIndicator, webChart_NewIndexType } from '../../panels/addIndicato
 import { webChart_CreatePanelParam } from '../../panels/boxes'
 import { webChart_DeleteGraph } from '../../panels/deletion'
 import { splitIntoPeriods } from '../../profiles/periodic'
-import { openRow } from '../../profiles/rangeItems'
+import { addFirstRow } from '../../profiles/rangeItems'
 import { webChart_refresh_now } from '../../render/frameLoop'
 import { indexDataMap, objSelAssistMap, panelPointsMap } from '../../state/engine'
 import { webChart_registerMsgHandler } from '../../state/messages'
 import type { _PanelParam, DrawObj, KLinePoint, TickData } from '../../state/records'
 import {
-  dropProfile,
+  deleteProfile,
   type ProfileRangeItem,
+  periodicProfileOf,
   type RangeListRequest,
-  rangeListOf,
   volumnDistributionData,
 } from '../../state/volumeProfiles'
 import { startChartPage } from '../../testing/chartPage'
@@ -29,14 +29,14 @@ import { index_profiles_svp, index_profiles_svp_hd } from '../profiles_svp'
 
 const { UPDATE, ADD } = indexNewDataType
 const hour = 3_600_000
-const asked: RangeListRequest[] = []
+const requests: RangeListRequest[] = []
 let panel: _PanelParam
 let bars: KLinePoint[]
 
 beforeAll(() => {
   startChartPage()
   webChart_registerMsgHandler('test', (type, data) => {
-    if (type === webChart_msgType.CALC_PROFILES_LIST) asked.push(data as RangeListRequest)
+    if (type === webChart_msgType.CALC_PROFILES_LIST) requests.push(data as RangeListRequest)
   })
 })
 beforeEach(() => {
@@ -48,11 +48,11 @@ beforeEach(() => {
   for (const [i, bar] of bars.entries()) Object.assign(bar, { t: newest - i * hour, te: newest - (i - 1) * hour })
   panelPointsMap.main = bars
   webChart_refresh_now(panel)
-  asked.length = 0
+  requests.length = 0
   page.getCountByYear = vi.fn(async () => ({ count: 35 }))
 })
 afterEach(() => {
-  for (const name of Object.keys(volumnDistributionData)) dropProfile({ name })
+  for (const name of Object.keys(volumnDistributionData)) deleteProfile({ name })
   vi.useRealTimers()
   clearCharts()
   page.getCountByYear = undefined
@@ -65,11 +65,11 @@ async function add(settings: object = {}, type: number = T.INDEX_PROFILES_PVP): 
   await vi.advanceTimersByTimeAsync(0)
   return obj
 }
-const periodsOf = (obj: DrawObj) => rangeListOf(obj)?.timeDataList ?? []
+const periodsOf = (obj: DrawObj) => periodicProfileOf(obj)?.timeDataList ?? []
 const lengths = (periods: readonly ProfileRangeItem[]) => periods.map(({ t, te }) => (te - t) / hour)
 
-/** What the app writes into the periods when the services answer. */
-function answer(obj: DrawObj): void {
+/** Writes volumes into the periods, as the page does when the response arrives. */
+function fillPeriods(obj: DrawObj): void {
   for (const period of periodsOf(obj)) {
     const price = [100, 100.5, 101, 101.5]
     Object.assign(period, { price, volume: [1, 4, 2, 1], volumeRate: [0.25, 1, 0.5, 0.25], priceOffset: 0.5 })
@@ -85,13 +85,13 @@ function openBar(c: number): void {
   tick(c, ADD)
 }
 
-test('periods are counted from the first bar of the year, and end with it', () => {
+test('the first bar of a year begins a new period of a periodic volume profile, even if the previous period has fewer bars than the others', () => {
   const newYear = bars[29].t
   const yearEnd = (time: number) => (time < newYear ? newYear : Number.POSITIVE_INFINITY)
   expect(lengths(splitIntoPeriods(bars.slice(0, 60), 20, 15, yearEnd))).toEqual([10, 20, 5, 20, 5])
 })
 
-test('older bars are counted first; then each period is asked for once, and again when ticks changed it', async () => {
+test('a periodic volume profile requests the volumes of each period once, and again only after a change', async () => {
   const obj = await add()
   expect(page.getCountByYear).toHaveBeenCalledExactlyOnceWith({
     startTime: Date.UTC(2024, 0, 1) / 1000,
@@ -100,24 +100,24 @@ test('older bars are counted first; then each period is asked for once, and agai
     periodNum: 1,
     symbolId: 'S',
   })
-  expect(lengths(asked[0].timeRanges)).toEqual([14, ...Array(24).fill(20), 6])
-  answer(obj)
+  expect(lengths(requests[0].timeRanges)).toEqual([14, ...Array(24).fill(20), 6])
+  fillPeriods(obj)
   await vi.advanceTimersByTimeAsync(130_000)
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   tick(100.7)
   expect(periodsOf(obj)[0].volume).toEqual([1, 6, 2, 1])
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked[1].timeRanges).toEqual([periodsOf(obj)[0]])
+  expect(requests[1].timeRanges).toEqual([periodsOf(obj)[0]])
   webChart_DeleteGraph(obj)
   await vi.advanceTimersByTimeAsync(130_000)
-  expect([asked.length, volumnDistributionData]).toEqual([2, {}])
+  expect([requests.length, volumnDistributionData]).toEqual([2, {}])
 })
 
-test('a live bar opens a period when the newest one is full, once that has rows', async () => {
+test('a live bar begins a new period of a periodic volume profile once the newest period has all of its bars and volumes', async () => {
   const obj = await add()
   for (let i = 0; i < 7; i++) openBar(101)
   expect(lengths(periodsOf(obj)).slice(0, 2)).toEqual([20, 20])
-  answer(obj)
+  fillPeriods(obj)
   tick(101)
   expect(lengths(periodsOf(obj)).slice(0, 2)).toEqual([21, 20])
   openBar(101.2)
@@ -131,33 +131,36 @@ test.each([
   [101, 100.5],
   [101.2, 101],
   [99.5, 99.5],
-])('the first row of a period that opens at %d begins at %d', (c, bound) => {
-  const period = { t: 0, te: 1, isNeedRequest: true }
-  openRow(period, { ...period, price: [100, 100.5], priceOffset: 0.5 }, { c, tickVol: 2 })
-  expect(period).toMatchObject({ price: [bound], volume: [2] })
-})
+])(
+  'if the first trade of a period is at the price %d, the first row of its volume profile begins at the price %d',
+  (c, bound) => {
+    const period = { t: 0, te: 1, isNeedRequest: true }
+    addFirstRow(period, { ...period, price: [100, 100.5], priceOffset: 0.5 }, { c, tickVol: 2 })
+    expect(period).toMatchObject({ price: [bound], volume: [2] })
+  },
+)
 
-test('a failed count is asked for again at the next minute', async () => {
+test('a periodic volume profile repeats a failed request for the number of older bars in the next minute', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   page.getCountByYear = vi.fn().mockRejectedValueOnce(new Error('down')).mockResolvedValue({ count: 35 })
   await add()
-  expect([asked.length, error.mock.calls.length]).toEqual([0, 1])
+  expect([requests.length, error.mock.calls.length]).toEqual([0, 1])
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })
 
-test('a period that had no volume yet is asked for again once it is traded', async () => {
+test('a periodic volume profile requests a period without volume again after its first trade', async () => {
   const obj = await add()
-  answer(obj)
+  fillPeriods(obj)
   Object.assign(periodsOf(obj)[0], { price: [], volume: [], volumeRate: [] })
   tick(101)
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked[1]?.timeRanges).toEqual([periodsOf(obj)[0]])
+  expect(requests[1]?.timeRanges).toEqual([periodsOf(obj)[0]])
 })
 
-test('settings ask anew; the legend tells the volume under the crosshair, or that the bars are too long', async () => {
+test('the legend and the requests of a periodic volume profile follow its settings', async () => {
   const obj = await add()
-  answer(obj)
+  fillPeriods(obj)
   expect(objSelAssistMap[obj.name].list?.length).toBeGreaterThan(4)
   const legend = () => indexDataMap[obj.name]._top_left_TextArr?.map(({ text }) => text)
   index_profiles_pvp.calcCurrentMouseItem?.(obj, 0, 0, 100.7)
@@ -165,17 +168,17 @@ test('settings ask anew; the legend tells the volume under the crosshair, or tha
   obj.strandOption.periodLength = '50'
   webChart_refresh_now(panel)
   await vi.advanceTimersByTimeAsync(0)
-  expect(lengths(asked[1].timeRanges).slice(1, 3)).toEqual([50, 50])
+  expect(lengths(requests[1].timeRanges).slice(1, 3)).toEqual([50, 50])
   Object.assign(obj.strandOption, { periodType: 0, periodLength: 1 })
   index_profiles_pvp.calc?.(obj, 0, 0)
-  expect([legend()?.length, rangeListOf(obj)]).toEqual([2, undefined])
+  expect([legend()?.length, periodicProfileOf(obj)]).toEqual([2, undefined])
 })
 
-test('sessions are asked for whole; live ones take the ticks of their hours, and the next one opens in time', async () => {
+test('a session volume profile follows live bars through the current session and into the next one', async () => {
   const obj = await add({ startTime: '09:00', endTime: '14:00', utc: 0 }, T.INDEX_PROFILES_SVP)
-  expect(lengths(asked[0].timeRanges).slice(0, 3)).toEqual([4, 5, 5])
-  expect(asked[0].params).toEqual({ setType: 0, setSize: 24, name: 'pvp' })
-  answer(obj)
+  expect(lengths(requests[0].timeRanges).slice(0, 3)).toEqual([4, 5, 5])
+  expect(requests[0].params).toEqual({ setType: 0, setSize: 24, name: 'pvp' })
+  fillPeriods(obj)
   expect(objSelAssistMap[obj.name].list?.length).toBeGreaterThan(4)
   index_profiles_svp.calcCurrentMouseItem?.(obj, 0, 0, 100.7)
   expect(indexDataMap[obj.name]._top_left_TextArr?.map(({ text }) => text)).toEqual(['SVP', '4'])
@@ -185,72 +188,85 @@ test('sessions are asked for whole; live ones take the ticks of their hours, and
   for (let i = 0; i < 18; i++) openBar(101.2)
   expect(bars[0].t).toBe(Date.UTC(2024, 5, 11, 8))
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked[1].timeRanges).toEqual([periodsOf(obj)[0]])
+  expect(requests[1].timeRanges).toEqual([periodsOf(obj)[0]])
   openBar(101.2)
   expect(periodsOf(obj)[0]).toMatchObject({ t: bars[0].t, te: bars[0].te, price: [101], volume: [2] })
   webChart_DeleteGraph(obj)
   await vi.advanceTimersByTimeAsync(130_000)
-  expect([asked.length, volumnDistributionData]).toEqual([2, {}])
+  expect([requests.length, volumnDistributionData]).toEqual([2, {}])
 })
 
 test.each([
   { type: T.INDEX_PROFILES_SVP, isSeen: true },
   { type: T.INDEX_PROFILES_PVP, isSeen: false },
-])('of a range that has left the view, lines that are drawn on are seen ($type: $isSeen)', async ({ type, isSeen }) => {
-  const obj = await add({ extendPOC: true, utc: 0 }, type)
-  // Nobody trades at 100.5.
-  for (const [i, bar] of bars.entries()) Object.assign(bar, i % 2 ? { h: 103, l: 101 } : { h: 100, l: 98 })
-  const range = periodsOf(obj)[4]
-  Object.assign(range, {
-    price: [100, 101],
-    volume: [4, 1],
-    volumeRate: [1, 0.25],
-    priceOffset: 1,
-    low: 100,
-    high: 101,
-  })
-  const lineTo = vi.spyOn(CanvasRenderingContext2D.prototype, 'lineTo')
-  function lineEnds(): number[] {
-    lineTo.mockClear()
-    webChart_refresh_now(panel)
-    const y = getYaxisValue(100.5, panel)
-    return lineTo.mock.calls.filter(([, at]) => Math.abs(at - y) < 1).map(([x]) => x)
-  }
-  expect(
-    getXValueByIdx(
-      bars.findIndex(({ t }) => t < range.te),
-      panel,
-    ),
-  ).toBeLessThan(0)
-  expect(lineEnds()).toEqual(isSeen ? [plotArea(panel).right] : [])
-  bars[0].h = 101
-  openBar(99)
-  expect(lineEnds()).toEqual(isSeen ? [getXValueByIdx(1, panel)] : [])
-  Object.assign(obj.strandOption, { extendPOC: false })
-  expect(lineEnds()).toEqual([])
-})
+])(
+  'the extended lines of ranges that have left the view stay visible for session volume profiles, but not for periodic ones: type $type',
+  async ({ type, isSeen }) => {
+    const obj = await add({ extendPOC: true, utc: 0 }, type)
+    // No bar reaches the price 100.5.
+    for (const [i, bar] of bars.entries()) Object.assign(bar, i % 2 ? { h: 103, l: 101 } : { h: 100, l: 98 })
+    const range = periodsOf(obj)[4]
+    Object.assign(range, {
+      price: [100, 101],
+      volume: [4, 1],
+      volumeRate: [1, 0.25],
+      priceOffset: 1,
+      low: 100,
+      high: 101,
+    })
+    const lineTo = vi.spyOn(CanvasRenderingContext2D.prototype, 'lineTo')
+    function lineEnds(): number[] {
+      lineTo.mockClear()
+      webChart_refresh_now(panel)
+      const y = getYaxisValue(100.5, panel)
+      return lineTo.mock.calls.filter(([, at]) => Math.abs(at - y) < 1).map(([x]) => x)
+    }
+    expect(
+      getXValueByIdx(
+        bars.findIndex(({ t }) => t < range.te),
+        panel,
+      ),
+    ).toBeLessThan(0)
+    expect(lineEnds()).toEqual(isSeen ? [plotArea(panel).right] : [])
+    bars[0].h = 101
+    openBar(99)
+    expect(lineEnds()).toEqual(isSeen ? [getXValueByIdx(1, panel)] : [])
+    Object.assign(obj.strandOption, { extendPOC: false })
+    expect(lineEnds()).toEqual([])
+  },
+)
 
 test.each([
   { type: T.INDEX_PROFILES_SVP, shapes: 2 },
   { type: T.INDEX_PROFILES_PVP, shapes: 0 },
-])('a range of one price alone ($type) shows $shapes shapes', async ({ type, shapes }) => {
-  const obj = await add({ utc: 0 }, type)
-  Object.assign(periodsOf(obj)[0], { price: [100], volume: [4], volumeRate: [1], priceOffset: 1, low: 100, high: 100 })
-  webChart_refresh_now(panel)
-  expect(objSelAssistMap[obj.name].list).toHaveLength(shapes)
-})
+])(
+  'a range with a single price row has a histogram in session volume profiles, but not in periodic ones: type $type',
+  async ({ type, shapes }) => {
+    const obj = await add({ utc: 0 }, type)
+    Object.assign(periodsOf(obj)[0], {
+      price: [100],
+      volume: [4],
+      volumeRate: [1],
+      priceOffset: 1,
+      low: 100,
+      high: 100,
+    })
+    webChart_refresh_now(panel)
+    expect(objSelAssistMap[obj.name].list).toHaveLength(shapes)
+  },
+)
 
-test('fine rows are a hundredth of the usual range high, until the settings change', async () => {
+test('a session volume profile with finer rows (SVP HD) keeps its row height until its settings change', async () => {
   panel.y_axis.precision = 2
   for (const bar of bars) Object.assign(bar, { h: 103.45, l: 100, c: 102 })
   const obj = await add({}, T.INDEX_PROFILES_SVP_HD)
-  expect(asked[0].params).toEqual({ setType: 1, setSize: 3, name: 'pvp hd' })
+  expect(requests[0].params).toEqual({ setType: 1, setSize: 3, name: 'pvp hd' })
   bars.splice(15)
   index_profiles_svp_hd.calc?.(obj, 0, 0)
-  expect(rangeListOf(obj)?.lastRowCount).toBe(3)
+  expect(periodicProfileOf(obj)?.lastRowCount).toBe(3)
   obj.strandOption.startTime = '09:00'
   index_profiles_svp_hd.calc?.(obj, 0, 0)
-  expect(rangeListOf(obj)?.lastRowCount).toBe(1)
+  expect(periodicProfileOf(obj)?.lastRowCount).toBe(1)
 })
 
 test.each([
@@ -259,10 +275,15 @@ test.each([
   ['D1', T.INDEX_PROFILES_SVP, 'SVP', false],
   ['MN1', T.INDEX_PROFILES_SVP_HD, 'SVP HD', false],
   ['Tick', T.INDEX_PROFILES_SVP, 'SVP', false],
-])('sessions on a chart of %s', async (period, type, title, isShown) => {
-  panel.period = period
-  const obj = await add({}, type)
-  expect(indexDataMap[obj.name]._top_left_TextArr?.map(({ color }) => color)).toEqual(isShown ? [''] : ['', '#ff0000'])
-  expect(indexDataMap[obj.name]._top_left_TextArr?.[0].text).toBe(title)
-  expect([asked.length > 0, rangeListOf(obj) !== undefined]).toEqual([isShown, isShown])
-})
+])(
+  'a chart shows an error instead of a session volume profile if its bars are too long or too short: period %s',
+  async (period, type, title, isShown) => {
+    panel.period = period
+    const obj = await add({}, type)
+    expect(indexDataMap[obj.name]._top_left_TextArr?.map(({ color }) => color)).toEqual(
+      isShown ? [''] : ['', '#ff0000'],
+    )
+    expect(indexDataMap[obj.name]._top_left_TextArr?.[0].text).toBe(title)
+    expect([requests.length > 0, periodicProfileOf(obj) !== undefined]).toEqual([isShown, isShown])
+  },
+)

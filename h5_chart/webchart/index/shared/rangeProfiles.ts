@@ -1,10 +1,10 @@
-/** Paints the profile indicators over one range of bars: the visible ones, or those since an anchor. */
+/** Paints profile indicators that cover a single range of bars: the visible bars, or those since an anchor. */
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { calcPocHandle } from '../../objects/valueArea'
 import { plotArea } from '../../paint/geometry'
 import { barSpan } from '../../profiles/barSpans'
-import { ProfileSheet, type ProfileStyle } from '../../profiles/histogram'
+import { ProfileShapes, type ProfileStyle } from '../../profiles/histogram'
 import { objSelAssistMap } from '../../state/engine'
 import type { _PanelParam, DrawObj } from '../../state/records'
 import type { RangeProfile } from '../../state/volumeProfiles'
@@ -12,21 +12,24 @@ import { rowLayoutOf } from './profileIndicators'
 
 interface RangeOptions extends ProfileStyle {
   volumnPoint: number
-  /** Bars and lines reach over the whole panel. */
+  /** Bars and lines may use the whole width of the panel, instead of the width of the range. */
   spaceBetween: boolean
 }
 
 const optionsOf = ({ strandOption }: DrawObj) => strandOption as RangeOptions
 
-interface Look {
-  /** Up to the price axis, or to the end of the newest bar. */
+interface Layout {
+  /** Right edge of the profile. */
   readonly right: 'axis' | 'newest bar'
   readonly growsFrom: 'left' | 'right'
   readonly background?: string
 }
 
-/** New bars move a range on. One that reached the newest bar takes them in. */
-function spanOf({ startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 }: RangeProfile, panel: _PanelParam) {
+/**
+ * Returns the current bar indexes of a range, because new bars change them. If the range ended with the newest bar, it
+ * now includes the new bars.
+ */
+function currentSpan({ startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 }: RangeProfile, panel: _PanelParam) {
   const span = barSpan(panel, { startTime, endTime: endTime - 1 })
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
@@ -35,41 +38,41 @@ export function paintRangeProfile(
   ctx: CanvasRenderingContext2D,
   panel: _PanelParam,
   obj: DrawObj,
-  entry: RangeProfile,
-  look: Look,
+  profile: RangeProfile,
+  layout: Layout,
 ): void {
-  const sheet = new ProfileSheet(panel)
-  const { high, low, step = 0, price, volume, volumeRate } = entry
-  const { startXIdx, endXIdx } = Object.assign(entry, spanOf(entry, panel))
+  const shapes = new ProfileShapes(panel)
+  const { high, low, step = 0, price, volume, volumeRate } = profile
+  const { startXIdx, endXIdx } = Object.assign(profile, currentSpan(profile, panel))
   const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
   const width = (startXIdx - endXIdx + 1) * panel.wItem
-  const right = look.right === 'axis' ? plotArea(panel).right : left + width
-  if (look.background) {
+  const right = layout.right === 'axis' ? plotArea(panel).right : left + width
+  if (layout.background) {
     const y = getYaxisValue(high, panel)
-    sheet.addBox(look.background, { x: left, y, width, height: getYaxisValue(low, panel) - y })
+    shapes.addBox(layout.background, { x: left, y, width, height: getYaxisValue(low, panel) - y })
   }
   if (price?.length && volume && volumeRate) {
     const options = optionsOf(obj)
     const { setType, setSize } = rowLayoutOf(obj)
     const { spaceBetween, volumnPoint } = options
-    sheet.addHistogram(
+    shapes.addHistogram(
       {
         price,
         volume,
         volumeRate,
-        area: calcPocHandle(entry, volumnPoint, setType === 0 ? setSize : undefined),
+        area: calcPocHandle(profile, volumnPoint, setType === 0 ? setSize : undefined),
         rowHeight: getYaxisValue(0, panel) - getYaxisValue(step, panel),
         left,
         right,
-        growsFrom: look.growsFrom,
+        growsFrom: layout.growsFrom,
         baseWidth: spaceBetween ? panel.width : width,
-        lines: spaceBetween ? [0, panel.width] : undefined,
+        lineRange: spaceBetween ? [0, panel.width] : undefined,
         emptyRows: 'lines',
         labelSizes: 'shared',
       },
       options,
     )
   }
-  sheet.paint(ctx)
-  objSelAssistMap[obj.name] = { list: sheet.hits, begin: 0, end: 0 }
+  shapes.paint(ctx)
+  objSelAssistMap[obj.name] = { list: shapes.hits, begin: 0, end: 0 }
 }

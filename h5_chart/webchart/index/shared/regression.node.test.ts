@@ -9,10 +9,10 @@ import {
   webchart_samePricePointsGroup,
 } from './regression'
 
-const at = (...prices: number[]) => prices.map((value, x) => ({ x, value }))
+const pointsAt = (...prices: number[]) => prices.map((value, x) => ({ x, value }))
 
-test('a line through points gives places, distances and crossings', () => {
-  const rising = at(1, 3, 5)
+test('computes the points, distances and intersections of regression lines', () => {
+  const rising = pointsAt(1, 3, 5)
   expect(webchart_linearRegression(rising)).toEqual({ slope: 2, intercept: 1, mathSlope: -2 })
   expect(webchart_linearRegression([{ x: 2, value: 1 }]).slope).toBeNaN()
   const line = webchart_getLinearRegression(rising)
@@ -20,8 +20,8 @@ test('a line through points gives places, distances and crossings', () => {
     { x: 4, y: 9 },
     { x: 1.5, y: 4 },
   ])
-  expect(webchart_findIntersection(rising, at(7, 6))).toEqual({ x: 2, y: 5 })
-  expect(webchart_findIntersection(rising, at(2, 4))).toBeNull()
+  expect(webchart_findIntersection(rising, pointsAt(7, 6))).toEqual({ x: 2, y: 5 })
+  expect(webchart_findIntersection(rising, pointsAt(2, 4))).toBeNull()
   const below = { x: 0, value: -4 }
   expect([
     webchart_pointToLineDistance(below, 2, 1),
@@ -31,22 +31,22 @@ test('a line through points gives places, distances and crossings', () => {
 })
 
 test.each([
-  ['a part of the rise', at(0, 10.2, 20), undefined, true],
-  ['not so near', at(0, 20, 2), undefined, false],
-  ['within the threshold', at(0, 20, 2), 15, true],
-  ['as high at its end as at its start', at(5, 5, 5), undefined, false],
+  ['all points near the line', pointsAt(0, 10.2, 20), undefined, true],
+  ['a point far from the line', pointsAt(0, 20, 2), undefined, false],
+  ['a point within the threshold', pointsAt(0, 20, 2), 15, true],
+  ['a horizontal line, which allows no distance', pointsAt(5, 5, 5), undefined, false],
   ['no points', [], undefined, true],
-])('points on a line: %s', (_name, points, threshold, expected) => {
+])('decides whether points are near their regression line: %s', (_name, points, threshold, expected) => {
   expect(webchart_checkDistances(points, undefined, threshold)).toBe(expected)
 })
 
-test('groups of points are compared by their prices', () => {
-  expect(webchart_samePricePointsGroup([{ x: 0, yPrice: 2, value: 3 }], at(2, 9))).toBe(true)
-  expect(webchart_samePricePointsGroup([{ x: 0, yPrice: 0, value: 3 }], at(3))).toBe(false)
+test('groups of points are compared by their prices: they can be equal, or one can contain the other', () => {
+  expect(webchart_samePricePointsGroup([{ x: 0, yPrice: 2, value: 3 }], pointsAt(2, 9))).toBe(true)
+  expect(webchart_samePricePointsGroup([{ x: 0, yPrice: 0, value: 3 }], pointsAt(3))).toBe(false)
   const relations = [
-    [at(1.2, 1.3, 1.4), at(1.3, 1.4)],
-    [at(1.3), at(1.2, 1.3)],
-    [at(1.2), at(1.3)],
+    [pointsAt(1.2, 1.3, 1.4), pointsAt(1.3, 1.4)],
+    [pointsAt(1.3), pointsAt(1.2, 1.3)],
+    [pointsAt(1.2), pointsAt(1.3)],
   ].map(([a, b]) => webchart_includePricePointsGroup(a, b))
   expect(relations).toEqual([1, 2, 0])
 })

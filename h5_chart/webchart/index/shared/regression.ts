@@ -1,6 +1,6 @@
-/** Straight lines through the swings of the price, by least squares. Chart patterns are judged by them. */
+/** Fits straight lines to swings of the price, by least squares. Used to detect chart patterns. */
 
-/** A swing, or any place on the chart: its price is the first of `yPrice`, `value` and `y` that it has. */
+/** A swing or another point of a chart. Its price is the first of `yPrice`, `value` and `y` that is set. */
 export interface PricePoint {
   x: number
   yPrice?: number | null
@@ -14,30 +14,33 @@ interface Line {
 }
 
 const priceOf = ({ yPrice, value, y }: PricePoint): number => yPrice ?? value ?? y ?? Number.NaN
-const heightOf = ({ value, y }: PricePoint): number => value ?? y ?? Number.NaN
+const valueOrY = ({ value, y }: PricePoint): number => value ?? y ?? Number.NaN
 
-/** Whether two groups stand at the same prices. `gB` may go on after the last of `gA`. */
+/** Whether the points of `gA` have the same prices as the first points of `gB`. */
 export const webchart_samePricePointsGroup = (gA: readonly PricePoint[], gB: readonly PricePoint[]): boolean =>
   gA.every((point, i) => priceOf(point) === priceOf(gB[i]))
 
-/** 1 when A's prices contain B's, 2 when B's contain A's, else 0. They are compared as texts. */
+/**
+ * Returns 1 if the prices of `A` contain those of `B`, 2 if those of `B` contain those of `A`, otherwise 0. Compares
+ * the prices as comma-separated texts.
+ */
 export function webchart_includePricePointsGroup(A: readonly PricePoint[], B: readonly PricePoint[]): 0 | 1 | 2 {
   const [a, b] = [A, B].map((group) => group.map(priceOf).join())
   if (a.includes(b)) return 1
   return b.includes(a) ? 2 : 0
 }
 
-/** `mathSlope` is the slope in the direction of time where x counts bars into the past. */
+/** Fits a line to some points. If their x is a bar index, `mathSlope` is the slope in the direction of time. */
 export function webchart_linearRegression(points: readonly PricePoint[]): Line & { mathSlope: number } {
-  const n = points.length
+  const count = points.length
   const sum = (term: (x: number, y: number) => number) =>
-    points.reduce((total, point) => total + term(point.x, heightOf(point)), 0)
+    points.reduce((total, point) => total + term(point.x, valueOrY(point)), 0)
   const [sumX, sumY] = [sum((x) => x), sum((_, y) => y)]
-  const slope = (n * sum((x, y) => x * y) - sumX * sumY) / (n * sum((x) => x * x) - sumX * sumX)
-  return { slope, intercept: (sumY - slope * sumX) / n, mathSlope: -slope }
+  const slope = (count * sum((x, y) => x * y) - sumX * sumY) / (count * sum((x) => x * x) - sumX * sumX)
+  return { slope, intercept: (sumY - slope * sumX) / count, mathSlope: -slope }
 }
 
-/** The places on the line through some points, by their x or their y. */
+/** Fits a line to some points. Returns functions that find the point of the line at a given x or at a given y. */
 export function webchart_getLinearRegression(points: readonly PricePoint[]) {
   const { slope, intercept } = webchart_linearRegression(points)
   return {
@@ -46,7 +49,10 @@ export function webchart_getLinearRegression(points: readonly PricePoint[]) {
   }
 }
 
-/** The shortest distance to a line; with a panel given, the difference in price, which may keep its sign. */
+/**
+ * Returns the shortest distance from a point to a line. With a panel, returns the difference in price instead, with its
+ * sign if `isAbs` is false.
+ */
 export function webchart_pointToLineDistance(
   point: PricePoint,
   slope: number,
@@ -54,12 +60,15 @@ export function webchart_pointToLineDistance(
   panelParam?: unknown,
   isAbs = true,
 ): number {
-  const difference = heightOf(point) - (slope * point.x + intercept)
+  const difference = valueOrY(point) - (slope * point.x + intercept)
   if (panelParam === undefined || panelParam === null) return Math.abs(difference) / Math.sqrt(slope ** 2 + 1)
   return isAbs ? Math.abs(difference) : difference
 }
 
-/** Whether points lie on one line: nearer than `threshold`, or than the part `t` of the rise from the first to the last. */
+/**
+ * Whether each point is near the line that fits all of them. The maximum distance is `threshold`, or the fraction `t`
+ * of the price difference between the first and the last point.
+ */
 export function webchart_checkDistances(
   points: readonly PricePoint[],
   t = 0.05,
@@ -68,11 +77,11 @@ export function webchart_checkDistances(
 ): boolean {
   if (points.length === 0) return true
   const { slope, intercept } = webchart_linearRegression(points)
-  const limit = threshold || t * Math.abs(heightOf(points[points.length - 1]) - heightOf(points[0]))
+  const limit = threshold || t * Math.abs(valueOrY(points[points.length - 1]) - valueOrY(points[0]))
   return points.every((point) => webchart_pointToLineDistance(point, slope, intercept, panelParam) < limit)
 }
 
-/** Where the lines through two groups cross; null when they are parallel. */
+/** Returns where the lines that fit two groups of points cross, or null if they are parallel. */
 export function webchart_findIntersection(points1: readonly PricePoint[], points2: readonly PricePoint[]) {
   const [a, b] = [points1, points2].map(webchart_linearRegression)
   if (a.slope === b.slope) return null

@@ -1,15 +1,20 @@
-/** The swings of the price: where it turned. The ZigZag draws them, and chart patterns are found among them. */
+/**
+ * Finds the swings of the price: the highs and lows at which it turned. Used by the ZigZag
+ * indicator and the chart patterns.
+ */
 import { barsOfPanel, seriesVersion } from '../../bars/barStore'
 import { getValueFromIndexObj } from '../../objects/indicatorOptions'
 import { panelPointsMap } from '../../state/engine'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
 import type { _PanelParam, DrawObj, KLinePoint } from '../../state/records'
-import { rangesOf } from './extremes'
+import { slidingRanges } from './extremes'
 
-/** How many of the newest swings a chart pattern remembers. */
+/** Number of newest swings that a chart pattern stores. */
 export const webchart_zigzag_calcNewPoint_count = 6
 
-/** A swing high or low, at the bar with index `x`, which began at `s`. Lists of them are newest first. */
+/**
+ * A swing high or low. `x` is the index of its bar, and `s` the time at which that bar started. Lists are newest first.
+ */
 export interface ZigZagPoint {
   x: number
   value: number
@@ -17,93 +22,108 @@ export interface ZigZagPoint {
 }
 
 export interface ZigZagOptions {
-  /** A swing is the extreme of this many bars. */
+  /** A swing is the highest high or the lowest low of this many bars. */
   depth: number
-  /** In points: how far a bar may miss a new extreme and still make weaker swings near it give way. */
+  /**
+   * In points (smallest price steps). A bar whose high or low comes this close to a new extreme removes the weaker
+   * highs or lows among the last `backstep` bars.
+   */
   deviation: number
-  /** How many older bars are near. */
+  /** Number of older bars among which weaker highs or lows are removed. */
   backstep: number
 }
 
-/** Counted from the oldest bar, so that new bars leave it where it is. */
 interface Swing {
-  readonly place: number
+  /** Position of the swing's bar, counted from the oldest bar. New bars don't change it. */
+  readonly position: number
   readonly value: number
   readonly isLow: boolean
 }
 
-/** Highs or lows of which a swing may be made. */
+/** Highs or lows that may become swings. */
 interface Candidates {
+  /** 1 for highs, -1 for lows. */
   readonly direction: 1 | -1
+  /** Highest or lowest price in the window of the bar that was searched last. */
   lastExtreme: number
-  /** Those that a newer extreme can still undo: the newest bars, newest first, with their prices, and 0 for all others. */
-  near: number[]
+  /**
+   * High or low of each of the newest bars, newest first. 0 for a bar that can't be a swing. A newer extreme can
+   * still replace a price by 0.
+   */
+  swingPrices: number[]
 }
 
-/** Goes through the bars from the oldest to the newest, and on with each new one. */
+/** Searches for swings from the oldest bar to the newest. Continues when bars are added. */
 class SwingSearch {
-  /** That of the next bar. The first is the oldest one that ends a whole window of bars. */
-  next: number
-  private settled: number
+  /** Position of the next bar to search. The search begins with the oldest bar that has a full window of older bars. */
+  nextPosition: number
+  /** Position of the oldest bar that may still become a swing. */
+  private unconfirmedPosition: number
   private swings: Swing[] = []
-  private highs: Candidates = { direction: 1, lastExtreme: 0, near: [] }
-  private lows: Candidates = { direction: -1, lastExtreme: 0, near: [] }
+  private highs: Candidates = { direction: 1, lastExtreme: 0, swingPrices: [] }
+  private lows: Candidates = { direction: -1, lastExtreme: 0, swingPrices: [] }
 
   constructor(
     private readonly options: ZigZagOptions,
     private readonly pointSize: number,
   ) {
-    this.next = options.depth - 1
-    this.settled = this.next
+    this.nextPosition = options.depth - 1
+    this.unconfirmedPosition = this.nextPosition
   }
 
   copy(): SwingSearch {
-    const { options, pointSize, next, settled, swings, highs, lows } = this
+    const { options, pointSize, nextPosition, unconfirmedPosition, swings, highs, lows } = this
     return Object.assign(new SwingSearch(options, pointSize), {
-      ...{ next, settled, swings: [...swings] },
-      highs: { ...highs, near: [...highs.near] },
-      lows: { ...lows, near: [...lows.near] },
+      ...{ nextPosition, unconfirmedPosition, swings: [...swings] },
+      highs: { ...highs, swingPrices: [...highs.swingPrices] },
+      lows: { ...lows, swingPrices: [...lows.swingPrices] },
     })
   }
 
-  /** Goes on with all of these bars that have a whole window among them; newest first, as always. */
+  /** Continues the search with all bars that have a full window of older bars in `bars`, which are newest first. */
   add(bars: readonly KLinePoint[]): this {
     const { depth, backstep } = this.options
-    const { highs, lows } = rangesOf(bars, depth)
+    const { highs: windowHighs, lows: windowLows } = slidingRanges(bars, depth)
     for (let i = bars.length - depth; i >= 0; i--) {
-      this.next++
-      this.addCandidate(this.highs, bars[i].h, highs[i])
-      this.addCandidate(this.lows, bars[i].l, lows[i])
-      if (this.highs.near.length > (backstep || 0)) this.settle()
+      this.nextPosition++
+      this.addCandidate(this.highs, bars[i].h, windowHighs[i])
+      this.addCandidate(this.lows, bars[i].l, windowLows[i])
+      if (this.highs.swingPrices.length > (backstep || 0)) this.confirmOldestBar()
     }
     return this
   }
 
+  /** Adds the high or low of the next bar, if it is the extreme of its window. Otherwise adds 0. */
   private addCandidate(candidates: Candidates, price: number, extreme: number): void {
-    const { direction, lastExtreme, near } = candidates
+    const { direction, lastExtreme, swingPrices } = candidates
     const { deviation } = this.options
     candidates.lastExtreme = extreme
-    const isNew = extreme !== lastExtreme && !(direction * (extreme - price) > deviation * this.pointSize)
-    if (isNew) for (let k = 0; k < near.length; k++) if (direction * (extreme - near[k]) > 0) near[k] = 0
-    near.unshift(isNew && price === extreme ? price : 0)
+    const isNewExtreme = extreme !== lastExtreme && !(direction * (extreme - price) > deviation * this.pointSize)
+    if (isNewExtreme)
+      for (let k = 0; k < swingPrices.length; k++) if (direction * (extreme - swingPrices[k]) > 0) swingPrices[k] = 0
+    swingPrices.unshift(isNewExtreme && price === extreme ? price : 0)
   }
 
-  /** Swings alternate: of several highs without a low between them the highest stays, of lows the lowest. */
-  private settle(): void {
+  /**
+   * Decides whether the oldest unconfirmed bar is a swing. Highs and lows alternate: of several highs in a row, the
+   * highest one remains, of several lows the lowest.
+   */
+  private confirmOldestBar(): void {
     const { swings } = this
-    const [high, low] = [this.highs.near.pop(), this.lows.near.pop()]
-    const place = this.settled++
-    const last = swings.at(-1)
-    // A bar that is both begins with its low, and turns nothing later on.
-    if (last ? Boolean(high) === Boolean(low) : !high && !low) return
-    const swing = { place, value: low || high || 0, isLow: Boolean(low) }
-    if (last?.isLow !== swing.isLow) swings.push(swing)
-    else if (swing.isLow ? swing.value < last.value : swing.value > last.value) swings[swings.length - 1] = swing
+    const [high, low] = [this.highs.swingPrices.pop(), this.lows.swingPrices.pop()]
+    const position = this.unconfirmedPosition++
+    const lastSwing = swings.at(-1)
+    // A bar can be both a high and a low. As the first swing, it counts as a low. Later, it isn't a swing.
+    if (lastSwing ? Boolean(high) === Boolean(low) : !high && !low) return
+    const swing = { position, value: low || high || 0, isLow: Boolean(low) }
+    if (lastSwing?.isLow !== swing.isLow) swings.push(swing)
+    else if (swing.isLow ? swing.value < lastSwing.value : swing.value > lastSwing.value)
+      swings[swings.length - 1] = swing
   }
 
-  /** Ends the search: no newer bar comes. */
+  /** Ends the search and returns all swings. Call it only when the newest bar has been added. */
   finish(): readonly Swing[] {
-    while (this.highs.near.length > 0) this.settle()
+    while (this.highs.swingPrices.length > 0) this.confirmOldestBar()
     return this.swings
   }
 }
@@ -116,35 +136,41 @@ function optionsOf({ depth, deviation, backstep }: Settings): ZigZagOptions {
 
 const pointSizeOf = ({ y_axis }: _PanelParam): number => 10 ** -y_axis.precision
 
-/** At most so many points, newest first; the newest of `barCount` bars has the index `beginIndex`. */
-function pointsOf(
+/**
+ * Returns the newest `maxCount` swings as points, newest first. `beginIndex` is the index of the newest of the
+ * `barCount` bars that were searched.
+ */
+function toZigZagPoints(
   swings: readonly Swing[],
   panel: _PanelParam,
   beginIndex: number,
   barCount: number,
-  most = swings.length,
+  maxCount = swings.length,
 ): ZigZagPoint[] {
   const bars = barsOfPanel(panel)
   const points: ZigZagPoint[] = []
-  for (let k = swings.length - 1; k >= 0 && points.length < most; k--) {
-    const x = beginIndex + barCount - 1 - swings[k].place
+  for (let k = swings.length - 1; k >= 0 && points.length < maxCount; k--) {
+    const x = beginIndex + barCount - 1 - swings[k].position
     points.push({ x, value: swings[k].value, s: bars[x]?.t })
   }
   return points
 }
 
-/** The last search. Each chart pattern asks for the swings of the same bars, one after the other. */
-let known: { options: string; prices: Float64Array; swings: readonly Swing[] } | undefined
+/**
+ * The last full search for swings. All chart patterns search the same bars, one after the other,
+ * so they share its result.
+ */
+let lastSearch: { options: string; prices: Float64Array; swings: readonly Swing[] } | undefined
 
-function isKnown(options: string, prices: Float64Array): boolean {
+function isLastSearch(options: string, prices: Float64Array): boolean {
   return (
-    known?.options === options &&
-    known.prices.length === prices.length &&
-    prices.every((p, k) => p === known?.prices[k])
+    lastSearch?.options === options &&
+    lastSearch.prices.length === prices.length &&
+    prices.every((p, k) => p === lastSearch?.prices[k])
   )
 }
 
-/** The swings of a run of bars, newest first, whose newest has the index `beginIndex`. */
+/** Returns the swings of the bars in `data`, newest first. `beginIndex` is the index of the newest of these bars. */
 export function calcZigZag(
   indexObj: DrawObj,
   data: readonly KLinePoint[],
@@ -160,26 +186,38 @@ export function calcZigZag(
     prices[2 * k] = h
     prices[2 * k + 1] = l
   })
-  if (!isKnown(key, prices)) {
-    known = { options: key, prices, swings: new SwingSearch(options, pointSizeOf(panel)).add(data).finish() }
+  if (!isLastSearch(key, prices)) {
+    lastSearch = { options: key, prices, swings: new SwingSearch(options, pointSizeOf(panel)).add(data).finish() }
   }
-  return pointsOf(known?.swings ?? [], panel, beginIndex, data.length)
+  return toZigZagPoints(lastSearch?.swings ?? [], panel, beginIndex, data.length)
 }
 
-/** A search that follows the live bars of a chart. It has seen all but the newest bar, which still moves. */
+/**
+ * A search for swings that continues with the live bars of a chart. `closedBarSearch` has searched all bars but the
+ * newest one, whose prices still change.
+ */
 interface LiveSearch {
   readonly key: string
-  readonly closed: SwingSearch
-  /** The swings with the newest bar as it was last. */
-  latest?: { readonly next: number; readonly h: number; readonly l: number; readonly swings: readonly Swing[] }
+  readonly closedBarSearch: SwingSearch
+  /**
+   * The swings of all bars, including the newest one. Computed again when `nextPosition`, or the newest
+   * bar's `h` or `l`, changes.
+   */
+  latest?: { readonly nextPosition: number; readonly h: number; readonly l: number; readonly swings: readonly Swing[] }
 }
 
-/** Of each series, the last used first. The patterns of a chart share one, unless their settings differ. */
+/**
+ * The live searches in each series of bars, last used first. The patterns of a chart share a search if
+ * their settings are equal.
+ */
 const liveSearches = new WeakMap<readonly KLinePoint[], readonly LiveSearch[]>()
-const mostLiveSearches = 20
+const maxLiveSearches = 20
 
-/** The newest swings, at most so many, after a change of the newest of `barCount` bars: those that a full search finds. */
-export function renewZigZag(indexObj: DrawObj, barCount: number, most?: number): ZigZagPoint[] {
+/**
+ * Updates the swings after the newest bar has changed, and returns the newest `maxCount` of them. The result is the
+ * same as that of a full search of the newest `barCount` bars.
+ */
+export function updateZigZag(indexObj: DrawObj, barCount: number, maxCount?: number): ZigZagPoint[] {
   const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   const series = panelPointsMap[indexObj.belong ?? '']
@@ -188,23 +226,25 @@ export function renewZigZag(indexObj: DrawObj, barCount: number, most?: number):
   const pointSize = pointSizeOf(panel)
   const key = [...Object.values(options), pointSize, series[barCount - 1].t, seriesVersion(series)].join()
   const searches = liveSearches.get(series) ?? []
-  const search: LiveSearch = searches.find((live) => live.key === key && live.closed.next < barCount) ?? {
+  const search: LiveSearch = searches.find(
+    (cached) => cached.key === key && cached.closedBarSearch.nextPosition < barCount,
+  ) ?? {
     key,
-    closed: new SwingSearch(options, pointSize),
+    closedBarSearch: new SwingSearch(options, pointSize),
   }
   if (search !== searches[0]) {
-    const others = searches.filter((live) => live !== search)
-    liveSearches.set(series, [search, ...others].slice(0, mostLiveSearches))
+    const otherSearches = searches.filter((cached) => cached !== search)
+    liveSearches.set(series, [search, ...otherSearches].slice(0, maxLiveSearches))
   }
 
-  const { closed } = search
-  // Bars that have closed since.
-  const count = barCount - 1 - closed.next
-  if (count > 0) closed.add(series.slice(1, count + depth))
-  const { next } = closed
+  const { closedBarSearch } = search
+  // Add the bars that have closed since the last call.
+  const closedCount = barCount - 1 - closedBarSearch.nextPosition
+  if (closedCount > 0) closedBarSearch.add(series.slice(1, closedCount + depth))
+  const { nextPosition } = closedBarSearch
   const { h, l } = series[0]
-  if (search.latest?.next !== next || search.latest.h !== h || search.latest.l !== l) {
-    search.latest = { next, h, l, swings: closed.copy().add(series.slice(0, depth)).finish() }
+  if (search.latest?.nextPosition !== nextPosition || search.latest.h !== h || search.latest.l !== l) {
+    search.latest = { nextPosition, h, l, swings: closedBarSearch.copy().add(series.slice(0, depth)).finish() }
   }
-  return pointsOf(search.latest.swings, panel, 0, barCount, most)
+  return toZigZagPoints(search.latest.swings, panel, 0, barCount, maxCount)
 }

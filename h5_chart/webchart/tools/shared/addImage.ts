@@ -1,8 +1,8 @@
-/** Puts a picture that the user has chosen on a chart. The app's image screen calls this. */
+/** Adds images that the user has chosen to a chart. Used by the page's image screen. */
 import { barsOfPanel } from '../../bars/barStore'
 import { createNewDrawingObj } from '../../objects/drawObj'
 import { webChartUnselectedAll } from '../../objects/selection'
-import { isFaded } from '../../panels/overlays'
+import { isReplacingBars } from '../../panels/overlays'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
 import { plotHeight, plotWidth } from '../../state/plot'
 import { webChart_ToolType } from '../../vocabulary/toolTypes'
@@ -16,10 +16,13 @@ interface ChosenImage {
   readonly alpha?: number
 }
 
-/** In the middle of the panel, and selected. False while the chart has no bars of its own, and with them no time and price for it. */
+/**
+ * Adds an image to the middle of a panel, and selects the image. Returns false if the panel has no bars, or if its bars
+ * are being replaced: a drawing needs the times and prices of bars.
+ */
 export function webChart_addImage(panelName: string, data: ChosenImage): boolean {
   const panel = webChart_GetPanelParamByName(panelName)
-  if (!panel || isFaded(panel) || barsOfPanel(panel).length === 0) return false
+  if (!panel || isReplacingBars(panel) || barsOfPanel(panel).length === 0) return false
   const [width, height] = [plotWidth(panel), plotHeight(panel)]
   const drawing = Object.assign(createNewDrawingObj(webChart_ToolType.IMAGE, panel), data)
   webChartUnselectedAll()

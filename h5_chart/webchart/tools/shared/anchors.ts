@@ -1,13 +1,15 @@
-/** Points that a tool adds to those the user has placed: they stand at times and prices, too. */
+/**
+ * Creates points that belong to a time and a price. Used by tools that add points to those that the user has tapped.
+ */
 import { getValueByY } from '../../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx, webChart_getTimeStampByXInPanel } from '../../axes/viewport'
 import { barsOfPanel } from '../../bars/barStore'
 import type { _PanelParam, DrawPoint, Point } from '../../state/records'
 
-/** At the centre of its slot, where every later paint will find it. */
+/** Returns a point of a drawing at the centre of the slot that contains `x`, with its time and price. */
 export function anchorAt({ x, y }: Point, panel: _PanelParam): DrawPoint {
   const { idx } = getXaxisIdx(x, panel)
-  // A tick chart has no time after its newest tick.
+  // On a tick chart, the time axis ends at the newest tick. Points to the right of it get the time of this tick.
   const t = webChart_getTimeStampByXInPanel(x, panel).s || barsOfPanel(panel)[0]?.t
   return { x: getXValueByIdx(idx, panel), y, t, xIdx: idx, yPrice: getValueByY(y, panel) }
 }

@@ -1,6 +1,6 @@
 /**
- * Anchors that stand on bars of the main panel, never in the future: what volume profiles and the anchored VWAP share while they
- * are placed and dragged.
+ * Places and drags anchors that belong to bars of the main panel, never to future slots. Used by the volume
+ * profile and the anchored VWAP.
  */
 import { getXValueByIdx } from '../../axes/viewport'
 import { changeOnePoint } from '../../paint/dragStep'
@@ -10,15 +10,18 @@ import { webChart_GetMainPanelByPanel } from '../../state/lookups'
 import { plotHeight } from '../../state/plot'
 import type { _PanelParam, ChartObject } from '../../state/records'
 import { webChart_LineType } from '../../vocabulary/enumerations'
-import { uprightAt } from './rangeParts'
+import { verticalSegment } from './rangeParts'
 import { strokeSegments } from './strokes'
 
 type Anchored = Pick<ChartObject, 'points'>
 
-const guide = { lineColor: '#5B616E', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
+const guideStyle = { lineColor: '#5B616E', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
 
-/** The bars are in the main panel. A drawing that was placed on another one paints there from the next frame on. */
-export function leavesForMainPanel(drawing: ChartObject, panel: _PanelParam): boolean {
+/**
+ * Moves a finished drawing from a sub-panel to the main panel, which has the bars. Returns true if the drawing has
+ * moved. Don't paint it then: the main panel paints it in the next frame.
+ */
+export function moveToMainPanel(drawing: ChartObject, panel: _PanelParam): boolean {
   const main = webChart_GetMainPanelByPanel(panel)
   if (!main || main === panel || !drawing.drawFinishStatus) return false
   Object.assign(drawing, { belong: main.name, belongIndex: undefined })
@@ -26,30 +29,37 @@ export function leavesForMainPanel(drawing: ChartObject, panel: _PanelParam): bo
   return true
 }
 
-/** The end of placing: a place right of the newest bar means that bar. In the pixels of the display canvas. */
-export function keepOutOfFuture({ points }: Anchored, panel: _PanelParam): void {
-  const newest = getXValueByIdx(0, panel) + panel.x
-  for (const point of points) point.x = Math.min(point.x, newest)
+/**
+ * Moves the points in future slots to the newest bar. Call when a new drawing is finished, while its
+ * points are in display pixels.
+ */
+export function clampToNewestBar({ points }: Anchored, panel: _PanelParam): void {
+  const newestX = getXValueByIdx(0, panel) + panel.x
+  for (const point of points) point.x = Math.min(point.x, newestX)
 }
 
-/** One step of a drag. False when no anchor has moved: nothing else of such a drawing can. */
+/** Moves the dragged anchor by one step, at most to the newest bar. Returns false if no anchor has moved. */
 export function dragAnchor(drawing: ChartObject, panel: _PanelParam, xOffset: number, yOffset: number): boolean {
-  const held = drawing.points[Number(drawing.edit_status)]
-  if (!held || !(xOffset || yOffset)) return false
-  changeOnePoint(held, panel, xOffset, yOffset, 'change')
-  held.x = Math.min(held.x, getXValueByIdx(0, panel))
+  const anchor = drawing.points[Number(drawing.edit_status)]
+  if (!anchor || !(xOffset || yOffset)) return false
+  changeOnePoint(anchor, panel, xOffset, yOffset, 'change')
+  anchor.x = Math.min(anchor.x, getXValueByIdx(0, panel))
   return true
 }
 
-/** An upright line at each anchor, and the way between two. */
+/** Paints a vertical line at each anchor, and a line between two anchors. Returns the vertical lines. */
 export function drawLineAndPoint(
   ctx: CanvasRenderingContext2D,
   { points }: Anchored,
   panel: _PanelParam,
 ): HitSegment[] {
-  const newest = getXValueByIdx(0, panel)
-  const places = points.map(({ x, y }) => ({ x: Math.min(x, newest), y }))
-  const uprights = places.map(({ x }) => uprightAt(x, 0, plotHeight(panel)))
-  strokeSegments(ctx, guide, places.length > 1 ? [...uprights, [places[0], places[1]]] : uprights)
-  return uprights
+  const newestX = getXValueByIdx(0, panel)
+  const positions = points.map(({ x, y }) => ({ x: Math.min(x, newestX), y }))
+  const verticalLines = positions.map(({ x }) => verticalSegment(x, 0, plotHeight(panel)))
+  strokeSegments(
+    ctx,
+    guideStyle,
+    positions.length > 1 ? [...verticalLines, [positions[0], positions[1]]] : verticalLines,
+  )
+  return verticalLines
 }

@@ -1,50 +1,60 @@
 /**
- * The bars between two points of a drawing, and what a tool finds out from them. A finding is remembered with its drawing, so
- * that a paint reads the bars anew only after one of them has changed.
+ * Finds the bars between two points of a drawing, and caches what drawing tools compute from these bars. A paint
+ * repeats the computation only if one of the bars has changed.
  */
 import { getXaxisIdx } from '../../axes/viewport'
 import { barsOfPanel, seriesVersion } from '../../bars/barStore'
 import type { _PanelParam, ChartObject, KLinePoint, Point } from '../../state/records'
 
-/** Indices into the series, both included. */
-export interface Span {
+/** A range of bars, given by their indices in the series. Both bars belong to the range. */
+export interface BarRange {
   readonly newest: number
   readonly oldest: number
 }
 
-/** The bars in the slots from one point to the other. None when all of them lie in the future or before the first bar. */
-export function spanBetween(a: Point, b: Point, panel: _PanelParam): Span | undefined {
+/**
+ * Returns the bars in the slots from one point to the other. Undefined if all these slots are in the future or
+ * before the oldest loaded bar.
+ */
+export function barRangeBetween(a: Point, b: Point, panel: _PanelParam): BarRange | undefined {
   const indices = [a, b].map(({ x }) => getXaxisIdx(x, panel).idx)
   const newest = Math.max(Math.min(...indices), 0)
   const oldest = Math.min(Math.max(...indices), barsOfPanel(panel).length - 1)
   return newest <= oldest ? { newest, oldest } : undefined
 }
 
-interface Finding<Question, Answer> {
-  /** A tick replaces the newest bar; a page that comes in may change any. */
-  readonly from: KLinePoint
-  readonly to: KLinePoint
+interface CachedResult<Args, Result> {
+  /** The bars at both ends of the range. A tick replaces the newest bar by a new record. */
+  readonly oldestBar: KLinePoint
+  readonly newestBar: KLinePoint
+  /**
+   * The version of the series. It changes with each batch of bars from the server, because a batch may replace any bar.
+   */
   readonly version: number
-  readonly question: Question
-  readonly answer: Answer
+  readonly args: Args
+  readonly result: Result
 }
 
 /**
- * Makes a reader of spans that remembers the last answer for each drawing. `question` is all else that the answer depends
- * on. Read by index: a series may be long, and a copy of it costs more than most sums.
+ * Returns a function that calls `compute` for a range of bars, and caches the last result of
+ * each drawing. `args` are all other values on which the result depends.
+ *
+ * `compute` gets the whole series and should read it by index: copying a long series takes
+ * longer than most computations.
  */
-export function rememberBySpan<Question extends readonly unknown[], Answer>(
-  read: (bars: readonly KLinePoint[], span: Span, ...question: Question) => Answer,
-): (drawing: ChartObject, panel: _PanelParam, span: Span, ...question: Question) => Answer {
-  const findings = new WeakMap<ChartObject, Finding<Question, Answer>>()
-  return (drawing, panel, span, ...question) => {
+export function cacheByBarRange<Args extends readonly unknown[], Result>(
+  compute: (bars: readonly KLinePoint[], range: BarRange, ...args: Args) => Result,
+): (drawing: ChartObject, panel: _PanelParam, range: BarRange, ...args: Args) => Result {
+  const cachedResults = new WeakMap<ChartObject, CachedResult<Args, Result>>()
+  return (drawing, panel, range, ...args) => {
     const bars = barsOfPanel(panel)
-    const [from, to, version] = [bars[span.oldest], bars[span.newest], seriesVersion(bars)]
-    const known = findings.get(drawing)
-    const isSameSpan = known?.from === from && known.to === to && known.version === version
-    if (isSameSpan && question.every((value, i) => value === known.question[i])) return known.answer
-    const answer = read(bars, span, ...question)
-    findings.set(drawing, { from, to, version, question, answer })
-    return answer
+    const [oldestBar, newestBar, version] = [bars[range.oldest], bars[range.newest], seriesVersion(bars)]
+    const cached = cachedResults.get(drawing)
+    const areBarsUnchanged =
+      cached?.oldestBar === oldestBar && cached.newestBar === newestBar && cached.version === version
+    if (areBarsUnchanged && args.every((value, i) => value === cached.args[i])) return cached.result
+    const result = compute(bars, range, ...args)
+    cachedResults.set(drawing, { oldestBar, newestBar, version, args, result })
+    return result
   }
 }

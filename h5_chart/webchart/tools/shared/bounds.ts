@@ -1,109 +1,128 @@
-/** Where drawings can show anything at all: the small sums by which the tools spare a panel what is out of its sight. */
+/**
+ * Computes the areas where drawings can be visible. Used by the drawing tools for their `bounds`: a drawing whose
+ * bounds lie outside the panel isn't painted.
+ */
 
 import type { Bounds } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 
-/** As far to both sides of the points, and above and below them. */
-export function boundsAround(places: readonly Point[], x: number, y: number): Bounds {
+/**
+ * Returns the smallest box around some points, extended by `marginX` px to the left and right, and by `marginY`
+ * px to the top and bottom.
+ */
+export function boundsAround(points: readonly Point[], marginX: number, marginY: number): Bounds {
   let left = Number.POSITIVE_INFINITY
   let top = Number.POSITIVE_INFINITY
   let right = Number.NEGATIVE_INFINITY
   let bottom = Number.NEGATIVE_INFINITY
-  for (const place of places) {
-    left = Math.min(left, place.x)
-    top = Math.min(top, place.y)
-    right = Math.max(right, place.x)
-    bottom = Math.max(bottom, place.y)
+  for (const point of points) {
+    left = Math.min(left, point.x)
+    top = Math.min(top, point.y)
+    right = Math.max(right, point.x)
+    bottom = Math.max(bottom, point.y)
   }
-  return { left: left - x, top: top - y, right: right + x, bottom: bottom + y }
+  return { left: left - marginX, top: top - marginY, right: right + marginX, bottom: bottom + marginY }
 }
-
-/** px for a handle, a wide brush, and the slot in which a brush point stands. */
-const shapeRoom = 100
-
-/** For what reaches at most as far beyond its points as these are apart. */
-export function boundsOfShape(_drawing: unknown, places: readonly Point[]): Bounds {
-  const { left, top, right, bottom } = boundsAround(places, 0, 0)
-  const reach = Math.hypot(right - left, bottom - top) + shapeRoom
-  return boundsAround(places, reach, reach)
-}
-
-/** For what stands between the times of its points, at any height. */
-export const boundsOfTimes = (_drawing: unknown, places: readonly Point[]): Bounds =>
-  boundsAround(places, shapeRoom, Number.POSITIVE_INFINITY)
-
-/** For a line along one price, with its handle. */
-export const boundsOfPrice = (_drawing: unknown, places: readonly Point[]): Bounds =>
-  boundsAround(places, Number.POSITIVE_INFINITY, 50)
-
-/** px around a ray for its width. */
-const rayRoom = 50
 
 /**
- * Rays that begin in a box and go on for ever, with all that lies between them. Beside the box, only they can show. Each is a
- * start and another point on it.
+ * Space in px around a shape for its handles, for wide brush strokes, and for brush points that aren't at
+ * the centre of their slot.
+ */
+const shapeMargin = 100
+
+/** Returns the bounds of a shape that extends beyond its points by at most the diagonal of the box around them. */
+export function boundsOfShape(_drawing: unknown, positions: readonly Point[]): Bounds {
+  const { left, top, right, bottom } = boundsAround(positions, 0, 0)
+  const margin = Math.hypot(right - left, bottom - top) + shapeMargin
+  return boundsAround(positions, margin, margin)
+}
+
+/** Returns the bounds of a drawing that lies between the times of its points, at any price. */
+export const boundsOfTimeRange = (_drawing: unknown, positions: readonly Point[]): Bounds =>
+  boundsAround(positions, shapeMargin, Number.POSITIVE_INFINITY)
+
+/** Returns the bounds of a horizontal line across the panel, including its handle. */
+export const boundsOfHorizontalLine = (_drawing: unknown, positions: readonly Point[]): Bounds =>
+  boundsAround(positions, Number.POSITIVE_INFINITY, 50)
+
+/** Space in px around a ray for its line width. */
+const rayMargin = 50
+
+/**
+ * Returns the bounds of rays that begin in `box` and have no end, and of the area between them. Each ray is given by
+ * its start and a second point. If the box lies to the left or right of the panel, the bounds don't include the box,
+ * because only the rays and the area between them can be visible.
  */
 export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bounds, width: number): Bounds {
-  const isBoxBeside = box.right < 0 || box.left > width
-  let [top, bottom] = isBoxBeside ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] : [box.top, box.bottom]
+  const isBoxBesidePanel = box.right < 0 || box.left > width
+  let [top, bottom] = isBoxBesidePanel ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] : [box.top, box.bottom]
   for (const [start, through] of rays) {
     const [dx, dy] = [through.x - start.x, through.y - start.y]
-    // An upright one stays in the columns of the box.
-    const columns = dx > 0 ? [Math.max(start.x, 0), width] : [0, Math.min(start.x, width)]
-    if (columns[0] > columns[1] || (dx === 0 && isBoxBeside)) continue
-    for (const column of columns) {
-      const height = dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((column - start.x) / dx) * dy
-      top = Math.min(top, height - rayRoom)
-      bottom = Math.max(bottom, height + rayRoom)
+    // A vertical ray never leaves the x range of the box.
+    const xRange = dx > 0 ? [Math.max(start.x, 0), width] : [0, Math.min(start.x, width)]
+    if (xRange[0] > xRange[1] || (dx === 0 && isBoxBesidePanel)) continue
+    for (const x of xRange) {
+      const y = dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((x - start.x) / dx) * dy
+      top = Math.min(top, y - rayMargin)
+      bottom = Math.max(bottom, y + rayMargin)
     }
   }
   return { left: Number.NEGATIVE_INFINITY, top, right: Number.POSITIVE_INFINITY, bottom }
 }
 
-/** px around a fan's box, for handles and labels. */
-const fanRoom = 100
+/** Space in px around the box of a fan for handles and labels. */
+const fanMargin = 100
 
 /**
- * Rays from the first point on the second's side, between two slopes, as multiples of the slope from point to point. Beside the
- * box of both points, only what lies between the rays can show.
+ * Returns the bounds of a fan. Its rays begin at the first point and spread towards the second point. `minSlope` and
+ * `maxSlope` are the slopes of the outer rays, as multiples of the slope of the line through both points. If the
+ * points lie to the left or right of the panel, the bounds only include the area between the outer rays, because
+ * nothing else can be visible.
  */
 export function boundsOfFan(
   [start, end]: readonly Point[],
-  flattest: number,
-  steepest: number,
+  minSlope: number,
+  maxSlope: number,
   width: number,
 ): Bounds | undefined {
   if (!end) return undefined
   const [dx, dy] = [end.x - start.x, end.y - start.y]
-  const [near, far] = dx > 0 ? [0, width] : [width, 0]
-  const heightAt = (column: number, slope: number): number => start.y + ((column - start.x) / dx) * slope * dy
-  const isBoxBeside = dx > 0 ? end.x + fanRoom < 0 : end.x - fanRoom > width
-  const heights = isBoxBeside
-    ? [heightAt(near, flattest), heightAt(far, steepest)]
+  const [nearSide, farSide] = dx > 0 ? [0, width] : [width, 0]
+  const yAt = (x: number, slope: number): number => start.y + ((x - start.x) / dx) * slope * dy
+  const isBoxBesidePanel = dx > 0 ? end.x + fanMargin < 0 : end.x - fanMargin > width
+  const ys = isBoxBesidePanel
+    ? [yAt(nearSide, minSlope), yAt(farSide, maxSlope)]
     : [start.y, dy * Number.POSITIVE_INFINITY]
   return {
-    left: dx > 0 ? start.x - fanRoom : Number.NEGATIVE_INFINITY,
-    top: Math.min(...heights) - fanRoom,
-    right: dx > 0 ? Number.POSITIVE_INFINITY : start.x + fanRoom,
-    bottom: Math.max(...heights) + fanRoom,
+    left: dx > 0 ? start.x - fanMargin : Number.NEGATIVE_INFINITY,
+    top: Math.min(...ys) - fanMargin,
+    right: dx > 0 ? Number.POSITIVE_INFINITY : start.x + fanMargin,
+    bottom: Math.max(...ys) + fanMargin,
   }
 }
 
-/** px for labels beside a grid. */
-export const gridRoom = 150
+/** Space in px around a grid for its labels. */
+export const gridMargin = 150
 
-/** For a grid that goes on beyond its points, to the sides and up and down by these multiples of their distance. */
-export function boundsOfGrid(places: readonly Point[], across: number, along: number): Bounds {
-  const { left, top, right, bottom } = boundsAround(places, 0, 0)
-  return boundsAround(places, across * (right - left) + gridRoom, along * (bottom - top) + gridRoom)
+/**
+ * Returns the bounds of a grid that extends beyond its points: horizontally by `factorX` times the width between them,
+ * and vertically by `factorY` times the height.
+ */
+export function boundsOfGrid(positions: readonly Point[], factorX: number, factorY: number): Bounds {
+  const { left, top, right, bottom } = boundsAround(positions, 0, 0)
+  return boundsAround(positions, factorX * (right - left) + gridMargin, factorY * (bottom - top) + gridMargin)
 }
 
 /**
- * The largest of the levels that are shown, whatever its sign, and at least 1. No number when one is written as a ratio: reading
- * those takes too long here.
+ * Returns the largest absolute value of the visible levels, but at least 1. NaN if a level is written as a ratio such
+ * as "1/8", because parsing ratios would take too long here.
  */
-export function farthestLevel<Entry>(entries: readonly Entry[] = [], isShown: keyof Entry, value: keyof Entry): number {
-  let farthest = 1
-  for (const entry of entries) if (entry[isShown]) farthest = Math.max(farthest, Math.abs(Number(entry[value])))
-  return farthest
+export function maxVisibleLevel<Entry>(
+  entries: readonly Entry[] = [],
+  visibleField: keyof Entry,
+  valueField: keyof Entry,
+): number {
+  let max = 1
+  for (const entry of entries) if (entry[visibleField]) max = Math.max(max, Math.abs(Number(entry[valueField])))
+  return max
 }

@@ -10,15 +10,15 @@ let panel: _PanelParam
 let drawing: DrawObj
 const ctx = document.createElement('canvas').getContext('2d')!
 
-/** Runs some work of a tool while it paints. */
+/** Runs a function while the tool paints a drawing, because the methods of the base class only work during a paint. */
 class ToolUnderTest extends Chart_DrawTools_common_channel {
-  work = (): unknown => undefined
+  callback = (): unknown => undefined
   result: unknown
   protected render(): void {
-    this.result = this.work()
+    this.result = this.callback()
   }
-  whilePainting<Result>(work: (tool: this) => Result): Result {
-    this.work = () => work(this)
+  whilePainting<Result>(callback: (tool: this) => Result): Result {
+    this.callback = () => callback(this)
     this.init(ctx, drawing, panel)
     return this.result as Result
   }
@@ -38,40 +38,43 @@ afterEach(() => {
 const at = (x: number, y: number) => ({ x, y })
 
 test.each<[string, Point, Point, 1 | 2, Point[]]>([
-  ['level', at(10, 50), at(90, 50), 1, [at(0, 50), at(300, 50)]],
-  ['upright', at(10, 50), at(10, 90), 2, [at(10, 0), at(10, 200)]],
+  ['horizontal', at(10, 50), at(90, 50), 1, [at(0, 50), at(300, 50)]],
+  ['vertical', at(10, 50), at(10, 90), 2, [at(10, 0), at(10, 200)]],
   ['falling', at(100, 100), at(200, 150), 2, [at(0, 50), at(300, 200)]],
-  ['out of sight', at(0, 250), at(50, 300), 2, [at(-50, 200), at(0, 250)]],
-  ['rising, for an area', at(100, 100), at(200, 0), 1, [at(0, 200), at(250, -50)]],
-  ['without a direction', at(40, 40), at(40, 40), 1, [at(40, 40), at(40, 40)]],
-])('the edge points of a line that is %s', (_name, p1, p2, mode, expected) => {
+  ['outside the panel', at(0, 250), at(50, 300), 2, [at(-50, 200), at(0, 250)]],
+  ['rising, for a fill', at(100, 100), at(200, 0), 1, [at(0, 200), at(250, -50)]],
+  ['given by two equal points', at(40, 40), at(40, 40), 1, [at(40, 40), at(40, 40)]],
+])('getPointsByGradient returns the border points of a line that is %s', (_name, p1, p2, mode, expected) => {
   expect(tool.whilePainting(() => tool.getPointsByGradient(p1, p2, mode).list)).toEqual(expected)
 })
 
 test.each<[string, Point, Point, Point[]]>([
-  ['left to top', at(0, 80), at(120, 0), [at(0, 0)]],
-  ['bottom to right', at(120, 200), at(300, 80), [at(300, 200)]],
-  ['left to right, which has no corner between', at(0, 80), at(300, 90), []],
-  ['along one side', at(0, 20), at(0.4, 80), []],
-])('an area whose border runs from %s takes in the corners', (_name, start, end, corners) => {
-  const lineTo = vi.spyOn(ctx, 'lineTo')
-  tool.whilePainting(() => tool.addCanvasanglePoint(start, end))
-  expect(lineTo.mock.calls).toEqual(corners.map(({ x, y }) => [x, y]))
-})
+  ['left to the top edge', at(0, 80), at(120, 0), [at(0, 0)]],
+  ['bottom to the right edge', at(120, 200), at(300, 80), [at(300, 200)]],
+  ['left to the right edge', at(0, 80), at(300, 90), []],
+  ['left to the left edge', at(0, 20), at(0.4, 80), []],
+])(
+  'a path along the panel border from the %s includes a corner only between neighbouring edges',
+  (_name, start, end, corners) => {
+    const lineTo = vi.spyOn(ctx, 'lineTo')
+    tool.whilePainting(() => tool.addCanvasanglePoint(start, end))
+    expect(lineTo.mock.calls).toEqual(corners.map(({ x, y }) => [x, y]))
+  },
+)
 
-test('of the two border points, the one ahead is found, also straight up', () => {
-  const border = [at(50, 0), at(50, 200)]
-  expect(tool.findRightSidePoint(at(50, 40), at(50, 90), border)).toBe(border[0])
-  expect(tool.findRightSidePoint(at(50, 90), at(50, 40), border)).toBe(border[1])
+test('findRightSidePoint returns the border point that lies in the direction of the line', () => {
+  const borderPoints = [at(50, 0), at(50, 200)]
+  expect(tool.findRightSidePoint(at(50, 40), at(50, 90), borderPoints)).toBe(borderPoints[0])
+  expect(tool.findRightSidePoint(at(50, 90), at(50, 40), borderPoints)).toBe(borderPoints[1])
   expect(tool.findRightSidePoint(at(10, 90), at(50, 40), [at(0, 9), at(300, 9)])).toEqual(at(0, 9))
 })
 
-test('the foot of a perpendicular, also on an upright line and on one without length', () => {
+test('findIntersectionPoint returns the foot of a perpendicular, also for vertical lines and equal points', () => {
   const feet = [at(20, 10), at(10, 30), at(10, 10)].map((b) => tool.findIntersectionPoint(at(10, 10), b, at(15, 25)))
   expect(feet).toEqual([at(15, 10), at(10, 25), at(10, 25)])
 })
 
-test('handles reach 12 px, the first one wins, and a number counts once whether it is text or not', () => {
+test('a touch hits the first handle that is at most 12 px away, and deduplicationArrayByKey treats "0.5" and 0.5 as equal', () => {
   drawing.points = [at(50, 50), at(60, 50)]
   expect([tool.mouse_isIn_point(62, 62, drawing), drawing.edit_status]).toEqual([true, 0])
   expect([tool.mouse_isIn_point(63, 50, drawing), drawing.edit_status]).toEqual([true, 1])
@@ -80,11 +83,11 @@ test('handles reach 12 px, the first one wins, and a number counts once whether 
   expect(tool.deduplicationArrayByKey(levels, 'val')).toEqual([levels[0], levels[2]])
 })
 
-test('a paint that fails is reported, stays with its drawing, and leaves nothing behind in the tool', () => {
-  const report = vi.spyOn(console, 'error').mockImplementation(() => {})
+test('an error during a paint is reported, and the tool has no current drawing afterwards', () => {
+  const reportError = vi.spyOn(console, 'error').mockImplementation(() => {})
   tool.whilePainting(() => {
     throw new Error('damaged')
   })
-  expect(report).toHaveBeenCalledOnce()
+  expect(reportError).toHaveBeenCalledOnce()
   expect([tool.ctx, tool.drawObj, tool.panelParam]).toEqual([undefined, undefined, undefined])
 })

@@ -1,21 +1,23 @@
 /**
- * The base of the tools that hosts know as classes: channels, pitchforks, Gann figures, cycles, ranges, positions and curves.
- * A tool is one object for all drawings of its type; what belongs to a drawing lives in the drawing or in
- * `_tool_drawData_cache`. A subclass paints in `render` with the functions of `paint/`, and registers its one object in the
- * file's last line. The operations of the base are the same functions, for the paint under way.
+ * The base class of the drawing tools whose classes hosts can use on `window`: channels, pitchforks, Gann figures,
+ * cycles, ranges, positions and curves.
+ *
+ * Each tool is a single object for all drawings of its type. The data of one drawing is stored in the drawing or in
+ * `_tool_drawData_cache`. A subclass paints in `render` with the functions of `paint/`, and registers its object in the
+ * last line of its file. The methods of this base class call the same functions for the drawing that is being painted.
  */
-import { guarded } from '../../objects/guard'
+import { runGuarded } from '../../objects/guard'
 import type { DrawTool } from '../../objects/kinds'
 import { editGraph } from '../../paint/dragStep'
 import {
   cornersBetween,
   type EdgePoints,
   edgePoints,
+  farthestInDirection,
   footOfPerpendicular,
   panelArea,
-  pointAhead,
 } from '../../paint/geometry'
-import { _check_isMouseOnLine, handleAt, isNear } from '../../paint/hit'
+import { _check_isMouseOnLine, indexOfHandleAt, isNear } from '../../paint/hit'
 import { _draw_single_inflection_point, drawOpenArrow } from '../../paint/primitives'
 import { engine } from '../../state/engine'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../../state/records'
@@ -23,22 +25,22 @@ import { webChart_ToolType_custom_point_styles } from '../../vocabulary/drawTool
 
 type Context = CanvasRenderingContext2D
 
-/** Where a panel begins on its own canvas, wherever it stands in the chart. */
+/** Returns the y position of a panel on the panel's own canvas. It is 0 for every panel. */
 export const _webchart_getPanelStartY_bySet = (_y: number): number => 0
 
-/** The name under which a page keeps the pictures of icons. */
+/** Name of the page's global cache for the images of icons. */
 export const _window_storage_map_key = '_chart_icon_storage_map'
 
 export abstract class Chart_DrawTools_common_channel<Options = unknown> implements DrawTool<Options> {
-  /** What is being painted; known only while a paint runs. */
+  /** The canvas, drawing and panel of the current paint. Undefined at all other times. */
   ctx?: Context
   drawObj?: Drawing<Options>
   panelParam?: _PanelParam
-  /** Labels, and their distance from the line that they belong to. */
+  /** The font of labels, and their distance in px from their line. */
   fontSize = '12px'
   fontFamily = 'Arial'
   textSideDistance = 8
-  /** px around a target that still count as a hit. */
+  /** Maximum distance in px between a touch and the line or handle that it hits. */
   lineMouseCheckDiff = 4
   /** The `edit_status` of a drawing that is dragged as a whole. */
   readonly _movePoint = 'move'
@@ -51,10 +53,10 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
     this.init(ctx, drawing, panel)
   }
 
-  /** Paints one drawing. A failure stays with that drawing. */
+  /** Paints a drawing. An error is reported, and doesn't stop the paint of other drawings. */
   init(ctx: Context, drawObj: Drawing<Options>, panelParam: _PanelParam): void {
     Object.assign(this, { ctx, drawObj, panelParam })
-    guarded(drawObj, () => this.initRender())
+    runGuarded(drawObj, () => this.initRender())
     this.clearStore()
   }
 
@@ -69,7 +71,10 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
     this.panelParam = undefined
   }
 
-  /** Moves the whole drawing or one of its points. Tools with handles of other kinds have rules of their own. */
+  /**
+   * Moves the whole drawing or one of its points by one step of a drag, and paints the drawing. Tools with other
+   * handles override this method.
+   */
   drawInEditMode(
     ctx: Context,
     drawing: Drawing<Options>,
@@ -82,7 +87,10 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
     editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
   }
 
-  /** Handles at these points, or only at those that show theirs. */
+  /**
+   * Paints the handles of the points whose `ing` is 1. Selecting a drawing sets `ing` to 1 for all its points. If
+   * `needIng` is false, paints the handles of all points.
+   */
   drawTools_create_channel_point(points: readonly (DrawPoint | undefined)[], needIng = true): void {
     const { ctx, drawObj } = this
     if (!ctx || !drawObj) return
@@ -91,24 +99,24 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
     }
   }
 
-  /** Whether a place lies on a handle; the drawing then notes which. */
+  /** Whether a touch hits a handle. Stores the index of this handle in `edit_status`. */
   mouse_isIn_point(x: number, y: number, drawing: Drawing<Options>): boolean {
-    const handle = handleAt(x, y, drawing.points, this._custom_point_styles.size / 2 + this.lineMouseCheckDiff)
+    const handle = indexOfHandleAt(x, y, drawing.points, this._custom_point_styles.size / 2 + this.lineMouseCheckDiff)
     if (handle !== undefined) drawing.edit_status = handle
     return handle !== undefined
   }
 
   readonly findIntersectionPoint = footOfPerpendicular
-  readonly findRightSidePoint = pointAhead
+  readonly findRightSidePoint = farthestInDirection
   readonly isMouseOnLine = _check_isMouseOnLine
   readonly drawLineArrow = drawOpenArrow
-  readonly deduplicationArrayByKey = firstByNumber
+  readonly deduplicationArrayByKey = uniqueByNumber
 
   getPointsByGradient(point1: Point, point2: Point, mode: 1 | 2 = 1): EdgePoints {
     return edgePoints(point1, point2, this.panelBox, mode)
   }
 
-  /** While a path runs along the border from one point to another, takes in the corners between them. */
+  /** Adds the corners of the panel that lie between two points on its border to the current path. */
   addCanvasanglePoint(start: Point, end: Point): void {
     for (const { x, y } of cornersBetween(start, end, this.panelBox)) this.ctx?.lineTo(x, y)
   }
@@ -127,8 +135,11 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
   }
 }
 
-/** The first entry for each number in a field; the number may stand there as text. */
-export function firstByNumber<Entry>(entries: readonly Entry[], key: keyof Entry): Entry[] {
+/**
+ * Removes duplicates: keeps only the first entry for each number in the field `key`. The field may
+ * contain the number as a string.
+ */
+export function uniqueByNumber<Entry>(entries: readonly Entry[], key: keyof Entry): Entry[] {
   const seen = new Set<number>()
   return entries.filter((entry) => {
     const value = Number(entry[key])

@@ -1,5 +1,8 @@
-/** Rays from one point, and the tinted wedges between neighbouring ones: what the Gann and the Fibonacci fan share. */
-import { type Area, endOfRay, farEndOfRay, isPointInPolygon } from '../../paint/geometry'
+/**
+ * Paints fans: rays from one point, with tinted wedges between neighbouring rays. Used by the Gann
+ * fan and the Fibonacci fan.
+ */
+import { type Area, endOfRay, isPointInPolygon, lastCrossingOfRay } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import type { Drawing, Point } from '../../state/records'
 import type { LineStyle } from './levels'
@@ -7,19 +10,19 @@ import { fillBand, strokeSegments } from './strokes'
 
 interface Fan {
   readonly start: Point
-  /** What each ray runs through. */
+  /** One point on each ray. */
   readonly targets: readonly Point[]
-  readonly styles: readonly LineStyle[]
-  /** Whose colour tints the space between a ray and the next; none for a fan without wedges. */
+  readonly rayStyles: readonly LineStyle[]
+  /** The styles whose colours fill the wedges. Empty for a fan without wedges. */
   readonly wedgeStyles: readonly LineStyle[]
-  /** Of the wedges, from 0 to 1. */
+  /** The opacity of the wedges, from 0 to 1. */
   readonly alpha: number
 }
 
-/** Gives the rays as they show, and remembers the wedges for the eraser. */
+/** Paints a fan. Returns the visible part of each ray, and records the wedges for the eraser. */
 export function paintFan(ctx: CanvasRenderingContext2D, drawing: Drawing, fan: Fan, area: Area): HitSegment[] {
-  const { start, targets, styles, wedgeStyles, alpha } = fan
-  const farEnds = targets.map((target) => farEndOfRay(start, target, area))
+  const { start, targets, rayStyles, wedgeStyles, alpha } = fan
+  const farEnds = targets.map((target) => lastCrossingOfRay(start, target, area))
   const wedges = farEnds.slice(1).map((end, i) => [start, farEnds[i], end])
   wedgeStyles.forEach((style, i) => {
     fillBand(ctx, style, alpha, wedges[i])
@@ -27,7 +30,7 @@ export function paintFan(ctx: CanvasRenderingContext2D, drawing: Drawing, fan: F
   const rays = targets.map((target): HitSegment => [start, endOfRay(start, target, area)])
   rays.forEach((ray, i) => {
     ctx.setLineDash([])
-    strokeSegments(ctx, styles[i], [ray])
+    strokeSegments(ctx, rayStyles[i], [ray])
   })
   drawing.assistEraser.push(...wedges)
   return rays

@@ -1,4 +1,7 @@
-/** What the Fibonacci tools share: their options, the line through their anchors, and the bands and texts of their levels. */
+/**
+ * Paints the parts that the Fibonacci tools have in common: the line through their points, and the bands and labels of
+ * their levels. Also computes their bounds.
+ */
 
 import type { Bounds } from '../../objects/kinds'
 import { isPointInPolygon } from '../../paint/geometry'
@@ -7,62 +10,65 @@ import { setContext } from '../../paint/lineStyle'
 import { textWidth } from '../../paint/text'
 import type { Drawing, Point } from '../../state/records'
 import type { LevelLine } from '../../vocabulary/drawToolOptions'
-import { boundsAround, farthestLevel } from './bounds'
-import { type Level, type LineStyle, shownLevels } from './levels'
-import { fillBand, legsOf, strokePath } from './strokes'
+import { boundsAround, maxVisibleLevel } from './bounds'
+import { type Level, type LineStyle, visibleLevels } from './levels'
+import { fillBand, polylineSegments, strokePath } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
 export interface FibonacciOptions {
   lineList: readonly LevelLine[]
   showBg: boolean
-  /** The bands' opacity in percent. */
+  /** The opacity of the bands in percent. */
   fillAlpha: number
 }
 
-/** Tools that join their anchors by a line. */
+/** Options of the tools that can connect their points with a line. */
 export interface TendencyOptions {
   showTendency: boolean
   tendency: LineStyle
 }
 
-export const levelsOf = ({ lineList }: FibonacciOptions): Level<LevelLine>[] =>
-  shownLevels(lineList, 'selected', 'ratio')
+export const visibleLevelsOf = ({ lineList }: FibonacciOptions): Level<LevelLine>[] =>
+  visibleLevels(lineList, 'selected', 'ratio')
 
-/** px for the texts beside the levels. */
-export const textRoom = 300
+/** Space in px for the labels beside the levels. */
+export const labelMargin = 300
 
 /**
- * For levels at multiples of the distance between the points. `reachOf` tells how far, from the farthest one and the width and
- * height between the points.
+ * Creates the `bounds` function of a tool whose levels lie at multiples of the distance between its points. `marginsOf`
+ * returns how far the levels extend beyond the points. Its arguments are the largest level, and the width and height of
+ * the box around the points.
  */
 export const boundsOfLevels =
   <Options extends FibonacciOptions>(
-    reachOf: (far: number, width: number, height: number, drawing: Options) => readonly [x: number, y: number],
+    marginsOf: (maxLevel: number, width: number, height: number, drawing: Options) => readonly [x: number, y: number],
   ) =>
-  (drawing: Drawing<Options>, places: readonly Point[]): Bounds => {
-    const { left, top, right, bottom } = boundsAround(places, 0, 0)
-    const far = farthestLevel(drawing.lineList, 'selected', 'ratio')
-    const [x, y] = reachOf(far, right - left, bottom - top, drawing)
-    return boundsAround(places, x + textRoom, y + textRoom)
+  (drawing: Drawing<Options>, positions: readonly Point[]): Bounds => {
+    const { left, top, right, bottom } = boundsAround(positions, 0, 0)
+    const maxLevel = maxVisibleLevel(drawing.lineList, 'selected', 'ratio')
+    const [x, y] = marginsOf(maxLevel, right - left, bottom - top, drawing)
+    return boundsAround(positions, x + labelMargin, y + labelMargin)
   }
 
-/** For curves around a point. */
-export const boundsOfCircles = boundsOfLevels((far, width, height) => {
-  const radius = far * Math.hypot(width, height)
+/** The `bounds` function of tools whose levels are circles around one of the points. */
+export const boundsOfCircles = boundsOfLevels((maxLevel, width, height) => {
+  const radius = maxLevel * Math.hypot(width, height)
   return [radius, radius]
 })
 
-/** Strokes the line through the anchors; gives what a finger can hit of it. */
-export function paintTendency(ctx: Context, drawing: Drawing<TendencyOptions>): HitSegment[] {
+/**
+ * Paints the line through the points of a drawing, if this line is switched on. Returns its segments for the hit test.
+ */
+export function paintTrendLine(ctx: Context, drawing: Drawing<TendencyOptions>): HitSegment[] {
   const { points, showTendency, tendency } = drawing
   if (!showTendency) return []
   strokePath(ctx, tendency, points)
   ctx.setLineDash([])
-  return legsOf(points)
+  return polylineSegments(points)
 }
 
-/** Tints the space between each line and the next, in the colours of `styles`. */
+/** Fills the band between each line and the next, if bands are switched on. The colours come from `styles`. */
 export function paintBands(
   ctx: Context,
   { showBg, fillAlpha }: FibonacciOptions,
@@ -81,7 +87,10 @@ export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: strin
   return textWidth(ctx, text, font)
 }
 
-/** Writes a text in the colour of its level, beside `x` or around it, and vertically centred on `y`. Gives its place. */
+/**
+ * Writes a label in the colour of its level, vertically centred on `y`. Depending on `align`, `x` is the left end, the
+ * centre or the right end of the text. Returns the box of the text.
+ */
 export function writeLabel(
   ctx: Context,
   drawing: Drawing,
@@ -106,7 +115,7 @@ export interface LevelTextOptions {
 export const levelText = ({ showRatio, showPrice }: LevelTextOptions, { ratio }: LevelLine, price: string): string =>
   `${showRatio ? `${ratio} ` : ''}${showPrice ? `(${price})` : ''}`
 
-/** The corners of the area between the lowest and the highest level, by which the eraser takes a drawing, too. */
+/** Returns the corners of the area between the lowest and the highest level, where the eraser can hit the drawing. */
 export function areaOfLevels(levels: readonly Level<LevelLine>[], lines: readonly HitSegment[]): Point[] {
   if (levels.length === 0) return []
   const ratios = levels.map(({ value }) => value)
@@ -114,5 +123,6 @@ export function areaOfLevels(levels: readonly Level<LevelLine>[], lines: readonl
   return [...lowest, ...[...highest].reverse()]
 }
 
-export const isOnLevels = (x: number, y: number, drawing: Drawing<FibonacciOptions>): boolean =>
+/** Hit test of the eraser, which also hits the area between the levels if bands are switched on. */
+export const isEraserOnLevels = (x: number, y: number, drawing: Drawing<FibonacciOptions>): boolean =>
   isMouseIn(x, y, drawing) || (drawing.showBg && isPointInPolygon(x, y, drawing.assistEraser as Point[]) === 1)

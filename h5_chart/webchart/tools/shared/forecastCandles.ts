@@ -1,13 +1,17 @@
 /**
- * Made-up candles along the legs of a forecast: they wander around the line from point to point as widely as the symbol's real
- * candles do. Once made they stay; when a leg moves or turns, each keeps its distance from the line.
+ * Creates random candles for the candle forecast, along the lines (legs) between its points. Their size depends on
+ * that of the symbol's real bars. Once created, the candles are kept: when a leg moves or turns, each candle keeps
+ * its distance from the line.
  */
 
 import type { DrawPoint, KLinePoint } from '../../state/records'
 
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
 
-/** With the slot in which it was made, and copies of what it was then: other readers of stored charts go on from these. */
+/**
+ * A candle and its slot. The fields that begin with `b` repeat the prices and the slot, because other programs that
+ * read saved charts need them.
+ */
 export interface ForecastCandle extends Prices {
   x: number
   xIdx: number
@@ -18,69 +22,83 @@ export interface ForecastCandle extends Prices {
   bxIdx: number
 }
 
-/** Where a leg lies. */
-interface LegPlace {
-  /** Its points when it was fitted to them, and the index of the second one in the drawing. */
+/** The position of a leg, which is the straight line between two neighbouring points of a forecast. */
+interface LegPosition {
+  /**
+   * The points at both ends of the leg, as they were when its candles were last updated. `endIndex` is the index of the
+   * point `end` in the drawing.
+   */
   start: DrawPoint
   end: DrawPoint
   endIndex: number
-  /** Slots from the start to the end, both counted. */
+  /** Number of slots from the start to the end, including both. */
   n: number
   startYprice: number
   endYprice: number
 }
 
-/** A leg as it is stored with its drawing. One candle stands in each slot but the last. */
-export interface ForecastLeg extends LegPlace {
+/** A leg with its candles, as it is stored in the drawing. Each slot of the leg but the last has a candle. */
+export interface ForecastLeg extends LegPosition {
   kLineArr: ForecastCandle[]
-  /** The size of a candle, and how far one may stray from the line. */
+  /** The size of a candle, and its maximum distance from the line of the leg, both as price differences. */
   Bh: number
   D: number
-  /** The line: its change in price from slot to slot, and its first price. */
+  /** The line of the leg: its price change per slot, and its price at the start. */
   a: number
   b: number
 }
 
-const slopeOf = ({ n, startYprice, endYprice }: Omit<LegPlace, 'start' | 'end' | 'endIndex'>): number =>
+const slopeOf = ({ n, startYprice, endYprice }: Omit<LegPosition, 'start' | 'end' | 'endIndex'>): number =>
   n > 1 ? (endYprice - startYprice) / (n - 1) : 0
 
-/** Of 100 candles, how many are dojis and how many run against the leg. A flat leg goes up as often as down. */
-const chances = { sloped: { doji: 3, counter: 35 }, flat: { doji: 10, counter: 45 } }
+/**
+ * Percentages of dojis (candles with equal open and close), and of candles that run against the direction of the
+ * forecast line. Where the line is horizontal, as many candles rise as fall.
+ */
+const percentages = { sloped: { doji: 3, counterTrend: 35 }, flat: { doji: 10, counterTrend: 45 } }
 
-/** A candle beside the line at the price `base`. */
-function makeCandle(base: number, slope: number, size: number, random: () => number): Prices {
+/** Creates a random candle near `linePrice`, the price of the forecast line in the slot of the candle. */
+function makeCandle(linePrice: number, slope: number, size: number, random: () => number): Prices {
   const body = size * (0.236 + 0.528 * random())
-  const { doji, counter } = slope === 0 ? chances.flat : chances.sloped
-  const lot = 100 * random()
-  const withLeg = slope < 0 ? -1 : 1
-  const direction = lot <= doji ? 0 : lot <= doji + counter ? -withLeg : withLeg
-  const c = base + size * 0.38 * (2 * random() - 1)
+  const { doji, counterTrend } = slope === 0 ? percentages.flat : percentages.sloped
+  const percentile = 100 * random()
+  const legDirection = slope < 0 ? -1 : 1
+  const direction = percentile <= doji ? 0 : percentile <= doji + counterTrend ? -legDirection : legDirection
+  const c = linePrice + size * 0.38 * (2 * random() - 1)
   const o = c - direction * body
   const [top, bottom] = [Math.max(o, c), Math.min(o, c)]
   return {
     o,
     c,
-    h: top + random() * Math.max(base + size - top, 0),
-    l: bottom - random() * Math.max(bottom - (base - size), 0),
+    h: top + random() * Math.max(linePrice + size - top, 0),
+    l: bottom - random() * Math.max(bottom - (linePrice - size), 0),
   }
 }
 
-type KnownLeg = Pick<ForecastLeg, 'kLineArr' | 'n' | 'startYprice' | 'endYprice' | 'Bh'>
+type PreviousLeg = Pick<ForecastLeg, 'kLineArr' | 'n' | 'startYprice' | 'endYprice' | 'Bh'>
 
-/** The candles of a leg that now lies at `place`: those that it had, and new ones where it has become longer. */
-export function fitLeg(leg: KnownLeg, place: LegPlace, random: () => number): ForecastLeg {
-  const [before, slope] = [slopeOf(leg), slopeOf(place)]
-  const { start, end, n } = place
-  const slot = (end.x - start.x) / Math.max(n - 1, 1)
-  const kLineArr = Array.from({ length: place.n - 1 }, (_, i) => {
-    const known = leg.kLineArr[i]
-    const rise = place.startYprice - leg.startYprice + (slope - before) * i
-    const { o, h, l, c } = known
-      ? { o: known.o + rise, h: known.h + rise, l: known.l + rise, c: known.c + rise }
-      : makeCandle(place.startYprice + slope * i, slope, leg.Bh, random)
-    const x = start.x + i * slot
-    const xIdx = Number(start.xIdx) - i * Math.sign(slot)
+/**
+ * Returns a leg of the forecast line at a new position. Its candles move with the line. New candles are added if
+ * the leg has become longer.
+ */
+export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: () => number): ForecastLeg {
+  const [previousSlope, slope] = [slopeOf(previousLeg), slopeOf(position)]
+  const { start, end, n } = position
+  const slotWidth = (end.x - start.x) / Math.max(n - 1, 1)
+  const kLineArr = Array.from({ length: position.n - 1 }, (_, i) => {
+    const previousCandle = previousLeg.kLineArr[i]
+    const priceShift = position.startYprice - previousLeg.startYprice + (slope - previousSlope) * i
+    const { o, h, l, c } = previousCandle
+      ? {
+          o: previousCandle.o + priceShift,
+          h: previousCandle.h + priceShift,
+          l: previousCandle.l + priceShift,
+          c: previousCandle.c + priceShift,
+        }
+      : makeCandle(position.startYprice + slope * i, slope, previousLeg.Bh, random)
+    const x = start.x + i * slotWidth
+    const xIdx = Number(start.xIdx) - i * Math.sign(slotWidth)
     return { o, h, l, c, x, xIdx, bo: o, bh: h, bl: l, bc: c, bxIdx: xIdx }
   })
-  return { ...place, kLineArr, Bh: leg.Bh, D: leg.Bh, a: slope, b: place.startYprice }
+  return { ...position, kLineArr, Bh: previousLeg.Bh, D: previousLeg.Bh, a: slope, b: position.startYprice }
 }

@@ -1,32 +1,38 @@
 /**
- * The lines by which a finger takes a drawing whose tool hosts know as a class: each within its width and a tolerance, 10 px
- * for most. Every paint records them anew, and none when it shows nothing: what isn't on the screen is never hit.
+ * Records the lines by which a touch can hit a drawing. Used by the subclasses of the base class in
+ * `classTool.ts`. A touch hits a line within the line's width plus a tolerance, which is 10 px by default.
+ *
+ * Each paint must record the lines again, or an empty list if nothing is visible, so that a touch can only
+ * hit visible lines.
  */
 import { _tool_drawData_cache } from '../../objects/toolCache'
 import { _check_isMouseOnLine } from '../../paint/hit'
 import type { ChartObject, Point } from '../../state/records'
 
-export type MouseLine = readonly [from: Point, to: Point, width: number | null | undefined]
+export type HitLine = readonly [from: Point, to: Point, width: number | null | undefined]
 
-export function recordLines({ name }: ChartObject, lines: readonly MouseLine[]): void {
-  // Copies: the points of a drawing move on before the next touch.
-  const mouseList = lines.map(([from, to, width]): MouseLine => [{ ...from }, { ...to }, width])
+export function recordHitLines({ name }: ChartObject, lines: readonly HitLine[]): void {
+  // The lines are copied, because the points of the drawing may move before the next touch.
+  const mouseList = lines.map(([from, to, width]): HitLine => [{ ...from }, { ...to }, width])
   _tool_drawData_cache[name] = { mouseList }
 }
 
-/** A hit tells in `edit_status` that a drag moves the whole drawing. */
-export function isOnRecordedLine(x: number, y: number, drawing: ChartObject, tolerance?: number): boolean {
-  const isHit = recordedLines(drawing).some(([p1, p2, width]) =>
+/**
+ * Returns whether a touch hits a recorded line. If so, sets `edit_status` to "move", as a drag then
+ * moves the whole drawing.
+ */
+export function hitTestLines(x: number, y: number, drawing: ChartObject, tolerance?: number): boolean {
+  const isHit = hitLinesOf(drawing).some(([p1, p2, width]) =>
     _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, width ?? 1, tolerance),
   )
   if (isHit) drawing.edit_status = 'move'
   return isHit
 }
 
-export function recordedLines({ name }: ChartObject): readonly MouseLine[] {
-  const record = _tool_drawData_cache[name]
-  return hasLines(record) ? record.mouseList : []
+export function hitLinesOf({ name }: ChartObject): readonly HitLine[] {
+  const cachedData = _tool_drawData_cache[name]
+  return hasHitLines(cachedData) ? cachedData.mouseList : []
 }
 
-const hasLines = (record: unknown): record is { mouseList: readonly MouseLine[] } =>
-  typeof record === 'object' && record !== null && 'mouseList' in record
+const hasHitLines = (cachedData: unknown): cachedData is { mouseList: readonly HitLine[] } =>
+  typeof cachedData === 'object' && cachedData !== null && 'mouseList' in cachedData

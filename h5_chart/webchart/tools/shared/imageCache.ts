@@ -1,52 +1,58 @@
 /**
- * Pictures from files, for drawings: each address is loaded once, and the chart draws again when it has come. After a failure it
- * is asked for again, but not with every frame.
+ * Loads images for drawings. Each URL is loaded once, and the chart is painted again when the image has arrived. A
+ * failed image is requested again, but not with every frame.
  */
 import { engine } from '../../state/engine'
 
-interface Entry {
+interface CachedImage {
   readonly image: HTMLImageElement
   isReady: boolean
-  /** After a failure, ms. */
+  /** The time after which a failed image may be requested again, in ms of `performance.now()`. */
   retryAt?: number
 }
 
-const retryDelay = 5000
-const entries = new Map<string, Entry>()
+const retryDelayMs = 5000
+const cachedImages = new Map<string, CachedImage>()
 
-/** The picture, once it is there. One of another site is asked for in a way that leaves the chart readable. */
-export function pictureAt(address: string, isForeign = false): HTMLImageElement | undefined {
-  const known = entries.get(address)
-  const isDue = known?.retryAt !== undefined && performance.now() >= known.retryAt
-  if (known && !isDue) return known.isReady ? known.image : undefined
+/**
+ * Returns an image, or undefined until it has loaded. Images from other sites need `isCrossOrigin`: otherwise, the page
+ * couldn't read the canvas of the chart any more after painting the image.
+ */
+export function getOrLoadImage(url: string, isCrossOrigin = false): HTMLImageElement | undefined {
+  const cached = cachedImages.get(url)
+  const isRetryDue = cached?.retryAt !== undefined && performance.now() >= cached.retryAt
+  if (cached && !isRetryDue) return cached.isReady ? cached.image : undefined
 
-  const entry: Entry = { image: new Image(), isReady: false }
-  entries.set(address, entry)
-  void load(entry, address, isForeign)
+  const entry: CachedImage = { image: new Image(), isReady: false }
+  cachedImages.set(url, entry)
+  void load(entry, url, isCrossOrigin)
   return undefined
 }
 
-async function load(entry: Entry, address: string, isForeign: boolean): Promise<void> {
+async function load(entry: CachedImage, url: string, isCrossOrigin: boolean): Promise<void> {
   const { image } = entry
   try {
-    const source = isForeign ? address : await sourceOf(address)
+    const source = isCrossOrigin ? url : await imageSource(url)
     await new Promise((done, fail) => {
       image.onload = done
       image.onerror = fail
-      if (isForeign) image.crossOrigin = 'anonymous'
+      if (isCrossOrigin) image.crossOrigin = 'anonymous'
       image.src = source
     })
     entry.isReady = true
     engine.need_refresh = true
   } catch {
-    entry.retryAt = performance.now() + retryDelay
+    entry.retryAt = performance.now() + retryDelayMs
   }
 }
 
-/** A page that runs from local files can't read its chart back, to share it, once a picture from a file is on it. */
-async function sourceOf(address: string): Promise<string> {
-  if (location.protocol !== 'file:') return address
-  const { pictureTexts } = await import('./svgSources')
-  const text = pictureTexts[`../../chartEmoji/${address.split('/').pop()}`]
-  return `data:image/svg+xml,${encodeURIComponent(text)}`
+/**
+ * Returns the `src` for an image. On a page that runs from local files, this is a data URL with the whole image. After
+ * painting an image from a file, such a page couldn't read the canvas to share the chart.
+ */
+async function imageSource(url: string): Promise<string> {
+  if (location.protocol !== 'file:') return url
+  const { svgSources } = await import('./svgSources')
+  const svg = svgSources[`../../chartEmoji/${url.split('/').pop()}`]
+  return `data:image/svg+xml,${encodeURIComponent(svg)}`
 }

@@ -1,4 +1,7 @@
-/** The box beside a trend line that tells of the change in price, the way in time and the angle between its points. */
+/**
+ * Paints the info box beside a trend line. It shows the price change, the time range and the angle
+ * between the line's points.
+ */
 import type { Area } from '../../paint/geometry'
 import { setContext } from '../../paint/lineStyle'
 import { _draw_round_rect, PatternTextColor } from '../../paint/primitives'
@@ -7,7 +10,7 @@ import type { Drawing, Point } from '../../state/records'
 import { infoPosition } from '../../vocabulary/drawToolOptions'
 import { type PointStatistics, translate } from './statistics'
 
-/** Arrows between two bars, upright for prices and level for times, and an angle; 20 px each. */
+/** The icons for the price change, the time range and the angle. They are 20 px wide and high. */
 export const infoIconList: readonly Path2D[] = [
   'M5 3h10M5 17h10M10 5.5v9M7.5 8 10 5.5 12.5 8M7.5 12l2.5 2.5 2.5-2.5',
   'M3 5v10M17 5v10M5.5 10h9M8 7.5 5.5 10 8 12.5M12 7.5l2.5 2.5-2.5 2.5',
@@ -16,8 +19,8 @@ export const infoIconList: readonly Path2D[] = [
 
 const iconSize = 20
 const iconGap = 7
-const inset = 12
-/** Between the lines, and above and below them. */
+const padding = 12
+/** Space in px between the lines of the box, and above and below them. */
 const lineGap = 10
 
 interface InfoLine {
@@ -25,7 +28,10 @@ interface InfoLine {
   readonly text: string
 }
 
-/** What the box tells, and on which side of the line it stands. */
+/**
+ * The values that the info box of a trend line shows, and where along the line the box is painted: `position`
+ * is one of `infoPosition`.
+ */
 export interface InfoOptions {
   showPriceRange?: boolean
   showPercent?: boolean
@@ -37,26 +43,28 @@ export interface InfoOptions {
   position: number
 }
 
-/** The texts that the drawing's switches ask for. */
+/** Returns the text lines of the info box, with the values that the drawing's options switch on. */
 export function infoLines(drawObj: Omit<InfoOptions, 'position'>, info: PointStatistics): InfoLine[] {
   const { showPriceRange, showPercent, showPoints, showKLineRange, showTimeRange, showDistance, showAngle } = drawObj
-  const price = [
+  const priceParts = [
     showPriceRange && info.priceDiff,
     showPercent && ` (${info.percent})`,
     showPoints && `${showPriceRange || showPercent ? ', ' : ''}${info.points}`,
   ]
-  const way = [
+  const timeParts = [
     showKLineRange && translate('kLineCount', { x: info.bars }),
     showTimeRange && info.timeStr && `(${info.timeStr})`,
     showDistance && `${showKLineRange || showTimeRange ? '，' : ''}${info.distance}`,
   ]
-  const angle = [showAngle && `${info.angle}°`]
-  return [price, way, angle]
+  const angleParts = [showAngle && `${info.angle}°`]
+  return [priceParts, timeParts, angleParts]
     .map((parts, i) => ({ icon: infoIconList[i], text: parts.filter(Boolean).join('') }))
     .filter(({ text }) => text !== '')
 }
 
-/** Paints the box on the side of an anchor that the line leaves free. */
+/**
+ * Paints the info box next to the middle or one of the points of a trend line, on the side that the line leaves free.
+ */
 export function drawInfoBox(
   ctx: CanvasRenderingContext2D,
   drawObj: Drawing<InfoOptions>,
@@ -69,16 +77,16 @@ export function drawInfoBox(
   const anchor = anchors[drawObj.position] ?? middle
 
   setContext(ctx, { font: '12px Arial' })
-  const textStart = inset + iconSize + iconGap
-  const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text))) + textStart + inset
+  const textStart = padding + iconSize + iconGap
+  const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text))) + textStart + padding
   const h = lines.length * (iconSize + lineGap) + lineGap
   const isBelow = p2.x > p1.x !== p2.y > p1.y
-  // A phone's chart is hardly wider than the box: near its border the box moves back into the plot, as far as the anchor. One
-  // that is wider begins at the left, with the sign of the change.
-  const right = anchor.x + inset
+  // Near the border of the plot, the box is moved inwards, at most to the opposite side of the anchor. If the box is
+  // wider than the plot, its left edge stays in the plot, so that the sign of the price change is visible.
+  const rightOfAnchor = anchor.x + padding
   const [above, below] = [anchor.y - lineGap - h, anchor.y + lineGap]
   const box = {
-    x: Math.min(right, Math.max(plot.right - w, anchor.x - inset - w, plot.left)),
+    x: Math.min(rightOfAnchor, Math.max(plot.right - w, anchor.x - padding - w, plot.left)),
     y: isBelow ? Math.min(below, Math.max(plot.bottom - h, above)) : Math.max(above, Math.min(plot.top, below)),
     w,
     h,
@@ -90,7 +98,7 @@ export function drawInfoBox(
   setContext(ctx, { fillStyle: PatternTextColor, textBaseline: 'top', textAlign: 'left' })
   lines.forEach(({ icon, text }, row) => {
     const y = box.y + lineGap + row * (iconSize + lineGap)
-    paintIcon(ctx, icon, box.x + inset, y)
+    paintIcon(ctx, icon, box.x + padding, y)
     writeLine(ctx, text, box.x + textStart, y + 4)
   })
 }

@@ -1,6 +1,6 @@
 /**
- * The levels of a tool: the entries of its settings list that the user has switched on. The lists are stored with their own
- * field names, and with values as they were typed; tools read them here.
+ * Reads the levels of drawing tools, such as Fibonacci ratios. Each tool stores its levels in a list with field names
+ * of its own, and with the values as the user has typed them.
  */
 import type { LineStyle } from '../../paint/paths'
 
@@ -8,26 +8,29 @@ export type { LineStyle }
 
 export interface Level<Entry> {
   readonly value: number
-  /** Its settings; `strokeSegments` takes them as its style. */
+  /** The level's entry in the tool's list of levels. It also contains the style of the line that shows the level. */
   readonly style: Entry
 }
 
-/** A number, a text with one, or a ratio such as "1/8". A field that is empty, for a new value to come, holds none. */
-export function levelValue(typed: unknown): number {
-  const [number, divisor = 1] = String(typed)
+/**
+ * Parses the value of a level: a number, a string with a number, or a ratio such as "1/8".
+ * Returns NaN for an empty field.
+ */
+export function parseLevel(input: unknown): number {
+  const [dividend, divisor = 1] = String(input)
     .split('/')
     .map((part) => (part.trim() ? Number(part) : Number.NaN))
-  return number / divisor
+  return dividend / divisor
 }
 
-/** The levels that show, in the order of the list. What is no number has no place. */
-export function shownLevels<Entry extends LineStyle>(
+/** Returns the levels that are switched on and have a valid value, in the order of the list. */
+export function visibleLevels<Entry extends LineStyle>(
   entries: readonly Entry[],
-  isShown: keyof Entry,
-  value: keyof Entry,
+  visibleField: keyof Entry,
+  valueField: keyof Entry,
 ): Level<Entry>[] {
   return entries
-    .filter((entry) => entry[isShown])
-    .map((entry) => ({ value: levelValue(entry[value]), style: entry }))
+    .filter((entry) => entry[visibleField])
+    .map((entry) => ({ value: parseLevel(entry[valueField]), style: entry }))
     .filter((level) => Number.isFinite(level.value))
 }

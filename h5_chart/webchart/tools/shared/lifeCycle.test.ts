@@ -21,14 +21,17 @@ import {
 } from './lifeCycle'
 
 let main: _PanelParam
-let below: _PanelParam
+let subPanel: _PanelParam
 let messages: string[]
 
-/** The chart lies away from the display canvas's corner, so that mixed-up frames show. */
+/**
+ * Opens a chart that isn't at the corner of the display canvas. Otherwise, a test couldn't tell panel
+ * pixels from display pixels.
+ */
 function openChart(bars = makeBars(100), period = 'H1'): void {
   main = addPanel('main', bars, { x: 5, y: 20, wItem: 10, period, stock: { symbolId: 'S' } })
-  below = addPanel('below', [], { panel_type: webChartPanelType.w_child, belong: 'main', x: 5, y: 320, height: 100 })
-  main.child = [below]
+  subPanel = addPanel('below', [], { panel_type: webChartPanelType.w_child, belong: 'main', x: 5, y: 320, height: 100 })
+  main.child = [subPanel]
   main.x_stand_array = bars.slice(0, 1).map(({ t, te }) => ({ s: t, e: te }))
   webChart_RedrawPanel(main)
 }
@@ -49,16 +52,16 @@ afterEach(() => {
 })
 
 const drawings = () => _drawObjArray.filter(({ type }) => type < 200)
-const placeOf = (index: number, price: number): [number, number] => [
+const positionAt = (index: number, price: number): [number, number] => [
   getXValueByIdx(index, main) + main.x,
   getYaxisValue(price, main) + main.y,
 ]
 const tap = (x: number, y: number, panel = main) => dotToolsPointIsDrawingObj(null, panel, x, y)
 
-/** Taps at bars and prices, and lets go of what was finished, as the touch pipeline does. */
-function draw(type: number, ...places: [index: number, price: number][]): DrawObj | null {
+/** Activates a drawing tool, taps at bars and prices, and returns the drawing. */
+function draw(type: number, ...positions: [index: number, price: number][]): DrawObj | null {
   webChart_SetCurrentToolType(type)
-  for (const place of places) tap(...placeOf(...place))
+  for (const position of positions) tap(...positionAt(...position))
   return engine._curDrawingObj
 }
 
@@ -81,33 +84,33 @@ test.each<[string, number, number, string[]]>([
     1,
     ['TOOL_DRAW_OVER', 'DISPLAY_TEXT_INPUT', 'TOUCH_DRAW_OBJ', 'TOOL_DRAW_CUD', 'TOOL_DRAW_OBJ_SELECTED'],
   ],
-  ['a measure, which is neither selected nor saved', T.MEASURE, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER']],
-  ['a zoom box, which is never stored', T.ZOOMIN, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER', 'CLICK_BLANK_SPACE']],
-])('%s tells the app its steps in order', async (_name, type, taps, steps) => {
-  const places: [number, number][] = [
+  ['a measurement (neither selected nor saved)', T.MEASURE, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER']],
+  ['a zoom box (not added to the chart)', T.ZOOMIN, 2, ['DRAW_ADD_POINT', 'TOOL_DRAW_OVER', 'CLICK_BLANK_SPACE']],
+])('creating %s sends the expected messages in order', async (_name, type, tapCount, expectedMessages) => {
+  const positions: [number, number][] = [
     [20, 100],
     [10, 105],
   ]
-  draw(type, ...places.slice(0, taps))
+  draw(type, ...positions.slice(0, tapCount))
   await new Promise((done) => setTimeout(done))
-  expect(messages).toEqual(['CLICK_BLANK_SPACE', 'TOOL_DRAW_START', ...steps])
+  expect(messages).toEqual(['CLICK_BLANK_SPACE', 'TOOL_DRAW_START', ...expectedMessages])
   const { normal, be_selected } = webChart_DrawObjStatus
-  const isSaved = steps.includes('TOOL_DRAW_CUD')
+  const isSaved = expectedMessages.includes('TOOL_DRAW_CUD')
   expect(drawings().map(({ status }) => status)).toEqual(type === T.ZOOMIN ? [] : [isSaved ? be_selected : normal])
   expect(webchart_history_center.data.main?.h ?? []).toHaveLength(isSaved ? 1 : 0)
   expect(engine._curDrawingToolType).toBe(T.CROSSHAIR)
 })
 
-test('what is made of bars waits for a tap on them', () => {
+test('a drawing that is computed from bars can only be started in the main panel', () => {
   webChart_SetCurrentToolType(T.LINEAR_REGRESSION_CHANNEL)
-  tap(100, 350, below)
+  tap(100, 350, subPanel)
   expect(engine._curDrawingObj).toBeNull()
-  tap(...placeOf(20, 100))
+  tap(...positionAt(20, 100))
   expect(engine._curDrawingObj).toMatchObject({ type: T.LINEAR_REGRESSION_CHANNEL, belong: 'main' })
 })
 
-test('a drawing stands at the bars and prices that were tapped', () => {
-  const [x, y] = placeOf(10, 105)
+test('the points of a drawing get the times and prices that were tapped', () => {
+  const [x, y] = positionAt(10, 105)
   draw(T.SLASH, [20, 100])
   tap(x + 4, y)
   const bars = makeBars(100)
@@ -120,33 +123,33 @@ test('a drawing stands at the bars and prices that were tapped', () => {
 test.each([
   ['a trend line', T.SLASH, 0, 0],
   ['a polyline', T.POLYLINE, 0, 0],
-  ['a trend line that the magnet brings back to the same price', T.SLASH, 30, 0],
-  ['a trend line between two bars', T.SLASH, 0, 0.4],
-])('%s takes a double tap for one tap', (_name, type, dy, fromCentre) => {
+  ['a trend line whose second point would snap to the first price', T.SLASH, 30, 0],
+  ['a trend line that begins between two bars', T.SLASH, 0, 0.4],
+])('a double tap places only one point of %s', (_name, type, dy, slotFraction) => {
   if (dy > 0) main.magnet_type = magnetType.STRONG
-  const [centre, high] = placeOf(20, makeBars(100)[20].h)
-  const x = centre + fromCentre * main.wItem
+  const [centre, high] = positionAt(20, makeBars(100)[20].h)
+  const x = centre + slotFraction * main.wItem
   webChart_SetCurrentToolType(type)
   tap(x, high)
   tap(x + 3, high - dy)
   expect(drawings()).toEqual([])
-  tap(...placeOf(10, 100))
+  tap(...positionAt(10, 100))
   expect(engine._curDrawingObj?.points.map(({ xIdx }) => xIdx).slice(0, 2)).toEqual([20, 10])
 })
 
 test.each([
   ['taps', T.POLYLINE],
-  ['steps of a brush', T.FREE_LINE_DRAWING],
-])('points stay at their bars and prices while live prices move the chart between the %s', (_name, type) => {
+  ['steps of a brush stroke', T.FREE_LINE_DRAWING],
+])('points stay at their bars and prices if a tick moves the chart between two %s', (_name, type) => {
   const drawing = draw(type, [20, 100])!
-  if (type === T.POLYLINE) tap(...placeOf(15, 105))
-  else setDrawingLastPoint(drawing, main, ...placeOf(15, 105))
+  if (type === T.POLYLINE) tap(...positionAt(15, 105))
+  else setDrawingLastPoint(drawing, main, ...positionAt(15, 105))
   const [{ t, te }] = panelPointsMap.main
-  const risen = { ...panelPointsMap.main[0], t: te, te: te + te - t, h: 140 }
-  panelPointsMap.main.unshift(risen)
-  main.x_stand_array = [{ s: risen.t, e: risen.te }]
+  const newBar = { ...panelPointsMap.main[0], t: te, te: te + te - t, h: 140 }
+  panelPointsMap.main.unshift(newBar)
+  main.x_stand_array = [{ s: newBar.t, e: newBar.te }]
   webChart_RedrawPanel(main)
-  expect(drawing.points[0].y).not.toBeCloseTo(placeOf(21, 100)[1], 0)
+  expect(drawing.points[0].y).not.toBeCloseTo(positionAt(21, 100)[1], 0)
   finishDrawingObj(drawing, main, drawEndKind.CLOSED)
   expect(drawing.points).toMatchObject([
     { xIdx: 21, yPrice: '100.00' },
@@ -167,7 +170,7 @@ test.each<[string, [number, number][], DrawEndKind | undefined, number]>([
     3,
   ],
   [
-    'confirmed',
+    'finished with the confirm button',
     [
       [30, 100],
       [20, 105],
@@ -177,7 +180,7 @@ test.each<[string, [number, number][], DrawEndKind | undefined, number]>([
     3,
   ],
   [
-    'ended by a double click, which has placed a point',
+    'ended by a double click',
     [
       [30, 100],
       [20, 105],
@@ -186,21 +189,21 @@ test.each<[string, [number, number][], DrawEndKind | undefined, number]>([
     undefined,
     2,
   ],
-])('a polyline that is %s keeps the points the user meant', (_name, places, endKind, count) => {
-  const drawing = draw(T.POLYLINE, ...places)!
+])('a polyline that is %s has only the points that the user wanted', (_name, positions, endKind, pointCount) => {
+  const drawing = draw(T.POLYLINE, ...positions)!
   if (!drawing.drawFinishStatus) finishDrawingObj(drawing, main, endKind)
-  expect(drawings()[0].points).toHaveLength(count)
+  expect(drawings()[0].points).toHaveLength(pointCount)
 })
 
-test('taps outside the plot, on another panel, with a pointer tool or without bars place no point', () => {
-  const [x, y] = placeOf(20, 100)
+test('a tap outside the plot, in another panel, without a drawing tool or without bars places no point', () => {
+  const [x, y] = positionAt(20, 100)
   tap(x, y)
   webChart_SetCurrentToolType(T.SLASH)
   tap(main.x + main.width - 5, y)
   tap(x, main.y)
   expect(engine._curDrawingObj).toBeNull()
   tap(x, y)
-  tap(x, below.y + 20, below)
+  tap(x, subPanel.y + 20, subPanel)
   expect(engine._curDrawingObj?.points.map(({ ing }) => ing)).toEqual([1, 0])
   clearCharts()
   openChart([])
@@ -208,30 +211,33 @@ test('taps outside the plot, on another panel, with a pointer tool or without ba
   expect(engine).toMatchObject({ _curDrawingObj: null, _curDrawingToolType: T.CROSSHAIR })
 })
 
-test('a drawing whose panel has been closed is given up with the next tap', () => {
+test('the next tap cancels a drawing whose panel has been closed', () => {
   webChart_SetCurrentToolType(T.SLASH)
-  tap(...placeOf(20, 100))
+  tap(...positionAt(20, 100))
   engine._curDrawingObj!.belong = 'closed'
-  tap(...placeOf(10, 100))
+  tap(...positionAt(10, 100))
   expect(engine).toMatchObject({ _curDrawingObj: null, _curDrawingToolType: T.CROSSHAIR })
 })
 
 test.each<[string, number, number, number, boolean]>([
-  ['weak, 50 px above the high', magnetType.WEAK, 20, 50, true],
-  ['weak, 51 px above the high', magnetType.WEAK, 20, 51, false],
-  ['strong, far above the high', magnetType.STRONG, 20, 90, true],
-  ['strong, after the newest bar', magnetType.STRONG, -2, 20, false],
-  ['off, just above the high', magnetType.NONE, 20, 2, false],
-])('the magnet: %s', (_name, magnet, index, above, snaps) => {
-  main.magnet_type = magnet
-  const [x, high] = placeOf(index, makeBars(100)[20].h)
-  webChart_SetCurrentToolType(T.SLASH)
-  tap(x, high - above)
-  expect(engine._curDrawingObj?.points[0].y).toBeCloseTo(snaps ? high : high - above)
-})
+  ['weak magnet, 50 px above the high', magnetType.WEAK, 20, 50, true],
+  ['weak magnet, 51 px above the high', magnetType.WEAK, 20, 51, false],
+  ['strong magnet, far above the high', magnetType.STRONG, 20, 90, true],
+  ['strong magnet, in a future slot', magnetType.STRONG, -2, 20, false],
+  ['no magnet, just above the high', magnetType.NONE, 20, 2, false],
+])(
+  'the magnet snaps a tap to the high of a bar only within its range: %s',
+  (_name, magnet, index, distance, isSnapped) => {
+    main.magnet_type = magnet
+    const [x, high] = positionAt(index, makeBars(100)[20].h)
+    webChart_SetCurrentToolType(T.SLASH)
+    tap(x, high - distance)
+    expect(engine._curDrawingObj?.points[0].y).toBeCloseTo(isSnapped ? high : high - distance)
+  },
+)
 
-test('a brush stroke grows with the finger, keeps its place between the bars, and the brush stays in hand', () => {
-  const [x, y] = placeOf(20, 100)
+test('a brush stroke follows the touch, keeps its exact position between the bars, and the brush stays active', () => {
+  const [x, y] = positionAt(20, 100)
   const drawing = draw(T.FREE_LINE_DRAWING, [20, 100])!
   for (let step = 1; step <= 30; step++) setDrawingLastPoint(drawing, main, x + step, y + (step === 15 ? 12 : 0))
   finishDrawingObj(drawing, main)
@@ -241,7 +247,7 @@ test('a brush stroke grows with the finger, keeps its place between the bars, an
   expect(engine._curDrawingToolType).toBe(T.FREE_LINE_DRAWING)
 })
 
-test('with continuous drawing the tool stays, but the zoom box always gives the pointer back', () => {
+test('in continuous drawing, a tool stays active after its drawing is finished, except the zoom box', () => {
   main.continuousDraw = true
   draw(T.HORIZONTAL_LINE, [20, 100])
   expect(engine._curDrawingToolType).toBe(T.HORIZONTAL_LINE)
@@ -249,14 +255,14 @@ test('with continuous drawing the tool stays, but the zoom box always gives the 
   expect(engine._curDrawingToolType).toBe(T.CROSSHAIR)
 })
 
-test('a drag that ends saves the chart only when the drawing was moved', async () => {
+test('the end of a touch on a drawing saves the chart only if the drawing was moved', async () => {
   draw(T.HORIZONTAL_LINE, [20, 100])
   const [drawing] = drawings()
   await new Promise((done) => setTimeout(done))
   for (const isMoved of [false, true]) {
     messages = []
     engine.webchart_current_editObj_isDrag = isMoved
-    const [x, y] = placeOf(15, 103)
+    const [x, y] = positionAt(15, 103)
     Object.assign(drawing, { status: webChart_DrawObjStatus.edit_ing, points: [{ x, y, ing: 1 }] })
     finishEditDrawObj(drawing, main)
     expect(drawing).toMatchObject({ status: webChart_DrawObjStatus.be_selected, points: [{ yPrice: '103.00' }] })
@@ -265,7 +271,7 @@ test('a drag that ends saves the chart only when the drawing was moved', async (
   }
 })
 
-test('a line that ends right of the newest tick of a tick chart stays on the chart', () => {
+test('on a tick chart, a point after the newest tick is moved to this tick', () => {
   clearCharts()
   openChart(makeBars(100, Date.UTC(2024, 0, 10), 1000), 'Tick')
   draw(T.SLASH, [20, 100], [-2, 105])

@@ -1,13 +1,13 @@
 /**
- * How taps become a drawing: the first one starts it, each places a point, and the last finishes it: the drawing then stands
- * at times and prices, lies on the chart, is selected, and can be undone. The touch pipeline calls this with places on the
- * display canvas. The tools themselves only paint what they are given.
+ * Creates drawings from taps. The first tap starts a drawing, each tap places a point, and the last one finishes the
+ * drawing: it gets the times and prices of its points, is added to the chart and selected, and can be undone. The touch
+ * input calls these functions with positions on the display canvas. Drawing tools only paint.
  */
 import { getActualYByMagnet } from '../../axes/magnet'
 import { getValueByY } from '../../axes/priceScale'
 import { getXaxisIdx, webChart_getXInPanelByTimeStamp } from '../../axes/viewport'
 import { barsOfPanel } from '../../bars/barStore'
-import { noteChanged } from '../../history/changeHook'
+import { reportChangeSoon } from '../../history/changeHook'
 import { HISTORY_EVENTS, webchart_history_center } from '../../history/log'
 import {
   convertDisplayXy2PanelIdxPrice,
@@ -16,9 +16,9 @@ import {
 } from '../../objects/drawObj'
 import { isXyInPanelDrawArea } from '../../objects/hitTest'
 import { drawToolModules } from '../../objects/kinds'
-import { tellSelectedLater } from '../../objects/selection'
+import { notifySelectedLater } from '../../objects/selection'
 import { webChart_SetCurrentToolType, webChartCancelCurDrawing } from '../../panels/currentTool'
-import { followChart, rememberTap } from '../../render/anchoredPoints'
+import { anchorNewPoint, movePointsWithChart } from '../../render/anchoredPoints'
 import { webChart_refresh_now } from '../../render/frameLoop'
 import { clearDisplayCanvas } from '../../state/canvas'
 import { _drawObjArray, engine } from '../../state/engine'
@@ -31,17 +31,20 @@ import {
   webChart_msgType,
   webChartPanelType,
 } from '../../vocabulary/enumerations'
-import { factsOf, getDrawObjTotalPointNum, isBrushStroke } from '../../vocabulary/toolFacts'
+import { getDrawObjTotalPointNum, isBrushStroke, toolInfoOf } from '../../vocabulary/toolFacts'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 
 /** How the user ended a drawing that takes any number of points. */
 export const drawEndKind = { DOUBLE_CLICK: 0, CLOSED: 1, RIGHT_CLICK: 2 } as const
 export type DrawEndKind = (typeof drawEndKind)[keyof typeof drawEndKind]
 
-/** px, sideways and up or down, within which a tap meets the first point. */
-const tapReach = 5
+/** The maximum horizontal and vertical distance in px between two positions that count as the same point. */
+const samePointTolerance = 5
 
-/** A tap: the next point of the drawing in progress, or the first of a new one when a drawing tool is chosen. */
+/**
+ * Handles a tap on the chart: adds a point to the drawing in progress. Without such a drawing, starts a new one if
+ * a drawing tool is active.
+ */
 export function dotToolsPointIsDrawingObj(
   _ctx: CanvasRenderingContext2D | null,
   panel: _PanelParam,
@@ -53,19 +56,19 @@ export function dotToolsPointIsDrawingObj(
     webChartCancelCurDrawing(drawOverType.OTHER)
     return
   }
-  const drawing = engine._curDrawingObj ?? (beginsDrawing(panel, x, y) && startDrawing(panel))
+  const drawing = engine._curDrawingObj ?? (canStartDrawing(panel, x, y) && startDrawing(panel))
   if (!drawing) return
-  const ownPanel = webChart_GetPanelParamByName(drawing.belong)
-  // The panel on which it began may have been closed: the chart must not wait for its next point for ever.
-  if (!ownPanel) webChartCancelCurDrawing(drawOverType.OTHER)
-  else if (isXyInPanelDrawArea(x, y, ownPanel)) addNewPointAndJudgeIfDrawOver(drawing, ownPanel, x, y)
+  const drawingPanel = webChart_GetPanelParamByName(drawing.belong)
+  // The panel of the drawing may have been closed. The drawing must be cancelled then, as it could never be finished.
+  if (!drawingPanel) webChartCancelCurDrawing(drawOverType.OTHER)
+  else if (isXyInPanelDrawArea(x, y, drawingPanel)) addNewPointAndJudgeIfDrawOver(drawing, drawingPanel, x, y)
 }
 
-/** Whether a tap here would start a drawing with the tool in hand. */
-export function beginsDrawing(panel: _PanelParam, x: number, y: number): boolean {
+/** Whether a tap at this position would start a drawing with the active tool. */
+export function canStartDrawing(panel: _PanelParam, x: number, y: number): boolean {
   const type = engine._curDrawingToolType
-  const canLieHere = !factsOf({ type }).needsBars || panel.panel_type === webChartPanelType.main
-  return type >= T.HORIZONTAL_LINE && canLieHere && isXyInPanelDrawArea(x, y, panel)
+  const isPanelAllowed = !toolInfoOf({ type }).needsBars || panel.panel_type === webChartPanelType.main
+  return type >= T.HORIZONTAL_LINE && isPanelAllowed && isXyInPanelDrawArea(x, y, panel)
 }
 
 function startDrawing(panel: _PanelParam): DrawObj {
@@ -77,7 +80,9 @@ function startDrawing(panel: _PanelParam): DrawObj {
   return drawing
 }
 
-/** The point for a finger's place: sideways the centre of the bar's slot, up and down where the magnet draws it. */
+/**
+ * Returns the point of a drawing for a touch: at the centre of the slot, and at the price to which the magnet snaps it.
+ */
 function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): DrawPoint {
   const slot = getXaxisIdx(x - panel.x, panel)
   const snappedY = getActualYByMagnet(panel, x, y, drawing)
@@ -88,72 +93,87 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   const point = pointAt(drawing, panel, x, y)
   const { points } = drawing
   if (isBrushStroke(drawing)) {
-    addToStroke(points, { ...point, y, ing: 1 }, panel)
+    addStrokePoint(points, { ...point, y, ing: 1 }, panel)
     return
   }
-  // The last point has waited for this tap since the one before.
-  const last = points.pop()
-  followChart(points, panel)
-  // The second half of a double tap would finish a drawing that has no extent: nobody could see it.
-  if (last && points.length === 1 && isTappedAgain(points[0], point, { x, y })) {
-    points.push(last)
+  // The last point of a drawing in progress isn't placed yet. This tap replaces it.
+  const pendingPoint = points.pop()
+  movePointsWithChart(points, panel)
+  // The second tap of a double tap must not finish the drawing, because both points would be equal,
+  // and the drawing invisible.
+  if (pendingPoint && points.length === 1 && isRepeatedTap(points[0], point, { x, y })) {
+    points.push(pendingPoint)
     return
   }
-  const placed = { ...point, ing: 1 }
-  points.push(placed)
-  rememberTap(placed, panel)
-  fingerOffsets.set(placed, { x: x - point.x, y: y - point.y })
+  const newPoint = { ...point, ing: 1 }
+  points.push(newPoint)
+  anchorNewPoint(newPoint, panel)
+  tapOffsets.set(newPoint, { x: x - point.x, y: y - point.y })
 
-  const needed = getDrawObjTotalPointNum(drawing.type)
+  const pointCount = getDrawObjTotalPointNum(drawing.type)
   if (isClosed(drawing)) {
     finishDrawingObj(drawing, panel, drawEndKind.CLOSED)
-  } else if (needed === 0 || points.length < needed) {
+  } else if (pointCount === 0 || points.length < pointCount) {
     webChart_sendMsg(webChart_msgType.DRAW_ADD_POINT, drawing)
-    const waiting = { x: point.x, y: point.y, yPrice: point.yPrice, ing: 0 }
-    points.push(waiting)
-    rememberTap(waiting, panel)
+    const nextPoint = { x: point.x, y: point.y, yPrice: point.yPrice, ing: 0 }
+    points.push(nextPoint)
+    anchorNewPoint(nextPoint, panel)
   } else {
     finishDrawingObj(drawing, panel)
   }
 }
 
-/** It stays at its bar and price like a tapped point: on a chart of ticks, a dozen come while a finger draws. */
-function addToStroke(points: DrawPoint[], point: DrawPoint, panel: _PanelParam): void {
+/**
+ * Adds a point to a brush stroke, and keeps it at its bar and price: on a tick chart, a dozen bars may
+ * arrive while the user draws.
+ */
+function addStrokePoint(points: DrawPoint[], point: DrawPoint, panel: _PanelParam): void {
   points.push(point)
-  rememberTap(point, panel)
+  anchorNewPoint(point, panel)
 }
 
 function isClosed(drawing: DrawObj): boolean {
   const { points } = drawing
-  return Boolean(factsOf(drawing).canBeClosed) && points.length > 1 && isSamePlace(points[0], points[points.length - 1])
+  return Boolean(toolInfoOf(drawing).isMultiPoint) && points.length > 1 && areNear(points[0], points[points.length - 1])
 }
 
-const isSamePlace = (a: Point, b: Point): boolean => Math.abs(a.x - b.x) <= tapReach && Math.abs(a.y - b.y) <= tapReach
+const areNear = (a: Point, b: Point): boolean =>
+  Math.abs(a.x - b.x) <= samePointTolerance && Math.abs(a.y - b.y) <= samePointTolerance
 
-/** How far the finger stood from the bar and the price that its point went to. */
-const fingerOffsets = new WeakMap<DrawPoint, Point>()
+/**
+ * The distances of taps from the points that they placed. A point is always at the centre of a slot, and
+ * may be snapped to a price.
+ */
+const tapOffsets = new WeakMap<DrawPoint, Point>()
 
-/** A second tap near the first may go to the next bar, and one farther away to the same price: neither makes a line. */
-function isTappedAgain(first: DrawPoint, point: Point, finger: Point): boolean {
-  const { x, y } = fingerOffsets.get(first) ?? { x: 0, y: 0 }
-  return isSamePlace(first, point) || isSamePlace({ x: first.x + x, y: first.y + y }, finger)
-}
-
-/** The finger moves while a drawing is made: a brush stroke grows, any other drawing takes its last point along. */
-export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
-  if (drawing.status !== webChart_DrawObjStatus.new_one) return
-  const last = drawing.points.at(-1)
-  if (isBrushStroke(drawing)) addToStroke(drawing.points, { x, y, ing: 1, xIdx: 0, yPrice: 0 }, panel)
-  else if (last) Object.assign(last, pointAt(drawing, panel, x, y))
+/**
+ * Whether the second tap for a drawing only repeats the first one, as in a double tap. True if the taps are close
+ * together, even if they place points at neighbouring bars. Also true if the placed points are close together, because
+ * the magnet can snap distant taps to the same price.
+ */
+function isRepeatedTap(firstPoint: DrawPoint, newPoint: Point, tap: Point): boolean {
+  const { x, y } = tapOffsets.get(firstPoint) ?? { x: 0, y: 0 }
+  return areNear(firstPoint, newPoint) || areNear({ x: firstPoint.x + x, y: firstPoint.y + y }, tap)
 }
 
 /**
- * Completes a new drawing. The app follows the messages, so their order is a contract. The drawing stays the one in
- * progress until the caller lets go of it, since the touch that finished it still goes on.
+ * Adds a point to a brush stroke, or moves the last point of any other drawing. Call when the touch moves while
+ * a drawing is in progress.
+ */
+export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
+  if (drawing.status !== webChart_DrawObjStatus.new_one) return
+  const lastPoint = drawing.points.at(-1)
+  if (isBrushStroke(drawing)) addStrokePoint(drawing.points, { x, y, ing: 1, xIdx: 0, yPrice: 0 }, panel)
+  else if (lastPoint) Object.assign(lastPoint, pointAt(drawing, panel, x, y))
+}
+
+/**
+ * Finishes a new drawing. The messages must keep their order, because hosts and the page rely on it. The caller must
+ * reset `engine._curDrawingObj` when the touch that finished the drawing ends.
  */
 export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const { _curDrawingToolType: toolType, _prevToolType: prevToolType } = engine
-  followChart(drawing.points, panel)
+  movePointsWithChart(drawing.points, panel)
   drawing.drawFinishStatus = true
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: drawing, toolType, prevToolType })
   clearDisplayCanvas()
@@ -165,11 +185,11 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   drawToolModules.find(drawing.type)?.drawFinish?.(drawing, panel)
   if (isZoomBox) return
 
-  anchorPoints(drawing, panel)
+  anchorAllPoints(drawing, panel)
   finishCreateDrawObjExtraOperation(drawing, panel, endKind)
   _drawObjArray.push(drawing)
   if (drawing.type === T.MEASURE) {
-    // It shows until the next touch, and is neither saved nor undone.
+    // A measurement is visible until the next touch. It is neither saved nor undone.
     drawing.status = webChart_DrawObjStatus.normal
     return
   }
@@ -178,15 +198,18 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   drawing.status = webChart_DrawObjStatus.be_selected
   webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, drawing)
   webChart_refresh_now(panel)
-  // While a tool stays in hand, the bar would lie over the next drawing.
-  if (engine._curDrawingToolType < T.HORIZONTAL_LINE) tellSelectedLater(drawing)
+  // Selecting opens the edit bar. While a tool stays active, this bar would cover the next drawing.
+  if (engine._curDrawingToolType < T.HORIZONTAL_LINE) notifySelectedLater(drawing)
 }
 
-/** Drops what the end of an unlimited drawing left behind, and opens the text editor for those that hold a text. */
+/**
+ * Removes the surplus points of a drawing that takes any number of points, or opens the text editor
+ * for a drawing with a text.
+ */
 export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
-  const { canBeClosed, hasEditor } = factsOf(drawing)
-  if (canBeClosed) {
-    // A double click has placed a point of its own before the one that waits for the next tap.
+  const { isMultiPoint, hasEditor } = toolInfoOf(drawing)
+  if (isMultiPoint) {
+    // The last point isn't placed yet. A double click has also placed a surplus point before it.
     drawing.points.splice(endKind ? -1 : -2)
   } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)
@@ -195,20 +218,26 @@ export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _Pane
   }
 }
 
-/** A drawing that was dragged, or only touched, is let go. */
+/**
+ * Sets the times and prices of a drawing after a drag, and selects the drawing. Call when the touch on the
+ * drawing ends, also after a tap.
+ */
 export function finishEditDrawObj(drawing: DrawObj, panel: _PanelParam): void {
-  anchorPoints(drawing, panel)
+  anchorAllPoints(drawing, panel)
   drawing.status = webChart_DrawObjStatus.be_selected
   engine.need_refresh = true
-  if (engine.webchart_current_editObj_isDrag) noteChanged()
+  if (engine.webchart_current_editObj_isDrag) reportChangeSoon()
   clearDisplayCanvas()
 }
 
-/** Gives the points their times and prices. A tick chart has no time after its newest tick: points there go to that tick. */
-function anchorPoints(drawing: DrawObj, panel: _PanelParam): void {
+/**
+ * Sets the times and prices of the points. On a tick chart, the time axis ends at the newest tick, so later points
+ * get the time of this tick.
+ */
+function anchorAllPoints(drawing: DrawObj, panel: _PanelParam): void {
   convertDisplayXy2PanelIdxPrice(drawing, panel)
   for (const point of drawing.points) {
-    const hasPlace = point.t && webChart_getXInPanelByTimeStamp(point.t, panel) !== 'N/A'
-    if (!hasPlace) point.t = barsOfPanel(panel)[0]?.t
+    const isOnTimeAxis = point.t && webChart_getXInPanelByTimeStamp(point.t, panel) !== 'N/A'
+    if (!isOnTimeAxis) point.t = barsOfPanel(panel)[0]?.t
   }
 }

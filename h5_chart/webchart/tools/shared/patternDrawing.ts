@@ -1,25 +1,28 @@
-/** What chart patterns share: the line through their points, filled areas, and an eraser that takes them by those areas, too. */
+/**
+ * Paints the parts that chart patterns have in common: the line through their points and the filled areas. The eraser
+ * can hit a pattern by these areas, too.
+ */
 import type { DrawTool } from '../../objects/kinds'
 import { isPointInPolygon } from '../../paint/geometry'
-import { type HitSegment, isMouseIn, recordHits } from '../../paint/hit'
+import { type HitSegment, isMouseIn, setHitShapes } from '../../paint/hit'
 import { placedPoints } from '../../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
-import { fillBetween, legsOf, strokePath } from './strokes'
+import { fillBetween, polylineSegments, strokePath } from './strokes'
 
-/** Patterns without areas don't have these. */
+/** Options of the filled areas. Undefined for patterns without areas. */
 export interface AreaOptions {
   showBg?: boolean
   fillColor?: string
 }
 
-/** Paints the line and records it, together with what else of the pattern a finger can take. */
+/** Paints the line through the points, and records it with `extraSegments` for the hit test. */
 export function paintPatternLine(
   ctx: CanvasRenderingContext2D,
   drawing: Drawing,
-  furtherHits: readonly HitSegment[] = [],
+  extraSegments: readonly HitSegment[] = [],
 ): void {
   const points = placedPoints(drawing)
-  recordHits(drawing, [...legsOf(points), ...furtherHits])
+  setHitShapes(drawing, [...polylineSegments(points), ...extraSegments])
   strokePath(ctx, drawing, points)
 }
 
@@ -31,7 +34,8 @@ export function fillAreas(
   if (showBg) for (const area of areas) fillBetween(ctx, fillColor, area)
 }
 
-export const erasedByAreas =
+/** Creates the hit test of the eraser, which hits the line, the handles and the filled areas of a pattern. */
+export const createEraserHitTest =
   (
     areasOf: (points: readonly Point[], panel: _PanelParam) => readonly (readonly Point[])[],
   ): DrawTool<AreaOptions>['isEraserIn'] =>

@@ -1,7 +1,10 @@
-/** The sums of a planned trade: how much to trade for a given risk, and how the market has run the plan since its entry. */
+/**
+ * Calculates a planned trade: the number of lots for a given risk, and what would have happened to the trade since its
+ * entry. Used by the long and short position tools.
+ */
 import type { KLinePoint } from '../../state/records'
 import { webchart_stop_calculation } from '../../vocabulary/symbolTexts'
-import type { Span } from './barRanges'
+import type { BarRange } from './barRanges'
 
 export interface PlannedPrices {
   readonly entry: number
@@ -12,55 +15,65 @@ export interface PlannedPrices {
 export interface RiskOptions {
   acountSize: number | string
   risk: number | string
-  /** 1 percent of the account, 2 an amount. */
+  /** 1: `risk` is a percentage of the account. 2: `risk` is an amount of money. */
   riskMode: number
 }
 
-/** What a symbol's record tells of its contract. */
-interface Contract {
+/** The contract terms of a symbol. */
+interface ContractTerms {
   calculation?: number
   contractSize?: number | string
   tickPrice?: number | string
   tickSize?: number | string
 }
 
-/** The lots that lose the risked amount at the stop, with two decimals. Undefined while the contract isn't known. */
-export function lotsFor(
+/**
+ * Returns the number of lots that lose the risked amount at the stop price, with two decimals. Undefined while the
+ * contract terms aren't known.
+ */
+export function calculateLots(
   { acountSize, risk, riskMode }: RiskOptions,
   { entry, stop }: PlannedPrices,
-  { calculation, contractSize, tickPrice, tickSize }: Contract,
+  { calculation, contractSize, tickPrice, tickSize }: ContractTerms,
 ): string | undefined {
   if (stop === entry) return '0.00'
-  const amount = riskMode === 1 ? (Number(acountSize) * Number(risk)) / 100 : Number(risk)
-  const isFuture = calculation === webchart_stop_calculation.futuresMode
-  const unit = isFuture ? Number(tickPrice) / Number(tickSize) : Number(contractSize)
-  const lots = amount / Math.abs(stop - entry) / unit
+  const riskedAmount = riskMode === 1 ? (Number(acountSize) * Number(risk)) / 100 : Number(risk)
+  const isFutures = calculation === webchart_stop_calculation.futuresMode
+  // The amount that one lot gains or loses if the price changes by 1.
+  const lotValue = isFutures ? Number(tickPrice) / Number(tickSize) : Number(contractSize)
+  const lots = riskedAmount / Math.abs(stop - entry) / lotValue
   return Number.isFinite(lots) ? lots.toFixed(2) : undefined
 }
 
-/** Indices of bars. An open trade ends at the newest bar of the plan. */
+/**
+ * The course of a planned trade, from the bar of the entry to the bar of the exit. Both are indices. If the trade is
+ * still open, `to` is the newest bar of the plan.
+ */
 export interface Trade {
   readonly from: number
   readonly to: number
   readonly end: 'target' | 'stop' | 'open'
 }
 
-/** Walks through the bars as time did. Undefined when none has touched the entry. */
-export function replayTrade(
+/**
+ * Checks the bars of a range from the oldest to the newest, and returns the trade that the plan would have led to.
+ * Undefined if no bar has touched the entry price.
+ */
+export function simulateTrade(
   bars: readonly KLinePoint[],
-  { newest, oldest }: Span,
+  { newest, oldest }: BarRange,
   entry: number,
   target: number,
   stop: number,
 ): Trade | undefined {
-  let from: number | undefined
+  let entryIndex: number | undefined
   for (let i = oldest; i >= newest; i--) {
-    const touches = (price: number) => bars[i].l <= price && price <= bars[i].h
-    if (from === undefined && touches(entry)) from = i
-    if (from === undefined) continue
-    // Nobody knows what a bar touched first: the plan is given the benefit of the doubt.
-    if (touches(target)) return { from, to: i, end: 'target' }
-    if (touches(stop)) return { from, to: i, end: 'stop' }
+    const barTouches = (price: number) => bars[i].l <= price && price <= bars[i].h
+    if (entryIndex === undefined && barTouches(entry)) entryIndex = i
+    if (entryIndex === undefined) continue
+    // If a bar touches both prices, nobody knows which came first. The target then counts as reached.
+    if (barTouches(target)) return { from: entryIndex, to: i, end: 'target' }
+    if (barTouches(stop)) return { from: entryIndex, to: i, end: 'stop' }
   }
-  return from === undefined ? undefined : { from, to: newest, end: 'open' }
+  return entryIndex === undefined ? undefined : { from: entryIndex, to: newest, end: 'open' }
 }

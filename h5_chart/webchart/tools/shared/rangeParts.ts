@@ -1,4 +1,4 @@
-/** What ranges and the measure share: the arrows between two times and two prices, and the lines of their labels. */
+/** Paints the arrows and creates the label texts that the range tools and the measure have in common. */
 import type { HitSegment } from '../../paint/hit'
 import { drawOpenArrow } from '../../paint/primitives'
 import type { ChartObject, Point } from '../../state/records'
@@ -12,40 +12,43 @@ export interface LabelOptions {
   labelFillColor: string
 }
 
-export const levelAt = (y: number, from: number, to: number): HitSegment => [
+export const horizontalSegment = (y: number, from: number, to: number): HitSegment => [
   { x: from, y },
   { x: to, y },
 ]
-export const uprightAt = (x: number, from: number, to: number): HitSegment => [
+export const verticalSegment = (x: number, from: number, to: number): HitSegment => [
   { x, y: from },
   { x, y: to },
 ]
 
-/** Half way between the prices of two points, and half way between their times. */
-export const wayInTime = (p1: Point, p2: Point): HitSegment => levelAt(Math.round((p1.y + p2.y) / 2), p1.x, p2.x)
-export const wayInPrice = (p1: Point, p2: Point): HitSegment => uprightAt(Math.round((p1.x + p2.x) / 2), p1.y, p2.y)
+/** Returns the horizontal segment of the arrow between two times, at the middle price. */
+export const timeArrow = (p1: Point, p2: Point): HitSegment =>
+  horizontalSegment(Math.round((p1.y + p2.y) / 2), p1.x, p2.x)
+/** Returns the vertical segment of the arrow between two prices, at the middle time. */
+export const priceArrow = (p1: Point, p2: Point): HitSegment =>
+  verticalSegment(Math.round((p1.x + p2.x) / 2), p1.y, p2.y)
 
-/** px; a shorter way has no room for an arrow head. */
-const arrowRoom = 30
+/** Only segments longer than this, in px, get an arrow head. */
+const minArrowLength = 30
 
-export function paintWays(
+export function paintArrows(
   ctx: CanvasRenderingContext2D,
   drawing: ChartObject,
-  ways: readonly HitSegment[],
+  segments: readonly HitSegment[],
   arrowWidth?: number,
 ): void {
-  strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.SOLID }, ways)
-  for (const [from, to] of ways) {
+  strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.SOLID }, segments)
+  for (const [from, to] of segments) {
     const length = Math.abs(to.x - from.x) + Math.abs(to.y - from.y)
-    if (length > arrowRoom) drawOpenArrow(ctx, { ...drawing, arrowWidth }, from, to)
+    if (length > minArrowLength) drawOpenArrow(ctx, { ...drawing, arrowWidth }, from, to)
   }
 }
 
-export const priceText = ({ priceDiff, percent, points }: PointStatistics): string =>
+export const priceRangeText = ({ priceDiff, percent, points }: PointStatistics): string =>
   `${priceDiff} (${percent}) ${points}`
 
-/** Bars and time, and below them the volume if anything was traded. */
-export function timeTexts({ bars, timeStr, valSum }: PointStatistics, joint: string): string[] {
-  const way = translate('kLineCount', { x: bars }) + joint + timeStr
-  return valSum ? [way, valSum] : [way]
+/** Returns the number of bars with the duration, and as a second text the volume, if anything was traded. */
+export function timeRangeTexts({ bars, timeStr, valSum }: PointStatistics, separator: string): string[] {
+  const barsAndDuration = translate('kLineCount', { x: bars }) + separator + timeStr
+  return valSum ? [barsAndDuration, valSum] : [barsAndDuration]
 }

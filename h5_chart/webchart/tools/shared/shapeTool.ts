@@ -1,10 +1,11 @@
 /**
- * What the shapes share: an outline with or without a fill, handles while the shape is in hand, and an eraser that also takes
- * the filled inside. A shape tells where its outline runs; its file registers what `figureTool` makes of it.
+ * Creates the drawing tools for shapes, such as rectangles and ellipses. A shape has an outline, an optional fill, and
+ * handles while it is selected. The file of each shape only describes where its outline and its handles are, and
+ * registers the tool that `createShapeTool` returns.
  */
 import type { DrawTool } from '../../objects/kinds'
 import { changeOnePoint } from '../../paint/dragStep'
-import { isTaken } from '../../paint/hit'
+import { hitTestObject } from '../../paint/hit'
 import { setContext } from '../../paint/lineStyle'
 import { _draw_single_inflection_point } from '../../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
@@ -13,66 +14,70 @@ import { setPen } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
-interface FigureOptions {
+interface ShapeOptions {
   showBg: boolean
   fillColor: string
 }
 
-interface Figure {
+interface ShapeGeometry {
   readonly outline: Path2D
-  /** In the order in which a finger finds them; `edit_status` holds the index. */
+  /** The handles, in the order of the hit test. `edit_status` contains the index of the dragged handle. */
   readonly handles: readonly Point[]
-  /** Whether a finger at a place takes the figure by its outline. */
+  /** Whether a touch at this position hits the outline. */
   isOnOutline(x: number, y: number): boolean
 }
 
-type FigureDrawing = Drawing<FigureOptions>
+type ShapeDrawing = Drawing<ShapeOptions>
 
-/** Moves what `edit_status` names; `x` and `y` are the finger's place. */
-type Drag = (drawing: Drawing, panel: _PanelParam, xOffset: number, yOffset: number, x: number, y: number) => void
+/** Moves the part of a drawing that `edit_status` names by one step of a drag. `x` and `y` are the touch point. */
+type DragStep = (drawing: Drawing, panel: _PanelParam, xOffset: number, yOffset: number, x: number, y: number) => void
 
-interface FigureKind {
-  figureOf(drawing: FigureDrawing): Figure
-  /** Without one, handles are the points, and the magnet may attract them. */
-  drag?: Drag
-  /** Without one, the outline comes first and the fill lies on it. */
-  paint?(ctx: Context, drawing: FigureDrawing, outline: Path2D): void
-  /** The handles after these are squares. */
-  roundHandles?: number
+interface ShapeDefinition {
+  geometryOf(drawing: ShapeDrawing): ShapeGeometry
+  /**
+   * Drags the shape or one of its handles. Default: each handle is a point of the drawing, and the
+   * magnet can snap it to a price.
+   */
+  drag?: DragStep
+  /** Paints the shape. Default: the outline, and then the fill on top of it. */
+  paint?(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void
+  /** The number of round handles. All handles after them are square. Default: all are round. */
+  roundHandleCount?: number
 }
 
-export function figureTool({
-  figureOf,
+export function createShapeTool({
+  geometryOf,
   drag,
   paint = strokeAndFill,
-  roundHandles = Number.POSITIVE_INFINITY,
-}: FigureKind): DrawTool<FigureOptions> {
-  const draw: DrawTool<FigureOptions>['draw'] = (ctx, drawing) => {
-    const { outline, handles } = figureOf(drawing)
+  roundHandleCount = Number.POSITIVE_INFINITY,
+}: ShapeDefinition): DrawTool<ShapeOptions> {
+  const draw: DrawTool<ShapeOptions>['draw'] = (ctx, drawing) => {
+    const { outline, handles } = geometryOf(drawing)
     paint(ctx, drawing, outline)
     if (!drawing.points[0].ing) return
-    for (const [i, { x, y }] of handles.entries()) _draw_single_inflection_point(ctx, drawing, x, y, i >= roundHandles)
+    for (const [i, { x, y }] of handles.entries())
+      _draw_single_inflection_point(ctx, drawing, x, y, i >= roundHandleCount)
   }
-  const isMouseIn = (x: number, y: number, drawing: FigureDrawing): boolean => {
-    const { handles, isOnOutline } = figureOf(drawing)
-    return isTaken(x, y, drawing, handles, () => isOnOutline(x, y))
+  const isMouseIn = (x: number, y: number, drawing: ShapeDrawing): boolean => {
+    const { handles, isOnOutline } = geometryOf(drawing)
+    return hitTestObject(x, y, drawing, handles, () => isOnOutline(x, y))
   }
   return {
     draw,
     bounds: boundsOfShape,
     drawInEditMode:
       drag &&
-      ((ctx, drawing, panel, ...step) => {
-        drag(drawing, panel, ...step)
+      ((ctx, drawing, panel, ...stepArgs) => {
+        drag(drawing, panel, ...stepArgs)
         draw(ctx, drawing, panel)
       }),
     isMouseIn,
     isEraserIn: (x, y, drawing) =>
-      isMouseIn(x, y, drawing) || (drawing.showBg && isInside(x, y, figureOf(drawing).outline)),
+      isMouseIn(x, y, drawing) || (drawing.showBg && isInside(x, y, geometryOf(drawing).outline)),
   }
 }
 
-export function strokeAndFill(ctx: Context, drawing: FigureDrawing, outline: Path2D): void {
+export function strokeAndFill(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void {
   setPen(ctx, drawing)
   ctx.stroke(outline)
   if (!drawing.showBg) return
@@ -80,9 +85,9 @@ export function strokeAndFill(ctx: Context, drawing: FigureDrawing, outline: Pat
   ctx.fill(outline)
 }
 
-/** Only asked about paths; nothing is ever painted on it. */
-const asked = document.createElement('canvas').getContext('2d')
-const isInside = (x: number, y: number, outline: Path2D): boolean => asked?.isPointInPath(outline, x, y) ?? false
+/** Used for hit tests of paths. Nothing is painted on this canvas. */
+const hitTestCtx = document.createElement('canvas').getContext('2d')
+const isInside = (x: number, y: number, outline: Path2D): boolean => hitTestCtx?.isPointInPath(outline, x, y) ?? false
 
 export function pathThrough(points: readonly Point[], isClosed = true): Path2D {
   const path = new Path2D()
@@ -91,39 +96,46 @@ export function pathThrough(points: readonly Point[], isClosed = true): Path2D {
   return path
 }
 
-/** While its third point is missing, a figure is the line between the others. */
-export const unfinished = (points: readonly Point[]): Figure => ({
+/** Returns the geometry of a shape whose third point isn't placed yet: a line through its points. */
+export const unfinishedShape = (points: readonly Point[]): ShapeGeometry => ({
   outline: pathThrough(points, false),
   handles: points,
   isOnOutline: () => false,
 })
 
-/** A step of length 1 across the line through two points, to the right. Points that lie on each other count as upright. */
-export function stepAcross(p: Point, q: Point): Point {
+/**
+ * Returns the vector of length 1 that is perpendicular to the line through two points. It points to the right, or
+ * straight up or down if the line is horizontal. Two identical points count as a vertical line.
+ */
+export function unitNormal(p: Point, q: Point): Point {
   const [dx, dy] = [q.x - p.x, q.y - p.y]
   const length = Math.hypot(dx, dy)
   if (dx === 0) return { x: 1, y: 0 }
   return dy < 0 ? { x: -dy / length, y: dx / length } : { x: dy / length, y: -dx / length }
 }
 
-/** How far a point lies from the line through two others, in the direction of `stepAcross`. */
-export function distanceAcross(p: Point, q: Point, point: Point): number {
-  const step = stepAcross(p, q)
-  return (point.x - p.x) * step.x + (point.y - p.y) * step.y
+/**
+ * Returns the distance of a point from the line through `p` and `q`. It is positive on the side to which `unitNormal`
+ * points, and negative on the other.
+ */
+export function signedDistanceFromLine(p: Point, q: Point, point: Point): number {
+  const normal = unitNormal(p, q)
+  return (point.x - p.x) * normal.x + (point.y - p.y) * normal.y
 }
 
 /**
- * The drag of a figure that stands on the line between its first two points and reaches as far to either side as the third
- * is away. Those two follow the finger without the magnet; every other handle brings the third to the finger.
+ * Drags a shape whose axis is the line between its first two points, and whose third point sets how far it extends to
+ * both sides of the axis. The handles of the first two points follow the drag without the magnet. Any other handle
+ * moves the third point to the touch point.
  */
-export const dragByAxis: Drag = ({ edit_status: held, points }, panel, xOffset, yOffset, x, y) => {
-  if (held === 'move') {
+export const dragAxisOrWidth: DragStep = ({ edit_status: handle, points }, panel, xOffset, yOffset, x, y) => {
+  if (handle === 'move') {
     for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
-  } else if (Number(held) < 2) {
-    changeOnePoint(points[Number(held)], panel, xOffset, yOffset)
+  } else if (Number(handle) < 2) {
+    changeOnePoint(points[Number(handle)], panel, xOffset, yOffset)
   } else if (xOffset !== 0 || yOffset !== 0) {
-    // A finger that has only come down changes nothing yet.
-    const third = Object.assign(points[2], { x, y, xEditing: x, yEditing: y })
-    changeOnePoint(third, panel, 0, 0)
+    // A touch that hasn't moved yet must not change the shape.
+    const thirdPoint = Object.assign(points[2], { x, y, xEditing: x, yEditing: y })
+    changeOnePoint(thirdPoint, panel, 0, 0)
   }
 }

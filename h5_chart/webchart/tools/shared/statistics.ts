@@ -1,33 +1,38 @@
 /**
- * What lies between the two points of a drawing: the change in price, bars, time, volume, and the line's length and
- * direction on the screen. Trend lines, ranges, measures and forecasts show parts of it.
+ * Measures what lies between the two points of a drawing: the price change, bars, time and volume, and the length and
+ * angle of the line on the screen. Used by trend lines, ranges, the measure and forecasts.
  */
 import { getValueByY } from '../../axes/priceScale'
 import { webChart_getTimeStampByXInPanel } from '../../axes/viewport'
 import { webChart_GetMainPanelByPanel } from '../../state/lookups'
 import type { _PanelParam, ChartObject, Point } from '../../state/records'
-import { shownTime } from '../../time/axisText'
+import { displayedTime } from '../../time/axisText'
 import { DAY, HOUR, MINUTE } from '../../time/lengths'
 import { getPeriodDate } from '../../time/periodCodes'
 import { peiodUnitType } from '../../vocabulary/enumerations'
 import { page } from '../../vocabulary/page'
-import { rememberBySpan, spanBetween } from './barRanges'
+import { barRangeBetween, cacheByBarRange } from './barRanges'
 
 export interface PointStatistics {
-  /** Prices and their difference, with the panel's decimals. */
+  /** The prices at both points and the difference between them, with the panel's decimals. */
   sPrice: string
   ePrice: string
   priceDiff: string
   percent: string
+  /** The price difference in units of the last decimal. */
   points: number
+  /** The number of bars between the points. */
   bars: number
-  /** The times by which the user calls the two bars, ms. */
+  /** The times of both points in ms, as the time axis shows them. */
   sTime: number
   eTime: number
   timeStr: string
   distance: string
   angle: number
-  /** On demand only; 0 when nothing was traded, absent without bars. */
+  /**
+   * The volume between the points. Computed only with `needVol`, because it takes a pass over the bars. 0 if nothing
+   * was traded, undefined without bars.
+   */
   valSum?: string | 0
 }
 
@@ -36,31 +41,34 @@ export const translate = (key: string, params?: Readonly<Record<string, unknown>
 
 export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { needVol = false } = {}): PointStatistics {
   const [start, end] = drawing.points
-  const span = needVol && spanBetween(start, end, panelParam)
+  const barRange = needVol && barRangeBetween(start, end, panelParam)
   const { precision } = panelParam.y_axis
   const [sPrice, ePrice] = [start, end].map(({ y }) => getValueByY(y, panelParam))
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)
-  const [sTime, eTime] = [start, end].map(({ x }) => shownTime(webChart_getTimeStampByXInPanel(x, panelParam)))
+  const [sTime, eTime] = [start, end].map(({ x }) => displayedTime(webChart_getTimeStampByXInPanel(x, panelParam)))
   const period = webChart_GetMainPanelByPanel(panelParam)?.period ?? panelParam.period
   const length = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
   return {
     sPrice,
     ePrice,
     priceDiff,
-    percent: percentOf(Number(priceDiff), Number(sPrice)),
+    percent: percentText(Number(priceDiff), Number(sPrice)),
     points: Math.round(Number(priceDiff) * 10 ** precision),
-    // Points stand in the middle of their slots, up to what binary fractions lose.
+    // Points are in the centre of their slots, apart from rounding errors.
     bars: Math.trunc(Math.abs(end.x - start.x) / panelParam.wItem + 1e-9),
     sTime,
     eTime,
-    timeStr: timeSpanText(Math.abs(eTime - sTime), getPeriodDate(period).type >= peiodUnitType.day),
+    timeStr: durationText(Math.abs(eTime - sTime), getPeriodDate(period).type >= peiodUnitType.day),
     distance: `${translate('distance')}: ${length}px`,
     angle: angleBetween(start, end),
-    valSum: span ? volumeText(volumeOf(drawing, panelParam, span)) : undefined,
+    valSum: barRange ? volumeText(volumeOf(drawing, panelParam, barRange)) : undefined,
   }
 }
 
-/** As hosts know it, with the canvas on which the drawing stands: its points count within its panel on any. */
+/**
+ * Returns the same as `statisticsOf`, with the parameters that hosts know. The canvas doesn't matter, because the
+ * points are in panel pixels on any canvas.
+ */
 export const getInfoByPoints = (
   _ctx: unknown,
   drawing: ChartObject,
@@ -68,15 +76,18 @@ export const getInfoByPoints = (
   options?: { needVol?: boolean },
 ): PointStatistics => statisticsOf(drawing, panel, options)
 
-/** Indicators in panels of their own may start at 0, of which nothing is a percentage. */
-export const percentOf = (difference: number, start: number): string =>
+/**
+ * Returns a difference as a percentage of the start value, or "N/A" if the start value is 0, as
+ * it can be in sub-panels.
+ */
+export const percentText = (difference: number, start: number): string =>
   start === 0 ? 'N/A' : `${((difference / start) * 100).toFixed(2)}%`
 
-/** Days, hours and minutes. Between bars of a day and longer the clock doesn't count: the span is rounded to days. */
-export function timeSpanText(span: number, inWholeDays: boolean): string {
+/** Returns a duration as days, hours and minutes, or rounded to days for periods of a day and longer. */
+export function durationText(duration: number, inWholeDays: boolean): string {
   const [days, hours, minutes] = inWholeDays
-    ? [Math.round(span / DAY), 0, 0]
-    : [Math.floor(span / DAY), Math.floor((span % DAY) / HOUR), Math.floor((span % HOUR) / MINUTE)]
+    ? [Math.round(duration / DAY), 0, 0]
+    : [Math.floor(duration / DAY), Math.floor((duration % DAY) / HOUR), Math.floor((duration % HOUR) / MINUTE)]
   return [
     days && `${translate('day', { x: days })} `,
     hours && `${translate('hour', { x: hours })} `,
@@ -86,26 +97,27 @@ export function timeSpanText(span: number, inWholeDays: boolean): string {
     .join('')
 }
 
-/** The direction from one point to another in degrees: 0 to the right, 90 up the screen, -90 down. */
+/** Returns the direction from one point to another in degrees: 0 is to the right, 90 is up, and -90 is down. */
 export function angleBetween(start: Point, end: Point): number {
   const degrees = (Math.atan2(start.y - end.y, end.x - start.x) * 180) / Math.PI
   return Number(degrees.toFixed(2)) || 0
 }
 
-const volumeOf = rememberBySpan((bars, { newest, oldest }) => {
+const volumeOf = cacheByBarRange((bars, { newest, oldest }) => {
   let sum = 0
   for (let i = newest; i <= oldest; i++) sum += bars[i].v || 0
   return sum
 })
 
-const volumeUnits: readonly (readonly [from: number, unit: string])[] = [
+const volumeUnits: readonly (readonly [minVolume: number, unit: string])[] = [
   [1e9, 'B'],
   [1e6, 'M'],
   [1e3, 'K'],
 ]
 
+/** Returns a volume with its unit, such as "Vol 1.50K". */
 export function volumeText(sum: number): string | 0 {
   if (sum <= 0) return 0
-  const [size, unit] = volumeUnits.find(([from]) => sum >= from) ?? [1, '']
-  return `Vol ${(sum / size).toFixed(2)}${unit}`
+  const [unitSize, unit] = volumeUnits.find(([minVolume]) => sum >= minVolume) ?? [1, '']
+  return `Vol ${(sum / unitSize).toFixed(2)}${unit}`
 }

@@ -1,4 +1,4 @@
-/** Strokes and fills in the style of a drawing or of one of its levels. */
+/** Paints lines, curves and filled bands in the style of a drawing or of one of its levels. */
 import { colorFrom16toRgba } from '../../paint/colours'
 import { crispPen } from '../../paint/crispLines'
 import type { HitSegment } from '../../paint/hit'
@@ -11,7 +11,10 @@ export { fillBetween, setPen, strokePath } from '../../paint/paths'
 
 type Context = CanvasRenderingContext2D
 
-/** Level and upright lines cover whole device pixels, so that they are as sharp as the chart's own. */
+/**
+ * Paints segments. Horizontal and vertical ones cover whole device pixels, so that they are as sharp
+ * as the chart's own lines.
+ */
 export function strokeSegments(ctx: Context, style: LineStyle, segments: readonly HitSegment[]): void {
   const { lineColor, lineStyle, lineWidth } = style
   setContext(ctx, { strokeStyle: lineColor ?? '' })
@@ -21,8 +24,8 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
     if (x1 === x2 || y1 === y2) {
       const pen = crispPen(ctx, width)
       width = pen.lineWidth
-      if (x1 === x2) x1 = x2 = pen.at(x1)
-      else y1 = y2 = pen.at(y1)
+      if (x1 === x2) x1 = x2 = pen.lineCentre(x1)
+      else y1 = y2 = pen.lineCentre(y1)
     }
     setContext(ctx, { lineWidth: width })
     setLineStyle(ctx, lineStyle, width)
@@ -33,10 +36,11 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
   }
 }
 
-/** The segments between neighbouring points. */
-export const legsOf = (points: readonly Point[]): HitSegment[] => points.slice(1).map((to, i) => [points[i], to])
+/** Returns the segments that connect neighbouring points. */
+export const polylineSegments = (points: readonly Point[]): HitSegment[] =>
+  points.slice(1).map((to, i) => [points[i], to])
 
-/** Strokes what `trace` adds to the path. */
+/** Strokes the path that `trace` adds to the canvas. */
 export function strokeCurve(ctx: Context, style: LineStyle, trace: () => void): void {
   setPen(ctx, style)
   ctx.beginPath()
@@ -44,22 +48,28 @@ export function strokeCurve(ctx: Context, style: LineStyle, trace: () => void): 
   ctx.stroke()
 }
 
-/** Some tools store an opacity as a fraction, others in percent. */
-export const alphaOf = (opacity: number): number => (opacity > 1 ? opacity / 100 : opacity)
+/** Converts an opacity to a fraction from 0 to 1. Some tools store it as a fraction, others in percent. */
+export const opacityFraction = (opacity: number): number => (opacity > 1 ? opacity / 100 : opacity)
 
-/** A band between two levels, in a level's colour at an alpha of 0 to 1. */
+/**
+ * Fills the band between two lines, or the area within a single line, in the colour of a level. `alpha`
+ * is a fraction from 0 to 1.
+ */
 export function fillBand(
   ctx: Context,
   { lineColor }: LineStyle,
   alpha: number,
   line: readonly Point[],
-  other: readonly Point[] = [],
+  otherLine: readonly Point[] = [],
 ): void {
   const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
-  if (colour) fillBetween(ctx, colour, line, other)
+  if (colour) fillBetween(ctx, colour, line, otherLine)
 }
 
-/** The same for what `trace` adds to the path. Where two shapes overlap, it stays clear. */
+/**
+ * Fills the path that `trace` adds to the canvas, in the colour of a level. Areas where two parts of the
+ * path overlap stay empty.
+ */
 export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number, trace: () => void): void {
   const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
   if (!colour) return

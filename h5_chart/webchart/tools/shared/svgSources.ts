@@ -1,5 +1,7 @@
-/** Every emoji and sticker as text, by its file; only pages that run from local files load this. */
-export const pictureTexts = import.meta.glob<string>('../../chartEmoji/*.svg', {
+/**
+ * The SVG source of each emoji and sticker, by the path of its file. Loaded only by pages that run from local files.
+ */
+export const svgSources = import.meta.glob<string>('../../chartEmoji/*.svg', {
   query: '?raw',
   import: 'default',
   eager: true,

@@ -1,9 +1,12 @@
-/** What drawings with a text share: the words that they show, the look of their box, and a place on the screen. */
+/**
+ * Shared parts of the drawings with a text: which text they show, the style and position of their box, and
+ * their hit tests and drags.
+ */
 import type { Bounds, DrawTool } from '../../objects/kinds'
 import { placeholderColour } from '../../paint/colours'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
 import { plotArea } from '../../paint/geometry'
-import { type HitShape, isOnShape, isTaken } from '../../paint/hit'
+import { type HitShape, hitTestObject, isOnShape } from '../../paint/hit'
 import { setContext } from '../../paint/lineStyle'
 import type { TextStyle } from '../../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
@@ -12,57 +15,71 @@ import { boundsAround } from './bounds'
 
 type Context = CanvasRenderingContext2D
 
-/** A text in a box of its own. */
-export interface BoxedText extends TextStyle {
+/** Options of a text in a box. */
+export interface TextBoxOptions extends TextStyle {
   showBg: boolean
   fillColor: string
-  /** top left, top right, bottom right, bottom left */
+  /** The radii of the top left, top right, bottom right and bottom left corner. */
   borderRadiusList?: number[]
 }
 
-export interface TextOptions extends BoxedText {
+export interface TextOptions extends TextBoxOptions {
   value: string
-  /** Catalog key of what stands there as long as nothing is written. */
+  /** Key of the placeholder, which is shown while the text is empty. */
   placeHolder: string
   isEditing?: boolean
 }
 
-export const hintOf = ({ placeHolder }: Pick<TextOptions, 'placeHolder'>): string => page.t?.(placeHolder) ?? ''
+export const placeholderOf = ({ placeHolder }: Pick<TextOptions, 'placeHolder'>): string => page.t?.(placeHolder) ?? ''
 
-/** A text that shows nothing gives way to its placeholder, once it is written. */
-export function shownText(drawing: TextOptions): { text: string; colour: string | undefined } {
+/**
+ * Returns the text that a drawing shows, and its colour. The placeholder replaces an empty text, and outside the text
+ * editor also a text that consists of spaces.
+ */
+export function displayedText(drawing: TextOptions): { text: string; colour: string | undefined } {
   const { value, textColor, isEditing } = drawing
-  const hasText = isEditing ? value : value.trim()
-  return hasText ? { text: value, colour: textColor } : { text: hintOf(drawing), colour: placeholderColour(textColor) }
+  const visibleText = isEditing ? value : value.trim()
+  return visibleText
+    ? { text: value, colour: textColor }
+    : { text: placeholderOf(drawing), colour: placeholderColour(textColor) }
 }
 
-/** Letters of a placeholder. */
-const hintLength = 40
+/** The maximum number of letters of a placeholder. */
+const placeholderLength = 40
 
-/** px around a text: it is no wider or higher than its letters side by side, or under each other. */
-export const textRoom = (text: string | undefined, letterSize: number): number =>
-  150 + 1.5 * (text?.trim().length || hintLength) * letterSize
+/**
+ * Returns how far in px a text can extend from its point. The text is at most as wide as all its letters side by side,
+ * and at most as high as all its letters below each other.
+ */
+export const maxTextExtent = (text: string | undefined, fontSize: number): number =>
+  150 + 1.5 * (text?.trim().length || placeholderLength) * fontSize
 
-export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, places: readonly Point[]): Bounds | undefined {
+export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, positions: readonly Point[]): Bounds | undefined {
   const { value, fontSize = 12, lineSpace = 0, fixed, isEditing } = drawing
   if (fixed || isEditing) return undefined
-  const around = textRoom(value, fontSize + lineSpace)
-  return boundsAround(places, around, around)
+  const margin = maxTextExtent(value, fontSize + lineSpace)
+  return boundsAround(positions, margin, margin)
 }
 
-/** px beside the widest box: a price axis, which grows and shrinks while the chart scrolls. A text keeps its lines then. */
-const besideText = 88
+/**
+ * Space in px that texts leave for the price axis. It is constant, because the width of the axis changes while the
+ * chart scrolls, and the line breaks of a text must not change with it.
+ */
+const reservedAxisWidth = 88
 
-/** A text's style on this chart: on a phone, a long line would never be seen as a whole. */
-export function styleOn(panel: _PanelParam, drawing: Drawing<TextOptions>): TextStyle {
-  const room = panel.width - besideText
-  return { ...drawing, maxWidth: Math.min(Number(drawing.maxWidth) || room, room) }
+/**
+ * Returns the style of a text with a maximum width that fits into the panel, so that long lines are
+ * completely visible on a phone.
+ */
+export function styleForPanel(panel: _PanelParam, drawing: Drawing<TextOptions>): TextStyle {
+  const availableWidth = panel.width - reservedAxisWidth
+  return { ...drawing, maxWidth: Math.min(Number(drawing.maxWidth) || availableWidth, availableWidth) }
 }
 
-/** Fills and strokes the path that was traced. */
+/** Fills the current path of the canvas and strokes its border, if the drawing has a background and a border. */
 export function paintBox(
   ctx: Context,
-  { showBg, fillColor, showBorder, lineColor, lineWidth }: Drawing<BoxedText>,
+  { showBg, fillColor, showBorder, lineColor, lineWidth }: Drawing<TextBoxOptions>,
 ): void {
   if (showBg) {
     setContext(ctx, { fillStyle: fillColor })
@@ -74,62 +91,75 @@ export function paintBox(
   }
 }
 
-/** px of a fixed drawing that stay in the plot when the chart gets smaller, to take hold of it. */
-const grip = 24
+/**
+ * Size in px of the part of a fixed drawing that stays in the plot when the chart gets smaller, so that the user
+ * can still drag the drawing.
+ */
+const minVisibleSize = 24
 
 /**
- * Where a drawing of one point stands: at its bar and price, or, fixed to the screen, at the pixels of the panel that it
- * was given. Those are kept as they are, for the day when the chart is as large again.
+ * Returns the position of a drawing with one point. Normally, this is the position of its bar and price. A drawing that
+ * is fixed to the screen keeps its pixels in the panel instead. While the panel is too small for these pixels, the
+ * drawing is shown at the nearest position in the plot.
  */
-export function placeOf(drawing: Drawing, panel: _PanelParam): Point {
+export function positionOf(drawing: Drawing, panel: _PanelParam): Point {
   const [point] = drawing.points
   if (!drawing.fixed) return point
   if (!drawing.absolutePoints?.length) drawing.absolutePoints = [{ x: point.x, y: point.y }]
   const [{ x, y }] = drawing.absolutePoints
   const { right, bottom } = plotArea(panel)
-  return { x: Math.min(x, right - grip), y: Math.min(y, bottom - grip) }
+  return { x: Math.min(x, right - minVisibleSize), y: Math.min(y, bottom - minVisibleSize) }
 }
 
-/** The left end of a box over `x`. Near the border it moves back into the plot, as long as `x` stays under it. */
-export function besideBorder(x: number, width: number, panel: _PanelParam): number {
-  const inPlot = Math.max(Math.min(x - width / 2, plotArea(panel).right - width), 0)
-  return Math.max(Math.min(inPlot, x), x - width)
+/**
+ * Returns the left edge of a box that is centred on x. Near the border of the plot, the box is moved inwards, at most
+ * until one of its edges is at x.
+ */
+export function leftEdgeInPlot(x: number, width: number, panel: _PanelParam): number {
+  const leftInPlot = Math.max(Math.min(x - width / 2, plotArea(panel).right - width), 0)
+  return Math.max(Math.min(leftInPlot, x), x - width)
 }
 
-const isOnBody = (x: number, y: number, shapes: readonly unknown[]): boolean =>
+const isOnAnyShape = (x: number, y: number, shapes: readonly unknown[]): boolean =>
   shapes.some((shape) => isOnShape(x, y, shape as HitShape))
 
-/** For drawings that are moved as a whole and have no handle to take. */
-export const isBodyTaken: DrawTool['isMouseIn'] = (x, y, drawing) =>
-  isTaken(x, y, drawing, [], () => isOnBody(x, y, drawing.assistSelect))
+/** Hit test of drawings that are only moved as a whole, and have no handle at their point. */
+export const hitTestBody: DrawTool['isMouseIn'] = (x, y, drawing) =>
+  hitTestObject(x, y, drawing, [], () => isOnAnyShape(x, y, drawing.assistSelect))
 
-/** One fixed to the screen goes with the finger by single pixels, any other by bars. */
-export function movePlaced(tool: Pick<DrawTool, 'draw'>): DrawTool['drawInEditMode'] {
+/**
+ * Creates the function that drags a text drawing. A drawing that is fixed to the screen moves by single pixels,
+ * any other by whole slots.
+ */
+export function createDragFunction(tool: Pick<DrawTool, 'draw'>): DrawTool['drawInEditMode'] {
   return (ctx, drawing, panel, xOffset, yOffset) => {
-    const isMoved = xOffset !== 0 || yOffset !== 0
-    if (drawing.fixed && isMoved) {
-      const { x, y } = placeOf(drawing, panel)
+    const hasMoved = xOffset !== 0 || yOffset !== 0
+    if (drawing.fixed && hasMoved) {
+      const { x, y } = positionOf(drawing, panel)
       drawing.absolutePoints = [{ x: x + xOffset, y: y + yOffset }]
     }
-    editGraph(ctx, drawing, panel, xOffset, yOffset, (...paint) => tool.draw(...paint))
+    editGraph(ctx, drawing, panel, xOffset, yOffset, (...args) => tool.draw(...args))
   }
 }
 
-/** For drawings whose second point carries a box, the first shape that they record: a finger on the box moves it alone. */
-export function takenByBox(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'isMouseIn' | 'drawInEditMode'> {
+/**
+ * Returns the hit test and the drag function for drawings whose second point has a text box. A drag of the box only
+ * moves this point. The drawing must record the box as its first hit shape.
+ */
+export function boxDragMethods(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'isMouseIn' | 'drawInEditMode'> {
   return {
     isMouseIn(x, y, drawing) {
       const { assistSelect, points } = drawing
-      if (!isTaken(x, y, drawing, points, () => isOnBody(x, y, assistSelect))) return false
-      if (drawing.edit_status === 'move' && isOnBody(x, y, assistSelect.slice(0, 1))) drawing.edit_status = 1
+      if (!hitTestObject(x, y, drawing, points, () => isOnAnyShape(x, y, assistSelect))) return false
+      if (drawing.edit_status === 'move' && isOnAnyShape(x, y, assistSelect.slice(0, 1))) drawing.edit_status = 1
       return true
     },
     drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
       if (drawing.edit_status !== 1) {
-        editGraph(ctx, drawing, panel, xOffset, yOffset, (...paint) => tool.draw(...paint))
+        editGraph(ctx, drawing, panel, xOffset, yOffset, (...args) => tool.draw(...args))
         return
       }
-      // Prices attract only what points at them.
+      // Without the magnet, because the box doesn't mark a price.
       changeOnePoint(drawing.points[1], panel, xOffset, yOffset)
       tool.draw(ctx, drawing, panel)
     },

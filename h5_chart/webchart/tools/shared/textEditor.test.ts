@@ -20,14 +20,14 @@ import '../all'
 import { removeEditText } from './textEditor'
 
 let panel: _PanelParam
-const app = vi.fn<MsgHandler>()
+const handleMessage = vi.fn<MsgHandler>()
 const nextTask = () => new Promise((done) => setTimeout(done))
 const findField = () => document.querySelector<HTMLTextAreaElement>('.edit-div-layer')
-const timesSaved = () => app.mock.calls.filter(([type]) => type === webChart_msgType.TOOL_DRAW_CUD).length
+const saveCount = () => handleMessage.mock.calls.filter(([type]) => type === webChart_msgType.TOOL_DRAW_CUD).length
 
 beforeAll(() => {
   startChartPage()
-  webChart_registerMsgHandler('test', app)
+  webChart_registerMsgHandler('test', handleMessage)
   vi.spyOn(console, 'log').mockImplementation(() => {})
   page.t = (key) => (key === 'chart.type_text' ? 'Text' : key)
 })
@@ -43,8 +43,8 @@ afterEach(() => {
   Object.assign(engine, { _curDrawingObj: null, _prevClickedDrawObjName: null, _prev_selected_drawobj: null })
 })
 
-/** Places a text and gives the open field. */
-function begin(type: number = T.TEXT, x = 100, y = 100): { drawing: DrawObj; field: HTMLTextAreaElement } {
+/** Adds a drawing with a text by taps, and returns the drawing and the open text field. */
+function addText(type: number = T.TEXT, x = 100, y = 100): { drawing: DrawObj; field: HTMLTextAreaElement } {
   webChart_SetCurrentToolType(type)
   tapAt(x, y)
   if (type === T.CALLOUT) tapAt(x + 60, y + 60)
@@ -58,27 +58,30 @@ test.each([
     webChart_DrawObjStatus.be_selected,
     () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })),
   ],
-  ['a keyboard that is put away', webChart_DrawObjStatus.be_selected, () => findField()!.blur()],
-])('%s ends the writing, which is saved once and is no step of its own to undo', async (_name, status, end) => {
-  const { drawing, field } = begin()
-  expect(document.activeElement).toBe(field)
-  await userEvent.type(field, 'Held twice')
-  await nextTask()
-  expect(timesSaved()).toBeGreaterThan(1)
-  app.mockClear()
-  end()
-  removeEditText()
-  await nextTask()
-  expect([findField(), timesSaved()]).toEqual([null, 1])
-  expect(drawing).toMatchObject({ value: 'Held twice', isEditing: false, status })
-  webchart_history_center.cancel('main')
-  expect(_drawObjArray).not.toContain(drawing)
-  webchart_history_center.redo('main')
-  expect(_drawObjArray.at(-1)).toMatchObject({ type: T.TEXT, value: 'Held twice' })
-})
+  ['closing the keyboard', webChart_DrawObjStatus.be_selected, () => findField()!.blur()],
+])(
+  'the text editor is closed by %s, and the text is saved once, without an undo step of its own',
+  async (_name, status, closeEditor) => {
+    const { drawing, field } = addText()
+    expect(document.activeElement).toBe(field)
+    await userEvent.type(field, 'Held twice')
+    await nextTask()
+    expect(saveCount()).toBeGreaterThan(1)
+    handleMessage.mockClear()
+    closeEditor()
+    removeEditText()
+    await nextTask()
+    expect([findField(), saveCount()]).toEqual([null, 1])
+    expect(drawing).toMatchObject({ value: 'Held twice', isEditing: false, status })
+    webchart_history_center.cancel('main')
+    expect(_drawObjArray).not.toContain(drawing)
+    webchart_history_center.redo('main')
+    expect(_drawObjArray.at(-1)).toMatchObject({ type: T.TEXT, value: 'Held twice' })
+  },
+)
 
-test('a second tap opens the text again, with the caret behind it', async () => {
-  const { drawing, field } = begin()
+test('a tap on a selected text opens the text editor again, with the caret at the end', async () => {
+  const { drawing, field } = addText()
   await userEvent.type(field, 'Held')
   tapAt(250, 200)
   const { x, y } = drawing.points[0]
@@ -86,7 +89,7 @@ test('a second tap opens the text again, with the caret behind it', async () => 
   expect(findField()).toBeNull()
   tapAt(x + 20, y + 10)
   expect(findField()).toMatchObject({ value: 'Held', selectionStart: 4 })
-  // A finger in the field neither closes it nor takes the drawing.
+  // A touch in the text field neither closes the field nor drags the drawing.
   tapAt(x + 20, y + 10)
   expect([findField()?.value, engine._curEditDrawObj]).toEqual(['Held', null])
 })
@@ -103,9 +106,9 @@ const texts = [
 ]
 
 test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT, T.SIGNPOST])(
-  'tool %i: the field has room for whatever is written',
+  'the text field of tool %i shows any text without scrolling',
   (type) => {
-    const { drawing, field } = begin(type)
+    const { drawing, field } = addText(type)
     for (const text of texts) {
       field.value = text
       field.dispatchEvent(new InputEvent('input'))
@@ -116,8 +119,8 @@ test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT, T.SIGNPOST])(
   },
 )
 
-test('near the border the field stays in the plot, and it goes with the chart', () => {
-  const { drawing, field } = begin(T.TEXT, 300, 240)
+test('a text field near the border of the plot stays inside, and moves with the chart', () => {
+  const { drawing, field } = addText(T.TEXT, 300, 240)
   const { t } = drawing.points[0]
   field.value = 'A resistance that has held since spring'
   field.dispatchEvent(new InputEvent('input'))
@@ -128,19 +131,20 @@ test('near the border the field stays in the plot, and it goes with the chart', 
   panel.xOffset -= 260
   webChart_refresh_now(panel)
   expect(field.getBoundingClientRect().right).toBeLessThan(right - 50)
-  // Out of sight it still belongs to its bar, less what it had moved to be seen.
+  // Now the field is outside the panel. Its text isn't moved to a visible bar: it is only as far away from its original
+  // bar as the field was moved to fit into the plot.
   panel.xOffset -= 600
   webChart_refresh_now(panel)
   removeEditText()
-  const bars = (Number(t) - Number(drawing.points[0].t)) / 3_600_000
-  expect(bars * panel.wItem).toBeGreaterThan(0)
-  expect(bars * panel.wItem).toBeLessThan(300)
+  const movedBars = (Number(t) - Number(drawing.points[0].t)) / 3_600_000
+  expect(movedBars * panel.wItem).toBeGreaterThan(0)
+  expect(movedBars * panel.wItem).toBeLessThan(300)
 })
 
 test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT])(
-  'tool %i: what was seen as a whole while it was written stays so, and keeps its lines while the chart scrolls',
+  'a text of tool %i stays completely visible after it was edited, and keeps its line breaks while the chart scrolls',
   (type) => {
-    const { drawing, field } = begin(type, 280, 200)
+    const { drawing, field } = addText(type, 280, 200)
     field.value = 'A resistance that has held since spring'
     field.dispatchEvent(new InputEvent('input'))
     const boxOf = () => drawing.assistSelect.at(-1) as HitRect
@@ -148,7 +152,7 @@ test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT])(
     if (type === T.CALLOUT) expect(boxOf().x + boxOf().width).toBeLessThanOrEqual(plot.right)
     removeEditText()
     const { x, y, width, height } = boxOf()
-    // A text's box reaches a little farther for a thumb than it is painted.
+    // The hit area of a text is a little larger than its box.
     expect(x + width).toBeLessThanOrEqual(plot.right + 16)
     expect(y + height).toBeLessThanOrEqual(plot.bottom + 16)
     panel.y_axis.width += 15
@@ -157,8 +161,8 @@ test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT])(
   },
 )
 
-test('a saved chart can set the look of its text and nothing else', () => {
-  const { drawing, field } = begin(T.COMMENT)
+test('a saved chart can only set the style of its text, and no other CSS properties of the text field', () => {
+  const { drawing, field } = addText(T.COMMENT)
   expect(getComputedStyle(field).borderRadius).toBe('20px 20px 20px 2px')
   Object.assign(drawing, { textColor: 'red; position: fixed', fillColor: '#fff; width: 9999px' })
   webChart_refresh_now(panel)

@@ -1,13 +1,13 @@
 /**
- * The field in which a drawing's text is written, right on the chart. The engine's messages open and close it. The drawing's
- * own paint lays the field over its box, so that it goes with the chart when prices move or the keyboard takes half of the
- * screen.
+ * The text editor for drawings: a text field on the chart. Messages of the engine open and close the field. Each paint
+ * of the drawing places the field over the drawing's box again, so that the field moves with the chart when prices
+ * change or the keyboard covers half the screen.
  */
-import { noteChanged } from '../../history/changeHook'
+import { reportChangeSoon } from '../../history/changeHook'
 import { selectObject } from '../../objects/selection'
 import { placeholderColour } from '../../paint/colours'
 import { plotArea } from '../../paint/geometry'
-import { getPaddingSize, lineSizes, textBlock } from '../../paint/textBox'
+import { getPaddingSize, layOutText, lineSizes } from '../../paint/textBox'
 import { webChart_refresh_now } from '../../render/frameLoop'
 import { engine } from '../../state/engine'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
@@ -16,26 +16,27 @@ import type { _PanelParam, Drawing, DrawObj, Point } from '../../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../../vocabulary/enumerations'
 import { webChart_ToolType } from '../../vocabulary/toolTypes'
 import { anchorAt } from './anchors'
-import { hintOf, placeOf, styleOn, type TextOptions } from './textDrawing'
+import { placeholderOf, positionOf, styleForPanel, type TextOptions } from './textDrawing'
 
 const maxLength = 4096
-/** ms after which the tap that opened the field has had all its effects. */
-const tapTime = 30
+/** Time in ms until the tap that opened the field has had all its effects. */
+const tapEffectsMs = 30
 
-interface Writing {
+interface OpenEditor {
   readonly drawing: Drawing<TextOptions>
-  /** Where a text that would leave the plot stands instead, px from its own place; and the sizes that this follows from. */
+  /** Offset in px that moves the field into the plot, if a part of the field would be outside. */
   shift: Point
+  /** The sizes of the text and the panel for which `shift` was computed. */
   sizes?: string
-  /** Cuts off what reaches beyond the plot. */
+  /** Hides the parts of the field that are outside the plot. */
   readonly frame: HTMLElement
   readonly field: HTMLTextAreaElement
-  /** As long as no other finger has come down. */
+  /** True until the next touch after the tap that opened the field. */
   isOpening: boolean
 }
-let writing: Writing | undefined
+let editor: OpenEditor | undefined
 
-/** Opens the field for a drawing. It stands in its place after the next paint. */
+/** Opens the text field for a drawing. The next paint moves the field to its position. */
 export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElement {
   removeEditText()
   const frame = document.createElement('div')
@@ -44,28 +45,29 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   field.className = 'edit-div-layer'
   field.dir = 'auto'
   field.maxLength = maxLength
-  field.placeholder = hintOf(drawing)
+  field.placeholder = placeholderOf(drawing)
   field.value = drawing.value
   field.addEventListener('input', () => {
     drawing.value = field.value
     repaint(drawing)
-    // The system may end the app in the middle of a sentence. No step for undo: the text goes with its drawing.
-    noteChanged()
+    // Saves the text while the user types, because the system may end the app at any time. No undo step is needed,
+    // because undo removes the text with its drawing.
+    reportChangeSoon()
   })
-  field.addEventListener('blur', finishWriting)
-  // A finger in the field sets the caret; the chart under it stays where it is.
+  field.addEventListener('blur', closeAndSelect)
+  // A touch in the field moves the caret. It must not scroll the chart below.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
-  writing = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
+  editor = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
   drawing.isEditing = true
   engine.need_refresh = true
   frame.append(field)
   engine._parentDiv?.append(frame)
-  // It isn't in its place yet: the page must not scroll there.
+  // The page must not scroll to the field, which isn't at its position yet.
   field.focus({ preventScroll: true })
   setTimeout(() => {
-    if (writing?.field === field) moveCursorToEnd(field)
-  }, tapTime)
+    if (editor?.field === field) moveCursorToEnd(field)
+  }, tapEffectsMs)
   return field
 }
 
@@ -74,66 +76,75 @@ function moveCursorToEnd(field: HTMLTextAreaElement): void {
   field.setSelectionRange(field.value.length, field.value.length)
 }
 
-/** What was seen while it was written stays in sight: the text now belongs where the field stood. */
-function keepInSight(drawing: Drawing<TextOptions>, shift: Point): void {
+/**
+ * Moves a drawing to where its text field was, so that a text that was completely visible in the field stays visible.
+ */
+function moveDrawingToField(drawing: Drawing<TextOptions>, shift: Point): void {
   const panel = webChart_GetPanelParamByName(drawing.belong)
   if (!panel) return
   if (drawing.fixed) {
-    const { x, y } = placeOf(drawing, panel)
+    const { x, y } = positionOf(drawing, panel)
     drawing.absolutePoints = [{ x: x + shift.x, y: y + shift.y }]
     return
   }
-  // The last point carries the text. Sideways it goes from bar to bar, and never less far than the field.
+  // The last point carries the text. Horizontally, it moves by whole slots, and at least as far as the field.
   const point = drawing.points[drawing.points.length - 1]
-  const toNextBar = (Math.sign(shift.x) * panel.wItem) / 2
-  Object.assign(point, anchorAt({ x: point.x + shift.x + toNextBar, y: point.y + shift.y }, panel))
+  const halfSlot = (Math.sign(shift.x) * panel.wItem) / 2
+  Object.assign(point, anchorAt({ x: point.x + shift.x + halfSlot, y: point.y + shift.y }, panel))
 }
 
 const repaint = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
 
-/** The keyboard is put away: the text stays selected, like any finished drawing. A tool in hand is for the next one. */
-function finishWriting(): void {
-  const drawing = writing?.drawing
+/** Closes the text field. Then selects the drawing, like any finished drawing, unless a drawing tool is active. */
+function closeAndSelect(): void {
+  const drawing = editor?.drawing
   removeEditText()
   if (!drawing || engine._curDrawingToolType >= webChart_ToolType.HORIZONTAL_LINE) return
   selectObject(drawing)
   engine.need_refresh = true
 }
 
-/** Does nothing when no text is being written. */
+/** Closes the text field, if one is open. */
 export function removeEditText(): void {
-  if (!writing) return
-  const { drawing, frame, shift } = writing
-  const isMoved = shift.x !== 0 || shift.y !== 0
-  writing = undefined
-  if (isMoved) keepInSight(drawing, shift)
+  if (!editor) return
+  const { drawing, frame, shift } = editor
+  const wasMoved = shift.x !== 0 || shift.y !== 0
+  editor = undefined
+  if (wasMoved) moveDrawingToField(drawing, shift)
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
-  // The page's bar for the selected drawing waits for the end of the writing, also when nothing was written.
-  noteChanged()
+  // The page hides its edit bar for the selected drawing until it gets this report, so the report is sent even if
+  // the text hasn't changed.
+  reportChangeSoon()
   frame.remove()
   repaint(drawing)
 }
 
 const px = (length: number): string => `${length}px`
 
-interface FieldPlace {
-  /** The drawing paints its box itself and needs only the letters. */
-  readonly hasBox?: boolean
-  /** The box can't go elsewhere. All others stay in the plot as a whole, so that their end can be seen. */
-  readonly isBound?: boolean
+interface FieldOptions {
+  /** Whether the drawing paints its box itself. The field then shows only the text. */
+  readonly isBoxPainted?: boolean
+  /**
+   * Whether the box must stay at its position. Any other box is moved into the plot, so that the
+   * end of the text is visible.
+   */
+  readonly isPositionFixed?: boolean
 }
 
-/** Lays the field over the box whose corner is given. Gives the corner where the box stands while it is written. */
-export function layFieldOver(
+/**
+ * Places the open text field over the text box of its drawing. `corner` is the top left corner of this box. Returns the
+ * corner at which to paint the box during editing.
+ */
+export function placeFieldOver(
   drawing: Drawing<TextOptions>,
   panel: _PanelParam,
   corner: Point,
-  { hasBox = false, isBound = false }: FieldPlace = {},
+  { isBoxPainted = false, isPositionFixed = false }: FieldOptions = {},
 ): Point {
-  if (writing?.drawing !== drawing) return corner
-  const { frame, field } = writing
+  if (editor?.drawing !== drawing) return corner
+  const { frame, field } = editor
   const { right, bottom } = plotArea(panel)
   Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
   frame.style.setProperty('--width', px(right))
@@ -142,23 +153,24 @@ export function layFieldOver(
   const { textColor = '' } = drawing
   const { fontSize, lineHeight } = lineSizes(drawing)
   const { paddingX, paddingY, css: padding } = getPaddingSize(drawing.paddingSize)
-  const frameWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
-  const border = hasBox ? 0 : frameWidth
-  const block = textBlock(drawing.value || hintOf(drawing), styleOn(panel, drawing))
-  const width = block.width + 2 * (paddingX + border)
-  const height = block.height + 2 * (paddingY + border)
-  const [x, y] = [corner.x - border, corner.y - border]
-  // It moves for what is written and for the keyboard. When the chart scrolls, it goes along, and stays at its bar.
+  const borderWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
+  const fieldBorder = isBoxPainted ? 0 : borderWidth
+  const textBlock = layOutText(drawing.value || placeholderOf(drawing), styleForPanel(panel, drawing))
+  const width = textBlock.width + 2 * (paddingX + fieldBorder)
+  const height = textBlock.height + 2 * (paddingY + fieldBorder)
+  const [x, y] = [corner.x - fieldBorder, corner.y - fieldBorder]
+  // `shift` changes only with the size of the text or the panel. While the chart scrolls, the field stays at its bar.
   const sizes = [width, height, panel.width, panel.height].join()
-  if (!isBound && sizes !== writing.sizes) {
-    const beyond = 2 * (frameWidth - border)
-    const inPlot = (start: number, length: number, end: number) => Math.max(Math.min(start, end - length - beyond), 0)
-    writing.shift = { x: inPlot(x, width, right) - x, y: inPlot(y, height, bottom) - y }
-    writing.sizes = sizes
+  if (!isPositionFixed && sizes !== editor.sizes) {
+    const paintedBorders = 2 * (borderWidth - fieldBorder)
+    const moveIntoPlot = (start: number, length: number, end: number) =>
+      Math.max(Math.min(start, end - length - paintedBorders), 0)
+    editor.shift = { x: moveIntoPlot(x, width, right) - x, y: moveIntoPlot(y, height, bottom) - y }
+    editor.sizes = sizes
   }
-  const { shift } = writing
+  const { shift } = editor
   const [left, top] = [x + shift.x, y + shift.y]
-  // One property at a time: a saved or shared chart can't set more than its text's own look.
+  // Sets each CSS property by itself, so that a value from a saved or shared chart can't contain other properties.
   Object.assign(field.style, {
     left: px(left),
     top: px(top),
@@ -171,30 +183,30 @@ export function layFieldOver(
     fontStyle: drawing.Italic ? 'italic' : 'normal',
     textDecoration: drawing.Underline ? 'underline' : 'none',
     color: textColor,
-    background: !hasBox && drawing.showBg ? drawing.fillColor : 'none',
-    border: border ? `${px(border)} solid ${drawing.lineColor}` : 'none',
-    borderRadius: hasBox ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
+    background: !isBoxPainted && drawing.showBg ? drawing.fillColor : 'none',
+    border: fieldBorder ? `${px(fieldBorder)} solid ${drawing.lineColor}` : 'none',
+    borderRadius: isBoxPainted ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
   })
   field.style.setProperty('--placeHolder', placeholderColour(textColor))
-  return { x: left + border, y: top + border }
+  return { x: left + fieldBorder, y: top + fieldBorder }
 }
 
 /**
- * The tap that opens the field goes on as a click beside it, or where the keyboard has come up meanwhile. It must not take
- * the keyboard away again; the next touch may.
+ * Keeps the keyboard open after the tap that opened the text field. For this tap, the browser also sends a mouse event,
+ * which may lie beside the field or on the new keyboard, and would close the keyboard. Later touches may close it.
  */
 document.addEventListener('mousedown', (event) => {
-  if (writing?.isOpening && event.target !== writing.field) event.preventDefault()
+  if (editor?.isOpening && event.target !== editor.field) event.preventDefault()
 })
 document.addEventListener(
   'touchstart',
   () => {
-    if (writing) writing.isOpening = false
+    if (editor) editor.isOpening = false
   },
   { capture: true, passive: true },
 )
 document.addEventListener('keydown', ({ key }) => {
-  if (key === 'Escape') finishWriting()
+  if (key === 'Escape') closeAndSelect()
 })
 webChart_registerMsgHandler('textEditor', (type, data) => {
   if (type === webChart_msgType.DISPLAY_TEXT_INPUT) createdEditText(data as Drawing<TextOptions>)

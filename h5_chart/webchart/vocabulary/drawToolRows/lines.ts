@@ -1,4 +1,4 @@
-/** The lines, channels, pitchforks, Fibonacci and Gann tools. */
+/** Options of the lines, channels, pitchforks, and Fibonacci and Gann tools. */
 import { webChart_LineArrow, webChart_LineType } from '../enumerations'
 import { primaryColor } from '../primaryColor'
 import { webChart_ToolType as T } from '../toolTypes'
@@ -103,7 +103,7 @@ const pitchfork = () => ({
   })),
 })
 
-/** Fills between neighbouring levels, and the line that joins the anchors. */
+/** Fills the areas between neighbouring levels. */
 const bands = { showBg: true, fillAlpha: 27 }
 const tendency = (lineStyle: number, lineColor: string) => ({
   showTendency: true,
@@ -125,7 +125,7 @@ const retracement = () => ({ ...priceLevels(), ...tendency(DASHED, '#787b86'), o
 
 const timeLevels = { ...manyColours, textPosition: textPosition.BOTTOM, textAlign: textPosition.RIGHT, ...bands }
 
-const withoutZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
+const levelsWithoutZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
 
 const angleValues = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
 const angleLevels = (colours: readonly string[]) =>
@@ -189,7 +189,7 @@ const gannCircles: readonly (readonly [val1: number, val2: number, lineColor: st
   [5, 1, '#13c2c2'],
 ]
 
-const gannSquare = (entryWidth: number) => ({
+const gannSquare = (gridLineWidth: number) => ({
   lineWidth: 1,
   lineStyle: SOLID,
   ...manyColours,
@@ -201,32 +201,32 @@ const gannSquare = (entryWidth: number) => ({
     select: true,
     text,
     val,
-    ...lineOf(entryWidth, lineColor, SOLID),
+    ...lineOf(gridLineWidth, lineColor, SOLID),
   })),
   angles: gannAngles.map(([text, val, lineColor]) => ({
     select: ['1x2', '1x1', '2x1'].includes(text),
     text,
     val,
-    ...lineOf(entryWidth, lineColor, SOLID),
+    ...lineOf(gridLineWidth, lineColor, SOLID),
   })),
   circles: gannCircles.map(([val1, val2, lineColor]) => ({
     select: true,
     text: `${val1}x${val2}`,
     val1,
     val2,
-    ...lineOf(entryWidth, lineColor, SOLID),
+    ...lineOf(gridLineWidth, lineColor, SOLID),
   })),
 })
 
 const pink = '#f759ab'
 
 export const lineRows: ToolRows = {
-  [T.HORIZONTAL_LINE]: { needsNoTime: true, tagsPrice: true },
-  [T.VERTICAL_LINE]: { isInAllPanels: true, tagsTime: true },
-  [T.CROSS_LINE]: { tagsPrice: true, tagsTime: true },
+  [T.HORIZONTAL_LINE]: { needsNoTime: true, hasPriceTag: true },
+  [T.VERTICAL_LINE]: { isInAllPanels: true, hasTimeTag: true },
+  [T.CROSS_LINE]: { hasPriceTag: true, hasTimeTag: true },
   [T.SLASH]: { points: 2, options: trendLine },
   [T.RAY]: { points: 2, options: { ...trendLine, extendRight: true } },
-  [T.H_RAY]: { tagsPrice: true },
+  [T.H_RAY]: { hasPriceTag: true },
   [T.INFO_LINE]: { points: 2, options: infoLine },
   [T.EXTENDED_LINE]: {
     points: 2,
@@ -290,7 +290,7 @@ export const lineRows: ToolRows = {
       ...manyColours,
       ...tendency(DASHED, '#787b86'),
       ...bands,
-      lineList: withoutZero('#e91e63'),
+      lineList: levelsWithoutZero('#e91e63'),
     },
   },
   [T.FIBONACCI_ANGLES]: {
@@ -354,7 +354,7 @@ export const lineRows: ToolRows = {
       ...manyColours,
       ...tendency(DASHED, '#787b86'),
       ...bands,
-      lineList: withoutZero('#f44336'),
+      lineList: levelsWithoutZero('#f44336'),
       showHorizontalPosition: true,
     },
   },

@@ -1,4 +1,7 @@
-/** Patterns, waves, cycles, forecasts, volume tools, ranges, marks, shapes, brushes, texts and the rest. */
+/**
+ * Options of all other tools: patterns, waves, cycles, forecasts, volume tools, ranges, marks,
+ * shapes, brushes and texts.
+ */
 import { webChart_KLineType, webChart_LineArrow, webChart_LineType, webChart_WaveType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
@@ -16,12 +19,12 @@ import {
 const { SOLID, DASHED } = webChart_LineType
 const { NORMAL, ARROW } = webChart_LineArrow
 
-/** Labels of a wave by degree: large, middle, small. */
+/** Labels of a wave for its three degrees: large, middle, small. */
 const wave = (...textList: readonly string[][]) => ({ fontSize: 14, waveType: webChart_WaveType.MIDDLE, textList })
-const wordsOf = (letters: string) => letters.split('')
-const letterWave = (letters: string) => wave(wordsOf(letters), wordsOf(letters.toUpperCase()), wordsOf(letters))
+const lettersOf = (text: string) => text.split('')
+const letterWave = (letters: string) => wave(lettersOf(letters), lettersOf(letters.toUpperCase()), lettersOf(letters))
 
-/** They follow from a position's points. */
+/** Fields of a planned position that are computed from its points. */
 const plan = { lotSize: '', entryPrice: '', profitPrice: '', stopPrice: '', profitTicks: '', stopTicks: '' }
 const position = () => ({
   lineWidth: 1,
@@ -90,7 +93,7 @@ const range = {
 const mark = (fillColor: string) => ({ ...noLine, fillColor, showBg: true })
 const shape = (lineColor: string) => ({ lineColor, fillColor: `${lineColor}30`, showBg: true })
 
-/** What all tools with a text box share; each then sets its own look. */
+/** The options that all tools with a text box share. Each tool adds its own look. */
 const { lineHeight: _unused, iconColor, ...textStyle } = tool_style_text
 const plainText = { value: '', ...textStyle, Bold: false, Underline: false, Italic: false }
 const darkText = { textColor: '#1F2533', fontSize: 12 }
@@ -124,15 +127,15 @@ export const otherRows: ToolRows = {
       textList: ['', 'leftShoulder', '', 'head', '', 'rightShoulder', ''],
     },
   },
-  [T.XABCD_PATTERN]: { points: 5, options: { ...filled, textList: wordsOf('XABCD') } },
-  [T.ABCD_PATTERN]: { points: 4, options: { textList: wordsOf('ABCD') } },
-  [T.SAIF_FORM]: { points: 5, options: { ...filled, textList: wordsOf('XABCD') } },
-  [T.TRIANGULAR_STATE]: { points: 4, options: { ...filled, textList: wordsOf('ABCD') } },
+  [T.XABCD_PATTERN]: { points: 5, options: { ...filled, textList: lettersOf('XABCD') } },
+  [T.ABCD_PATTERN]: { points: 4, options: { textList: lettersOf('ABCD') } },
+  [T.SAIF_FORM]: { points: 5, options: { ...filled, textList: lettersOf('XABCD') } },
+  [T.TRIANGULAR_STATE]: { points: 4, options: { ...filled, textList: lettersOf('ABCD') } },
   [T.THREE_DRIVE_FORM]: { points: 7 },
 
   [T.ELLIOTT_IMPULSIVE_WAVE_12345]: {
     points: 6,
-    options: wave(wordsOf('0ⅠⅡⅢⅣⅤ'), wordsOf('012345'), wordsOf('0ⅰⅱⅲⅳⅴ')),
+    options: wave(lettersOf('0ⅠⅡⅢⅣⅤ'), lettersOf('012345'), lettersOf('0ⅰⅱⅲⅳⅴ')),
   },
   [T.ELLIOTT_CORRECTIVE_WAVE_ABC]: { points: 4, options: letterWave('0abc') },
   [T.ELLIOTT_TRIANGLE_ABCDE]: { points: 6, options: letterWave('0abcde') },
@@ -184,7 +187,7 @@ export const otherRows: ToolRows = {
   },
   [T.GHOST_FEED]: {
     points: 0,
-    canBeClosed: true,
+    isMultiPoint: true,
     isBarredFromTicks: true,
     options: {
       ...noLine,
@@ -271,9 +274,9 @@ export const otherRows: ToolRows = {
   [T.ARROW_MARK_UP]: { options: mark('#26A69A') },
   [T.ARROW_MARK_DOWN]: { options: mark('#ef5350') },
   [T.FLAG_MARK]: { options: mark('#f78b02') },
-  [T.PATH]: { points: 0, canBeClosed: true, options: { lineLeftArrow: NORMAL, lineRightArrow: ARROW } },
+  [T.PATH]: { points: 0, isMultiPoint: true, options: { lineLeftArrow: NORMAL, lineRightArrow: ARROW } },
 
-  [T.POLYLINE]: { points: 0, canBeClosed: true },
+  [T.POLYLINE]: { points: 0, isMultiPoint: true },
   [T.RECTANGLE]: { points: 2, options: filled },
   [T.ROTATED_RECTANGLE]: { points: 3, options: filled },
   [T.TRIANGLE]: { points: 3, options: shape('#ffa940') },
@@ -282,7 +285,7 @@ export const otherRows: ToolRows = {
   [T.ARC]: { points: 3, options: filled },
   [T.CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
   [T.DOUBLE_CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
-  [T.POLYGON]: { points: 0, canBeClosed: true, options: shape('#722ed1') },
+  [T.POLYGON]: { points: 0, isMultiPoint: true, options: shape('#722ed1') },
 
   [T.FREE_LINE_DRAWING]: {
     points: 0,

@@ -1,46 +1,60 @@
 /**
- * What the rows of the drawing tools are built from: their fields, the base style, level lists and the shared enumerations.
- * Field names, value kinds and the spacing inside colour texts are part of the stored drawing format.
+ * Types and building blocks for the options of drawing tools. Field names, types of values and even the spaces in
+ * colour texts are part of the format of stored drawings.
  */
 import { webChart_LineType } from '../enumerations'
 import { primaryColor } from '../primaryColor'
 
-/** One tool's options: a flat record that a new drawing carries as its own fields. Null hides the field's editor. */
+/**
+ * Options of one tool. A new drawing gets a copy of them as its own fields. Null means that the
+ * user can't edit the option.
+ */
 export type DrawToolOption = Record<string, unknown>
 
-/** What must be known of a drawing tool before its code has loaded. */
+/** Properties of a drawing tool that are needed before its code has loaded. */
 export interface ToolRow {
-  /** How many points the user places: 1 unless it says so, 0 for any number. */
+  /** Number of points that the user places. The default is 1; 0 means any number. */
   readonly points?: number
-  /** It stands in every panel of its chart. */
+  /** Whether a drawing is painted in all panels of its chart. */
   readonly isInAllPanels?: boolean
-  /** It stands at a price, whether or not the time axis reaches its point. */
+  /** Whether a drawing needs only a price, so that it's painted even if its time isn't on the time axis. */
   readonly needsNoTime?: boolean
-  /** A line of the free hand: its points stand at bars and fractions of a slot, since a time could not tell them apart. */
+  /**
+   * Whether the tool is a brush. Points of a stroke are closer together than bars, so they are stored as bar times
+   * with a fraction of the slot.
+   */
   readonly isStroke?: boolean
-  /** It ends at its first point, or when the user ends it. */
-  readonly canBeClosed?: boolean
-  /** It holds a text, which is written when the drawing is finished and when it is tapped again. */
+  /**
+   * Whether the user decides how many points to place. A tap on the first point or on a button finishes the drawing.
+   */
+  readonly isMultiPoint?: boolean
+  /** Whether a drawing has a text, which the user writes after placing it, and edits with another tap. */
   readonly hasEditor?: boolean
-  /** Its price is tagged while it is dragged, too. */
-  readonly tagsPrice?: boolean
-  /** Its tags go with the finger that drags it. */
+  /** Whether a drawing has a price tag on the price axis, even while it's dragged. */
+  readonly hasPriceTag?: boolean
+  /** Whether the price tags follow the finger during a drag. */
   readonly movesPriceTags?: boolean
-  /** Its time is tagged at the foot of the chart. */
-  readonly tagsTime?: boolean
-  /** It is made of bars, which only main panels have: elsewhere it would be saved and never seen. */
+  /** Whether a drawing has a time tag on the time axis. */
+  readonly hasTimeTag?: boolean
+  /**
+   * Whether a drawing consists of bars. It's then limited to main panels, because sub-panels have no
+   * bars and wouldn't show it.
+   */
   readonly needsBars?: boolean
   readonly isBarredFromTicks?: boolean
   readonly isNeverHit?: boolean
   readonly isNeverDragged?: boolean
-  /** What a new drawing carries besides the base style. */
+  /** Options that a new drawing has in addition to the base style. */
   readonly options?: DrawToolOption
-  /** Options that belong to the one drawing: no default and no template has them. With what they begin as. */
+  /**
+   * Options that belong to a single drawing, with their initial values. They aren't part of the tool's
+   * defaults or of templates.
+   */
   readonly content?: DrawToolOption
-  /** What its paints write into a drawing, since it follows from all else: no user has changed that. */
+  /** Fields that painting computes from other ones. They don't count as changes by the user. */
   readonly painted?: {
     readonly fields?: readonly string[]
-    /** The points of which they work out the price. */
+    /** Indexes of points whose price is computed. */
     readonly prices?: readonly number[]
   }
 }
@@ -55,13 +69,13 @@ export interface LevelLine {
   lineStyle: number
 }
 
-/** Where a Fibonacci tool writes its level texts. */
+/** Position of the level labels of a Fibonacci tool. */
 export const textPosition = { LEFT: 1, RIGHT: 2, TOP: 3, MIDDLE: 4, BOTTOM: 5 } as const
 
-/** Where the info box of a trend line stands. */
+/** Position of the info box of a trend line. */
 export const infoPosition = { LEFT: 1, CENTER: 2, RIGHT: 3, AUTO: 4 } as const
 
-/** How the bars-pattern tool draws its copied bars. */
+/** Display of the copied bars in the bars-pattern tool. */
 export const barsPatternMode = {
   HIGH_LOW: 1,
   OPEN_CLOSE: 2,
@@ -72,7 +86,7 @@ export const barsPatternMode = {
   HALF_HIGH_LOW: 7,
 } as const
 
-/** The anchor handles of a drawing that is edited. */
+/** Styles of the handles at the anchor points of a selected drawing. */
 export const webChart_ToolType_custom_point_styles = {
   size: 16,
   lineWidth: 1,
@@ -82,7 +96,7 @@ export const webChart_ToolType_custom_point_styles = {
   background: '#fff',
 }
 
-/** Alpha of the fill of a Fibonacci-angle level that the user adds. */
+/** Opacity of the fill of a level that the user adds to the Fibonacci angle tool. */
 export const opacity_num = 0.3
 export const defaultFillColor = '#FBDC1B44'
 export const defaultLineColor = primaryColor
@@ -110,19 +124,19 @@ export const tool_style_text = {
   iconColor: primaryColor,
 }
 
-/** A new key for an entry of a settings list, unique within the list. */
+/** Returns a new random key for an entry of a settings list. */
 export function _webChart_getRandomKey(): string {
   return `key_${Math.random()}_${Math.random()}`.replaceAll('.', '')
 }
 
-/** Levels from pairs of ratio and colour; all are selected unless the third value says otherwise. */
+/** Creates levels from pairs of a ratio and a colour. Levels are selected unless the third value is false. */
 export function levelLines(levels: readonly (readonly [ratio: number, lineColor: string, selected?: boolean])[]) {
   return levels.map(
     ([ratio, lineColor, selected = true]): LevelLine => ({ selected, ratio, lineColor, lineWidth: 2, lineStyle: 1 }),
   )
 }
 
-/** The eleven default Fibonacci levels, made anew for every caller. */
+/** Creates the eleven default Fibonacci levels. */
 export function fibonacci_lineList(): LevelLine[] {
   return levelLines([
     [0, '#787b86'],
@@ -141,10 +155,10 @@ export function fibonacci_lineList(): LevelLine[] {
 
 export const lineOf = (lineWidth: number, lineColor: string, lineStyle: number) => ({ lineWidth, lineColor, lineStyle })
 
-/** For tools without a line of their own. */
+/** For tools without a line. */
 export const noLine = { lineWidth: null, lineStyle: null, lineColor: null }
 
-/** For tools whose lines each have their own colour. */
+/** For tools whose lines have different colours. */
 export const manyColours = { lineColor: 'multiple' }
 
 export const filled = { fillColor: defaultFillColor, showBg: true }

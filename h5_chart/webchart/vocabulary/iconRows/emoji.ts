@@ -1,6 +1,6 @@
 /**
- * The emoji that the icon tool offers, by category: key, picture file and name of each. The keys stand in saved drawings and
- * never change, odd spelling included.
+ * The emoji of the icon tool by category, each with its key, file and name. The keys are stored in drawings, so they
+ * must never change, even if they are misspelled.
  */
 export const emojiRows: Readonly<Record<string, string>> = {
   smiling_face_portrait: `

@@ -1,6 +1,6 @@
 /**
- * The icons of one colour, by category: key and outline of each, in a square of 36 units. The keys stand in saved drawings and
- * never change; one of them is empty.
+ * The single-colour icons of the icon tool by category, each with its key and its outline in a square of 36 units. The
+ * keys are stored in drawings, so they must never change. One key is an empty text.
  */
 export const iconRows: Readonly<Record<string, readonly (readonly [key: string, outline: string])[]>> = {
   gesture_and_face: [

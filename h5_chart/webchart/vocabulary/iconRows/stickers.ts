@@ -1,6 +1,6 @@
 /**
- * The stickers that the icon tool offers, by set: key, caption and number of frames of each; a still one has none. The keys
- * stand in saved drawings and never change.
+ * The stickers of the icon tool by set, each with its key, caption and number of frames if it's animated. The keys are
+ * stored in drawings, so they must never change.
  */
 export const stickerRows: Readonly<
   Record<string, readonly (readonly [key: string, caption: string, steps?: number])[]>

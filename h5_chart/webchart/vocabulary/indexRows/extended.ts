@@ -1,4 +1,4 @@
-/** Defaults of the extended indicators. */
+/** Default settings of the extended indicators. */
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'

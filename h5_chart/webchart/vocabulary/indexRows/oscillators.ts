@@ -1,4 +1,4 @@
-/** Defaults of the oscillators. */
+/** Default settings of the oscillators. */
 import { applyToEnum } from '../priceSource'
 import { webChart_ToolType as T } from '../toolTypes'
 import {

@@ -1,4 +1,4 @@
-/** Defaults of the chart patterns and the candlestick patterns. */
+/** Default settings of the chart patterns and the candlestick patterns. */
 import { webChart_LineType } from '../enumerations'
 import { webChart_ToolType as T, webchart_all_chartIndex_Type } from '../toolTypes'
 import {
@@ -19,7 +19,9 @@ import {
 const checkHistory = (labelLangKey: string) =>
   select('checkHistory', 'Check History', true, CheckHistoryList, labelLangKey)
 
-/** The settings that every chart pattern shares: the swings that it is found on, and how strict its rules are. */
+/**
+ * Creates the settings that all chart patterns share: how swings of the price are found, and how strict the rules are.
+ */
 export function zigzag_compilation(): IndexOptionItem[] {
   return [
     length('depth', 'ZigZag Depth', 12),
@@ -30,7 +32,7 @@ export function zigzag_compilation(): IndexOptionItem[] {
   ]
 }
 
-/** The choice of patterns of an indicator that looks for several; all are chosen at first. */
+/** Creates the choice of patterns for an indicator that finds several. All are selected by default. */
 const formType = (label: string, options: readonly OptionChoice[]): IndexOptionItem => ({
   ...select(
     'formType',
@@ -60,7 +62,7 @@ const candleKinds: readonly OptionChoice[] = [
   { value: 1014, labelLangKey: 'chart.CandleFormGap' },
 ]
 
-/** The settings that every candlestick pattern shares; with `isAll` the choice of patterns comes first. */
+/** Creates the settings that all candlestick patterns share. With `isAll`, a choice of patterns comes first. */
 export function candle_configuration(isAll = false): { option: IndexOptionItem[]; styleList: IndexStyleItem[] } {
   return {
     option: [
@@ -74,7 +76,7 @@ export function candle_configuration(isAll = false): { option: IndexOptionItem[]
 
 const patternLine = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
 
-/** Key, name, label and help text of each chart pattern. */
+/** Type, key, name, label and help text of each chart pattern. */
 const chartPatterns: readonly (readonly [type: number, key: string, name: string, label: string, introKey: string])[] =
   [
     [T.INDEX_CHART_FLAG_RISING, 'flag', 'Flag Rising', 'index_flag_rising', 'flagRisingIntro'],
@@ -169,7 +171,7 @@ export function patternRows(): IndexRows {
   for (const [type, key, name, label, introKey] of candlePatterns) {
     rows[type] = { key, name, label, introKey, ...candle_configuration(type === T.INDEX_CANDLE) }
   }
-  // Four that are not like the rest.
+  // These patterns have other styles.
   rows[T.INDEX_CHART_FLAG_RISING].styleList = patternLine('Line')
   rows[T.INDEX_CHART_ALL_STYLE].option = [formType('formType:', webchart_all_chartIndex_Type), ...zigzag_compilation()]
   delete rows[T.INDEX_CHART_DIFFUSE_TRIANGLE].styleList

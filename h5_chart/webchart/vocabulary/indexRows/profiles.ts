@@ -1,4 +1,6 @@
-/** Defaults of the volume profiles, the market profile, the volume deltas and the volume-weighted average price. */
+/**
+ * Default settings of the volume profiles, the market profile, the volume deltas and the volume-weighted average price.
+ */
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
@@ -18,7 +20,7 @@ const edgeLines = (showValueArea: boolean) => ({
   valLineStyle: SOLID,
 })
 
-/** How the rows of a volume profile look, in a profile of its own and beside a market profile. */
+/** Creates the styles of volume rows, for volume profiles and for the volumes beside a market profile. */
 const rowStyle = () => ({
   volumnType: 1,
   lineWidth: 2,
@@ -46,15 +48,16 @@ const rowStyle = () => ({
 })
 
 const withoutExtension = { extendVAH: false, extendVAL: false, extendPOC: false }
-const ownSettings = { option: true, styleList: true } as const
+/** For indicators whose settings have a custom panel (`componentName`), instead of lists of parameters and styles. */
+const withCustomPanel = { option: true, styleList: true } as const
 
-const volumeProfile = (key: string, name: string, label: string, own: object): IndexOptionEntry => ({
+const volumeProfile = (key: string, name: string, label: string, extraOptions: object): IndexOptionEntry => ({
   key,
   name,
   label,
   introKey: 'profilesVPIntro',
   componentName: 'profilesAAVP',
-  ...ownSettings,
+  ...withCustomPanel,
   volumnPoint: 70,
   width: 30,
   direction: 'left',
@@ -62,17 +65,20 @@ const volumeProfile = (key: string, name: string, label: string, own: object): I
   extendRight: false,
   lock: false,
   ...rowStyle(),
-  ...own,
+  ...extraOptions,
 })
 
 const rows = { layout: 0, rowCount: 24 }
 const session = { startTime: '00:00', endTime: '24:00', utc: '', timezone: '', ...withoutExtension }
 
-const delta = (head: Pick<IndexOptionEntry, 'key' | 'name' | 'label' | 'introKey'>, own: object): IndexOptionEntry => ({
+const deltaEntry = (
+  head: Pick<IndexOptionEntry, 'key' | 'name' | 'label' | 'introKey'>,
+  extraOptions: object,
+): IndexOptionEntry => ({
   ...head,
   componentName: 'profilesDelta',
   option: true,
-  ...own,
+  ...extraOptions,
   volumeDelta: true,
   bodyColorRice: '#018100a5',
   bodyColorFail: '#ff0100a5',
@@ -92,7 +98,7 @@ const delta = (head: Pick<IndexOptionEntry, 'key' | 'name' | 'label' | 'introKey
   ],
 })
 
-/** Upper line, lower line and the fill between them, for one multiple of the band width. */
+/** Creates the styles of one band: its upper line, its lower line and the fill between them. */
 const vwapBand = (key: string, upper: string, lower: string, fill: string) => {
   const line = { show: true, lineStyle: SOLID, lineWidth: 1 }
   return [
@@ -109,7 +115,7 @@ export const profileRows = (): IndexRows => ({
     label: 'ProfilesTPO',
     introKey: 'tpoIntro',
     componentName: 'profilesTPO',
-    ...ownSettings,
+    ...withCustomPanel,
     period: 2,
     periodLength: 5,
     TPOWidth: 30,
@@ -148,11 +154,11 @@ export const profileRows = (): IndexRows => ({
   [T.INDEX_PROFILES_SVP]: volumeProfile('svp', 'SVP', 'ProfilesSVP', { ...rows, ...session }),
   [T.INDEX_PROFILES_SVP_HD]: volumeProfile('svpHd', 'SVP HD', 'ProfilesSVPHD', { ...session, width: 50 }),
   [T.INDEX_PROFILES_VRVP]: volumeProfile('vrvp', 'VRVP', 'ProfilesVRVP', { ...rows, direction: 'right' }),
-  [T.INDEX_PROFILES_DELTA]: delta(
+  [T.INDEX_PROFILES_DELTA]: deltaEntry(
     { key: 'delta', name: 'VD', label: 'ProfilesDELTA', introKey: 'profilesDeltaIntro' },
     { topLeftTitle: 'Volume Delta', anchorPeriod: 'M1' },
   ),
-  [T.INDEX_PROFILES_CVD]: delta(
+  [T.INDEX_PROFILES_CVD]: deltaEntry(
     { key: 'Computed Volume Delta', name: 'CVD', label: 'ProfilesCAD', introKey: 'profilesCADIntro' },
     { topLeftTitle: 'CVD', anchorPeriod: 'W1' },
   ),
@@ -162,7 +168,7 @@ export const profileRows = (): IndexRows => ({
     label: 'ProfilesVWAP',
     introKey: 'profilesVWAPIntro',
     componentName: 'profilesVWAP',
-    ...ownSettings,
+    ...withCustomPanel,
     topLeftTitle: 'VWAP',
     computedType: 2,
     applyTo: applyToEnum.hlc,

@@ -1,6 +1,6 @@
 /**
- * The record of an indicator's settings, its lists of choices, and the small makers that the rows are written with.
- * Saved charts and templates keep these records whole, so names and values never change, odd spelling included.
+ * Types and building blocks for the settings of indicators. Saved charts and templates contain these records, so names
+ * and values must never change, even if they are misspelled.
  */
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
@@ -10,19 +10,19 @@ type OptionValue = string | number | boolean | readonly (number | string)[]
 export interface OptionChoice {
   readonly label?: string
   readonly labelLangKey?: string
-  /** Short form for legend titles. */
+  /** Short form for the title in the legend. */
   readonly alias?: string
   readonly value: number | boolean
 }
 
-/** Which numbers an input takes. */
-export interface Figure {
-  readonly least: number
-  /** Half a bar doesn't count. */
+/** The range of numbers that an input field accepts. */
+export interface NumberRange {
+  readonly minimum: number
+  /** Whether only whole numbers are allowed, for example for a number of bars. */
   readonly isWhole: boolean
 }
 
-/** One parameter. Inputs hold numeric text, selects the value of a choice. */
+/** One parameter. Input fields contain the number as text, choices the value of the selected option. */
 export interface IndexOptionItem {
   name: string
   label: string
@@ -32,11 +32,11 @@ export interface IndexOptionItem {
   options?: readonly OptionChoice[]
   multiple?: boolean
   valueClass?: string
-  /** Not saved: a saved chart has the settings of its day. */
-  figure?: Figure
+  /** Removed from the default settings, because a saved chart would keep the range of an older release. */
+  numberRange?: NumberRange
 }
 
-/** One drawn series. */
+/** The style of one painted series. */
 export interface IndexStyleItem {
   name: string
   label: string
@@ -56,15 +56,15 @@ export interface IndexLevelLine {
 }
 
 /**
- * An indicator's settings. `option` and `styleList` are `true` where a settings component of its own edits the record's
- * other fields. An empty `horizontals` still offers levels to the user; null or none does not.
+ * Settings of an indicator. `option` and `styleList` are `true` if the indicator has its own settings panel. Users can
+ * add levels if `horizontals` is a list, even an empty one.
  */
 export interface IndexOptionEntry {
   key: string
   label: string
   introKey?: string
   name: string
-  /** What the picker shows in place of `name`. */
+  /** Name in the indicator picker, if it differs from `name`. */
   aliasName?: string
   digitsType?: number
   option?: IndexOptionItem[] | true | null
@@ -78,7 +78,7 @@ export interface IndexOptionEntry {
 
 export type IndexRows = Record<number, IndexOptionEntry>
 
-/** Decimals of an indicator's values: fixed, or from the symbol's price. Code 4 means five decimals. */
+/** Decimals of an indicator's values: a fixed number, or those of the symbol's price. Code 4 means five decimals. */
 export const digitsType = {
   FIXED_ZERO: 0,
   FIXED_ONE: 1,
@@ -113,7 +113,7 @@ export const PriceField: readonly OptionChoice[] = [
   { label: 'Close/Close', alias: 'C/C', value: 2 },
 ]
 
-/** The calendar unit after which an anchored average starts again. */
+/** Calendar units after which an anchored average starts again. */
 export const PeriodList: readonly OptionChoice[] = [
   { labelLangKey: 'chart.dayUnit', value: 2 },
   { labelLangKey: 'chart.weekUnit', value: 3 },
@@ -136,23 +136,25 @@ export const CheckHistoryList: readonly OptionChoice[] = [
 const { SOLID, DASHED, DOTTED } = webChart_LineType
 
 const input =
-  (least: number, isWhole: boolean) =>
+  (minimum: number, isWhole: boolean) =>
   (name: string, label: string, value: string | number): IndexOptionItem => ({
     name,
     label,
     value,
     type: 'input',
-    figure: { least, isWhole },
+    numberRange: { minimum, isWhole },
   })
-/** So many bars, one at least. */
+/** Creates an input for a number of bars, at least 1. */
 export const length = input(1, true)
-/** So many, or none. */
+/** Creates an input for a number of bars, at least 0. */
 export const count = input(0, true)
-/** So many bars to either side. */
+/**
+ * Creates an input for the number of bars by which a series is shifted into the future, or into the past if negative.
+ */
 export const distance = input(Number.NEGATIVE_INFINITY, true)
-/** With a fraction. */
+/** Creates an input for a number with decimals, at least 0. */
 export const factor = input(0, false)
-/** With a fraction, to either side. */
+/** Creates an input for a number with decimals, which may be negative. */
 export const deviation = (value: string | number, label = 'Deviation:') =>
   input(Number.NEGATIVE_INFINITY, false)('deviation', label, value)
 
@@ -177,7 +179,7 @@ export const line = (
   lineWidth = 1,
 ): IndexStyleItem => ({ name, label, lineColor, lineStyle, lineWidth })
 
-/** The colour of a histogram or a mark: no width, no dash style. */
+/** Style of a histogram or a mark, which has a colour but no line. */
 export const colour = (name: string, label: string, lineColor: string): IndexStyleItem => ({ name, label, lineColor })
 
 const level =

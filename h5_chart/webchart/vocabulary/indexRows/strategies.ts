@@ -1,4 +1,4 @@
-/** The strategies: names only, so that saved charts that hold one keep it. */
+/** Names of the strategies. The engine doesn't compute strategies, but must keep those in saved charts. */
 import { webChart_ToolType as T } from '../toolTypes'
 import type { IndexRows } from './shared'
 

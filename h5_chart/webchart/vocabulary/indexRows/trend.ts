@@ -1,4 +1,4 @@
-/** Defaults of the trend indicators. */
+/** Default settings of the trend indicators. */
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'

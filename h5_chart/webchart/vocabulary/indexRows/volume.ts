@@ -1,4 +1,4 @@
-/** Defaults of the volume indicators. */
+/** Default settings of the volume indicators. */
 import { webChart_ToolType as T } from '../toolTypes'
 import { colour, digitsType, dottedLevel, type IndexRows, line, period, solidLevel } from './shared'
 

@@ -1,9 +1,11 @@
-/** Defaults of the williams indicators. */
+/** Default settings of the Williams indicators. */
 import { applyToEnum } from '../priceSource'
 import { webChart_ToolType as T } from '../toolTypes'
 import { applyTo, calMode, colour, digitsType, distance, dottedLevel, type IndexRows, length, line } from './shared'
 
-/** The three averages of the Alligator. The Gator shows how far apart they are. */
+/**
+ * Creates the parameters of the Alligator's three averages. The Gator uses the same, because it shows their distances.
+ */
 const alligatorOptions = () => [
   length('jawsPeriod', 'Jaws Period: ', '13'),
   distance('jawsShift', 'Jaws Shift:', '8'),

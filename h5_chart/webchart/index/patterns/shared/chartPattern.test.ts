@@ -1,4 +1,4 @@
-/** Chart patterns on a chart: found over its history, followed on live bars, announced once, painted and hit. */
+/** Tests chart patterns on a chart: the search in its history, live bars, messages, painting and hit tests. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../../../axes/priceScale'
 import { getXValueByIdx } from '../../../axes/viewport'
@@ -9,7 +9,7 @@ import { createIndicator } from '../../../panels/addIndicator'
 import { webChart_RedrawPanel } from '../../../render/panelRedraw'
 import { _drawObjArray, indexDataMap } from '../../../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint } from '../../../state/records'
-import { clearCharts, moveTo, unquietBars, walkingBars } from '../../../testing/fixtures'
+import { barsThrough, clearCharts, setNewestPrice, volatileBars } from '../../../testing/fixtures'
 import { addPaintedPanel } from '../../../testing/paintedPanel'
 import { type IndexNewDataType, indexNewDataType } from '../../../vocabulary/enumerations'
 import { page } from '../../../vocabulary/page'
@@ -41,31 +41,31 @@ function addPattern(type: number, bars: KLinePoint[]): { panel: _PanelParam; obj
   return { panel, obj }
 }
 
-function choose(obj: DrawObj, settings: Readonly<Record<string, number | boolean>>): void {
+function changeSettings(obj: DrawObj, settings: Readonly<Record<string, number | boolean>>): void {
   for (const option of obj.strandOption.option ?? []) option.value = settings[option.name] ?? option.value
 }
 
-const finds = (obj: DrawObj): ChartPatternMatch[] => indexDataMap[obj.name].points
-const prices = (obj: DrawObj) => finds(obj).map(({ points }) => points.map(({ value }) => Math.round(value)))
+const matches = (obj: DrawObj): ChartPatternMatch[] => indexDataMap[obj.name].points
+const prices = (obj: DrawObj) => matches(obj).map(({ points }) => points.map(({ value }) => Math.round(value)))
 
 function tick(obj: DrawObj, price: number, kind: IndexNewDataType): void {
-  indexModules.find(obj.type)?.calcNewData?.(obj, kind, { point: moveTo(price, kind) })
+  indexModules.find(obj.type)?.calcNewData?.(obj, kind, { point: setNewestPrice(price, kind) })
 }
 
-test('a double top is announced when the price breaks through, and once only', () => {
-  const { obj } = addPattern(T.INDEX_CHART_DOUBLE_TOP, walkingBars(90, 120, 100, 130, 115, 130, 113))
-  expect(finds(obj)).toEqual([])
+test('a double top is announced once, when the price breaks out', () => {
+  const { obj } = addPattern(T.INDEX_CHART_DOUBLE_TOP, barsThrough(90, 120, 100, 130, 115, 130, 113))
+  expect(matches(obj)).toEqual([])
   tick(obj, 108, ADD)
   expect(prices(obj)).toEqual([[120, 100, 130, 115, 130, 108]])
   expect(showToast).toHaveBeenCalledWith('chart.show_newChartIndex_dialog | EURUSD, H1 | chart.index_double_top')
   tick(obj, 107, UPDATE)
   tick(obj, 105, ADD)
   expect(prices(obj)).toEqual([[120, 100, 130, 115, 130, 105]])
-  expect(finds(obj)[0].points.map(({ x }) => x)).toEqual([77, 62, 47, 32, 17, 0])
+  expect(matches(obj)[0].points.map(({ x }) => x)).toEqual([77, 62, 47, 32, 17, 0])
   expect(showToast).toHaveBeenCalledOnce()
 })
 
-// Prices of the newest turns, 15 bars apart, and places in bars and price.
+// `turns` are the prices of the swings, 15 bars apart. Each point to hit or miss is a bar index and a price.
 test.each([
   {
     type: T.INDEX_CHART_DOUBLE_TOP,
@@ -97,44 +97,44 @@ test.each([
     hits: { inside: [45, 200] },
     misses: { breakout: [7.5, 195], above: [45, 230] },
   },
-])('pattern $type is hit where it has been painted', ({ type, turns, hits, misses }) => {
-  const { panel, obj } = addPattern(type, walkingBars(...turns))
+])('a touch hits pattern $type only on its lines and areas', ({ type, turns, hits, misses }) => {
+  const { panel, obj } = addPattern(type, barsThrough(...turns))
   const isHit = ([index, price]: readonly number[]) =>
     judgeIsMouseInSomeIndexObj(getXValueByIdx(index, panel), getYaxisValue(price, panel), obj, panel)
-  const hit = () => Object.entries({ ...hits, ...misses }).flatMap(([name, place]) => (isHit(place) ? name : []))
-  // The first picture finds out how wide the price axis is.
+  const hitPoints = () => Object.entries({ ...hits, ...misses }).flatMap(([name, point]) => (isHit(point) ? name : []))
+  // The first paint measures the width of the price axis.
   webChart_RedrawPanel(panel)
   webChart_RedrawPanel(panel)
-  expect(hit()).toEqual(Object.keys(hits))
+  expect(hitPoints()).toEqual(Object.keys(hits))
   webChart_CalcIndexData(obj, panel, true)
-  expect(hit()).toEqual([])
+  expect(hitPoints()).toEqual([])
 })
 
 test.each([T.INDEX_CHART_DOUBLE_TOP, T.INDEX_CHART_TRIPLE_BOTTOM])(
-  'a long day of ticks finds each pattern %i once, where a full search finds it',
+  'live updates over thousands of ticks find each match of pattern type %i once, like a full search',
   (type) => {
-    const { obj } = addPattern(type, unquietBars(600))
-    choose(obj, { quality: 0, depth: 5 })
+    const { obj } = addPattern(type, volatileBars(600))
+    changeSettings(obj, { quality: 0, depth: 5 })
     const module = indexModules.find(type)
-    // The last swing may have moved on since.
-    const places = () => finds(obj).map(({ points }) => points.slice(0, -1).map(({ x }) => x))
+    // Leaves out the last swing, because it may have moved since.
+    const barIndexes = () => matches(obj).map(({ points }) => points.slice(0, -1).map(({ x }) => x))
     module?.calc?.(obj, 0, 1170)
-    const known = places().length
-    const path = unquietBars(12_000).reverse()
+    const initialCount = barIndexes().length
+    const path = volatileBars(12_000).reverse()
     for (const [k, { c }] of path.entries()) tick(obj, 100 + (c - path[0].c) / 3, k % 8 === 0 ? ADD : UPDATE)
-    const live = places()
-    expect(live.length).toBeGreaterThan(known)
-    expect(showToast).toHaveBeenCalledTimes(live.length - known)
+    const live = barIndexes()
+    expect(live.length).toBeGreaterThan(initialCount)
+    expect(showToast).toHaveBeenCalledTimes(live.length - initialCount)
     module?.calc?.(obj, 0, 1170)
-    expect(live).toEqual(expect.arrayContaining(places()))
+    expect(live).toEqual(expect.arrayContaining(barIndexes()))
     expect(new Set(live.map(String)).size).toBe(live.length)
   },
 )
 
-test('history is searched on demand, and what was found far back only grows older', () => {
+test('old patterns are only found with the history setting, and ticks leave them unchanged', () => {
   const { obj } = addPattern(
     T.INDEX_CHART_DOUBLE_TOP,
-    walkingBars(90, 120, 100, 130, 115, 130, 100, 135, 115, 135, 105, 125, 115),
+    barsThrough(90, 120, 100, 130, 115, 130, 100, 135, 115, 135, 105, 125, 115),
   )
   const module = indexModules.find(obj.type)
   const [newer, older] = [
@@ -142,17 +142,17 @@ test('history is searched on demand, and what was found far back only grows olde
     [120, 100, 130, 115, 130, 100],
   ]
   expect(prices(obj)).toEqual([newer, older])
-  choose(obj, { checkHistory: false })
+  changeSettings(obj, { checkHistory: false })
   module?.calc?.(obj, 0, 1170)
   expect(prices(obj)).toEqual([])
 
-  choose(obj, { checkHistory: true })
+  changeSettings(obj, { checkHistory: true })
   module?.calc?.(obj, 4020, 1170)
   const { begin, end } = indexDataMap[obj.name]
-  const before = finds(obj).map(({ points }) => points.map(({ x }) => x + 1))
+  const expected = matches(obj).map(({ points }) => points.map(({ x }) => x + 1))
   tick(obj, 50, UPDATE)
   tick(obj, 50, ADD)
   expect(indexDataMap[obj.name]).toMatchObject({ begin: begin! + 1, end: end! + 1 })
-  expect(finds(obj).map(({ points }) => points.map(({ x }) => x))).toEqual(before)
+  expect(matches(obj).map(({ points }) => points.map(({ x }) => x))).toEqual(expected)
   expect(showToast).not.toHaveBeenCalled()
 })

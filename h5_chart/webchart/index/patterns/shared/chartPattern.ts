@@ -1,7 +1,7 @@
 /**
- * What all chart patterns share: they are sought among the swings of the price, kept with the bars they stand on, painted over
- * the candles, and announced when live bars complete one. A kind tells which swings make one, how a new one joins those
- * before it, and its figure.
+ * Creates the indicators that show chart patterns. They search for patterns among the swings of the price, paint them
+ * over the candles, and show a message when live bars complete a new one. Each pattern defines which swings it consists
+ * of, how a new match is added to the stored ones, and how it looks.
  */
 import { getYaxisValue } from '../../../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../../../axes/viewport'
@@ -24,87 +24,98 @@ import {
 } from '../../shared/zigzag'
 import { isOnFigures, type PatternFigure, paintFigures } from './figure'
 
-/** A pattern that was found. */
+/** A pattern that has been found on the chart. */
 export interface ChartPatternMatch {
-  /** Its swings, oldest first. A kind may add places of its own. */
+  /** The swings of the pattern, oldest first. Some patterns add other points after the swings. */
   readonly points: readonly ZigZagPoint[]
-  /** Which form of its kind it is. */
+  /** Name of the pattern or of its variant, such as "double-top". */
   readonly type?: string
-  /** The number of its swings, in kinds that try several. */
+  /** The number of swings, for patterns in which it varies. */
   readonly times?: number
-  /** The limits that it keeps to. */
+  /** The limits with which the pattern was found. */
   readonly option?: Readonly<Record<string, unknown>>
 }
 
 export interface ChartPattern {
-  /** "Double Top"; the settings follow at once. */
+  /** Returns the title, such as "Double Top". In the legend, the settings follow it without a space. */
   title(type: number): string
-  /** A pattern is made of no more swings. Live bars, and a search without history, see only so many. */
+  /**
+   * The largest number of swings in a pattern. Live updates, and searches without history, only use this
+   * many of the newest swings.
+   */
   readonly swingCount: number
   /**
-   * The patterns among some swings, which come newest first, in the order in which they are kept. `newestOnly` is for kinds
-   * that look at runs of several lengths: of each length, the newest run alone counts.
+   * Finds the patterns among `swings`, which are newest first. The matches are stored in the returned order. `grade` is
+   * the quality level, from 0 (tolerant) to 2 (strict). With `newestOnly`, patterns with a varying number of swings
+   * only check the newest run of each length.
    */
-  find(swings: readonly ZigZagPoint[], quality: number, obj: DrawObj, newestOnly: boolean): ChartPatternMatch[]
-  /** What is kept after live bars gave `found`, which is never empty, and whether the trader hears of it. */
+  find(swings: readonly ZigZagPoint[], grade: number, obj: DrawObj, newestOnly: boolean): ChartPatternMatch[]
+  /**
+   * Adds the matches of a live update to the stored ones. There is at least one in `found`. If the result is `isNew`,
+   * the user gets a message.
+   */
   merge(
-    kept: readonly ChartPatternMatch[],
+    stored: readonly ChartPatternMatch[],
     found: readonly ChartPatternMatch[],
   ): { points: ChartPatternMatch[]; isNew: boolean }
-  /** How a pattern looks whose points stand at these places. Without a figure it isn't shown. */
-  figure(places: readonly Point[], type: number): PatternFigure | undefined
+  /** Returns the shapes of a pattern, or undefined if it can't be shown. `positions` are those of its points, in px. */
+  figure(positions: readonly Point[], type: number): PatternFigure | undefined
 }
 
-/** Every new bar moves all places by one, so nobody may share them. */
-const copiesOf = (points: readonly ZigZagPoint[]): ZigZagPoint[] => points.map((point) => ({ ...point }))
-const withOwnPoints = (finds: readonly ChartPatternMatch[]): ChartPatternMatch[] =>
-  finds.map((find) => ({ ...find, points: copiesOf(find.points) }))
+/** Copies points. Each list needs its own, because a new bar changes the index of every point. */
+const copyPoints = (points: readonly ZigZagPoint[]): ZigZagPoint[] => points.map((point) => ({ ...point }))
+const copyMatches = (matches: readonly ChartPatternMatch[]): ChartPatternMatch[] =>
+  matches.map((match) => ({ ...match, points: copyPoints(match.points) }))
 
-/** A new bar has come: all that was found lies one bar further back. */
-export function __oldPointXIdxHdnale(finds: readonly ChartPatternMatch[]): void {
-  for (const point of finds.flatMap(({ points }) => points)) point.x += 1
+/** Moves all matches one bar into the past. Call when a new bar has been added. */
+export function __oldPointXIdxHdnale(matches: readonly ChartPatternMatch[]): void {
+  for (const point of matches.flatMap(({ points }) => points)) point.x += 1
 }
 
-/** Where the points of each pattern in view stand, with room at both sides for lines that go on beyond them. */
-export function placesInView(obj: DrawObj, panel: _PanelParam): Point[][] {
-  const finds: readonly ChartPatternMatch[] = indexDataMap[obj.name]?.points ?? []
-  // Not a number for a bar that the chart doesn't have: such a pattern is never in view.
+/**
+ * Returns the positions of the points of each pattern in view. The view is widened on both sides by the width of the
+ * pattern, because its lines may continue beyond the points.
+ */
+export function positionsInView(obj: DrawObj, panel: _PanelParam): Point[][] {
+  const matches: readonly ChartPatternMatch[] = indexDataMap[obj.name]?.points ?? []
+  // Returns NaN if the chart doesn't have the bar, so that the pattern isn't in view.
   const xOf = ({ s = Number.NaN }: ZigZagPoint) => Number(webChart_getXInPanelByTimeStamp(s, panel))
   const isInView = ({ points }: ChartPatternMatch) => {
     const [from, to] = [xOf(points[0]), xOf(points[points.length - 1])]
-    const room = to - from
-    return from - room < panel.width && to + room > 0
+    const margin = to - from
+    return from - margin < panel.width && to + margin > 0
   }
-  return finds
+  return matches
     .filter(isInView)
     .map(({ points }) => points.map((point) => ({ x: xOf(point), y: getYaxisValue(point.value, panel) })))
 }
 
-/** The title, and which swings of the price are seen. */
+/** Returns the legend: the title, and the settings that decide which swings are found. */
 export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
   const { depth, deviation, backstep } = getValueFromIndexObj<ZigZagOptions>(obj)
   return [{ text: `${title}(${depth},${deviation},${backstep})`, color: '' }]
 }
 
-export function chartPattern(kind: ChartPattern): IndexModule {
-  const legendOf = (obj: DrawObj) => patternLegend(kind.title(obj.type), obj)
+/** Creates the module of a chart pattern. */
+export function chartPattern(pattern: ChartPattern): IndexModule {
+  const legendOf = (obj: DrawObj) => patternLegend(pattern.title(obj.type), obj)
 
   return {
-    calc(obj, firstIndex, width) {
-      const { begin, bars } = barsToCompute(obj, firstIndex, width)
+    calc(obj, firstIndex, canvasWidth) {
+      const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
       const { quality, checkHistory } = patternSettings(obj)
       const swings = calcZigZag(obj, bars, begin)
-      const newest = swings.slice(0, kind.swingCount)
+      const newestSwings = swings.slice(0, pattern.swingCount)
       const data = {
         begin,
         end: begin + bars.length,
         points: [] as ChartPatternMatch[],
-        calcZigPointList: copiesOf(swings.slice(0, webchart_zigzag_calcNewPoint_count)),
-        rangeZigPointList: copiesOf(newest),
+        calcZigPointList: copyPoints(swings.slice(0, webchart_zigzag_calcNewPoint_count)),
+        rangeZigPointList: copyPoints(newestSwings),
         _top_left_TextArr: legendOf(obj),
       }
       indexDataMap[obj.name] = data
-      data.points = withOwnPoints(kind.find(checkHistory ? swings : newest, quality, obj, !checkHistory))
+      data.points = copyMatches(pattern.find(checkHistory ? swings : newestSwings, quality, obj, !checkHistory))
     },
 
     calcNewData(obj, type) {
@@ -115,13 +126,13 @@ export function chartPattern(kind: ChartPattern): IndexModule {
         if (data.begin) data.begin += 1
         __oldPointXIdxHdnale(data.points)
       }
-      // Results that lie wholly in the past only grow older.
+      // Results that don't include the newest bar can't get new patterns.
       if (data.begin) return
       const { forbid, list } = webchart_commonGetNewPointCalcList(obj, type)
       if (forbid) return
-      const found = kind.find(list, patternSettings(obj).quality, obj, true)
+      const found = pattern.find(list, patternSettings(obj).quality, obj, true)
       if (found.length === 0) return
-      const { points, isNew } = kind.merge(data.points, withOwnPoints(found))
+      const { points, isNew } = pattern.merge(data.points, copyMatches(found))
       data.points = points
       if (isNew) webchart_commonNewCreateChartIndexDialog(obj)
     },
@@ -130,7 +141,7 @@ export function chartPattern(kind: ChartPattern): IndexModule {
       paintFigures(
         ctx,
         obj,
-        placesInView(obj, panel).flatMap((places) => kind.figure(places, obj.type) ?? []),
+        positionsInView(obj, panel).flatMap((positions) => pattern.figure(positions, obj.type) ?? []),
       )
     },
 

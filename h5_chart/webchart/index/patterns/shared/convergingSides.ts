@@ -1,65 +1,76 @@
-/** Triangles and wedges: two lines that come together, until the price breaks out. They may have more swings or fewer. */
+/**
+ * Creates the indicators for triangles and wedges: patterns between two lines that converge, with a breakout at the
+ * end. The number of swings varies.
+ */
 import type { IndexModule } from '../../../objects/kinds'
 import { webchart_includePricePointsGroup } from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
 import { type ChartPatternMatch, chartPattern } from './chartPattern'
-import { linesAlong } from './sides'
+import { fitSideLines } from './sides'
 import { runsOf } from './swingForm'
-import { sizesDown, wholePatterns } from './swingRuns'
+import { findWholePatterns, sizesDescending } from './swingRuns'
 
 type Swings = readonly ZigZagPoint[]
 
-const latestOf = (finds: readonly ChartPatternMatch[]): ChartPatternMatch | undefined => {
+const latestMatch = (matches: readonly ChartPatternMatch[]): ChartPatternMatch | undefined => {
   const endOf = ({ points }: ChartPatternMatch) => points[points.length - 1].x
-  return finds.reduce<ChartPatternMatch | undefined>(
+  return matches.reduce<ChartPatternMatch | undefined>(
     (latest, match) => (latest && endOf(latest) <= endOf(match) ? latest : match),
     undefined,
   )
 }
 
+/** Creates the module of a pattern between converging lines. */
 export function convergingSides<Limits extends Readonly<Record<string, number>>>({
   title,
-  longest,
-  shortest,
+  maxSwings,
+  minSwings,
   quality,
-  lead = 0,
-  judge,
+  leadingSwingCount = 0,
+  test,
 }: {
   title(type: number): string
-  readonly longest: number
-  readonly shortest: number
+  readonly maxSwings: number
+  readonly minSwings: number
   readonly quality: readonly Limits[]
-  /** How many swings come before the lines begin. */
-  readonly lead?: 0 | 2
-  /** Judges swings in the order of time; may name the form. */
-  judge(points: Swings, limits: Limits, type: number): string | boolean
+  /** Number of swings before the two lines begin. */
+  readonly leadingSwingCount?: 0 | 2
+  /**
+   * Whether the given swings, oldest first, are the pattern. May return the name of the pattern's
+   * variant instead of true.
+   */
+  test(points: Swings, limits: Limits, type: number): string | boolean
 }): IndexModule {
-  // The swing that leads into the lines belongs to the pattern, the breakout doesn't.
-  const coreOf = (points: Swings) => points.slice(lead && lead - 1, -1)
+  // Returns the core of a pattern, by which two matches are compared: the swings along its lines, and the last swing
+  // before them if the pattern has one. The breakout doesn't belong to the core.
+  const coreOf = (points: Swings) => points.slice(leadingSwingCount && leadingSwingCount - 1, -1)
 
   return chartPattern({
     title: (type) => `${title(type)} `,
-    swingCount: longest,
+    swingCount: maxSwings,
     find(swings, grade, { type }, newestOnly) {
-      const option = quality[grade]
-      const runs = sizesDown(longest, shortest).flatMap((size) => runsOf(swings, size, newestOnly))
-      const judged = (points: Swings): ChartPatternMatch | undefined => {
-        const form = judge(points, option, type)
-        if (!form) return undefined
-        return { points, times: points.length, option, ...(typeof form === 'string' && { type: form }) }
+      const limits = quality[grade]
+      const runs = sizesDescending(maxSwings, minSwings).flatMap((size) => runsOf(swings, size, newestOnly))
+      const toMatch = (points: Swings): ChartPatternMatch | undefined => {
+        const variant = test(points, limits, type)
+        if (!variant) return undefined
+        return { points, times: points.length, option: limits, ...(typeof variant === 'string' && { type: variant }) }
       }
-      return wholePatterns(runs, judged, coreOf)
+      return findWholePatterns(runs, toMatch, coreOf)
     },
-    /** The latest pattern may have grown, or lost its first swings: it is still the same one. */
-    merge(kept, [found]) {
-      const latest = latestOf(kept)
-      const isKnown = latest && webchart_includePricePointsGroup(coreOf(latest.points), coreOf(found.points)) > 0
-      return isKnown
-        ? { points: kept.map((match) => (match === latest ? found : match)), isNew: false }
-        : { points: [found, ...kept], isNew: true }
+    /**
+     * Adds the new match, or replaces the latest stored match if that is the same pattern. Two matches are the same
+     * pattern if the core of one of them contains the core of the other (see `coreOf`).
+     */
+    merge(storedMatches, [newMatch]) {
+      const latest = latestMatch(storedMatches)
+      const isStored = latest && webchart_includePricePointsGroup(coreOf(latest.points), coreOf(newMatch.points)) > 0
+      return isStored
+        ? { points: storedMatches.map((match) => (match === latest ? newMatch : match)), isNew: false }
+        : { points: [newMatch, ...storedMatches], isNew: true }
     },
-    figure(places) {
-      const { lines, corners } = linesAlong(places.slice(lead, -1))
+    figure(positions) {
+      const { lines, corners } = fitSideLines(positions.slice(leadingSwingCount, -1))
       return { lines, area: corners }
     },
   })

@@ -1,6 +1,7 @@
 /**
- * The figures of chart patterns: lines and translucent areas over the candles. What is painted is noted for the finger, which
- * has to meet a line itself, not only come near it: patterns cover much of the chart and would take it from everything else.
+ * Paints the figures of chart patterns, which are lines and translucent areas over the candles, and does their hit
+ * tests. A touch has to be on a line, not only near it, because patterns cover much of the chart and would get the
+ * touches for everything else.
  */
 import { getStyleFromIndexObj } from '../../../objects/indicatorOptions'
 import { getFillColorByLineColor } from '../../../paint/colours'
@@ -13,66 +14,76 @@ import { webchart_resetLineStyle } from '../../shared/painters'
 
 type Corners = readonly Point[]
 
-/** All in panel pixels. */
+/** The lines and areas of a pattern, in panel pixels. */
 export interface PatternFigure {
-  /** Painted, and hit. */
+  /** Lines that are painted and can be hit. */
   readonly lines?: readonly Corners[]
-  /** Painted alone. */
+  /** Lines that are painted, but can't be hit. */
   readonly paintedLines?: readonly Corners[]
-  /** Hit alone. */
+  /** Lines that aren't painted, but can be hit. */
   readonly hiddenLines?: readonly Corners[]
-  /** A light area that is hit too. */
+  /** A light area that can be hit. */
   readonly area?: Corners
-  /** A stronger one that isn't. */
+  /** A more opaque area that can't be hit. */
   readonly band?: Corners
 }
 
-type Pen = (x: number, y: number) => Pen
+/** Draws a line to the next corner. Returns itself, so that calls can be chained. */
+type LineTo = (x: number, y: number) => LineTo
 
-/** Starts a line in the current path. Each call of the pen goes on to the next corner and notes the way there in `lines`. */
-export function recordAndDrawLine(ctx: CanvasPath, lines: PatternLine[], lineWidth: number, x: number, y: number): Pen {
-  let last = { x, y }
+/**
+ * Starts a line in the current path. The returned function draws to the next corner and records
+ * each segment in `lines`.
+ */
+export function recordAndDrawLine(
+  ctx: CanvasPath,
+  lines: PatternLine[],
+  lineWidth: number,
+  x: number,
+  y: number,
+): LineTo {
+  let lastCorner = { x, y }
   ctx.moveTo(x, y)
-  const pen: Pen = (x1, y1) => {
+  const lineTo: LineTo = (x1, y1) => {
     ctx.lineTo(x1, y1)
-    lines.push({ ...last, x1, y1, lineWidth })
-    last = { x: x1, y: y1 }
-    return pen
+    lines.push({ ...lastCorner, x1, y1, lineWidth })
+    lastCorner = { x: x1, y: y1 }
+    return lineTo
   }
-  return pen
+  return lineTo
 }
 
-/** Adds a closed outline to the current path and notes its edges as one polygon. */
-export function recordAndDrawPolygon(ctx: CanvasPath, polygon: PaintedLine[][], points: Corners): void {
+/** Adds a closed outline to the current path, and records its edges as one polygon. */
+export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][], points: Corners): void {
   const [first] = points
   const last = points[points.length - 1]
   const corners = first.x === last.x && first.y === last.y ? points : [...points, first]
   ctx.moveTo(first.x, first.y)
   for (const { x, y } of corners.slice(1)) ctx.lineTo(x, y)
-  polygon.push(corners.slice(1).map(({ x: x1, y: y1 }, k) => ({ x: corners[k].x, y: corners[k].y, x1, y1 })))
+  polygons.push(corners.slice(1).map(({ x: x1, y: y1 }, k) => ({ x: corners[k].x, y: corners[k].y, x1, y1 })))
 }
 
-/** Paints the patterns of an indicator in its style. A finger can hit these from now on, and no others. */
+/** Paints the patterns of an indicator in its style. From now on, only these patterns can be hit. */
 export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figures: readonly PatternFigure[]): void {
   const lines: (PatternLine | PatternLine[])[] = []
-  const polygon: PaintedLine[][] = []
-  objSelAssistMap[obj.name] = { lines, polygon }
+  const polygons: PaintedLine[][] = []
+  objSelAssistMap[obj.name] = { lines, polygon: polygons }
   if (figures.length === 0) return
 
   const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
-  const trace = (path: CanvasPath, [start, ...corners]: Corners): PatternLine[] => {
-    const traced: PatternLine[] = []
-    let pen = recordAndDrawLine(path, traced, lineWidth, start.x, start.y)
-    for (const { x, y } of corners) pen = pen(x, y)
-    return traced
+  const drawLine = (path: CanvasPath, [start, ...corners]: Corners): PatternLine[] => {
+    const segments: PatternLine[] = []
+    let drawTo = recordAndDrawLine(path, segments, lineWidth, start.x, start.y)
+    for (const { x, y } of corners) drawTo = drawTo(x, y)
+    return segments
   }
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
   for (const figure of figures) {
-    for (const line of figure.lines ?? []) lines.push(...trace(ctx, line))
-    for (const line of figure.paintedLines ?? []) trace(ctx, line)
-    if (figure.hiddenLines) lines.push(figure.hiddenLines.flatMap((line) => trace(new Path2D(), line)))
+    for (const line of figure.lines ?? []) lines.push(...drawLine(ctx, line))
+    for (const line of figure.paintedLines ?? []) drawLine(ctx, line)
+    if (figure.hiddenLines) lines.push(figure.hiddenLines.flatMap((line) => drawLine(new Path2D(), line)))
   }
   ctx.stroke()
   webchart_resetLineStyle(ctx)
@@ -85,16 +96,16 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
     ctx.fill()
   }
   for (const { area, band } of figures) {
-    fill(area, 20, polygon)
+    fill(area, 20, polygons)
     fill(band, 27, [])
   }
 }
 
 export function isOnFigures(x: number, y: number, obj: DrawObj): boolean {
-  const { lines = [], polygon = [] } = objSelAssistMap[obj.name] ?? {}
+  const { lines = [], polygon: polygons = [] } = objSelAssistMap[obj.name] ?? {}
   const isHit =
     lines.flat().some((line) => isMouseOnLine(x, y, line.x, line.y, line.x1, line.y1, line.lineWidth)) ||
-    polygon.some((edges) => isPointInPolygon3({ x, y }, edges))
+    polygons.some((edges) => isPointInPolygon3({ x, y }, edges))
   if (isHit) obj.edit_status = ''
   return isHit
 }

@@ -1,6 +1,6 @@
 /**
- * A stretch of swings between two lines, one along its highs and one along its lows: what flags, channels, triangles and wedges
- * ask of it. All points come in the order of time.
+ * Functions for patterns between two lines, one along the highs and one along the lows: flags, channels, triangles and
+ * wedges. The highs are one side of the pattern, the lows are the other. All points are oldest first.
  */
 import type { Point } from '../../../state/records'
 import {
@@ -15,70 +15,90 @@ type Swings = readonly ZigZagPoint[]
 
 export const pricesOf = (points: Swings): number[] => points.map(({ value }) => value)
 
-/** Highs and lows alternate: the first, the third and so on lie at one side, all others opposite. */
-export const sidesOf = <Turn>(stretch: readonly Turn[]): [Turn[], Turn[]] => [
-  stretch.filter((_, k) => k % 2 === 0),
-  stretch.filter((_, k) => k % 2 === 1),
+/**
+ * Splits the points of a pattern into its two sides. Highs and lows alternate, so every other point
+ * belongs to the same side.
+ */
+export const sidesOf = <Turn>(points: readonly Turn[]): [Turn[], Turn[]] => [
+  points.filter((_, k) => k % 2 === 0),
+  points.filter((_, k) => k % 2 === 1),
 ]
 
-/** The first two turns tell which side is which. */
+/** Splits swings into highs and lows. Compares the first two swings to find out which side has the highs. */
 export function getUpAndDown(points: Swings): { upArr: ZigZagPoint[]; downArr: ZigZagPoint[] } {
-  const [one, other] = sidesOf(points)
-  return points[0].value > points[1].value ? { upArr: one, downArr: other } : { upArr: other, downArr: one }
+  const [firstSide, secondSide] = sidesOf(points)
+  return points[0].value > points[1].value
+    ? { upArr: firstSide, downArr: secondSide }
+    : { upArr: secondSide, downArr: firstSide }
 }
 
-/** Change of price with each bar, in the direction of time. */
+/** Returns by how much the line along the highs (or the lows) rises with each bar, in the direction of time. */
 export const slopeOf = (side: readonly PricePoint[]): number => webchart_linearRegression(side).mathSlope
 
-/** 1 for lines that are equally steep, near 0 when one is almost level. */
-export const steepnessRatio = (one: number, other: number): number =>
-  Math.min(Math.abs(one), Math.abs(other)) / Math.max(Math.abs(one), Math.abs(other))
+/** Returns 1 for slopes that are equally steep, and a ratio near 0 if one of them is almost horizontal. */
+export const steepnessRatio = (slopeA: number, slopeB: number): number =>
+  Math.min(Math.abs(slopeA), Math.abs(slopeB)) / Math.max(Math.abs(slopeA), Math.abs(slopeB))
 
-/** Whether both lines lead the same way, about as steeply. */
-export const areParallel = (one: number, other: number, leastRatio: number): boolean =>
-  one * other > 0 && steepnessRatio(one, other) >= leastRatio
+/** Whether two slopes have the same direction and are about equally steep. */
+export const areParallel = (slopeA: number, slopeB: number, minRatio: number): boolean =>
+  slopeA * slopeB > 0 && steepnessRatio(slopeA, slopeB) >= minRatio
 
-/** Whether the highs, or the lows, keep to their line: in price, up to a part of the range that they cover. */
-export function isStraight(side: Swings, part: number): boolean {
+/**
+ * Whether the highs (or the lows) are near a straight line. `tolerance` is the maximum distance in price, as a
+ * fraction of their price range.
+ */
+export function isStraight(side: Swings, tolerance: number): boolean {
   const prices = pricesOf(side)
   const range = Math.max(...prices) - Math.min(...prices)
-  const isInPrice = true
-  return webchart_checkDistances(side, part, part * range || 1, isInPrice)
+  const usesPriceDistance = true
+  return webchart_checkDistances(side, tolerance, tolerance * range || 1, usesPriceDistance)
 }
 
 /**
- * Whether each turn at one side comes to lie between two parts of the way from the turn before it on that side to the one
- * opposite. Negative parts lie outwards.
+ * Whether the highs (or the lows) in `side` stay between two limits. The limits are fractions: 0 is the price of
+ * the previous swing on the same side, and 1 is the price of the opposite swing between them. Negative fractions
+ * lie outside the pattern.
  */
-export function turnsLieBetween(stretch: Swings, side: Swings, one: number, other: number): boolean {
-  return stretch.every((point, k) => {
+export function sideStaysBetween(swings: Swings, side: Swings, fractionA: number, fractionB: number): boolean {
+  return swings.every((point, k) => {
     if (k < 2 || !side.includes(point)) return true
-    const before = stretch[k - 2].value
-    const limits = [one, other].map((part) => before + (stretch[k - 1].value - before) * part)
+    const previousPrice = swings[k - 2].value
+    const limits = [fractionA, fractionB].map(
+      (fraction) => previousPrice + (swings[k - 1].value - previousPrice) * fraction,
+    )
     return point.value > Math.min(...limits) && point.value < Math.max(...limits)
   })
 }
 
-/** Whether the last swing has left the stretch: further than the one before the last, by a good part of the swing between. */
+/**
+ * Whether the last swing breaks out of the pattern. It must go beyond the previous swing on the same side by 38.2 % of
+ * the price difference between the two swings before it.
+ */
 export function breaksOut(points: Swings): boolean {
-  const [before, turn, end] = pricesOf(points.slice(-3))
-  const margin = Math.abs(before - turn) * 0.382
-  return before > turn ? end > before + margin : end < before - margin
+  const [previous, turn, end] = pricesOf(points.slice(-3))
+  const margin = Math.abs(previous - turn) * 0.382
+  return previous > turn ? end > previous + margin : end < previous - margin
 }
 
-/** Whether the last turn of a stretch hasn't crossed the line along the other side. */
-export function endsBetweenSides(stretch: Swings): boolean {
-  const { upArr, downArr } = getUpAndDown(stretch)
-  const last = stretch[stretch.length - 1]
-  return upArr.includes(last)
-    ? last.value > webchart_getLinearRegression(downArr).x(last.x).y
-    : last.value < webchart_getLinearRegression(upArr).x(last.x).y
+/**
+ * Whether the last swing still ends between the lines: a high above the line along the lows, or a low below
+ * the line along the highs.
+ */
+export function endsBetweenSides(swings: Swings): boolean {
+  const { upArr, downArr } = getUpAndDown(swings)
+  const lastSwing = swings[swings.length - 1]
+  return upArr.includes(lastSwing)
+    ? lastSwing.value > webchart_getLinearRegression(downArr).x(lastSwing.x).y
+    : lastSwing.value < webchart_getLinearRegression(upArr).x(lastSwing.x).y
 }
 
-/** Both lines over the length of a stretch, in pixels, and the corners of what lies between them. */
-export function linesAlong(stretch: readonly Point[]): { lines: Point[][]; corners: Point[] } {
-  const ends = [stretch[0], stretch[stretch.length - 1]]
-  const lines = sidesOf(stretch).map((side) => {
+/**
+ * Returns the lines along both sides, from the first point to the last, and the corners of the area
+ * between them. In pixels.
+ */
+export function fitSideLines(points: readonly Point[]): { lines: Point[][]; corners: Point[] } {
+  const ends = [points[0], points[points.length - 1]]
+  const lines = sidesOf(points).map((side) => {
     const line = webchart_getLinearRegression(side)
     return ends.map(({ x }) => line.x(x))
   })

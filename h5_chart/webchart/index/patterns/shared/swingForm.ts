@@ -1,4 +1,4 @@
-/** Chart patterns that are always made of the same number of swings: tops, bottoms, and heads with their shoulders. */
+/** Creates the indicators for chart patterns with a fixed number of swings: tops, bottoms, and head and shoulders. */
 import type { IndexModule } from '../../../objects/kinds'
 import { webchart_samePricePointsGroup } from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
@@ -6,56 +6,61 @@ import { type ChartPattern, chartPattern } from './chartPattern'
 
 type LimitValues = Readonly<Record<string, number>>
 
-/** Judges the prices of the swings, oldest first. */
-export type Judge<Limits> = (prices: readonly number[], limits?: Partial<Limits>) => boolean
+/** Whether the prices of some swings, oldest first, form a pattern. */
+export type PriceTest<Limits> = (prices: readonly number[], limits?: Partial<Limits>) => boolean
 
-interface Form<Limits> {
+interface FixedPattern<Limits> {
   readonly title: string
+  /** Identifies the pattern in the stored matches. Not shown to the user. */
   readonly tag: string
-  readonly isForm: Judge<Limits>
+  readonly isPattern: PriceTest<Limits>
 }
 
-/** All runs of `size` swings, the newest run first, each in the order of time. */
+/** Returns all runs of `size` successive swings, newest run first. The swings in each run are oldest first. */
 export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly: boolean): ZigZagPoint[][] {
   const count = Math.max(swings.length - size + 1, 0)
   return Array.from({ length: newestOnly ? Math.min(count, 1) : count }, (_, k) => swings.slice(k, k + size).reverse())
 }
 
-/** The prices upside down: what makes a top of them makes a bottom of the real ones. */
+/** Turns prices upside down, so that the test for a top finds a bottom. */
 export const upsideDown = (prices: readonly number[]): number[] => prices.map((price) => -price)
 
-/** Whether the last low clearly breaks an earlier one, next to which a top stands. */
-export const breaksThrough = (end: number, low: number, top: number, breakthrough = 0.236): boolean =>
-  end < low - (top - low) * breakthrough
+/**
+ * Whether the last low is below an earlier one by at least `minDepthRatio` of the height between the earlier low and
+ * `top`, the high beside it.
+ */
+export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
+  lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
+/** Creates the module of a pattern with a fixed number of swings. */
 export function swingForm<Limits extends LimitValues>({
-  size,
+  swingCount,
   quality,
-  forms,
+  patterns,
   figure,
 }: {
-  readonly size: number
-  /** The limits of each grade. */
+  readonly swingCount: number
+  /** The limits for each quality level. */
   readonly quality: readonly Limits[]
-  /** By the codes of the indicators. */
-  readonly forms: Readonly<Record<number, Form<Limits>>>
+  /** The patterns by type code. */
+  readonly patterns: Readonly<Record<number, FixedPattern<Limits>>>
   readonly figure: ChartPattern['figure']
 }): IndexModule {
   return chartPattern({
-    title: (type) => forms[type].title,
-    swingCount: size,
+    title: (type) => patterns[type].title,
+    swingCount,
     find(swings, grade, { type }, newestOnly) {
-      const { tag, isForm } = forms[type]
-      const option = quality[grade]
-      const prices = (points: readonly ZigZagPoint[]) => points.map(({ value }) => value)
-      return runsOf(swings, size, newestOnly)
-        .filter((points) => isForm(prices(points), option))
-        .map((points) => ({ points, type: tag, option }))
+      const { tag, isPattern } = patterns[type]
+      const limits = quality[grade]
+      const pricesOf = (points: readonly ZigZagPoint[]) => points.map(({ value }) => value)
+      return runsOf(swings, swingCount, newestOnly)
+        .filter((points) => isPattern(pricesOf(points), limits))
+        .map((points) => ({ points, type: tag, option: limits }))
     },
-    /** The newest pattern whose last swing has moved is still the same one. */
-    merge(kept, [found]) {
-      const isKnown = kept.length > 0 && webchart_samePricePointsGroup(kept[0].points.slice(0, -1), found.points)
-      return { points: [found, ...kept.slice(isKnown ? 1 : 0)], isNew: !isKnown }
+    /** Adds the new match. Replaces the newest stored one if only its last swing has moved. */
+    merge(stored, [found]) {
+      const isStored = stored.length > 0 && webchart_samePricePointsGroup(stored[0].points.slice(0, -1), found.points)
+      return { points: [found, ...stored.slice(isStored ? 1 : 0)], isNew: !isStored }
     },
     figure,
   })

@@ -1,30 +1,39 @@
-/** Chart patterns that may have more swings or fewer: which runs of swings are tried, and which of them count. */
+/**
+ * Decides which runs of successive swings are tested, and which matches are stored, for chart patterns with a
+ * varying number of swings.
+ */
 import type { ZigZagPoint } from '../../shared/zigzag'
 import type { ChartPattern, ChartPatternMatch } from './chartPattern'
 import { runsOf } from './swingForm'
 
-/** In the order of time. */
+/** Successive swings, oldest first. */
 type Run = readonly ZigZagPoint[]
 
-export const sizesDown = (longest: number, shortest: number): number[] =>
-  Array.from({ length: longest - shortest + 1 }, (_, k) => longest - k)
+export const sizesDescending = (max: number, min: number): number[] =>
+  Array.from({ length: max - min + 1 }, (_, k) => max - k)
 
-/** Long runs first, and of one length the oldest first. */
-export const runsByLength = (swings: readonly ZigZagPoint[], longest: number, shortest: number): Run[] =>
-  sizesDown(longest, shortest).flatMap((size) => runsOf(swings, size, false).reverse())
+/**
+ * Returns all runs of successive swings with `minLength` to `maxLength` swings, longest first. Runs of equal length
+ * are sorted oldest first.
+ */
+export const runsByLength = (swings: readonly ZigZagPoint[], maxLength: number, minLength: number): Run[] =>
+  sizesDescending(maxLength, minLength).flatMap((size) => runsOf(swings, size, false).reverse())
 
-/** The patterns among some runs. One whose core lies within that of a pattern found before it is only a part of that. */
-export function wholePatterns(
+/**
+ * Tests runs of swings, and returns the matches. Leaves out a match if an earlier one contains its core, because both
+ * are parts of the same pattern. `coreOf` returns the core: the swings of a run that are compared.
+ */
+export function findWholePatterns(
   runs: readonly Run[],
-  judge: (run: Run) => ChartPatternMatch | undefined,
+  test: (run: Run) => ChartPatternMatch | undefined,
   coreOf = (run: Run): Run => run,
 ): ChartPatternMatch[] {
   const cores: Run[] = []
   return runs.flatMap((run) => {
-    const match = judge(run)
+    const match = test(run)
     const core = coreOf(run)
     const [first, last] = [core[0], core[core.length - 1]]
-    if (!match || cores.some((known) => known.includes(first) && known.includes(last))) return []
+    if (!match || cores.some((earlierCore) => earlierCore.includes(first) && earlierCore.includes(last))) return []
     cores.push(core)
     return match
   })
@@ -36,13 +45,16 @@ const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =
   spanOf(inner).first <= spanOf(outer).first && spanOf(inner).last >= spanOf(outer).last
 
 /**
- * On live bars, a pattern takes the place of all that lie within its time. It is still the same one when it begins where
- * another of as many swings began. Once the first swings of a long one are out of sight, what is left of it is nothing new.
+ * Adds the match of a live update, and removes the stored matches that it covers.
+ *
+ * If a stored match has the same start and number of swings, the new match replaces it, and doesn't count as new. If
+ * the new match lies within a longer stored one, it isn't added: it is only the end of that pattern, because live
+ * updates search only the newest swings.
  */
-export const replaceWithin: ChartPattern['merge'] = (kept, [found]) => {
+export const mergeByTime: ChartPattern['merge'] = (stored, [found]) => {
   const isSame = ({ points }: ChartPatternMatch) =>
     points[0].x === found.points[0].x && points.length === found.points.length
-  const isKnown = kept.some(isSame)
-  if (!isKnown && kept.some((match) => isWithin(found, match))) return { points: [...kept], isNew: false }
-  return { points: [...kept.filter((match) => !isSame(match) && !isWithin(match, found)), found], isNew: !isKnown }
+  const isStored = stored.some(isSame)
+  if (!isStored && stored.some((match) => isWithin(found, match))) return { points: [...stored], isNew: false }
+  return { points: [...stored.filter((match) => !isSame(match) && !isWithin(match, found)), found], isNew: !isStored }
 }
