@@ -5,7 +5,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../h5_chart/app/records'
 import { storeCharts } from '../h5_chart/app/stores/savedCharts/storage'
-import { restoreChanges } from '../h5_chart/storageBackup'
+import { startRestore } from '../h5_chart/storageBackup'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
 import { webChart_ToolType } from '../h5_chart/webchart/vocabulary/toolTypes'
@@ -24,7 +24,7 @@ async function measureMs(run: () => void): Promise<number> {
 }
 
 test('storing one changed chart of 51 takes a small part of the time to convert all of them to JSON', async () => {
-  await restoreChanges()((backup) => backup)
+  await startRestore()((backup) => backup)
   // Replaces the local storage, because the browser's time to write a text depends on its length. The replacement only
   // stores the time of the last change.
   let lastChange: string | null = null

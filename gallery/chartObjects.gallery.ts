@@ -258,7 +258,7 @@ test.each(objectGroups.flatMap((group) => [false, true].map((isDark) => [...grou
   'all %s are visible in their picture',
   { timeout: 120_000 },
   async (groupName, registry, addObject, typeNames, isDark) => {
-    const types = registry.codes().sort((a, b) => a - b)
+    const types = registry.types().sort((a, b) => a - b)
     const picture = document.createElement('canvas')
     picture.width = columnCount * cell.width * 2
     picture.height = Math.ceil(types.length / columnCount) * cell.height * 2

@@ -29,16 +29,16 @@ export let isFirstStart: boolean | undefined
  */
 async function loadKeys(): Promise<readonly RowKey[]> {
   isFirstStart ??= localStorage.length === 0
-  const hasList = chartListKey in localStorage
+  const hasLocalList = chartListKey in localStorage
   const rows = await openRows('readonly')
   const allKeys = (await resultOf(rows.getAllKeys())) as unknown[][]
   const keys = allKeys.filter(({ length }) => length > listMarkerKey.length) as unknown as RowKey[]
   const hasListMarker = keys.length < allKeys.length
-  if (hasListMarker === hasList) return keys
+  if (hasListMarker === hasLocalList) return keys
   const writableRows = await openRows('readwrite')
-  if (hasList) writableRows.put('', listMarkerKey)
+  if (hasLocalList) writableRows.put('', listMarkerKey)
   else writableRows.clear()
-  return hasList ? keys : []
+  return hasLocalList ? keys : []
 }
 
 let preloadedKeys: ReturnType<typeof loadKeys> | undefined

@@ -57,7 +57,7 @@ class Page {
     })
     const address = `./storageBackup.ts?page=${Math.random()}.ts`
     this.changes = await import(/* @vite-ignore */ address)
-    await this.changes.restoreChanges()(mergeStorage)
+    await this.changes.startRestore()(mergeStorage)
     return this
   }
 

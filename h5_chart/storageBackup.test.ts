@@ -8,7 +8,7 @@ import {
   switchFavouritesOwner,
   writeFavourites,
 } from './app/stores/favouriteChanges'
-import { restoreChanges, whenRestored } from './storageBackup'
+import { startRestore, whenRestored } from './storageBackup'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -27,7 +27,7 @@ async function restart(disk: Record<string, string>, changeMeanwhile?: () => voi
   await nextTask()
   localStorage.clear()
   for (const [key, text] of Object.entries(disk)) localStorage.setItem(key, text)
-  const restored = restoreChanges()
+  const restored = startRestore()
   changeMeanwhile?.()
   await restored(mergeStorage)
   return readAll()
@@ -139,7 +139,7 @@ test('lost changes are restored even if the local storage only has space for the
 async function openOtherPage(): Promise<typeof import('./storageBackup')> {
   const address = `./storageBackup.ts?another=${Math.random()}.ts`
   const page = await import(/* @vite-ignore */ address)
-  await page.restoreChanges()(mergeStorage)
+  await page.startRestore()(mergeStorage)
   return page
 }
 

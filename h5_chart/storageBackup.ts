@@ -8,7 +8,7 @@
  * If the local storage was emptied, it stays empty. Saved charts have their own database (`chartRows.ts`).
  *
  * The steps:
- * 1. The page starts, and requests the changes that the local storage lacks from the database (`restoreChanges`).
+ * 1. The page starts, and requests the changes that the local storage lacks from the database (`startRestore`).
  * This happens before the other scripts have loaded, so this module imports very little.
  * 2. Usually, the database responds before the scripts have loaded. Lost changes are restored, and the page
  * starts with them.
@@ -149,23 +149,23 @@ const newestTimeOf = (records: readonly Change[]) => Math.max(...records.map(({ 
 export async function backUp(key: string, text?: string, previousText?: string | null): Promise<void> {
   if (key === chartListKey) return
   if (isRestorePending) return noteReplacedText(key, previousText ?? '')
-  const lastLocalChange = lastChangeTime()
-  const at = Math.max(Date.now(), lastLocalChange + 1)
+  const localChangeTime = lastChangeTime()
+  const at = Math.max(Date.now(), localChangeTime + 1)
   const expectedBackupTime = newestBackupTime
   newestBackupTime = at
   try {
     localStorage.setItem(lastChangeKey, String(at))
     pendingWrites.push((changeStore) => changeStore.put({ key, at, text }))
     if (pendingWrites.length > 1) return
-    const copy = expectedBackupTime === lastLocalChange ? undefined : readLocalTexts()
+    const localTexts = expectedBackupTime === localChangeTime ? undefined : readLocalTexts()
     let writes = pendingWrites
     const changeStore = await openChanges('readwrite').finally(() => {
       writes = pendingWrites.splice(0)
     })
     // Reads the database only if necessary, because the page may be about to close.
-    if (copy && !isBackupComplete(await readRecords(changeStore), lastLocalChange, expectedBackupTime)) {
+    if (localTexts && !isBackupComplete(await readRecords(changeStore), localChangeTime, expectedBackupTime)) {
       changeStore.clear()
-      changeStore.put({ key: '', at, copy })
+      changeStore.put({ key: '', at, copy: localTexts })
     }
     for (const write of writes) write(changeStore)
     changeStore.transaction.commit?.()
@@ -178,19 +178,19 @@ export async function backUp(key: string, text?: string, previousText?: string |
 }
 
 /**
- * Whether the database has a copy of the local storage with all changes up to `lastLocalChange`. Another page of the
+ * Whether the database has a copy of the local storage with all changes up to `localChangeTime`. Another page of the
  * app may have written newer ones.
  */
-function isBackupComplete(records: readonly Change[], lastLocalChange: number, expectedBackupTime?: number): boolean {
-  if (lastLocalChange === 0 || expectedBackupTime === 0 || !records[0]?.copy) return false
-  return expectedBackupTime ? newestTimeOf(records) >= lastLocalChange : newestTimeOf(records) === lastLocalChange
+function isBackupComplete(records: readonly Change[], localChangeTime: number, expectedBackupTime?: number): boolean {
+  if (localChangeTime === 0 || expectedBackupTime === 0 || !records[0]?.copy) return false
+  return expectedBackupTime ? newestTimeOf(records) >= localChangeTime : newestTimeOf(records) === localChangeTime
 }
 
 /** Returns the local storage as it was when the app ended, or undefined if the database has no copy of it. */
-function readBackup([copyRecord, ...changes]: readonly Change[], lastLocalChange: number): StoredTexts | undefined {
+function readBackup([copyRecord, ...changes]: readonly Change[], localChangeTime: number): StoredTexts | undefined {
   if (!copyRecord.copy) return undefined
-  const texts = lastLocalChange < copyRecord.at ? copyRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
-  const changedTexts = changes.filter(({ at }) => at > lastLocalChange).map(({ key, text }) => [key, text])
+  const texts = localChangeTime < copyRecord.at ? copyRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
+  const changedTexts = changes.filter(({ at }) => at > localChangeTime).map(({ key, text }) => [key, text])
   return {
     ...texts,
     ...Object.fromEntries(changedTexts),
@@ -199,25 +199,25 @@ function readBackup([copyRecord, ...changes]: readonly Change[], lastLocalChange
 }
 
 /** Restores the changes that the local storage lacks. Returns whether there were any. */
-async function restore(mergerPromise: Promise<StorageMerger>): Promise<boolean> {
-  const lastLocalChange = lastChangeTime()
+async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promise<boolean> {
+  const localChangeTime = lastChangeTime()
   // Without the time of a last change, the local storage is new or was emptied. Then nothing is restored.
-  isRestorePending = lastLocalChange > 0
+  isRestorePending = localChangeTime > 0
   notesKey = createNotesKey()
   const unmergedKeys = findNotesKeys().filter((key) => localStorage.getItem(key))
   earlierOriginalTexts = unmergedKeys.length < maxNotes ? {} : readOriginalTexts()
   const changeStore = await openChanges('readonly')
   const records = await readRecords(changeStore)
   const backupTime = newestTimeOf(records)
-  if (isBackupComplete(records, lastLocalChange)) newestBackupTime ??= lastLocalChange
-  const backup = isRestorePending && backupTime > lastLocalChange ? readBackup(records, lastLocalChange) : undefined
+  if (isBackupComplete(records, localChangeTime)) newestBackupTime ??= localChangeTime
+  const backup = isRestorePending && backupTime > localChangeTime ? readBackup(records, localChangeTime) : undefined
   const hasUnmergedChanges = Object.keys(readOriginalTexts(backup)).length > 0
   const merge = backup && hasUnmergedChanges ? await mergerPromise : undefined
   isRestorePending = false
   // If another page of the app has changed the local storage meanwhile, it is newer than the backup.
-  const isBackupNewer = backup !== undefined && lastChangeTime() === lastLocalChange
+  const isBackupNewer = backup !== undefined && lastChangeTime() === localChangeTime
   const mergedTexts = isBackupNewer && (merge?.(backup, readLocalTexts(), readOriginalTexts(backup)) ?? backup)
-  const hasRestored = mergedTexts && replaceAll({ ...mergedTexts, ...clearedNotes() }, backupTime)
+  const hasRestored = mergedTexts && replaceTexts({ ...mergedTexts, ...clearedNotes() }, backupTime)
   if (hasUnmergedChanges) {
     for (const [key, text] of Object.entries(clearedNotes())) storeText(key, text)
     // Writes a new copy of the local storage to the database, in which all notes are empty.
@@ -231,9 +231,9 @@ async function restore(mergerPromise: Promise<StorageMerger>): Promise<boolean> 
  * Replaces all entries of the local storage, and the time of the last change. Returns false and changes nothing if
  * there isn't enough space.
  */
-function replaceAll(texts: StoredTexts, time: number): boolean {
+function replaceTexts(texts: StoredTexts, backupTime: number): boolean {
   const previousTexts: StoredTexts = readLocalTexts()
-  const newTexts: StoredTexts = { ...texts, [lastChangeKey]: String(time) }
+  const newTexts: StoredTexts = { ...texts, [lastChangeKey]: String(backupTime) }
   // First writes the entries that have become shorter, so that a full storage has space for the others.
   const growth = (key: string) => (newTexts[key]?.length ?? 0) - (previousTexts[key]?.length ?? 0)
   const changedKeys = Object.keys({ ...previousTexts, ...newTexts }).filter(
@@ -242,7 +242,7 @@ function replaceAll(texts: StoredTexts, time: number): boolean {
   changedKeys.sort((a, b) => growth(a) - growth(b))
   try {
     for (const key of changedKeys) storeText(key, newTexts[key])
-    newestBackupTime = time
+    newestBackupTime = backupTime
     return true
   } catch {
     // There is too little space, perhaps because another page has used it. Restores the previous texts.
@@ -283,13 +283,13 @@ export const whenRestored = () => restoreEnd
  * Starts to restore lost changes. Call the returned function when the page is ready to start: it waits for the restored
  * changes. If they arrive after the start, a `storage` event without a key tells the page to read everything again.
  */
-export function restoreChanges(): (merge: StorageMerger) => Promise<void> {
+export function startRestore(): (merge: StorageMerger) => Promise<void> {
   let hasPageStarted = false
   let resolveMerger = (_merge: StorageMerger) => {}
   const mergerPromise = new Promise<StorageMerger>((resolve) => {
     resolveMerger = resolve
   })
-  const restored = restore(mergerPromise).then(
+  const restored = restoreLostChanges(mergerPromise).then(
     (hasRestored) => {
       localStorage.removeItem(failedWaitKey)
       if (hasPageStarted && hasRestored) dispatchEvent(new StorageEvent('storage'))

@@ -3,7 +3,7 @@
  * page's other scripts load.
  */
 import { preloadRowKeys } from './chartRows'
-import { restoreChanges } from './storageBackup'
+import { startRestore } from './storageBackup'
 
 preloadRowKeys()
-export const storageRestored = restoreChanges()
+export const storageRestored = startRestore()

@@ -59,7 +59,7 @@ export class NetworkConditions {
    * Simulates the loss of a response after a call was carried out. Returns true, after the delay, if the connection
    * must end without a response.
    */
-  async simulateLoss(call: string): Promise<boolean> {
+  async simulateLostResponse(call: string): Promise<boolean> {
     const [problem] = this.takeProblems(call, true)
     await this.wait(problem?.delay)
     return problem !== undefined

@@ -99,7 +99,7 @@ function startPress(event: TouchEvent): void {
     // A second finger joins an ignored press, or begins a pinch.
     if (currentPress?.blockedStartEvent) currentPress.blockedStartEvent = event
     else cancelTap()
-    blockIfIgnored(event)
+    blockIfPressIgnored(event)
     return
   }
   const [point, time] = [touchPoint(event), eventTime(event)]
@@ -111,11 +111,11 @@ function startPress(event: TouchEvent): void {
   const { parentElement: parent } = control
   currentPress = { point, control, parent, time, blockedStartEvent: isIgnored ? event : undefined, mayBeTap: true }
   recentPresses = [...recentPresses, currentPress].slice(-10)
-  blockIfIgnored(event)
+  blockIfPressIgnored(event)
 }
 
 /** Hides an event from all other listeners if it belongs to an ignored press. */
-function blockIfIgnored(event: TouchEvent): void {
+function blockIfPressIgnored(event: TouchEvent): void {
   if (currentPress?.blockedStartEvent) event.stopImmediatePropagation()
 }
 
@@ -126,7 +126,7 @@ function blockIfIgnored(event: TouchEvent): void {
 function trackMove(event: TouchEvent): void {
   if (!currentPress) return
   if (distance(touchPoint(event), currentPress.point) <= tapTolerance) {
-    blockIfIgnored(event)
+    blockIfPressIgnored(event)
     return
   }
   const { blockedStartEvent: blockedStart } = currentPress
@@ -141,7 +141,7 @@ function cancelTap(): void {
 }
 
 function endPress(event: TouchEvent): void {
-  blockIfIgnored(event)
+  blockIfPressIgnored(event)
   // A tap that only stops a moving list isn't the first half of a double tap: the next tap chooses an entry.
   const mayBeFirstTap =
     currentPress && !currentPress.blockedStartEvent && currentPress.time - lastScrollAt > maxScrollPauseMs
@@ -156,8 +156,8 @@ function blockInvalidClick(event: MouseEvent): void {
   if (!press?.mayBeTap) return
   // After the click, only presses at the same point are still checked, because they may repeat the tap. A press
   // elsewhere is always accepted: a user who tapped there before the page had responded knew what would be there.
-  const isRepeatedPress = ({ point, time }: Press) => time > press.time && distance(point, press.point) <= tapGap
-  if (event.type === 'click') recentPresses = recentPresses.filter(isRepeatedPress)
+  const mayRepeatTap = ({ point, time }: Press) => time > press.time && distance(point, press.point) <= tapGap
+  if (event.type === 'click') recentPresses = recentPresses.filter(mayRepeatTap)
   const control = controlOf(event.target as Element)
   // A press on a field is also valid if the field has moved away from the finger, as some do when they get the focus.
   const isValid =

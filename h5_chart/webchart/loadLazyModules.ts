@@ -23,7 +23,7 @@ async function load(): Promise<LazyModules> {
   try {
     const modules = await import('./lazyModules')
     services.loadLazyModules = undefined
-    calculateWaitingObjects()
+    calculateAllObjects()
     return modules
   } catch (error) {
     console.error('The indicators and drawing tools could not be loaded.', error)
@@ -32,7 +32,7 @@ async function load(): Promise<LazyModules> {
   }
 }
 
-function calculateWaitingObjects(): void {
+function calculateAllObjects(): void {
   for (const { name, panel_type } of webChartPanelArray) {
     if (panel_type !== webChartPanelType.main || !panelPointsMap[name]?.length) continue
     webChart_CalcAllIndexData(name, true)

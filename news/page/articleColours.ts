@@ -105,7 +105,7 @@ const attributeColour = (element: Element, name: string) =>
   (element.getAttribute(name) ?? '').replace(/^[\da-f]{6}$/i, '#$&')
 
 /** Removes or replaces the unreadable colours of an element. Returns the colours that its children inherit. */
-function adaptElement(element: HTMLElement, inherited: ArticleColours): ArticleColours {
+function adaptElementColours(element: HTMLElement, inherited: ArticleColours): ArticleColours {
   const { style } = element
   const declaredBackground = resolveColour(
     inherited.background ?? white,
@@ -176,7 +176,7 @@ const isPale = (colour: Colour) => !hasHue(colour) && contrast(colour, white) < 
  * Other drawings get the background for which they were made: dark if their labels and fills are pale, white if they
  * contain a dark colour.
  */
-function adaptSvg(svg: SVGElement, inherited: ArticleColours): void {
+function adaptSvgColours(svg: SVGElement, inherited: ArticleColours): void {
   const visibleShapes = [...svg.querySelectorAll<SVGElement>(shapeSelector)].filter(
     (shape) => !shape.closest(definitionSelector),
   )
@@ -218,7 +218,7 @@ function applyThemeTextColour(svg: SVGElement): void {
 
 export function adaptColours(parent: ParentNode, inherited: ArticleColours = {}): void {
   for (const element of parent.children) {
-    if (element instanceof SVGElement) adaptSvg(element, inherited)
-    else adaptColours(element, element instanceof HTMLElement ? adaptElement(element, inherited) : inherited)
+    if (element instanceof SVGElement) adaptSvgColours(element, inherited)
+    else adaptColours(element, element instanceof HTMLElement ? adaptElementColours(element, inherited) : inherited)
   }
 }

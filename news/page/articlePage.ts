@@ -1,9 +1,9 @@
 /** Shows a news article with the prices of its symbols. */
 import {
   clearBlocks,
+  showAuthorsAndTime,
   showBody,
   showButtons,
-  showPublication,
   showRisk,
   showSummary,
   showTitle,
@@ -84,7 +84,7 @@ function render(options: ArticleOptions): void {
   const text = textLookup(langId)
   const source = news.showNewsType === SOURCE_FIRST ? news.source : undefined
   const steps = [
-    () => showPublication(news, langId, source, memberBadge(news, langId)),
+    () => showAuthorsAndTime(news, langId, source, memberBadge(news, langId)),
     () => showTopics(news.topicColumnList, text),
     () => showCalendarTip(news, text),
     () => showTitle(news.title),

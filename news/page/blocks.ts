@@ -21,7 +21,7 @@ export function textLookup(langId = page.langId ?? ENGLISH): TextLookup {
  * Shows the authors and the time of publication. If there is no author, shows `source` before the time. `badge` always
  * follows the time.
  */
-export function showPublication(news: NewsDetail, langId: number, source?: string, badge?: HTMLElement): void {
+export function showAuthorsAndTime(news: NewsDetail, langId: number, source?: string, badge?: HTMLElement): void {
   const block = findBlock('other_infor')!
   const authors = buildParts(news.authorList, authorEntry)
   const timeRow = (...leading: HTMLElement[]) =>

@@ -113,9 +113,9 @@ function createTableElement(tag: 'tr' | 'td', box?: Node): HTMLElement {
   return element
 }
 
-function buildTable(rows: readonly Cells[], boxes: readonly HTMLElement[] = []): HTMLTableElement {
+function buildTable(rows: readonly Cells[], rowBoxes: readonly HTMLElement[] = []): HTMLTableElement {
   const tableRows = rows.map((cells, i) => {
-    const tableRow = createTableElement('tr', boxes[i])
+    const tableRow = createTableElement('tr', rowBoxes[i])
     for (const cell of cells) {
       const tableCell = createTableElement('td', cell)
       tableCell.append(cell)

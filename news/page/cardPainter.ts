@@ -19,13 +19,13 @@ Promise.allSettled ??= ((promises: Iterable<unknown>) =>
  * Shortens the name on the card to its visible part. In right-to-left text, html2canvas doesn't paint a name that it
  * has to shorten itself.
  */
-function shortenName(name: HTMLElement): void {
-  const characters = Array.from(name.textContent)
-  while (characters.length > 0 && name.scrollWidth > name.clientWidth) {
+function shortenName(nameElement: HTMLElement): void {
+  const characters = Array.from(nameElement.textContent)
+  while (characters.length > 0 && nameElement.scrollWidth > nameElement.clientWidth) {
     characters.pop()
-    name.textContent = `${characters.join('')}…`
+    nameElement.textContent = `${characters.join('')}…`
   }
-  name.style.textOverflow = 'clip'
+  nameElement.style.textOverflow = 'clip'
 }
 
 const paintCard = (card: HTMLElement) =>

@@ -86,7 +86,7 @@ function adaptStyles(element: HTMLElement | SVGElement): void {
  * Puts the numbers or bullets of a list on the side where its texts begin, and makes space for numbers with three or
  * more digits.
  */
-function adaptList(list: HTMLElement): void {
+function placeListMarkers(list: HTMLElement): void {
   const items = [...list.children].filter((item) => item instanceof HTMLLIElement)
   if (items[0]?.dir) list.dir ||= items[0].dir
   if (!(list instanceof HTMLOListElement)) return
@@ -181,7 +181,7 @@ export function articleMarkup(html: string): DocumentFragment | null {
     if (element instanceof HTMLElement || element instanceof SVGElement) adaptStyles(element)
     else element.removeAttribute('style')
   }
-  for (const list of article.querySelectorAll<HTMLElement>('ul, ol')) adaptList(list)
+  for (const list of article.querySelectorAll<HTMLElement>('ul, ol')) placeListMarkers(list)
   for (const pre of article.querySelectorAll('pre')) markPlainTextTable(pre)
   adaptColours(article)
   for (const player of article.querySelectorAll('iframe, video')) wrapPlayer(player)

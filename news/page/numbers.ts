@@ -64,19 +64,19 @@ export const removePlusMinus = (value: string | number) => String(value).replace
 
 /** Shortens a large count as is usual in the language: 1250 becomes "1.3K" in English. */
 export function nubString(count: number, langId = page.langId ?? 0): string {
-  const counts = languageOf(langId).counts
+  const countFormat = languageOf(langId).counts
   const inUnits = (unit: number) => Math.round(count / unit)
   const inUnitsAndTenths = (unit: number) => Math.round(count / (unit / 10)) / 10
 
-  if (counts.form === 'tenThousands') {
+  if (countFormat.form === 'tenThousands') {
     if (count < 10_000) return String(count)
-    if (count < 100_000) return inUnitsAndTenths(10_000) + counts.unit
-    if (count === 1_000_000) return `100${counts.unit}`
-    return inUnits(10_000) < 100 ? inUnits(10_000) + counts.unit : `100${counts.unit}+`
+    if (count < 100_000) return inUnitsAndTenths(10_000) + countFormat.unit
+    if (count === 1_000_000) return `100${countFormat.unit}`
+    return inUnits(10_000) < 100 ? inUnits(10_000) + countFormat.unit : `100${countFormat.unit}+`
   }
 
-  const { thousand, million } = counts
-  const isArabic = counts.form === 'arabic'
+  const { thousand, million } = countFormat
+  const isArabic = countFormat.form === 'arabic'
   const space = isArabic ? ' ' : ''
   if (count < 1000) return String(count)
   if (count > 1_000_000) return `1${space}${million}+`

@@ -1,9 +1,9 @@
 /** Shows an article with an analyst's opinion on a trade. */
 import {
   clearBlocks,
+  showAuthorsAndTime,
   showBody,
   showButtons,
-  showPublication,
   showRisk,
   showSummary,
   showTitle,
@@ -68,7 +68,7 @@ function render(options: OpinionOptions): void {
 
   const text = textLookup(langId)
   const steps = [
-    () => showPublication(news, langId),
+    () => showAuthorsAndTime(news, langId),
     () => showTopics(news.topicColumnList, text),
     () => showTitle(news.title),
     () => showSummary(news.summary, text),

@@ -62,7 +62,7 @@ export function findPriceElements(): void {
     })
   }
   for (const box of findBlock('stock_box_app')?.querySelectorAll('.stock_box') ?? []) {
-    const find = (name: string) => box.querySelector(name)!
+    const find = (selector: string) => box.querySelector(selector)!
     elementsOf(box.getAttribute('data-id')).boxes.push({
       precision: box.getAttribute('data-precision')!,
       closeAtRender: parseNumber(box.getAttribute('data-close')),

@@ -16,7 +16,7 @@ const isInBlock = (block: string, element: Element) => !!findBlock(block)?.conta
  * Whether an element belongs to the page itself. Elements of an article may have the same classes as the page's
  * buttons.
  */
-const isPageElement = (element: Element) => !isInBlock('news_details', element) && !isInBlock('abstract', element)
+const isOutsideArticle = (element: Element) => !isInBlock('news_details', element) && !isInBlock('abstract', element)
 
 export function listenForTaps(): void {
   const main = mainElement()
@@ -26,7 +26,7 @@ export function listenForTaps(): void {
   })
   const onPageTap = (root: Element, selector: string, action: (element: HTMLElement, event: Event) => void) =>
     onTap(root, selector, (element, event) => {
-      if (isPageElement(element)) action(element, event)
+      if (isOutsideArticle(element)) action(element, event)
     })
   onPageTap(main, '.author_bts', ({ dataset }) =>
     doNativeMethod('WriterDetail', { id: dataset.id ?? '', type: Number(dataset.type) }),

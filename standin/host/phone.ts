@@ -109,12 +109,10 @@ export const colourParameters = () => ({
 export function loadPage() {
   const isNews = settings.view === 'news'
   document.documentElement.classList.toggle('news', isNews)
-  const urlSettings = { ...colourParameters(), fullType: settings.fullType }
+  const parameters = { ...colourParameters(), fullType: settings.fullType }
   // Colours are encoded twice, because the page decodes them twice.
-  const query = Object.fromEntries(
-    Object.entries(urlSettings).map(([name, value]) => [name, encodeURIComponent(value)]),
-  )
-  const urlOptions = {
+  const query = Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, encodeURIComponent(value)]))
+  const pageOptions = {
     lang: settings.lang,
     dark: settings.theme === 'dark',
     user: currentUser(),
@@ -122,7 +120,7 @@ export function loadPage() {
     query,
   }
   pageLoaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
-  const address = isNews ? `/news/?dark=${urlOptions.dark ? 1 : 0}` : chartAddress(location.origin, urlOptions)
+  const address = isNews ? `/news/?dark=${pageOptions.dark ? 1 : 0}` : chartAddress(location.origin, pageOptions)
   // Replace the page's entry in the browser's history, so that the browser's back button leaves the host page and
   // doesn't show an old page in the phone.
   frame.contentWindow!.location.replace(address)

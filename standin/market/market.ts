@@ -140,11 +140,11 @@ function countWhile(slots: Slots, condition: (slot: Slot) => boolean): number {
   return low
 }
 
-function barOf(symbol: MarketSymbol, slot: Slot, firstDay: number, today: number, ticksToday: number): Bar {
+function barOf(symbol: MarketSymbol, slot: Slot, historyFirstDay: number, today: number, ticksToday: number): Bar {
   const { hours } = symbol
   const prices = priceHistoryOf(symbol)
   const combined = new CombinedBar()
-  for (let day = Math.max(slot.firstDay, firstDay); day <= Math.min(slot.lastDay, today); day++) {
+  for (let day = Math.max(slot.firstDay, historyFirstDay); day <= Math.min(slot.lastDay, today); day++) {
     if (!isTradingDay(hours, day)) continue
     const fromTick = day === slot.firstDay ? slot.fromTick : 0
     const toTick = day === slot.lastDay ? slot.toTick : tickCountOf(hours, day)

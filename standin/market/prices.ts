@@ -165,7 +165,7 @@ function splitBar(bar: PriceBar): PriceBar[] {
   // A half hour and a minute consist of several price moves, and open at the close of the previous part. A
   // tick has only one price.
   const movesInBar = movesPerPart > 1 ? movesPerPart : 0
-  const path = createPath(bar, (partCount - 1) * movesPerPart + movesInBar, weights, totalWeight, random)
+  const path = createPricePath(bar, (partCount - 1) * movesPerPart + movesInBar, weights, totalWeight, random)
   const parts = new Array<PriceBar>(partCount)
   let fractionSoFar = 0
   let volumeBefore = 0
@@ -203,7 +203,7 @@ function splitBar(bar: PriceBar): PriceBar[] {
  * Creates a random sequence of prices that begins at the bar's open, ends at its close, reaches its high and its low,
  * and never leaves the bar.
  */
-function createPath(
+function createPricePath(
   { open, high, low, close }: Bar,
   lastIndex: number,
   weights: Float64Array,

@@ -121,9 +121,9 @@ export function slotsOfDay(hours: Hours, period: Period, day: number): Slots {
     count,
     at(i) {
       const { firstUnit, count, firstSlot } = findLast(unitRanges, ({ firstSlot }) => firstSlot <= i)!
-      const startUnit = firstUnit + (i - firstSlot) * period.count
-      const fromTick = units.firstTickOf(startUnit)
-      const toTick = units.firstTickOf(Math.min(startUnit + period.count, firstUnit + count))
+      const firstUnitOfSlot = firstUnit + (i - firstSlot) * period.count
+      const fromTick = units.firstTickOf(firstUnitOfSlot)
+      const toTick = units.firstTickOf(Math.min(firstUnitOfSlot + period.count, firstUnit + count))
       return {
         start: startOfTick(hours, day, fromTick),
         end: endOfPreviousTick(hours, day, toTick),

@@ -105,7 +105,7 @@ let currentBuild: Promise<void> | undefined
 function buildIfOutdated(): Promise<void> {
   currentBuild ??= (async () => {
     const page = join(builtFolder, pages.article.file)
-    if (existsSync(page) && (await stat(page)).mtimeMs >= (await newestChange(sourceFolder))) return
+    if (existsSync(page) && (await stat(page)).mtimeMs >= (await newestChangeTime(sourceFolder))) return
     await new Promise<void>((resolve, reject) => {
       const build = spawn(process.execPath, [join(sourceFolder, 'build.mjs')], { stdio: 'inherit' })
       build.on('error', reject)
@@ -117,7 +117,7 @@ function buildIfOutdated(): Promise<void> {
   return currentBuild
 }
 
-async function newestChange(folder: string): Promise<number> {
+async function newestChangeTime(folder: string): Promise<number> {
   const files = (await readdir(folder, { recursive: true, withFileTypes: true })).filter((entry) => entry.isFile())
   const times = await Promise.all(files.map(async (file) => (await stat(join(file.parentPath, file.name))).mtimeMs))
   return Math.max(...times)

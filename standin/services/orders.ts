@@ -103,10 +103,10 @@ function ordersOf(call: Call, accountId: number, statuses: readonly number[]) {
 }
 
 /** Decrypts an order with the key that the page and the trading service share. */
-function decryptOrder(param: string, { orderKey, orderIv }: Settings): unknown {
+function decryptOrder(encryptedOrder: string, { orderKey, orderIv }: Settings): unknown {
   try {
     const decipher = createDecipheriv('aes-256-cbc', Buffer.from(orderKey), Buffer.from(orderIv))
-    return JSON.parse(decipher.update(param, 'base64', 'utf8') + decipher.final('utf8'))
+    return JSON.parse(decipher.update(encryptedOrder, 'base64', 'utf8') + decipher.final('utf8'))
   } catch {
     throw new Refusal('The order can’t be decrypted.')
   }

@@ -70,18 +70,18 @@ function timePriceOpportunities(
   symbol: MarketSymbol,
   [start, end]: TimeRange,
   period: Period,
-  step: number,
+  rowHeight: number,
   now: number,
 ) {
   const bars = getBars(symbol, { period, direction: 'older', time: end - 1, size: 1000, now })
     .filter(({ slot }) => slot.start >= start)
     .reverse()
   if (bars.length === 0) return { tpoMatrix: [], priceRange: [], high: 0, low: 0 }
-  const { first, rows } = priceRowsOf(bars, step)
-  const reachesRow = ({ bar }: MarketBar, row: number) => bar.low < (row + 1) * step && bar.high >= row * step
+  const { first, rows } = priceRowsOf(bars, rowHeight)
+  const reachesRow = ({ bar }: MarketBar, row: number) => bar.low < (row + 1) * rowHeight && bar.high >= row * rowHeight
   return {
     tpoMatrix: rows.map((_, i) => bars.map((bar) => (reachesRow(bar, first + i) ? 1 : 0))),
-    priceRange: [...rows, null].map((_, i) => toPrice(symbol, (first + i) * step)),
+    priceRange: [...rows, null].map((_, i) => toPrice(symbol, (first + i) * rowHeight)),
     high: toPrice(symbol, Math.max(...bars.map(({ bar }) => bar.high))),
     low: toPrice(symbol, Math.min(...bars.map(({ bar }) => bar.low))),
   }

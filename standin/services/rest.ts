@@ -80,7 +80,7 @@ export function restServices({ settings, network, pictures, reportRefusal, ...co
       await network.delayOrFail(endpoint)
       if (network.isOffline) return request.socket.destroy()
       const payload = await handle(request, endpoint, query)
-      if (await network.simulateLoss(endpoint)) return request.socket.destroy()
+      if (await network.simulateLostResponse(endpoint)) return request.socket.destroy()
       sendResult(response, payload)
     } catch (error) {
       // The page was closed or has aborted the request, so nobody waits for the response.

@@ -77,10 +77,10 @@ function lastClosingTimeBefore(end: number, week: TradingWeek, panelName: string
   return end
 }
 
-/** Returns the sessions (ms) that aren't over at `afterTime`, on the trading day that contains `timeOnDay`. */
-function remainingSessions(afterTime: number, timeOnDay: number, week: TradingWeek, panelName: string) {
-  const zone = getTimeZoneByPanelName(timeOnDay, panelName)
-  const dayNumber = Math.floor(wallTime(zone, timeOnDay) / day)
+/** Returns the sessions (ms) that aren't over at `afterTime`, on the trading day that contains `anyTimeOnDay`. */
+function remainingSessions(afterTime: number, anyTimeOnDay: number, week: TradingWeek, panelName: string) {
+  const zone = getTimeZoneByPanelName(anyTimeOnDay, panelName)
+  const dayNumber = Math.floor(wallTime(zone, anyTimeOnDay) / day)
   return (week[weekdayOf(dayNumber)] ?? [])
     .map(({ open, close }) => ({
       open: instantOf(zone, dayNumber * day + clockToMs(open)),

@@ -69,7 +69,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
       if (slot?.state === pointState.loading) slot.state = te < slot.te ? pointState.request : state
     }
   }
-  const startLoading = (group: readonly DeltaSlot[]) =>
+  const markAsLoading = (group: readonly DeltaSlot[]) =>
     group.map(({ t, te }): TimePair => {
       const slot = slotsByTime.get(t)
       if (slot) slot.state = pointState.loading
@@ -77,7 +77,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
     })
 
   await caller.callApiInGroups(
-    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: startLoading },
+    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: markAsLoading },
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {

@@ -29,7 +29,7 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
-import { customBars, customLastTotals, lastTotals, standardBars } from './parseBars'
+import { customBars, customEarlierTotals, earlierTotals, standardBars } from './parseBars'
 import { keepVisibleBars } from './view'
 
 /** Number of bars in a full batch. */
@@ -109,9 +109,9 @@ export function useKLineLoader() {
    * Sets `lastVol` and `lastTurnOver` of the newest bar in a batch. Only the newest bar of the whole series needs them,
    * but they do no harm in others.
    */
-  function setLastTotals(
+  function setEarlierTotals(
     bars: KLinePoint[],
-    computeTotals: typeof lastTotals,
+    computeTotals: typeof earlierTotals,
     columns: KLineColumns,
     period: Period,
   ): void {
@@ -125,7 +125,7 @@ export function useKLineLoader() {
     const isTick = period.peiod === PeriodUnit.tick
     const msPerUnit = isTick ? 1 : 1000
     const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
-    setLastTotals(bars, lastTotals, columns, period)
+    setEarlierTotals(bars, earlierTotals, columns, period)
     const isLastBatch = columns.t.length < pageSize
     const batch: Batch = {
       bars,
@@ -152,7 +152,7 @@ export function useKLineLoader() {
     )
     // The service returns whole blocks of bars, which may extend beyond the requested time.
     const bars = allBars.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
-    setLastTotals(bars, customLastTotals, columns, period)
+    setEarlierTotals(bars, customEarlierTotals, columns, period)
     const isLastBatch = !columns.nextStatus
     const batch: Batch = {
       bars,

@@ -19,8 +19,8 @@ import { useVarietyStore } from '../stores/variety'
  */
 const staleAfterHiddenMs = 1500
 /**
- * Minimum time for which a user hides the page, ms. A shorter time means that the phone reported the hiding only when
- * it woke up, or that its clock was set back.
+ * No user hides the page for a shorter time than this, ms. If a shorter time is measured, the phone reported the hiding
+ * only when it woke up, or its clock was set back.
  */
 const minHiddenMs = 200
 /**
@@ -103,7 +103,7 @@ export function watchMissedTicks(
    * Handles a new tick connection, which may not last. Requests the price on the first message, because the user trades
    * by it and the response is small. The bars are only loaded when the connection is stable (`tick_socket_opened`).
    */
-  function prepareCatchUp(): void {
+  function requestPriceOnFirstMessage(): void {
     markGap()
     eventBus.off('tick_socket_heard', requestPrice).once('tick_socket_heard', requestPrice)
   }
@@ -111,7 +111,7 @@ export function watchMissedTicks(
    * Requests everything that may have been missed: the price, the bars and, if the chart has failed to
    * load, the contract terms.
    */
-  function catchUp(): void {
+  function loadMissedData(): void {
     const variety = useVarietyStore()
     eventBus.off('tick_socket_heard', requestPrice)
     requestPrice()
@@ -129,8 +129,8 @@ export function watchMissedTicks(
     },
   )
   eventBus
-    .on('tick_socket_connected', prepareCatchUp)
-    .on('tick_socket_opened', catchUp)
+    .on('tick_socket_connected', requestPriceOnFirstMessage)
+    .on('tick_socket_opened', loadMissedData)
     .on('barsMissed', loadMissedBars)
   // Some hosts show the page only after it has loaded, or at the same moment. This must not count
   // as a phone that wakes up.
@@ -145,6 +145,6 @@ export function watchMissedTicks(
       usePriceFeed().markPriceStaleAfter(newPriceTimeout)
       TickSocket.renewConnection()
     }
-    catchUp()
+    loadMissedData()
   })
 }

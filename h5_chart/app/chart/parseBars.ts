@@ -92,7 +92,7 @@ export const customBars = (
  * ticks contain, and the totals of the bar. For periods below one day, they are what was traded on this day before the
  * bar began. For periods above one day, they are what was traded in the bar on earlier days.
  */
-export function lastTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
+export function earlierTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
   const { v, to = 0 } = bar
   if (periodUnit <= PeriodUnit.hour) {
     return { lastVol: Math.abs(day.volume - v), lastTurnOver: Math.abs(day.turnOver - to) }
@@ -102,10 +102,10 @@ export function lastTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, 
 }
 
 /**
- * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in `lastTotals`: a
- * bar of one day gets the totals of the day instead of 0.
+ * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in `earlierTotals`:
+ * a bar of one day gets the totals of the day instead of 0.
  */
-export function customLastTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
+export function customEarlierTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
   const { v, to = 0 } = bar
   if (periodUnit <= PeriodUnit.hour) return { lastVol: day.volume - v, lastTurnOver: day.turnOver - to }
   if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: day.volume, lastTurnOver: day.turnOver }

@@ -76,7 +76,7 @@ function mockPending<Call extends keyof typeof quotesApi>(call: Call) {
   return (value: unknown) => resolve(value)
 }
 
-test('a volume profile gets the rows of the response, its value area, and its anchor at the price with the largest volume', async () => {
+test('a volume profile gets the rows of the response and a value area, and its anchor moves to the row with the largest volume', async () => {
   const profile = addObject(T.ANCHORED_VOLUME_PROFILE, {
     spaceBetween: true,
     volumnPoint: 70,

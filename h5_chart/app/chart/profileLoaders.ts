@@ -152,7 +152,7 @@ export function useProfileLoaders() {
  * Returns the height of a row that is the only one, so that no distance between rows is known: the
  * requested height, or one point.
  */
-const singleRowHeight = ({ y_axis }: _PanelParam, { setType, setSize }: RowLayout): number =>
+const defaultRowHeight = ({ y_axis }: _PanelParam, { setType, setSize }: RowLayout): number =>
   (setType === 1 ? setSize : 1) / 10 ** y_axis.precision
 
 /**
@@ -174,7 +174,7 @@ function showSingleRange(
   const entry = rangeProfileOf(drawObj)
   if (!entry) return
   drawObj.drawLine = false
-  const step = rowHeight(rows.price, entry.high - entry.low || singleRowHeight(panel, params))
+  const step = rowHeight(rows.price, entry.high - entry.low || defaultRowHeight(panel, params))
   const [startTime, endTime] = [params.startTime * 1000, params.endTime * 1000]
   Object.assign(entry, rows, { step, startTime, endTime, isNeedRequest })
   if (isDrawType(drawObj)) calcPoc(drawObj)
@@ -207,7 +207,7 @@ function showPeriodicRange(
       ...range,
       high: price[price.length - 1],
       low: price[0],
-      priceOffset: rowHeight(price, range.priceOffset || singleRowHeight(panel, layout)),
+      priceOffset: rowHeight(price, range.priceOffset || defaultRowHeight(panel, layout)),
       ...rows,
       ...(calcPocHandle(rows, drawObj.strandOption.volumnPoint) ?? { beforeSize: 0, afterSize: 0, midSize: 0 }),
       isNeedRequest: item.te < range.te,

@@ -23,5 +23,5 @@ export function readRows({ price = [], volume = [] }: VolDistResult, { setType, 
 }
 
 /** Returns the distance between two rows, or `fallback` if there are fewer than two. */
-export const rowHeight = ([first, second]: readonly number[], fallback: number): number =>
-  second === undefined ? fallback : Math.abs(DecimalSub(second, first))
+export const rowHeight = ([firstPrice, secondPrice]: readonly number[], fallback: number): number =>
+  secondPrice === undefined ? fallback : Math.abs(DecimalSub(secondPrice, firstPrice))

@@ -157,12 +157,12 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const keptFields = switchesSymbol || symbolIdOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
     const defaults: object = webChart_initPanelParamConfig(name, { stock })
     const shownFields = (oldVersion ? panelFieldsOf(oldVersion) : webChart_GetPanelSyncInfo(name)) ?? {}
-    const defaultFields = Object.keys(shownFields).map((field) => [field, Reflect.get(defaults, field)])
+    const defaultEntries = Object.keys(shownFields).map((field) => [field, Reflect.get(defaults, field)])
     // Fields that the record doesn't have are reset to their defaults. A price scale that was set manually stays, and
     // so does the price step of its grid cells.
     Object.assign(
       panel,
-      omitKeys({ ...Object.fromEntries(defaultFields), ...panelFieldsOf(record) }, [...viewFields, ...keptFields]),
+      omitKeys({ ...Object.fromEntries(defaultEntries), ...panelFieldsOf(record) }, [...viewFields, ...keptFields]),
     )
     webchart_show_mainPanel_volumn(panel)
     applyPanelToPage(panel)
@@ -183,17 +183,17 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
    * changes are saved first, which may change the reason or remove it.
    */
   function actWhenIdle<Reason>(findReason: () => Reason | undefined | false, act: (reason: Reason) => void): void {
-    function tryToAct(): void {
+    function actOrWait(): void {
       if (!findReason()) return
       if (isUserEditing()) {
-        setTimeout(tryToAct, editingCheckMs)
+        setTimeout(actOrWait, editingCheckMs)
         return
       }
       chart.saveNow()
       const reason = findReason()
       if (reason) act(reason)
     }
-    watch(findReason, tryToAct)
+    watch(findReason, actOrWait)
   }
 
   actWhenIdle(() => chart.incomingChart, showIncomingVersion)
@@ -256,16 +256,16 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
    * Shows the charts of the user after a sign-in or sign-out. A user's chart is removed at the sign-out, but a guest's
    * drawings stay for the user who signs in.
    */
-  async function changeUser(): Promise<void> {
+  async function showUserCharts(): Promise<void> {
     const { chartsOwner: previousOwner } = chart
     const pendingLoad = chart.loadUserCharts()
     if (!main.isLogin && chart.chartsOwner !== previousOwner && variety.stock.symbolId) {
       webchart_history_center.cleanAll()
-      const content = chart.currentRecord()
-      // Makes the content the baseline, so that unsaved changes of the previous user aren't saved for the next one.
-      // This includes a period whose bars are still loading.
-      if (content) chart.setBaseline(content)
-      if (chart.mustReplaceChart || content?.drawList.length) reopenChart()
+      const currentRecord = chart.currentRecord()
+      // Makes the current record the baseline, so that unsaved changes of the previous user aren't saved for the next
+      // one. This includes a period whose bars are still loading.
+      if (currentRecord) chart.setBaseline(currentRecord)
+      if (chart.mustReplaceChart || currentRecord?.drawList.length) reopenChart()
     }
     // The guest's chart belongs to the user now, but a slow database may not have returned it yet. Clears
     // `shownVersion`, because otherwise the missing chart would count as deleted.
@@ -274,5 +274,5 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     await chart.refreshCharts()
   }
 
-  return changeUser
+  return showUserCharts
 }

@@ -46,7 +46,7 @@ let lastChange: { drawing: DrawObj; property: string; time: number; stepKey: obj
  * Returns the key of the undo step to which a change belongs. While the user drags a finger over the colour picker, the
  * colour changes in every frame. All these changes get the same key, and become one step.
  */
-function stepKeyFor(drawing: DrawObj, property: string): object {
+function undoStepKeyFor(drawing: DrawObj, property: string): object {
   const time = performance.now()
   const isSameDrag =
     lastChange?.drawing === drawing && lastChange.property === property && time - lastChange.time < maxDragPauseMs
@@ -81,6 +81,6 @@ export const setDrawingOpacity = (drawing: DrawObj, alpha: number): void =>
  * changes become one undo step.
  */
 function changeDrawing(drawing: DrawObj, property: string, values: Partial<DrawObj>): void {
-  changeObject(drawing, values, stepKeyFor(drawing, property))
+  changeObject(drawing, values, undoStepKeyFor(drawing, property))
   webChart_modifyDrawToolOption(drawing.type, drawing)
 }

@@ -28,8 +28,9 @@ export function shiftToUtc(time: number | Date, offset?: number | null): number 
   return ms - (deviceOffset(shifted) - offset) * hour
 }
 
-/** Reverses `shiftToUtc`: returns the real time for the shifted time `clock`. */
-export const zoneClockToTime = (clock: number, offset: number): number => clock + (deviceOffset(clock) - offset) * hour
+/** Reverses `shiftToUtc`: returns the real time for a shifted time. */
+export const zoneClockToTime = (shiftedTime: number, offset: number): number =>
+  shiftedTime + (deviceOffset(shiftedTime) - offset) * hour
 
 const language = () => pageLanguage.value as Language
 const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -111,18 +112,18 @@ export function formatRelativeTime(time: number): string {
 }
 
 /** Returns a text such as "Yesterday 13:05". In some languages, the time comes first. English omits it. */
-function yesterdayText(clock: string): string {
-  const yesterdayText = () => t('chart.yesterday', { x: '' })
+function yesterdayText(timeText: string): string {
+  const yesterday = () => t('chart.yesterday', { x: '' })
   switch (language()) {
     case 'en':
-      return yesterdayText()
+      return yesterday()
     case 'vi':
-      return `${clock}, ${yesterdayText()}`
+      return `${timeText}, ${yesterday()}`
     case 'ms':
     case 'th':
-      return `${clock} ${yesterdayText()}`
+      return `${timeText} ${yesterday()}`
     default:
-      return t('chart.yesterday', { x: clock })
+      return t('chart.yesterday', { x: timeText })
   }
 }
 

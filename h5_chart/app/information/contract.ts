@@ -193,7 +193,7 @@ const specialSessions: readonly (readonly [SessionKind, string])[] = [
 ]
 
 /** Converts 930 to "9:30". */
-const formatClock = (time: number) => `${Math.floor(time / 100)}:${String(time % 100).padStart(2, '0')}`
+const formatClock = (hhmm: number) => `${Math.floor(hhmm / 100)}:${String(hhmm % 100).padStart(2, '0')}`
 
 /**
  * Returns the trading hours of a week as tables: one for the regular sessions, and one for special

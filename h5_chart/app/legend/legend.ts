@@ -47,8 +47,8 @@ const layoutDelayMs = 150
 /** The distance between the legend and the price axis, px. */
 const margin = 12
 
-const copyTexts = (name: string): readonly TopLeftTextItem[] =>
-  (indexDataMap[name]?._top_left_TextArr ?? []).map((item) => ({ ...item }))
+const copyLegendTexts = (indicatorName: string): readonly TopLeftTextItem[] =>
+  (indexDataMap[indicatorName]?._top_left_TextArr ?? []).map((item) => ({ ...item }))
 
 const hasSameTexts = (texts: readonly TopLeftTextItem[], otherTexts: readonly TopLeftTextItem[]): boolean =>
   texts.length === otherTexts.length &&
@@ -64,7 +64,7 @@ const createRows = ({ name }: _PanelParam): LegendRow[] =>
   _drawObjArray
     .filter((obj) => isIndexType(obj) && obj.draw_where === name)
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
-    .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: copyTexts(obj.name) }))
+    .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: copyLegendTexts(obj.name) }))
 
 const plotPositionOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
 
@@ -82,7 +82,7 @@ export function useLegend() {
     if (values && displayedFields.some((field) => values[field] !== bar.value?.[field])) bar.value = { ...values }
     for (const row of sections.value.flatMap(({ indicatorsList }) => indicatorsList)) {
       const texts = indexDataMap[row.name]?._top_left_TextArr ?? []
-      if (!hasSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyTexts(row.name)
+      if (!hasSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyLegendTexts(row.name)
     }
   }
 

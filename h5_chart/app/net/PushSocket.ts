@@ -131,15 +131,15 @@ export class PushSocket {
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
-    const openedNumber = ++this.openCount
+    const openedConnection = ++this.openCount
     const loadIfOpen = () => {
-      if (this.connectionNumber !== openedNumber) return
+      if (this.connectionNumber !== openedConnection) return
       this.missedDataLoadedAt = Date.now()
       this.loadMissedData()
     }
     // The second connection always loads the data without delay, because the first one may break right after the start.
     // `Math.abs` is needed because the phone's clock may be set back.
-    const mayBeUnstable = openedNumber > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstablePeriod
+    const mayBeUnstable = openedConnection > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstablePeriod
     if (mayBeUnstable) setTimeout(loadIfOpen, this.stabilityDelay)
     else loadIfOpen()
   }

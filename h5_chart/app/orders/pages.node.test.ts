@@ -299,7 +299,7 @@ class Page {
     vi.doMock('../stores/main', () => ({ useMainStore: () => this.main }))
     vi.doMock('../stores/replay', () => ({ useReplayStore: () => ({ isReplay: false }) }))
     vi.doMock('../stores/order', () => ({ useOrderStore: () => ({ createdOrder: this.createOrder }) }))
-    vi.doMock('../widgets/orderTap', () => ({ markOrderChanged() {}, markOrderRefused() {}, minReadingMs: 500 }))
+    vi.doMock('../widgets/orderTap', () => ({ markOrderChanged() {}, forgetLastTaps() {}, minReadingMs: 500 }))
     await runningPage.run(this, () => this.load())
     return this
   }
@@ -332,7 +332,7 @@ class Page {
       return
     runningPage.run(this, () => {
       if (sendOrderModule.prepareToSend())
-        reportedOrdersModule?.reportToHost(sendOrderModule.sendOrder({ orderType: 0 } as never))
+        reportedOrdersModule?.reportOrderToHost(sendOrderModule.sendOrder({ orderType: 0 } as never))
       else simulation.faults.push('an enabled button ignored a tap')
     })
   }

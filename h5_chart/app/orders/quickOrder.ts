@@ -9,7 +9,7 @@ import { t } from '../locales/translator'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
-import { reportToHost } from '../stores/reportedOrders'
+import { reportOrderToHost } from '../stores/reportedOrders'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { markOrderChanged } from '../widgets/orderTap'
@@ -60,7 +60,7 @@ export function sendQuickOrder(orderType: number): void {
   if (!prepareToSend() || !checkMayTrade()) return
   const symbol = useVarietyStore().currentStock
   eventBus.emit('hasCreateOrder')
-  reportToHost(
+  reportOrderToHost(
     sendOrder({
       operation: orderType,
       orderType,

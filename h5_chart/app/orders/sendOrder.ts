@@ -13,11 +13,11 @@ import { useMainStore } from '../stores/main'
 import { awaitOrderResult, hasUnconfirmedOrder, untrackedOrders } from '../stores/newOrder'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
-import { reportToHost } from '../stores/reportedOrders'
+import { reportOrderToHost } from '../stores/reportedOrders'
 import { type OrderSummary, readUnconfirmedOrders } from '../stores/unconfirmedOrders'
 import type { OrderRequest } from '../trading/opening'
 import { waitUntil } from '../waitUntil'
-import { markOrderChanged, markOrderRefused } from '../widgets/orderTap'
+import { forgetLastTaps, markOrderChanged } from '../widgets/orderTap'
 
 const currentAccountId = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 
@@ -37,7 +37,7 @@ export const areOrdersBlocked = () =>
  * Returns the type of the current account's order that has been waiting for its result for more than a
  * second, if there is one.
  */
-export const slowOrderType = () => slowOrders.get(currentAccountId())
+export const typeOfSlowOrder = () => slowOrders.get(currentAccountId())
 
 /**
  * Returns whether the current account takes a new order. Call at each tap on an order button, because another page of
@@ -64,7 +64,7 @@ async function trackSlowOrder({ accountId, orderType }: OrderSummary): Promise<v
 export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   const result = useOrderStore().createdOrder(order)
   markOrderChanged()
-  result.catch((error) => isCancelled(error) || markOrderRefused())
+  result.catch((error) => isCancelled(error) || forgetLastTaps())
   trackSlowOrder({ accountId: currentAccountId(), orderType: order.orderType })
   return result
 }
@@ -72,7 +72,7 @@ export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
 /** Reports the results of orders that other pages of the app have sent, because those pages may have been closed. */
 function reportOtherPagesOrders(): void {
   for (const unconfirmedOrder of untrackedOrders()) {
-    reportToHost(awaitOrderResult(unconfirmedOrder))
+    reportOrderToHost(awaitOrderResult(unconfirmedOrder))
     trackSlowOrder(unconfirmedOrder.order)
   }
 }

@@ -23,7 +23,7 @@ import { archivedStock, completeArchive, moveDrawingsToPanel } from './archiveRe
 import { newestBar } from './newestBar'
 import type { Player } from './player'
 import { archivedOrder, reviewSettings } from './registration'
-import { askToReplace, replaceOrders } from './replaceReplay'
+import { askToReplaceReplay, replaceOrders } from './replaceReplay'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
 const delistedCode = '1017801'
@@ -87,21 +87,21 @@ export async function saveArchive(player: Pick<Player, 'training' | 'partialBar'
 
 /**
  * Loads a saved replay. If that fails, shows an error and returns undefined. Returns undefined without an error if
- * `mayReplace` returns false after the request.
+ * `mayReplaceReplay` returns false after the request.
  */
 async function fetchArchive(
   { id, stock }: ReplaySummary,
-  mayReplace: () => boolean,
+  mayReplaceReplay: () => boolean,
 ): Promise<ReplayArchive | undefined> {
   let errorText = t('chart.loadSaveFailed')
   try {
     const archive = completeArchive(await useReplayStore().waitFor(quotesApi.getReplayInfo({ id })))
-    if (archive) return mayReplace() ? archive : undefined
+    if (archive) return mayReplaceReplay() ? archive : undefined
   } catch (error) {
     const isDelisted = error instanceof ApiError && error.subCode === delistedCode
     if (isDelisted) errorText = t('chart.varietyDelist', { x: stock.stockName })
   }
-  if (mayReplace()) showToast(errorText)
+  if (mayReplaceReplay()) showToast(errorText)
   return undefined
 }
 
@@ -127,8 +127,8 @@ export async function loadArchive(
   const chart = useChartStore()
   const replay = useReplayStore()
   const title = `${summary.stock.uniqueCode}, ${summary.period.name} (${summary.schedule}%)`
-  const mayReplace = await askToReplace(player, htmlText('chart.loadSaveTips', { x: title }))
-  const archive = mayReplace() && (await fetchArchive(summary, mayReplace))
+  const mayReplaceReplay = await askToReplaceReplay(player, htmlText('chart.loadSaveTips', { x: title }))
+  const archive = mayReplaceReplay() && (await fetchArchive(summary, mayReplaceReplay))
   if (!archive) return
   player.reset()
   const training = player.training

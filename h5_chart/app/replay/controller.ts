@@ -33,7 +33,13 @@ import { changePeriod, reloadReplay } from './periodChange'
 import { createPlayer } from './player'
 import { setReplaySymbol } from './replaySymbol'
 import { listenForShareText } from './shareText'
-import { startAtRandomTime, startChallenge, startFromLiveBars, startInRange, startSpecialTraining } from './startReplay'
+import {
+  startAtRandomTime,
+  startChallenge,
+  startFromLiveBars,
+  startReplayInRange,
+  startSpecialTraining,
+} from './startReplay'
 
 /** The minimum number of bars on the live chart to open a replay. */
 const minBars = 3
@@ -111,7 +117,7 @@ export function useReplayController(loader: KLineLoader) {
   }
 
   listenForShareText()
-  eventBus.on('chart_replayTimeSelect', (start) => startInRange(player, start))
+  eventBus.on('chart_replayTimeSelect', (start) => startReplayInRange(player, start))
   eventBus.on('replay_specialTraining', (theme) => startSpecialTraining(player, theme))
   eventBus.on('replay_toChallenge', (challenge) => startChallenge(player, challenge))
   eventBus.on('replay_pause', player.pauseReplay)

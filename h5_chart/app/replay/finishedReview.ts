@@ -10,7 +10,7 @@ import { useReplayStore } from '../stores/replay'
 import type { ReplayAccountSetting } from '../trading/records'
 import type { Player } from './player'
 import { checkFlag } from './registration'
-import { askToReplace, replaceOrders } from './replaceReplay'
+import { askToReplaceReplay, replaceOrders } from './replaceReplay'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
 const finalAccount = (
@@ -43,8 +43,8 @@ export async function openReview(
   const { stock, reviewId, reviewMode, startTime, endTime } = review
   const replay = useReplayStore()
   const symbol = stock.uniqueCode || stock.symbolCode
-  const mayReplace = await askToReplace(player, htmlText('chart.openFinishedTips', { x: symbol }))
-  if (!mayReplace()) return
+  const mayReplaceReplay = await askToReplaceReplay(player, htmlText('chart.openFinishedTips', { x: symbol }))
+  if (!mayReplaceReplay()) return
   changeStock(stock)
   replay.setReplayMode(reviewMode)
   player.reset()

@@ -154,13 +154,13 @@ test.each([
   ['M1', 'failRequest loseConnection pause toggleReplay wait toggleReplay'],
   ['S9', 'hidePage pause scrollBack'],
   ['S9', 'toggleReplay hidePage toggleReplay pause scrollBack'],
-])('a chart on %s has all its bars after the steps "%s"', async (period, stepNames) => {
+])('a chart with the period %s has all its bars after the steps "%s"', async (period, stepNames) => {
   await runSteps(period, stepNames)
   expect(missingBars()).toEqual([])
 })
 
 test.each(['Tick', 'S9'])(
-  'on %s, each batch of older bars loads once after the page was hidden for hours, and no bar is missing',
+  'with the period %s, each batch of older bars loads once after the page was hidden for hours, and no bar is missing',
   async (period) => {
     await runSteps(period, 'scrollBack hidePage scrollBack')
     expect(missingBars()).toEqual([])

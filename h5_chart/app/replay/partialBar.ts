@@ -36,8 +36,8 @@ export class PartialBar {
 
   /**
    * Call before the chart changes to `period`. If `period` is longer than the period of the visible bars, and the
-   * replay isn't playing, `truncate` will cut the newest bar at the replay time. The period that the user chose last
-   * doesn't count, because its bars may still be loading.
+   * replay isn't playing, `truncateNewestBar` will cut the newest bar at the replay time. The period that the user
+   * chose last doesn't count, because its bars may still be loading.
    */
   preparePeriodSwitch(period: string): void {
     const panel = currentPanel()
@@ -49,7 +49,7 @@ export class PartialBar {
   }
 
   /** Shows the newest bar only up to the replay time. Returns false if the bar is complete. */
-  truncate(newestBar: KLinePoint): boolean {
+  truncateNewestBar(newestBar: KLinePoint): boolean {
     const { periodSwitch } = this
     if (!periodSwitch || comparePeriodNames(useChartStore().currentPeriod.name, periodSwitch.shorterPeriod) <= 0) {
       this.endPeriodSwitch()
@@ -76,9 +76,9 @@ export class PartialBar {
   private async showPartialBar(completeBar: KLinePoint, shorterBars: readonly KLinePoint[]): Promise<void> {
     const chart = useChartStore()
     const replay = useReplayStore()
-    const update = (bars: readonly KLinePoint[]) =>
+    const updateNewestBar = (bars: readonly KLinePoint[]) =>
       replaceNewestBar(truncateBar(completeBar, bars, replay.currentPrice.sell))
-    update(shorterBars)
+    updateNewestBar(shorterBars)
     const panel = currentPanel()
     const oldestBar = shorterBars.at(-1)
     if (!panel || (oldestBar && oldestBar.t <= completeBar.t)) return
@@ -91,6 +91,6 @@ export class PartialBar {
       if (this.periodSwitch?.completeBar !== completeBar) return
       loadedBars.unshift(...bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime)))
     }
-    if (loadedBars.length > 0) update([...shorterBars.filter(({ t }) => t >= loadedBars[0].te), ...loadedBars])
+    if (loadedBars.length > 0) updateNewestBar([...shorterBars.filter(({ t }) => t >= loadedBars[0].te), ...loadedBars])
   }
 }

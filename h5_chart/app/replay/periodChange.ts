@@ -17,7 +17,7 @@ const noRemindKey = 'replayChangePeriodNoRemind'
  * for which the new period has bars. It is only set if the replay time is outside this range. Otherwise, the question
  * is a general warning, which isn't shown if the user has turned it off.
  */
-async function confirmChange(range?: HintRange): Promise<boolean> {
+async function confirmPeriodChange(range?: HintRange): Promise<boolean> {
   if (!range && readStorage(noRemindKey)) return true
   return new Promise((resolve) => {
     const onRefuse = () => resolve(false)
@@ -43,7 +43,7 @@ export async function changePeriod(player: Player, name: string): Promise<boolea
   // Limits the time to the end of the replay. The newest bar may end later, at a time for which no period has bars.
   const hasNoBars = range && time !== '' && hasNoBarAt(range, period, Math.min(time, Number(replay.endTime)))
   const missingRange = hasNoBars ? { ...range, period: period.name, currentPeriod: currentName } : undefined
-  if (time !== '' && !(await confirmChange(missingRange))) return false
+  if (time !== '' && !(await confirmPeriodChange(missingRange))) return false
   if (training !== player.training) return false
   if (hasNoBars) {
     replay.replayTime = range.firstTime + 100

@@ -18,7 +18,7 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import { createPlayer, type Player } from './player'
-import { startAtRandomTime, startInRange } from './startReplay'
+import { startAtRandomTime, startReplayInRange } from './startReplay'
 import { truncateBar } from './times'
 
 const [minute, hour] = [60_000, 3_600_000]
@@ -277,14 +277,14 @@ test('a new training has the user’s account settings and the spread at its sta
   const userAccountNum = replay.drillUserSetting.accountNum
   replay.setReplayMode(ReplayMode.EXAM)
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
-  await startInRange(player, { startTime: noon, endTime: noon + hour, mode: ReplayMode.DRILL })
+  await startReplayInRange(player, { startTime: noon, endTime: noon + hour, mode: ReplayMode.DRILL })
   const expectedAccount = { accountNum: userAccountNum, leverage: 100, balance: 5000, reviewId: '', spreads: 7 }
   expect(replay.replayUserSetting).toMatchObject(expectedAccount)
   // The start time stays the same, so that the user can repeat the training from the same bar.
   expect([replay.replayState, replay.startTime]).toEqual([ReplayState.READY, noon])
 
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
-  await startInRange(player, { startTime: noon, endTime: noon + hour })
+  await startReplayInRange(player, { startTime: noon, endTime: noon + hour })
   expect(replay.replayUserSetting).toMatchObject(expectedAccount)
 })
 

@@ -16,7 +16,7 @@ let latestChoiceToken: object | undefined
  * replacing it. The function returns false if the user has refused, has chosen yet another replay, or has reset or
  * continued the current one.
  */
-export async function askToReplace(player: Pick<Player, 'training'>, question: string): Promise<() => boolean> {
+export async function askToReplaceReplay(player: Pick<Player, 'training'>, question: string): Promise<() => boolean> {
   const replay = useReplayStore()
   const training = player.training
   const { replayState: previousState } = replay

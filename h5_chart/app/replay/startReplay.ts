@@ -20,7 +20,7 @@ import { ReplayMode, ReplayState } from '../tables/replay'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
-import { randomStart, rangeOfPeriod, startRangeOfPeriod } from './times'
+import { randomStart, rangeOfPeriod, rangeOfStartTimes } from './times'
 
 function setRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
@@ -45,7 +45,7 @@ function showLoading(isVisible: boolean): void {
 }
 
 /** Loads the contract terms, and the bars up to the start time. The replay is then ready to play. */
-async function loadStart(player: Player): Promise<void> {
+async function loadTermsAndBars(player: Player): Promise<void> {
   const training = player.training
   showLoading(true)
   if (!(await loadContractTerms(player))) {
@@ -65,8 +65,8 @@ export async function startAtRandomTime(player: Player): Promise<void> {
   showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
   if (!ranges || training !== player.training) return
-  setRange(randomStart(startRangeOfPeriod(ranges, useChartStore().currentPeriod.name), Date.now()))
-  await loadStart(player)
+  setRange(randomStart(rangeOfStartTimes(ranges, useChartStore().currentPeriod.name), Date.now()))
+  await loadTermsAndBars(player)
 }
 
 /**
@@ -83,7 +83,7 @@ export async function startFromLiveBars(
   const olderBars = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
   const [newest] = olderBars
   if (hasAdjustedPrices) {
-    await startInRange(player, { startTime: newest.te, endTime: Date.now() })
+    await startReplayInRange(player, { startTime: newest.te, endTime: Date.now() })
     return
   }
   setRange(newest.te)
@@ -105,11 +105,11 @@ export async function startFromLiveBars(
 }
 
 /** Starts a replay in a time range that the user has chosen. */
-export async function startInRange(player: Player, start: ReplayStart): Promise<void> {
+export async function startReplayInRange(player: Player, start: ReplayStart): Promise<void> {
   prepareReplay(player, start)
   // Loads the time ranges again, because there may be newer bars since the last replay.
   loadTimeRanges()
-  await loadStart(player)
+  await loadTermsAndBars(player)
 }
 
 /**
@@ -128,5 +128,5 @@ export async function startSpecialTraining(player: Player, { periodName, ...time
 /** Starts a replay of another symbol in a time range. */
 export function startChallenge(player: Player, { startTime, endTime, ...stock }: Challenge): Promise<void> {
   changeStock(stock)
-  return startInRange(player, { startTime, endTime })
+  return startReplayInRange(player, { startTime, endTime })
 }

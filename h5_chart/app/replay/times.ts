@@ -35,7 +35,7 @@ export const rangeOfPeriod = (ranges: readonly PeriodRange[], name: string): Per
  * Returns the range in which a replay can begin. A longer period that the service doesn't list, such as a user-made
  * one, has the range of the shortest period, because its bars are built from those of the shortest period.
  */
-export const startRangeOfPeriod = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
+export const rangeOfStartTimes = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
   rangeOfPeriod(ranges, name) ??
   ranges
     .filter(({ period }) => comparePeriodNames(period, name) < 0)

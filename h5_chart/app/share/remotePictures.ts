@@ -1,4 +1,7 @@
-/** Loads images from other hosts. Gives up after a few seconds, so that a picture can be painted without them. */
+/**
+ * Loads images from other hosts for the pictures that users share. An image that takes longer than a few seconds is
+ * left out of the picture.
+ */
 import { env, pageSettings } from '../../env'
 
 /** The timeout for an image, ms. */

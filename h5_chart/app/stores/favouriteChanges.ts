@@ -90,22 +90,22 @@ export const writeFavourites = (list: FavouriteList, codes: readonly number[], u
   writeStorage(ownsStoredLists(user) ? list : userListKey(list, user), codes)
 
 /**
- * Makes the lists of `user` the current ones, and stores the previous user's lists under that user's keys. A user
+ * Makes the lists of `newOwner` the current ones, and stores the previous user's lists under that user's keys. A user
  * without lists on this device gets a copy of the guest's.
  */
-export function switchFavouritesOwner(user: string): void {
+export function switchFavouritesOwner(newOwner: string): void {
   // An older release didn't store the owner of the lists.
-  const owner = readFavouritesOwner() || user
-  if (owner !== user) {
+  const previousOwner = readFavouritesOwner() || newOwner
+  if (previousOwner !== newOwner) {
     for (const list of favouriteLists) {
-      writeStorage(userListKey(list, owner), readFavourites(list))
+      writeStorage(userListKey(list, previousOwner), readFavourites(list))
       writeStorage(
         list,
-        readList(userListKey(list, user)) ?? readList(userListKey(list, guest)) ?? defaultFavourites[list],
+        readList(userListKey(list, newOwner)) ?? readList(userListKey(list, guest)) ?? defaultFavourites[list],
       )
     }
   }
-  writeStorage(ownerKey, user)
+  writeStorage(ownerKey, newOwner)
 }
 
 /**

@@ -25,14 +25,14 @@ import { waitUntil } from '../waitUntil'
 import { findOrder, getOrderInfo, loadPastOrders } from './accountOrders'
 import { useMainStore } from './main'
 import {
-  claimReport,
+  claimOrderReport,
   delay,
   isOver,
   isReported,
   refreshReportedOrders,
   reportedElsewhereError,
   reportedOrderIds,
-  reportToHost,
+  reportOrderToHost,
 } from './reportedOrders'
 import {
   type OrderSummary,
@@ -87,7 +87,7 @@ const trackedOrders = shallowReactive(new Map<number, OrderLock | undefined>())
 /** Whether an order on this account is still unconfirmed, so that the current user can't place another one. */
 export function hasUnconfirmedOrder(account: string): boolean {
   const user = String(useMainStore().uid)
-  return [...trackedOrders.values()].some((lock) => lock?.account === account && (lock.uid ?? user) === user)
+  return [...trackedOrders.values()].some((order) => order?.account === account && (order.uid ?? user) === user)
 }
 
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
@@ -284,7 +284,7 @@ export async function awaitOrderResult(
   setTimeout(abandonRequest, post ? maxArrivalMs : maxArrivalMs - Math.abs(Date.now() - unconfirmedOrder.sentAt))
   eventBus.on('order_socket', handlePush)
   trackedOrders.set(unconfirmedOrder.sentAt, { account })
-  const outcome = claimReport(waitForOutcome(), unconfirmedOrder)
+  const outcome = claimOrderReport(waitForOutcome(), unconfirmedOrder)
   /**
    * Unlocks the account after the result has been reported. Then waits for the response, if it is still missing, and
    * reports it if it has another result: the search may have found a similar order from the host's own order screen.
@@ -294,7 +294,7 @@ export async function awaitOrderResult(
     const lateResponse = await response.catch((error) => error)
     clearInterval(sendTimer)
     if (lateResponse && lateResponse !== reportedResult)
-      reportToHost(claimReport(response as Promise<OrderRecord>, unconfirmedOrder, true))
+      reportOrderToHost(claimOrderReport(response as Promise<OrderRecord>, unconfirmedOrder, true))
   }
   outcome.catch((error) => error).then(reportLateResponse)
   /**

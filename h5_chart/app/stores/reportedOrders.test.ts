@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiError, noResponseError } from '../net/client'
 import type { OrderRecord } from '../records'
 import { useMainStore } from './main'
-import { claimReport, reportToHost } from './reportedOrders'
+import { claimOrderReport, reportOrderToHost } from './reportedOrders'
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -27,7 +27,7 @@ test('a placed order is reported even if the database fails to store the report'
     throw new DOMException('The transaction is over', 'TransactionInactiveError')
   })
   const { unconfirmedOrder, order } = createOrder()
-  expect(await claimReport(Promise.resolve(order), unconfirmedOrder)).toBe(order)
+  expect(await claimOrderReport(Promise.resolve(order), unconfirmedOrder)).toBe(order)
   expect(put).toHaveBeenCalledOnce()
 })
 
@@ -35,16 +35,16 @@ test('a late response is reported unless the same result has been reported for t
   const { unconfirmedOrder, order } = createOrder()
   const noResponse = noResponseError()
   const refusal = new ApiError('1', '', 'No money')
-  await expect(claimReport(Promise.reject(noResponse), unconfirmedOrder)).rejects.toBe(noResponse)
-  await expect(claimReport(Promise.reject(refusal), unconfirmedOrder, true)).rejects.toMatchObject({
+  await expect(claimOrderReport(Promise.reject(noResponse), unconfirmedOrder)).rejects.toBe(noResponse)
+  await expect(claimOrderReport(Promise.reject(refusal), unconfirmedOrder, true)).rejects.toMatchObject({
     code: 'ERR_CANCELED',
   })
-  expect(await claimReport(Promise.resolve(order), unconfirmedOrder, true)).toBe(order)
+  expect(await claimOrderReport(Promise.resolve(order), unconfirmedOrder, true)).toBe(order)
 
   // A late refusal is reported even after a success, because the search may have found another order.
   const secondOrder = createOrder()
-  await claimReport(Promise.resolve(secondOrder.order), secondOrder.unconfirmedOrder)
-  await expect(claimReport(Promise.reject(refusal), secondOrder.unconfirmedOrder, true)).rejects.toBe(refusal)
+  await claimOrderReport(Promise.resolve(secondOrder.order), secondOrder.unconfirmedOrder)
+  await expect(claimOrderReport(Promise.reject(refusal), secondOrder.unconfirmedOrder, true)).rejects.toBe(refusal)
 })
 
 test('a host that throws on the report of a placed order doesn’t get a second report with a failure', async () => {
@@ -52,6 +52,6 @@ test('a host that throws on the report of a placed order doesn’t get a second 
     throw new Error('Java exception was raised during method invocation')
   })
   Object.assign(window, { native: { addOrderItem } })
-  await expect(reportToHost(Promise.resolve(createOrder().order))).rejects.toThrow('Java')
+  await expect(reportOrderToHost(Promise.resolve(createOrder().order))).rejects.toThrow('Java')
   expect(addOrderItem).toHaveBeenCalledOnce()
 })

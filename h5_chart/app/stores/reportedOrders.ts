@@ -60,7 +60,7 @@ const withTimeout = <Result>(result: Promise<Result>) =>
  * Opens the database table with the results that all pages have reported, and adds them to `reportedResults`.
  * "readwrite" locks the table for other pages, until the caller has written to it or awaits anything but the database.
  */
-async function openReportTable(mode: IDBTransactionMode): Promise<IDBObjectStore> {
+async function openAndReadTable(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   const table = await openTable(mode)
   const storedKeys = resultOf<string[] | undefined>(table.get(0))
   // Ends the transaction at once, so that other pages needn't wait for a page that only reads.
@@ -68,7 +68,7 @@ async function openReportTable(mode: IDBTransactionMode): Promise<IDBObjectStore
   for (const key of (await storedKeys) ?? []) reportedResults.add(key)
   return table
 }
-export const refreshReportedOrders = (): Promise<unknown> => withTimeout(openReportTable('readonly'))
+export const refreshReportedOrders = (): Promise<unknown> => withTimeout(openAndReadTable('readonly'))
 // Connects to the database at the start, so that it is ready when there is a result to report.
 refreshReportedOrders()
 // A page that reports the result of an order also removes the order from the unconfirmed ones. So when these change,
@@ -82,7 +82,7 @@ watch(readUnconfirmedOrders, refreshReportedOrders)
  * Set `isLateResponse` if the response arrives after a result of the order has been reported. If the response has
  * another result, that is reported, too, because the search may have found the wrong order.
  */
-export async function claimReport(
+export async function claimOrderReport(
   outcome: Promise<OrderRecord>,
   unconfirmedOrder: UnconfirmedOrder,
   isLateResponse = false,
@@ -94,7 +94,7 @@ export async function claimReport(
   let table: Promise<IDBObjectStore>
   do {
     await waitUntil(isUserSignedIn)
-    table = openReportTable('readwrite')
+    table = openAndReadTable('readwrite')
     await withTimeout(table)
   } while (!isUserSignedIn())
   // Remove the unconfirmed order only after the report. If the page closes before, the next one reports again:
@@ -116,8 +116,8 @@ const resultStates = { placed: 0, refused: 1 } as const
  * Reports the result of an order to the host, which shows it to the user like the results of its own order screens.
  * Does nothing if another page reports the result.
  */
-export async function reportToHost(order: Promise<OrderRecord>): Promise<void> {
-  const message = await order.then(
+export async function reportOrderToHost(outcome: Promise<OrderRecord>): Promise<void> {
+  const message = await outcome.then(
     (data) => ({ state: resultStates.placed, data }),
     // Adds the message, because JSON leaves out the message of an error.
     (error) =>

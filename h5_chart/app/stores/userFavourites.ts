@@ -56,7 +56,7 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
 
   /** Shows the lists of the current user. Call after a sign-in or a sign-out. */
   function loadUserFavourites(): void {
-    storeLists()
+    storePendingChanges()
     const { isLogin, uid } = useMainStore()
     const user = isLogin ? String(uid) : guest
     switchFavouritesOwner(user)
@@ -107,7 +107,7 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
     writeUnsentChanges(session.user, update(readUnsentChanges(session.user)))
   }
 
-  function storeLists(): void {
+  function storePendingChanges(): void {
     if (saveTimer === undefined) return
     clearTimeout(saveTimer)
     saveTimer = undefined
@@ -116,7 +116,7 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
   }
 
   function saveFavourites(): void {
-    storeLists()
+    storePendingChanges()
     syncWithServer()
   }
 

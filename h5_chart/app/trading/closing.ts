@@ -8,7 +8,7 @@ import { type Journal, replayTradeJournal } from './journal'
 import { createReplayOrder, findOrder } from './opening'
 import { OrderRefusal } from './orderChecks'
 import { OrderStatus, type ReplayOrder } from './records'
-import { closedOrderFields, remainderFields, sendToReviewService } from './review'
+import { closedOrderFields, remainderOrderFields, sendToReviewService } from './review'
 import type { Closing, TradingContext } from './tradingContext'
 import { closePriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
@@ -75,7 +75,7 @@ export async function replayCloseOrder(request: CloseRequest, context: TradingCo
   const { closedPart, remainder } = splitOrder(context, closedOrder, ticketAmount)
   orders.updateOrderItem({ type: 'hold', data: remainder })
   bookClosings(context, [closedPart])
-  reportClosedOrders(context, [closedPart], [remainderFields(remainder, context)])
+  reportClosedOrders(context, [closedPart], [remainderOrderFields(remainder, context)])
   return { ...closedPart, ...replayTradeJournal.close(closedPart, symbol, closedOrder.ticket) }
 }
 
@@ -85,15 +85,15 @@ export async function replayCloseOrder(request: CloseRequest, context: TradingCo
  */
 function splitOrder(context: TradingContext, order: ReplayOrder, ticketAmount: number) {
   const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = order
-  const remainingUnits = DecimalSub(order.ticketAmount, ticketAmount)
-  const { margin } = replayOrderMargin(context, realOpenPrice, orderType, remainingUnits)
+  const remainingAmount = DecimalSub(order.ticketAmount, ticketAmount)
+  const { margin } = replayOrderMargin(context, realOpenPrice, orderType, remainingAmount)
   const { takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade } = order
   const remainder = createReplayOrder(
     context,
     {
       ...{ orderType, takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade },
       price: realOpenPrice,
-      ticketAmount: remainingUnits,
+      ticketAmount: remainingAmount,
       comment: `from ${orderId}`,
     },
     { margin, commissions: 0 },

@@ -155,7 +155,7 @@ export const openedOrderFields = (order: ReplayOrder, context: TradingContext) =
 })
 
 /** Returns the fields of the remainder of a partly closed order. */
-export const remainderFields = (order: ReplayOrder, context: TradingContext) => ({
+export const remainderOrderFields = (order: ReplayOrder, context: TradingContext) => ({
   ...newOrderFields(order, context),
   price: order.realClosePrice,
 })

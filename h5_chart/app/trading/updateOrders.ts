@@ -73,7 +73,7 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
    * Returns the price at which a position would close at one of the bar's prices. If the position is newer than the
    * bar, only the closing price counts: for the bar's other prices, returns the order's current price.
    */
-  const priceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyField, sellField }: BarPrice) =>
+  const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyField, sellField }: BarPrice) =>
     isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyField : sellField]
 
   function close(position: Position, price: number, comment: string): void {
@@ -99,13 +99,13 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
       if (!(marginLevel < account.openPositionRatio)) return
       const largest = positions.reduce((current, position) => (position.margin > current.margin ? position : current))
       const amounts = [netWorth, usedMargin].map((amount) => amount.toFixed(2)).join(' / ')
-      close(largest, priceOf(largest, barPrice), `so: ${marginLevel.toFixed(2)}% / ${amounts}`)
+      close(largest, exitPriceOf(largest, barPrice), `so: ${marginLevel.toFixed(2)}% / ${amounts}`)
     }
   }
 
   for (const barPrice of barPrices) {
     for (const position of positions) {
-      const price = priceOf(position, barPrice)
+      const price = exitPriceOf(position, barPrice)
       // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
       // are only checked at the open, high and low.
       const isChecked = position.isNewerThanBar === (barPrice.name === 'close')

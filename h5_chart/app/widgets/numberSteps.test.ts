@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addStep, keepsTypedNumber, normalizeText } from './numberSteps'
+import { addStep, keepsTypedNumber, normalizeFieldText } from './numberSteps'
 
 const bounds = { min: 0.01, max: 100, step: 0.01 }
 
@@ -14,7 +14,7 @@ test.each([
   // May mean 1000, or 1 with three decimals.
   ['1,000', '1', '1,000'],
 ])('a field with the text %s is normalized to %s, and its plus button makes it %s', (text, normalized, afterPlus) => {
-  expect([normalizeText(text, '1', bounds), addStep(text, 0.01, bounds)]).toEqual([normalized, afterPlus])
+  expect([normalizeFieldText(text, '1', bounds), addStep(text, 0.01, bounds)]).toEqual([normalized, afterPlus])
 })
 
 test.each([
@@ -29,5 +29,5 @@ test.each([
   ['101', false],
   ['0', false],
 ])('normalizing %j keeps the typed number: %j', (text, isKept) => {
-  expect(keepsTypedNumber(normalizeText(text, '1', bounds), text)).toBe(isKept)
+  expect(keepsTypedNumber(normalizeFieldText(text, '1', bounds), text)).toBe(isKept)
 })

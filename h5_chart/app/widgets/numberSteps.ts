@@ -35,7 +35,7 @@ export function addStep(text: string, change: number, { min, max, step }: Number
  * Returns the text for a field that the user leaves: the number within its limits and on a step, or `previousText` if
  * the text isn't a number.
  */
-export function normalizeText(text: string, previousText: string, { min, max, step }: NumberLimits): string {
+export function normalizeFieldText(text: string, previousText: string, { min, max, step }: NumberLimits): string {
   const value = typedNumber(text)
   if (text === '' || Number.isNaN(value)) return previousText
   if (value > max) return formatWithStep(max, step)
@@ -56,7 +56,7 @@ export const keepsTypedNumber = (normalized: string, typed: string): boolean =>
  * element, because `v-model` lacks text that the keyboard is still composing.
  */
 export function normalizeField(input: HTMLInputElement, previousText: string, limits: NumberLimits): string {
-  const normalized = normalizeText(input.value, previousText, limits)
+  const normalized = normalizeFieldText(input.value, previousText, limits)
   if (!keepsTypedNumber(normalized, input.value)) {
     markNumberChanged(input)
     // Animates with a CSS class, because old web views have no `animate()`, or one that fails without a last frame.

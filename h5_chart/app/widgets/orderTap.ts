@@ -37,7 +37,7 @@ function afterNextPaint(callback: (time: number) => void): () => void {
 /** When the newest touch or click began. */
 let pressTime = Number.NEGATIVE_INFINITY
 /** Whether the user had time to read something before the newest touch began. It became visible at `visibleSince`. */
-const wasReadable = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
+const wasShownLongEnough = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
 
 interface Sheet {
   contains(element: HTMLElement): boolean
@@ -47,7 +47,7 @@ interface Sheet {
 export const sheetStack: Sheet[] = []
 const sheetContaining = (element: HTMLElement) => sheetStack.find((sheet) => sheet.contains(element))
 /** Returns the topmost sheet, unless the element is in it. */
-function topSheetWithout(element: HTMLElement): Sheet | undefined {
+function topSheetOver(element: HTMLElement): Sheet | undefined {
   const topSheet = sheetStack.at(-1)
   return topSheet === sheetContaining(element) ? undefined : topSheet
 }
@@ -114,12 +114,12 @@ class OrderButton {
       this.cancelPause = undefined
       this.element.removeAttribute('aria-disabled')
     }
-    const cancelPaint = afterNextPaint((time) => {
+    const cancelWait = afterNextPaint((time) => {
       this.orderShownAt = Math.min(this.orderShownAt, time)
       endTimer = setTimeout(endPause, minReadingMs)
     })
     this.cancelPause = () => {
-      cancelPaint()
+      cancelWait()
       clearTimeout(endTimer)
     }
   }
@@ -130,8 +130,8 @@ class OrderButton {
     this.pauseTaps()
   }
 
-  wasOrderReadable(): boolean {
-    return wasReadable(this.orderShownAt)
+  wasOrderShownLongEnough(): boolean {
+    return wasShownLongEnough(this.orderShownAt)
   }
 
   /** Whether a touch is so close to the button that it can be the second half of a double tap on it. */
@@ -182,7 +182,7 @@ class OrderButton {
     const arePointsReadable = checkedPoints.map(([x, y], i) => {
       const topElement = document.elementFromPoint(left + x * width, top + y * height)
       // While a button is disabled, touches fall through to its parent element.
-      if (this.element.parentElement?.contains(topElement)) return wasReadable(this.lastCoveredAt[i])
+      if (this.element.parentElement?.contains(topElement)) return wasShownLongEnough(this.lastCoveredAt[i])
       this.lastCoveredAt[i] = Number.POSITIVE_INFINITY
       coveredCount += 1
       return true
@@ -197,9 +197,9 @@ class OrderButton {
     // If something covers the whole button, but no sheet or dialog is open, the cover is disappearing,
     // and the button will appear.
     const isAppearing =
-      coveredCount === checkedPoints.length && !topSheetWithout(this.element) && openDialogCount.value === 0
+      coveredCount === checkedPoints.length && !topSheetOver(this.element) && openDialogCount.value === 0
     if (isAppearing || (coveredCount > 0 && this.cancelPause)) this.pauseTaps()
-    return wasReadable(this.movedAt) && !arePointsReadable.includes(false)
+    return wasShownLongEnough(this.movedAt) && !arePointsReadable.includes(false)
   }
 
   dispose(): void {
@@ -230,11 +230,12 @@ export function markNumberChanged(field: HTMLElement): void {
  * Call when an order was refused. Quick taps then no longer count as repetitions of the first tap, so the user
  * can place the order again.
  */
-export function markOrderRefused(): void {
+export function forgetLastTaps(): void {
   for (const button of orderButtons.values()) button.lastTapAt = Number.NEGATIVE_INFINITY
 }
 /** Whether the user had time to read the orders of all order buttons before the newest touch began. */
-export const wereOrdersReadable = (): boolean => [...orderButtons.values()].every((button) => button.wasOrderReadable())
+export const wereOrdersShownLongEnough = (): boolean =>
+  [...orderButtons.values()].every((button) => button.wasOrderShownLongEnough())
 
 /**
  * Checks which order buttons are covered at this moment. Call it just before a cover disappears without an
@@ -252,11 +253,11 @@ function checkPress(event: MouseEvent | TouchEvent): void {
   for (const [element, button] of orderButtons) {
     // Another quick tap on the button, or near it, repeats the last tap. While the order is pending, the button is
     // disabled, and the browser may redirect the touch to an element beside it.
-    if (!wasReadable(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
+    if (!wasShownLongEnough(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
       button.lastTapAt = pressTime
       button.markOrderChanged()
     }
-    button.isPressValid = button.checkVisibility() && element.contains(target) && !topSheetWithout(element)
+    button.isPressValid = button.checkVisibility() && element.contains(target) && !topSheetOver(element)
   }
 }
 
@@ -283,14 +284,14 @@ export const vOrderTap: Directive<HTMLElement, void> = {
       // Ends the editing of a field, because some phones don't do so at a tap. If the field then corrects its number,
       // the tap is ignored: the order must have the number that the user saw.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      const topSheet = topSheetWithout(element)
+      const topSheet = topSheetOver(element)
       if (topSheet) {
         markOrderChanged()
         // A dialog is above all sheets.
         if (openDialogCount.value === 0) topSheet.close()
       }
       const button = orderButtons.get(element)
-      if (button?.isPressValid && button.wasOrderReadable()) {
+      if (button?.isPressValid && button.wasOrderShownLongEnough()) {
         button.lastTapAt = pressTime
         button.markOrderChanged()
       } else event.stopImmediatePropagation()

@@ -29,7 +29,7 @@ const flick = { distance: 60, time: 130 }
 
 export function useSheetDrag(
   getParts: () => SheetParts | undefined,
-  isHeaderOnly: () => boolean,
+  dragsOnlyByHeader: () => boolean,
   close: () => void,
 ): Record<'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', (event: TouchEvent) => void> {
   /**
@@ -55,7 +55,7 @@ export function useSheetDrag(
 
   function startDrag(event: TouchEvent): void {
     const sheetParts = getParts()
-    if (!sheetParts || (isHeaderOnly() && !isInHeader(event, sheetParts))) return
+    if (!sheetParts || (dragsOnlyByHeader() && !isInHeader(event, sheetParts))) return
     const { transform, transitionDuration } = sheetParts.sheet.style
     drag = {
       parts: sheetParts,
@@ -77,8 +77,8 @@ export function useSheetDrag(
     startEvent = undefined
     if (!drag) return
     const { scroller, sheet } = drag.parts
-    // The content may have started to scroll since the touch began.
-    const mustTouchHeader = isHeaderOnly() || scroller.scrollTop > 0 || drag.hasScrolled
+    // If the content is scrolled, or was scrolled during this touch, only a touch on the header drags the sheet.
+    const mustTouchHeader = dragsOnlyByHeader() || scroller.scrollTop > 0 || drag.hasScrolled
     if (!isInHeader(event, drag.parts) && mustTouchHeader) return
     drag.offset = Math.max(event.touches[0].clientY - drag.startY, 0)
     sheet.style.transform = `translateY(${drag.offset}px)`

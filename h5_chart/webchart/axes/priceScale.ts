@@ -13,7 +13,7 @@ const fullMarginHeight = 560
 
 /**
  * Returns the number of decimals of a number as JavaScript writes it. Rounding errors count as decimals: 0.1 + 0.2 has
- * 17 of them. `fitCells` therefore rounds such a price step.
+ * 17 of them. `fitGrid` therefore rounds such a price step.
  */
 export function decimalsOf(value: number): number {
   const [digits, exponent = '0'] = String(value).split('e')
@@ -24,7 +24,7 @@ export function decimalsOf(value: number): number {
  * Divides a range into grid cells and returns their price step. The step is rounded up to the decimals of the symbol's
  * prices, which raises `max`. A range of a single price gets one cell below the price, and the others above.
  */
-function fitCells({ max, min }: ValueRange, cellCount: number, precision: number): ValueRange & { step: number } {
+function fitGrid({ max, min }: ValueRange, cellCount: number, precision: number): ValueRange & { step: number } {
   const step = (max - min) / cellCount
   const factor = 10 ** precision
   if (decimalsOf(step) > precision) {
@@ -82,7 +82,7 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
   const cellCount = height / hItemFixed
   const range = rangeToFit(panel, visibleRange, isVolumes)
   if (range && height > 0) {
-    const { max, min, step } = fitCells(range, cellCount, y_axis.precision)
+    const { max, min, step } = fitGrid(range, cellCount, y_axis.precision)
     const { topSpace, bottomSpace } = _webchart_get_yaxis_blankspace(panel)
     const topPrice = max + (topSpace / hItemFixed) * step
     const bottomPrice = min - (bottomSpace / hItemFixed) * step
@@ -124,7 +124,7 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
   if (range && cellCount > 0) {
     const space = (range.max - range.min) / 10
     const widenedRange = { max: range.max + space, min: isVolumes ? 0 : range.min - space }
-    const { max, step } = fitCells(widenedRange, cellCount, y_axis.precision)
+    const { max, step } = fitGrid(widenedRange, cellCount, y_axis.precision)
     y_axis.calc_value_finish = true
     y_axis.idx0_value = roundTo(max, y_axis.precision)
     panel.vItemFixed = step

@@ -80,16 +80,16 @@ export function webChart_getXInPanelByTimeStamp(
   return returnIndex ? idx : getXValueByIdx(idx, main)
 }
 
-function indexOfTime(time: number, main: _PanelParam): number | undefined {
-  const bars = barsOfPanel(main)
+function indexOfTime(time: number, panel: _PanelParam): number | undefined {
+  const bars = barsOfPanel(panel)
   const newestBar = bars[0]
   const oldestBar = bars.at(-1)
   if (newestBar && oldestBar) {
-    if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / getPeriodDate(main.period).v)
+    if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / getPeriodDate(panel.period).v)
     // A bar of the Tick period can end at the time when it begins.
     if (time < newestBar.te || time === newestBar.t) return findBarIndexByTime(bars, time)
   }
-  return indexOfFutureTime(time, main.x_stand_array)
+  return indexOfFutureTime(time, panel.x_stand_array)
 }
 
 /**

@@ -55,11 +55,11 @@ export function reCreatedFutureTradingByTickTime(panel: _PanelParam, time: numbe
   const zone = getTimeZoneByPanelName(time, panel.name)
   const period = getPeriodDate(panel.period)
   const t = startOfUnit(time, period, zone)
-  const tickPeriod = { t, te: addPeriods(t, 1, period, zone) }
+  const tickBarTimes = { t, te: addPeriods(t, 1, period, zone) }
   panel.x_stand_array = [
     slotOf(panelPointsMap[panel.name][0]),
-    slotOf(tickPeriod),
-    ...getLongXstandTradingTime4Future(tickPeriod, panel, preparedSlotCount),
+    slotOf(tickBarTimes),
+    ...getLongXstandTradingTime4Future(tickBarTimes, panel, preparedSlotCount),
   ]
 }
 
@@ -109,13 +109,13 @@ export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelPara
 
 /**
  * Corrects the time of a future slot for summer time. The server's own time zone and virtual time zones (see
- * `time/sessions.ts`) are represented by a UTC offset. All slots are computed with the same offset, `computedZone`. If
+ * `time/sessions.ts`) are represented by a UTC offset. All slots are computed with the same offset, `sourceZone`. If
  * another offset applies at the time of the slot, this function returns the same local time at that offset.
  */
-export function changeTimeBySpecialTimeZone(time: number, panelName: string, computedZone: string): number {
+export function changeTimeBySpecialTimeZone(time: number, panelName: string, sourceZone: string): number {
   const session = webChart_GetPanelParamByName(panelName)?.trading_session
   if (session?.timezone !== specialTimezone && !session?.trading_across_status) return time
-  return withSameWallTime(time, computedZone, getTimeZoneByPanelName(time, panelName))
+  return withSameWallTime(time, sourceZone, getTimeZoneByPanelName(time, panelName))
 }
 
 /** Returns the instant at which `targetZone` has the same local time that `sourceZone` has at `time`. */

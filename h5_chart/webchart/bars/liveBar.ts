@@ -30,10 +30,11 @@ function lastVolFactor(period: string): 1 | 0 | -1 {
 const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value) ? value : fallback)
 
 /**
- * Prepares the newest bar for a tick. The volume and turnover of ticks begin at 0 every day. If a tick is the first one
- * of a new day within the bar, the volume and turnover of the bar so far become its `lastVol` and `lastTurnOver`.
+ * Starts a new day within the newest bar if a tick is the first one of that day: the volume and turnover of the bar so
+ * far become its `lastVol` and `lastTurnOver`, because the volume and turnover of ticks begin at 0 every day.
+ * Otherwise returns the same bar.
  */
-export function prepareBarForTick(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
+export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
   const { v, lastVol = 0, endDay } = bar
   if (lastVolFactor(period) < 1 || !(tick.v < v - lastVol)) return bar
   // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
@@ -44,7 +45,7 @@ export function prepareBarForTick(tick: TickData, bar: KLinePoint, { name, perio
 }
 
 /**
- * Returns the newest bar after a tick. In a break between sessions (`isInSlot` is false), the bar
+ * Returns the newest bar after a tick. In a break between sessions (`isTickInSlot` is false), the bar
  * gets no bid and ask price.
  */
 export function updatedBar(
@@ -52,7 +53,7 @@ export function updatedBar(
   previous: KLinePoint | undefined,
   tick: TickData,
   period: string,
-  isInSlot: boolean,
+  isTickInSlot: boolean,
 ): KLinePoint {
   const price = tick.c
   const factor = lastVolFactor(period)
@@ -77,7 +78,7 @@ export function updatedBar(
     endDay: bar.endDay,
     state: Math.sign(price - bar.c),
     ...(bar.isFirst && { isFirst: true }),
-    ...(isInSlot && { buy: tick.buy, sell: tick.sell }),
+    ...(isTickInSlot && { buy: tick.buy, sell: tick.sell }),
   }
 }
 

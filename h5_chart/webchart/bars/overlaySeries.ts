@@ -12,11 +12,11 @@ import { mergeBars } from './mergeBars'
 export function webChart_addSuperpositionPoints(
   panel: _PanelParam,
   symbolId: string,
-  points: readonly (readonly number[])[],
+  barRows: readonly (readonly number[])[],
   type?: number,
 ): void {
-  if (points.length === 0) return
-  mergeBars(webChart_GetSuperpositionPoints(panel.name, symbolId), points.map(getPointObj), type === 0, true)
+  if (barRows.length === 0) return
+  mergeBars(webChart_GetSuperpositionPoints(panel.name, symbolId), barRows.map(getPointObj), type === 0, true)
   engine.need_refresh = true
 }
 

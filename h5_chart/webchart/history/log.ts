@@ -155,8 +155,8 @@ class WebChartHistoryGenerator {
       delete this.data[panelName]
       return
     }
-    const saved = this.holdOriginData[panelName]
-    if (saved?.originData) this.data[saved.originName] = saved.originData
+    const liveLog = this.holdOriginData[panelName]
+    if (liveLog?.originData) this.data[liveLog.originName] = liveLog.originData
     delete this.holdOriginData[panelName]
   }
 

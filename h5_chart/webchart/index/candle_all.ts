@@ -101,10 +101,10 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const visibleMarks = marks.filter(({ x }) => x >= firstIndex && x <= lastIndex)
     const range = emptyRange()
     for (const { y } of visibleMarks) includeInRange(range, y)
-    const axisPanel = initYAxis(obj, panel, range.max, range.min)
+    const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
     const positions: MarkPosition[] = []
     obj.assistSelect = positions
-    if (!axisPanel) return
+    if (!yAxisPanel) return
 
     const { radius } = index_candle
     const { long, short } = getStyleFromIndexObj(obj)
@@ -112,7 +112,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     setContext(ctx, { font: '12px Arial', textAlign: 'center', textBaseline: 'middle' })
     for (const { x: bar, y: high, index, type, indexType } of visibleMarks) {
       const x = getXValueByIdx(bar, panel)
-      const y = getYaxisValue(high, axisPanel) - index * (2 * radius + 4)
+      const y = getYaxisValue(high, yAxisPanel) - index * (2 * radius + 4)
       ctx.fillStyle = (type === 1 ? long : short).lineColor
       ctx.beginPath()
       ctx.arc(x, y, radius, 0, 2 * Math.PI)

@@ -37,7 +37,7 @@ export function drawCandle(
   candles: readonly Candle[],
   colour: string,
   panel: _PanelParam,
-  axisPanel: _PanelParam,
+  yAxisPanel: _PanelParam,
 ): Point[] {
   const width = panel.wItemRect
   const interval = slotsBetweenHandles(panel)
@@ -45,7 +45,7 @@ export function drawCandle(
   setContext(ctx, { fillStyle: colour })
   for (const { x: index, o, h, l, c } of candles) {
     const x = getXValueByIdx(index, panel)
-    const [open, high, low, close] = [o, h, l, c].map((price) => getYaxisValue(price, axisPanel))
+    const [open, high, low, close] = [o, h, l, c].map((price) => getYaxisValue(price, yAxisPanel))
     ctx.fillRect(x - 0.5, high, 1, low - high)
     if (width !== 1) ctx.fillRect(x - width / 2, Math.min(open, close), width, Math.max(Math.abs(open - close), 1))
     if (index % interval === 0) handles.push({ x, y: (open + close) / 2 })
@@ -63,7 +63,7 @@ const candles: Plot<'opens'> = {
     }
   },
 
-  paint(ctx, view, axisPanel) {
+  paint(ctx, view, yAxisPanel) {
     const { obj, panel, styles } = view
     const visibleCandles = candlesInView(view)
     const handles = [
@@ -72,24 +72,24 @@ const candles: Plot<'opens'> = {
         visibleCandles.filter(({ o, c }) => o < c),
         styles.up.lineColor,
         panel,
-        axisPanel,
+        yAxisPanel,
       ),
       ...drawCandle(
         ctx,
         visibleCandles.filter(({ o, c }) => o >= c),
         styles.down.lineColor,
         panel,
-        axisPanel,
+        yAxisPanel,
       ),
     ]
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
     for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
   },
 
-  hitShapes(view, axisPanel) {
+  hitShapes(view, yAxisPanel) {
     const { wItemRect: width } = view.panel
     return candlesInView(view).map(({ x, h, l }) => {
-      const [high, low] = [h, l].map((price) => getYaxisValue(price, axisPanel))
+      const [high, low] = [h, l].map((price) => getYaxisValue(price, yAxisPanel))
       return { x: getXValueByIdx(x, view.panel) - width / 2, y: high, width, height: low - high }
     })
   },

@@ -11,7 +11,7 @@ interface Settings {
   applyTo: number
 }
 
-const rootOf = (period: number) => Math.round(Math.sqrt(period))
+const roundedRoot = (period: number) => Math.round(Math.sqrt(period))
 
 export const index_extend_hma = indicator({
   compute(bars, { period, calMode, applyTo }: Settings, previous) {
@@ -19,9 +19,9 @@ export const index_extend_hma = indicator({
     const wmaHalf = movingAverage(prices, Math.floor(period / 2), calMode, previous?.wmaHalf)
     const wmaFull = movingAverage(prices, period, calMode, previous?.wmaFull)
     const differences = wmaFull.map((full, k) => 2 * wmaHalf[k] - full)
-    return { array: movingAverage(differences, rootOf(period), calMode, previous?.array), wmaHalf, wmaFull }
+    return { array: movingAverage(differences, roundedRoot(period), calMode, previous?.array), wmaHalf, wmaFull }
   },
-  barsPerUpdate: ({ period }) => period + rootOf(period),
+  barsPerUpdate: ({ period }) => period + roundedRoot(period),
   title: ({ period }) => `HMA(${period})`,
   plots: [line('array', 'line', { shift: shiftSetting, missingIf: isZero })],
 })

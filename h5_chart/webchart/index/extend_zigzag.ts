@@ -23,8 +23,8 @@ const titleOf = (obj: DrawObj) => {
 }
 
 /** Returns the positions of the swings in the panel, newest first. */
-const positionsOf = (obj: DrawObj, panel: _PanelParam, axisPanel: _PanelParam): Point[] =>
-  swingsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, axisPanel) }))
+const positionsOf = (obj: DrawObj, panel: _PanelParam, yAxisPanel: _PanelParam): Point[] =>
+  swingsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, yAxisPanel) }))
 
 /** Hosts call `calcZigZag` through this module. */
 export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof calcZigZag } = {
@@ -53,10 +53,10 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
   draw(ctx, panel, obj) {
     const range = emptyRange()
     for (const { value } of swingsOf(obj)) includeInRange(range, value)
-    const axisPanel = initYAxis(obj, panel, range.max, range.min)
-    if (!axisPanel) return
+    const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
+    if (!yAxisPanel) return
     const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
-    const positions = positionsOf(obj, panel, axisPanel)
+    const positions = positionsOf(obj, panel, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
@@ -68,8 +68,8 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
   },
 
   isMouseIn: (x, y, obj, panel) =>
-    isOnShapes(x, y, obj, panel, (axisPanel) => {
-      const positions = positionsOf(obj, panel, axisPanel)
+    isOnShapes(x, y, obj, panel, (yAxisPanel) => {
+      const positions = positionsOf(obj, panel, yAxisPanel)
       return positions.slice(1).map((position, k) => [positions[k], position])
     }),
 

@@ -43,7 +43,7 @@ const isComparable = (type: number) =>
   !(type >= T.INDEX_CHART_FLAG_RISING && type <= T.INDEX_CANDLE_GAP) &&
   ![T.INDEX_PROFILES_TPO, T.KLINE_EVENT, T.INDEX_WILLIAMS_BW_MFI].some((excluded) => excluded === type)
 
-const types = indexModules.codes().filter((type) => indexModules.find(type)?.calcNewData && isComparable(type))
+const types = indexModules.types().filter((type) => indexModules.find(type)?.calcNewData && isComparable(type))
 // With too few bars, these indicators have no results until the next full calculation.
 const withoutResults: readonly number[] = [T.INDEX_TREND_VIDYA, T.INDEX_WILLIAMS_FRACTALS]
 // These averages start again every day. The live bars include midnight, and 22:00 UTC, when the server's day begins.

@@ -45,7 +45,7 @@ function paintCandles(
   candles: readonly DeltaCandle[],
   obj: DrawObj,
   panel: _PanelParam,
-  axisPanel: _PanelParam,
+  yAxisPanel: _PanelParam,
 ): void {
   const { strandOption: style, status } = obj
   const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulative(obj) ? bar.o : 0)
@@ -56,7 +56,7 @@ function paintCandles(
     [fallingColours, candles.filter(isFalling)],
     [risingColours, candles.filter((candle) => !isFalling(candle))],
   ] as const) {
-    const centres = paintDeltaCandles(ctx, group, colours, panel, axisPanel)
+    const centres = paintDeltaCandles(ctx, group, colours, panel, yAxisPanel)
     if (status !== webChart_DrawObjStatus.be_selected) continue
     for (const [i, { x, y }] of centres.entries()) {
       if (group[i].barIndex % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
@@ -98,11 +98,11 @@ export const index_profiles_delta: IndexModule = {
       includeInRange(range, bar.h)
       includeInRange(range, bar.l)
     }
-    const axisPanel = initYAxis(obj, panel, range.max, range.min)
-    if (!axisPanel) return
+    const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
+    if (!yAxisPanel) return
     if (obj.strandOption.volumeDelta) {
       const nonZero = candles.filter(({ bar }) => bar.h !== 0 || bar.l !== 0 || bar.c !== 0)
-      paintCandles(ctx, nonZero, obj, panel, axisPanel)
+      paintCandles(ctx, nonZero, obj, panel, yAxisPanel)
     }
     drawHorizontalsLine(ctx, obj, true)
   },

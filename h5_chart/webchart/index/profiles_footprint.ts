@@ -69,12 +69,12 @@ function settingsOf(panel: _PanelParam): FootprintOptions {
 function setGetOption(
   panel: _PanelParam,
   options?: Partial<FootprintOptions>,
-  refresh = true,
+  shouldRedraw = true,
 ): FootprintOptions | undefined {
   const mainPanel = webChart_GetMainPanelByPanel(panel) ?? panel
   if (options) {
     mainPanel._volume_foot_option = { ...defaultFootprint(), ...mainPanel._volume_foot_option, ...options }
-    if (refresh) webChart_refresh_now(mainPanel)
+    if (shouldRedraw) webChart_refresh_now(mainPanel)
   }
   return mainPanel._volume_foot_option
 }
@@ -146,8 +146,8 @@ function calc(obj: FootprintObject): void {
   const [newest] = data.points
   // Requests the previously newest bar again, because its last ticks may have been missed.
   if (newest && newest.t !== series[0].t) newest.state = pointState.request
-  const pointsByTime = new Map(data.points.map((bar) => [bar.t, bar]))
-  data.points = series.map(({ t, te }) => pointsByTime.get(t) ?? { t, te, state: pointState.wait })
+  const barsByTime = new Map(data.points.map((bar) => [bar.t, bar]))
+  data.points = series.map(({ t, te }) => barsByTime.get(t) ?? { t, te, state: pointState.wait })
   Object.assign(data, { begin: 0, end: series.length })
   data.minuteTimer.scheduleAtMinute02(requestData, obj, panel)
 }
@@ -156,7 +156,7 @@ function calc(obj: FootprintObject): void {
  * Requests the volumes of bars. Called at once and then every minute. The first call requests the bars that weren't
  * requested before. The later calls also request bars that ticks have changed, and bars whose request failed.
  */
-function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first }: { first: boolean }): void {
+function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first: isFirst }: { first: boolean }): void {
   const data = footprintData(panelParam)
   if (!data?.high) return
   if (data.series !== panelPointsMap[panelParam.name]) {
@@ -166,7 +166,7 @@ function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first 
     return
   }
   const skippedStates: readonly number[] = [pointState.loading, pointState.finish]
-  const bars = data.points.filter(({ state }) => (first ? state === pointState.wait : !skippedStates.includes(state)))
+  const bars = data.points.filter(({ state }) => (isFirst ? state === pointState.wait : !skippedStates.includes(state)))
   if (bars.length === 0) return
   for (const bar of bars) bar.state = pointState.loading
   const request: FootprintRequest = {

@@ -22,7 +22,7 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
 import {
   getOrCreateProfile,
-  paintRangeList,
+  paintProfiles,
   requestDueRanges,
   writePeriodError,
   writePeriodicLegend,
@@ -65,11 +65,11 @@ function settingsKey(obj: DrawObj, panel: _PanelParam): string {
  * Returns the periods of all loaded bars. Periods are counted from the start of the year, so the result is undefined
  * until the number of bars between that start and the oldest loaded bar is known.
  */
-function currentPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
+function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
   const bars = barsOfPanel(panel)
   if (bars.length === 0 || olderBars?.t !== bars[bars.length - 1].t) return undefined
-  const yearEnd = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
-  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, yearEnd)
+  const nextYearStart = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
+  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
 }
 
 /** Requests the number of bars between the start of the year and the oldest loaded bar. */
@@ -92,24 +92,27 @@ async function countBarsBefore(obj: DrawObj, panel: _PanelParam, oldestTime: num
  */
 async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
   const drawObj = currentObjectOf(obj)
-  const entry = periodicProfileOf(drawObj)
+  const profile = periodicProfileOf(drawObj)
   const oldestTime = barsOfPanel(panel).at(-1)?.t
-  if (!entry || oldestTime === undefined || !isIndexNeedDraw(drawObj, panel)) return
-  if (entry.olderBars?.t !== oldestTime) {
-    if (entry.countPendingFor === oldestTime) return
-    entry.countPendingFor = oldestTime
+  if (!profile || oldestTime === undefined || !isIndexNeedDraw(drawObj, panel)) return
+  if (profile.olderBars?.t !== oldestTime) {
+    if (profile.countPendingFor === oldestTime) return
+    profile.countPendingFor = oldestTime
     try {
       const count = await countBarsBefore(drawObj, panel, oldestTime)
       // The indicator may have been deleted meanwhile, or older bars may have been loaded.
-      if (periodicProfileOf(drawObj) !== entry || entry.countPendingFor !== oldestTime) return
-      entry.olderBars = { t: oldestTime, count }
+      if (periodicProfileOf(drawObj) !== profile || profile.countPendingFor !== oldestTime) return
+      profile.olderBars = { t: oldestTime, count }
     } catch (error) {
       console.error(error)
       return
     } finally {
-      if (entry.countPendingFor === oldestTime) entry.countPendingFor = undefined
+      if (profile.countPendingFor === oldestTime) profile.countPendingFor = undefined
     }
-    entry.timeDataList = reuseRows(entry.timeDataList, currentPeriods(drawObj, panel, entry) ?? entry.timeDataList)
+    profile.timeDataList = reuseRows(
+      profile.timeDataList,
+      loadedPeriods(drawObj, panel, profile) ?? profile.timeDataList,
+    )
   }
   requestDueRanges(drawObj, panel, { ...rowLayoutOf(drawObj), name: 'pvp' })
 }
@@ -120,9 +123,9 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
     showTitle(obj, panel)
     return
   }
-  const entry = getOrCreateProfile(obj, settingsKey(obj, panel))
-  entry.timeDataList = reuseRows(entry.timeDataList, currentPeriods(obj, panel, entry) ?? entry.timeDataList)
-  entry.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
+  const profile = getOrCreateProfile(obj, settingsKey(obj, panel))
+  profile.timeDataList = reuseRows(profile.timeDataList, loadedPeriods(obj, panel, profile) ?? profile.timeDataList)
+  profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
 }
 
 /** Writes the title into the legend, with the volume at the crosshair, or with the reason why there is no profile. */
@@ -143,17 +146,17 @@ export const index_profiles_pvp: IndexModule = {
   },
 
   calcNewData(obj, kind, { point }) {
-    const entry = periodicProfileOf(obj)
+    const profile = periodicProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
-    const previousPeriod = entry?.timeDataList[0]
+    const previousPeriod = profile?.timeDataList[0]
     if (!panel || !previousPeriod) return
-    const updatedPeriods = kind === indexNewDataType.ADD ? currentPeriods(obj, panel, entry) : undefined
+    const updatedPeriods = kind === indexNewDataType.ADD ? loadedPeriods(obj, panel, profile) : undefined
     const opensPeriod = updatedPeriods !== undefined && updatedPeriods[0].t !== previousPeriod.t
     // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
     // previous one has rows. Until then, new bars belong to the previous period.
     if (updatedPeriods && (!opensPeriod || previousPeriod.price?.length))
-      entry.timeDataList = reuseRows(entry.timeDataList, updatedPeriods)
-    const [currentPeriod] = entry.timeDataList
+      profile.timeDataList = reuseRows(profile.timeDataList, updatedPeriods)
+    const [currentPeriod] = profile.timeDataList
     if (currentPeriod !== previousPeriod && !currentPeriod.price) {
       addFirstRow(currentPeriod, previousPeriod, point)
     } else {
@@ -164,14 +167,14 @@ export const index_profiles_pvp: IndexModule = {
     }
     // In a replay, the next bar may follow within a second. So the volumes are requested
     // immediately, and then every minute.
-    if (panel.isReplay) entry.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
+    if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     if (isPeriodAllowed(obj, panel) && periodicProfileOf(obj)?.key !== settingsKey(obj, panel))
       updateProfile(obj, panel)
     const { setType } = rowLayoutOf(obj)
-    paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
+    paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
       topPrice: ({ price = [], priceOffset = 0, high = 0 }) =>
         setType === 1 ? price[price.length - 1] + priceOffset : high,
       emptyRows: 'lines',

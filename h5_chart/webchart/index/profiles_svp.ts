@@ -19,7 +19,7 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
 import {
   getOrCreateProfile,
-  paintRangeList,
+  paintProfiles,
   requestDueRanges,
   writePeriodError,
   writePeriodicLegend,
@@ -80,9 +80,11 @@ function createSessionProfile({ title, units, rowHeightInPoints, layout }: Profi
       deleteProfile(obj)
       return
     }
-    const entry = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({ lastRowCount: rowHeightInPoints?.(panel) }))
-    entry.timeDataList = reuseRows(entry.timeDataList, sessionsOf(barsOfPanel(panel), hoursOf(obj), Date.now()))
-    entry.minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
+    const profile = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({
+      lastRowCount: rowHeightInPoints?.(panel),
+    }))
+    profile.timeDataList = reuseRows(profile.timeDataList, sessionsOf(barsOfPanel(panel), hoursOf(obj), Date.now()))
+    profile.minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
   }
 
   return {
@@ -95,13 +97,13 @@ function createSessionProfile({ title, units, rowHeightInPoints, layout }: Profi
     },
 
     calcNewData(obj, _kind, { point }) {
-      const entry = periodicProfileOf(obj)
+      const profile = periodicProfileOf(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
-      if (!entry || !panel) return
+      if (!profile || !panel) return
       const [bar] = barsOfPanel(panel)
       const session = sessionAt(bar.t, hoursOf(obj))
       if (!session) return
-      const { timeDataList: sessions, minuteTimer } = entry
+      const { timeDataList: sessions, minuteTimer } = profile
       const [t, sessionEnd] = session
       const te = Math.min(sessionEnd, bar.te)
       const newestSession = sessions[0]
@@ -122,7 +124,7 @@ function createSessionProfile({ title, units, rowHeightInPoints, layout }: Profi
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
       if (isPeriodAllowed(panel) && periodicProfileOf(obj)?.key !== settingsKey(obj, panel)) updateProfile(obj, panel)
-      paintRangeList(ctx, panel, obj, firstIndex, lastIndex, {
+      paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
         topPrice: ({ high = 0 }) => high,
         emptyRows: 'labels',
         minRows: 1,

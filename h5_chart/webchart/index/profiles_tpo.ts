@@ -4,7 +4,7 @@
  */
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
-import { deleteMarketProfile, type MarketSettings, refusalKeyOf, titleOf, updateRanges } from '../profiles/marketData'
+import { deleteMarketProfile, errorKeyOf, type MarketSettings, titleOf, updateRanges } from '../profiles/marketData'
 import { type MarketStyle, paintMarketProfile } from '../profiles/marketPicture'
 import { requestRanges } from '../profiles/marketRequests'
 import { shouldRequestThisMinute } from '../profiles/minuteGate'
@@ -19,10 +19,10 @@ import { errorLegend } from './shared/profileIndicators'
  * Returns the key of the text that says why the chart can't show the profile, or undefined if it can. While there is no
  * profile, this is checked in every frame, because zooming may make it possible.
  */
-function currentRefusalKey(obj: DrawObj): string | undefined {
+function currentErrorKey(obj: DrawObj): string | undefined {
   const panel = webChart_GetPanelParamByName(obj.belong)
   const bars = panelPointsMap[obj.belong ?? '']
-  return panel && bars?.length ? refusalKeyOf(obj.strandOption as MarketSettings, panel, bars) : undefined
+  return panel && bars?.length ? errorKeyOf(obj.strandOption as MarketSettings, panel, bars) : undefined
 }
 
 export const index_profiles_tpo: IndexModule = {
@@ -34,16 +34,16 @@ export const index_profiles_tpo: IndexModule = {
     if (!panel || !bars?.length) return
     const settings = obj.strandOption as MarketSettings
     settings.periodLength = Number(settings.periodLength) || 1
-    const refusalKey = currentRefusalKey(obj)
+    const errorKey = currentErrorKey(obj)
     const title = titleOf(settings)
-    const _top_left_TextArr = refusalKey ? errorLegend(title, refusalKey) : [{ text: title, color: '' }]
+    const _top_left_TextArr = errorKey ? errorLegend(title, errorKey) : [{ text: title, color: '' }]
     const { lastRequestMinute } = indexDataMap[obj.name] ?? {}
     indexDataMap[obj.name] = {
       ...{ begin: 0, end: bars.length, lastRequestMinute, _top_left_TextArr },
       destroyed: deleteMarketProfile,
     }
-    if (!refusalKey) updateRanges(obj, settings, panel)
-    else if (refusalKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
+    if (!errorKey) updateRanges(obj, settings, panel)
+    else if (errorKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
     requestRanges(obj, panel)
   },
 
@@ -64,7 +64,7 @@ export const index_profiles_tpo: IndexModule = {
   draw(ctx, panel, obj, firstIndex) {
     const bars = panelPointsMap[panel.name]
     if (!bars?.length) return
-    if (!marketProfileOf(obj) && !currentRefusalKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
+    if (!marketProfileOf(obj) && !currentErrorKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
     const entry = marketProfileOf(obj)
     const style = obj.strandOption as MarketStyle
     objSelAssistMap[obj.name] = { list: entry && paintMarketProfile(ctx, panel, bars, entry, style) }

@@ -14,7 +14,7 @@ import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { endOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
+import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
 import { drawLineByPriceArr, slotsBetweenHandles } from './shared/painters'
 import { legendValue } from './shared/series'
@@ -78,13 +78,13 @@ function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View): [from: n
   return [Math.max(firstIndex + offset - 1, 0), Math.min(lastIndex + offset + 2, data.baseArray.length)]
 }
 
-function linePoints(view: View, axisPanel: _PanelParam, distance: number): Point[] {
+function linePoints(view: View, yAxisPanel: _PanelParam, distance: number): Point[] {
   const { obj, data, panel } = view
   const [from, to] = visibleIndexRange(view)
   const firstSlot = (data.begin ?? 0) - shiftOf(obj)
   const points: Point[] = []
   for (let k = from; k < to; k++) {
-    points.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, distance), axisPanel) })
+    points.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, distance), yAxisPanel) })
   }
   return points
 }
@@ -99,13 +99,13 @@ const plot: Plot<'baseArray'> = {
       for (const distance of [0, ...distances]) includeInRange(range, priceAt(view, k, distance))
   },
 
-  paint(ctx, view, axisPanel) {
+  paint(ctx, view, yAxisPanel) {
     const { obj, data, panel } = view
     const bands = bandsOf(obj).map(({ lines, fill }) => ({
       fill: fill?.show ? fill : undefined,
       lines: lines
         .filter(({ style }) => style.show || fill?.show)
-        .map(({ style, distance }) => ({ style, points: linePoints(view, axisPanel, distance) })),
+        .map(({ style, distance }) => ({ style, points: linePoints(view, yAxisPanel, distance) })),
     }))
     for (const { style, points } of bands.flatMap(({ lines }) => lines)) {
       if (style.show) strokePath(ctx, style, points)
@@ -117,7 +117,7 @@ const plot: Plot<'baseArray'> = {
     const [from, to] = visibleIndexRange(view)
     const firstBar = (data.begin ?? 0) + from
     const { baseLine } = obj.strandOption
-    drawLineByPriceArr(ctx, data.baseArray.slice(from, to), firstBar, panel, axisPanel, baseLine, obj, shiftOf(obj))
+    drawLineByPriceArr(ctx, data.baseArray.slice(from, to), firstBar, panel, yAxisPanel, baseLine, obj, shiftOf(obj))
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
     const interval = slotsBetweenHandles(panel)
     for (const { points } of bands.flatMap(({ lines }) => lines)) {
@@ -127,10 +127,10 @@ const plot: Plot<'baseArray'> = {
     }
   },
 
-  hitShapes(view, axisPanel) {
+  hitShapes(view, yAxisPanel) {
     const visibleLines = bandsOf(view.obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
     return [0, ...visibleLines.map(({ distance }) => distance)].flatMap((distance) => {
-      const points = linePoints(view, axisPanel, distance)
+      const points = linePoints(view, yAxisPanel, distance)
       return points.slice(1).map((point, i) => [points[i], point])
     })
   },
@@ -159,7 +159,7 @@ const average = indicator({
     const continuesPeriod = (k: number) => periods.length > 0 && periodIndexes[k] === periodIndexes[k + 1]
     let step: VwapStep | undefined = previous && {
       vwap: previous.baseArray,
-      weight: previous.weights,
+      totalVolume: previous.weights,
       count: previous.counts,
       meanVwap: previous.means,
       deviation: previous.deviations,
@@ -172,13 +172,14 @@ const average = indicator({
     steps.reverse()
     return {
       baseArray: steps.map(({ vwap }) => vwap),
-      weights: steps.map(({ weight }) => weight),
+      weights: steps.map(({ totalVolume }) => totalVolume),
       counts: steps.map(({ count }) => count),
       means: steps.map(({ meanVwap }) => meanVwap),
       deviations: steps.map(({ deviation }) => deviation),
     }
   },
-  computableEnd: (end, _settings, panel, { strandOption }) => endOfCompletePeriods(end, strandOption.periodMode, panel),
+  computableEnd: (end, _settings, panel, { strandOption }) =>
+    endIndexOfCompletePeriods(end, strandOption.periodMode, panel),
   inputs: ['periodMode', 'applyTo'],
   barsPerUpdate: () => 2,
   title: (_settings, { strandOption }) => strandOption.topLeftTitle,

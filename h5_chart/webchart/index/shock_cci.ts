@@ -22,9 +22,9 @@ function cciAt(prices: readonly number[], from: number, period: number): number 
 export const index_shock_cci = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
     const prices = pricesOf(bars, applyTo)
-    const count = periodOr14(period)
+    const barCount = periodOr14(period)
     return {
-      array: Array.from({ length: Math.max(prices.length - count + 1, 0) }, (_, k) => cciAt(prices, k, count)),
+      array: Array.from({ length: Math.max(prices.length - barCount + 1, 0) }, (_, k) => cciAt(prices, k, barCount)),
     }
   },
   barsPerUpdate: ({ period }) => periodOr14(period),

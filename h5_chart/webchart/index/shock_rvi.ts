@@ -8,7 +8,7 @@ import { isWarmingUp, line } from './shared/lines'
 const weightedSum = (values: readonly number[], k: number) =>
   values[k] + 2 * values[k + 1] + 2 * values[k + 2] + values[k + 3]
 
-function addWeightedSums(values: readonly number[], from: number, count: number): number {
+function totalWeightedSum(values: readonly number[], from: number, count: number): number {
   let sum = 0
   for (let i = from; i < from + count; i++) sum += weightedSum(values, i)
   return sum
@@ -26,8 +26,8 @@ export const index_shock_rvi = indicator({
     const moves = bars.map(({ o, c }) => c - o)
     const ranges = bars.map(({ h, l }) => h - l)
     const vigors = Array.from({ length: bars.length - period - 2 }, (_, k) => {
-      const range = addWeightedSums(ranges, k, period)
-      const move = addWeightedSums(moves, k, period)
+      const range = totalWeightedSum(ranges, k, period)
+      const move = totalWeightedSum(moves, k, period)
       return range === 0 ? move : move / range
     })
     const signals = Array.from({ length: vigors.length - 3 }, (_, k) => weightedSum(vigors, k) / 6)

@@ -29,9 +29,9 @@ interface AmaSettings {
 }
 
 /** Returns how directly the price has moved: 1 for a move without detours, 0 if the price is where it began. */
-export function CalculateER(pos: number, price: readonly number[], period: number): number {
-  const { total } = movement(price, pos, period)
-  return total === 0 ? 0 : Math.abs(price[pos] - price[pos + period]) / total
+export function CalculateER(index: number, prices: readonly number[], period: number): number {
+  const { total } = movement(prices, index, period)
+  return total === 0 ? 0 : Math.abs(prices[index] - prices[index + period]) / total
 }
 
 export const index_trend_ama = indicator({
@@ -90,9 +90,9 @@ interface VidyaSettings {
  * Computes the Chande Momentum Oscillator (CMO), the balance of rising and falling prices: 1 if all changes are upward,
  * -1 if all are downward. Returns 0 if there are too few older prices.
  */
-export function calculateCMO(price: readonly number[], period: number, pos: number): number {
-  if (pos > price.length - period - 1) return 0
-  const { total, up } = movement(price, pos, period)
+export function calculateCMO(prices: readonly number[], period: number, index: number): number {
+  if (index > prices.length - period - 1) return 0
+  const { total, up } = movement(prices, index, period)
   return total === 0 ? 0 : (2 * up - total) / total
 }
 

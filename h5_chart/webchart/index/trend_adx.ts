@@ -18,8 +18,8 @@ export const index_trend_adx = indicator({
     const pdi = smooth((k) => percent(moves[k].up, moves[k].trueRange), previous?.pdi)
     const ndi = smooth((k) => percent(moves[k].down, moves[k].trueRange), previous?.ndi)
     const adx = smooth((k) => percent(Math.abs(pdi[k] - ndi[k]), pdi[k] + ndi[k]), previous?.adx)
-    const count = previous ? 1 : Math.max(bars.length - period, 0)
-    return { adx: adx.slice(0, count), pdi: pdi.slice(0, count), ndi: ndi.slice(0, count) }
+    const resultCount = previous ? 1 : Math.max(bars.length - period, 0)
+    return { adx: adx.slice(0, resultCount), pdi: pdi.slice(0, resultCount), ndi: ndi.slice(0, resultCount) }
   },
   barsPerUpdate: () => 2,
   title: ({ period }) => `ADX(${period})`,

@@ -20,11 +20,11 @@ export const index_trend_bollinger = indicator({
   compute(bars, { period, deviation, calMode = AverageMethod.SIMPLE, applyTo }: Settings, previous) {
     const prices = pricesOf(bars, applyTo)
     const ml = movingAverage(prices, period, calMode, previous?.ml)
-    const deviations = StdDev_Func(prices, ml, period)
+    const standardDeviations = StdDev_Func(prices, ml, period)
     return {
       ml,
-      tl: ml.map((middle, k) => middle + deviation * deviations[k]),
-      bl: ml.map((middle, k) => middle - deviation * deviations[k]),
+      tl: ml.map((middle, k) => middle + deviation * standardDeviations[k]),
+      bl: ml.map((middle, k) => middle - deviation * standardDeviations[k]),
     }
   },
   barsPerUpdate: ({ period }) => period,

@@ -29,10 +29,15 @@ export function getMiddlestList(bars: readonly KLinePoint[], period: number): nu
  * Returns where two lines cross between one bar and the next, with x as a fraction of a slot, or
  * undefined if they don't cross.
  */
-export function calculateIntersection(aStart: number, aEnd: number, bStart: number, bEnd: number): Point | undefined {
-  const approach = aStart - aEnd - (bStart - bEnd)
-  const x = (aStart - bStart) / approach
-  return approach !== 0 && x >= 0 && x <= 1 ? { x, y: aStart + x * (aEnd - aStart) } : undefined
+export function calculateIntersection(
+  aStartY: number,
+  aEndY: number,
+  bStartY: number,
+  bEndY: number,
+): Point | undefined {
+  const slopeDifference = aStartY - aEndY - (bStartY - bEndY)
+  const x = (aStartY - bStartY) / slopeDifference
+  return slopeDifference !== 0 && x >= 0 && x <= 1 ? { x, y: aStartY + x * (aEndY - aStartY) } : undefined
 }
 
 const spanShift = ({ kijunSen }: Readonly<Record<string, number>>) => kijunSen
@@ -44,14 +49,14 @@ const cloud: Plot<'spanAArr'> = {
   hitShapes: () => [],
   legend: () => [],
 
-  paint(ctx, { data, settings, styles, panel, firstIndex, lastIndex }, axisPanel) {
+  paint(ctx, { data, settings, styles, panel, firstIndex, lastIndex }, yAxisPanel) {
     const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
     const shift = spanShift(settings)
     const from = Math.max(firstIndex + shift - 1 - begin, 0)
     const to = Math.min(lastIndex + shift + 1 - begin, spanA.length - 1)
     const positionOf = (k: number, price: number): Point => ({
       x: getXValueByIdx(begin + k - shift, panel),
-      y: getYaxisValue(price, axisPanel),
+      y: getYaxisValue(price, yAxisPanel),
     })
     const regions = { spanA: new Path2D(), spanB: new Path2D() }
     let [spanAPoints, spanBPoints]: [Point[], Point[]] = [[], []]

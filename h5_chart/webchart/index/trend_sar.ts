@@ -59,14 +59,14 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
 
 const radiusOf = ({ wItemRect }: _PanelParam) => Math.min(Math.max(wItemRect / 2, 1), 5)
 
-function visiblePositions({ data, panel, firstIndex, lastIndex }: View, axisPanel: _PanelParam) {
+function visiblePositions({ data, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
   const { begin = 0, array } = data
   const from = Math.max(firstIndex, begin)
   const values: number[] = array.slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
   return values.map((value, k) => ({
     index: from + k,
     x: getXValueByIdx(from + k, panel),
-    y: getYaxisValue(value, axisPanel),
+    y: getYaxisValue(value, yAxisPanel),
   }))
 }
 
@@ -80,11 +80,11 @@ const circles: Plot<'array'> = {
     }
   },
 
-  paint(ctx, view, axisPanel) {
+  paint(ctx, view, yAxisPanel) {
     const { obj, panel, styles } = view
     const { lineColor, lineWidth = 1, lineStyle } = styles.line
     const radius = radiusOf(panel)
-    const positions = visiblePositions(view, axisPanel)
+    const positions = visiblePositions(view, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
@@ -98,11 +98,11 @@ const circles: Plot<'array'> = {
     for (const { index, x, y } of positions) if (index % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
   },
 
-  hitShapes(view, axisPanel) {
+  hitShapes(view, yAxisPanel) {
     const radius = radiusOf(view.panel)
     // The smallest circles have a hit area that is larger than the circle.
     const size = radius === 1 ? 3 : 2 * radius
-    return visiblePositions(view, axisPanel).map(({ x, y }) => ({
+    return visiblePositions(view, yAxisPanel).map(({ x, y }) => ({
       x: x - radius,
       y: y - radius,
       width: size,

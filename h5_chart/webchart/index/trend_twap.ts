@@ -3,7 +3,7 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue, PeriodList } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { endOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
+import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
 import { pricesOf, recursiveSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
@@ -29,7 +29,7 @@ export const index_trend_twap = indicator({
     const counts = sumInPeriod(() => 1, previous?.counts)
     return { array: totals.map((total, k) => total / counts[k]), totals, counts }
   },
-  computableEnd: (end, { period }, panel) => endOfCompletePeriods(end, period, panel),
+  computableEnd: (end, { period }, panel) => endIndexOfCompletePeriods(end, period, panel),
   barsPerUpdate: () => 2,
   title({ period, applyTo, shift }, { strandOption }) {
     const key = PeriodList.find(({ value }) => value === period)?.labelLangKey ?? ''

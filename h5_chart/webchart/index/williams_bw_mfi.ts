@@ -60,7 +60,7 @@ export const index_williams_bw_mfi = indicator({
         upDown: ({ type }) => type === 2,
         downUp: ({ type }) => type === 3,
       },
-      { hasSingleEntry: true },
+      { hasSingleLegendEntry: true },
     ),
   ],
   scaleStartsAtZero: true,

@@ -35,7 +35,7 @@ interface Arrow {
   readonly wings: readonly [Point, Point]
 }
 
-function arrows(view: View, seriesName: string, direction: Direction, axisPanel: _PanelParam): Arrow[] {
+function arrows(view: View, seriesName: string, direction: Direction, yAxisPanel: _PanelParam): Arrow[] {
   const { data, panel, firstIndex, lastIndex } = view
   const { begin = 0 } = data
   const width = panel.wItemRect
@@ -44,7 +44,7 @@ function arrows(view: View, seriesName: string, direction: Direction, axisPanel:
   return values.flatMap((value, k) => {
     if (!Number.isFinite(value)) return []
     const x = getXValueByIdx(from + k, panel)
-    const tip = { x, y: getYaxisValue(value, axisPanel) - direction * Math.max(width, 10) }
+    const tip = { x, y: getYaxisValue(value, yAxisPanel) - direction * Math.max(width, 10) }
     const wingY = tip.y + direction * Math.max(width / 2, 5)
     return { tip, wings: [x - width / 2, x + width / 2].map((wingX) => ({ x: wingX, y: wingY })) as [Point, Point] }
   })
@@ -60,11 +60,11 @@ const arrowPlot = <Name extends string>(seriesName: Name, styleName: string, dir
     }
   },
 
-  paint(ctx, view, axisPanel) {
+  paint(ctx, view, yAxisPanel) {
     const { obj, panel, styles } = view
     const width = panel.wItemRect
     const { lineColor, lineWidth = 1 } = styles[styleName]
-    const visibleArrows = arrows(view, seriesName, direction, axisPanel)
+    const visibleArrows = arrows(view, seriesName, direction, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth: Math.min(width, lineWidth) })
     ctx.beginPath()
     for (const { tip, wings } of visibleArrows) {
@@ -79,8 +79,8 @@ const arrowPlot = <Name extends string>(seriesName: Name, styleName: string, dir
     for (const { tip } of visibleArrows) _draw_single_inflection_point(ctx, obj, tip.x, tip.y)
   },
 
-  hitShapes: (view, axisPanel) =>
-    arrows(view, seriesName, direction, axisPanel).flatMap(({ tip, wings }) => wings.map((wing) => [tip, wing])),
+  hitShapes: (view, yAxisPanel) =>
+    arrows(view, seriesName, direction, yAxisPanel).flatMap(({ tip, wings }) => wings.map((wing) => [tip, wing])),
 
   legend: ({ obj, data, styles }, index) => [
     legendValue(obj, data[seriesName]?.[index - (data.begin ?? 0)], styles[styleName].lineColor),

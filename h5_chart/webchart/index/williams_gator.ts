@@ -35,7 +35,7 @@ function distanceAt({ data, settings }: Results, { lines, shifts }: LinePair, sl
   return Math.abs(valueA - valueB)
 }
 
-function barAt(results: Results, pair: LinePair, slot: number): IndexBar | undefined {
+function histogramBarAt(results: Results, pair: LinePair, slot: number): IndexBar | undefined {
   const distance = distanceAt(results, pair, slot)
   if (!Number.isFinite(distance)) return undefined
   const previousDistance = distanceAt(results, pair, slot + 1)
@@ -45,7 +45,7 @@ function barAt(results: Results, pair: LinePair, slot: number): IndexBar | undef
 
 function barsBetween(results: Results, pair: LinePair, firstSlot: number, lastSlot: number): IndexBar[] {
   const slots = Array.from({ length: Math.max(lastSlot - firstSlot + 1, 0) }, (_, i) => firstSlot + i)
-  return slots.flatMap((slot) => barAt(results, pair, slot) ?? [])
+  return slots.flatMap((slot) => histogramBarAt(results, pair, slot) ?? [])
 }
 
 const isGrowing = ({ type }: IndexBar) => type === 1
@@ -59,7 +59,7 @@ const distanceHistogram = (pair: LinePair, styleTests: Readonly<Record<string, (
   histogram('jawsList', styleTests, {
     barsBetween: (results, firstSlot, lastSlot) => barsBetween(results, pair, firstSlot, lastSlot),
     shift: ({ teethShift }) => teethShift,
-    hasSingleEntry: true,
+    hasSingleLegendEntry: true,
   })
 
 export const index_williams_gator = indicator({

@@ -50,25 +50,25 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
   if (speed === 0 || !mainPanel) return
   let step = coastStep({ speed, damping: 1 })
   let stepEnd = performance.now() + stepMs
-  let completedDistance = 0
-  let appliedDistance = 0
+  let completedStepsDistance = 0
+  let movedDistance = 0
   const moveChart = (frameTime: number): void => {
     frameRequest = 0
     if (!webChartPanelArray.includes(panel)) return
     while (frameTime >= stepEnd && Math.abs(step.speed) >= minSpeed) {
-      completedDistance += step.distance
+      completedStepsDistance += step.distance
       step = coastStep(step)
       stepEnd += stepMs
     }
     const stepFraction = Math.min(Math.max(1 - (stepEnd - frameTime) / stepMs, 0), 1)
-    const distance = completedDistance + step.distance * stepFraction
+    const distance = completedStepsDistance + step.distance * stepFraction
     // Moves the chart from its current position, because a new bar may have moved it since the last frame.
-    webChart_ChangePanelDisplayArea(panel, distance - appliedDistance, 0)
+    webChart_ChangePanelDisplayArea(panel, distance - movedDistance, 0)
     webChart_EndChangeElemntPos(panel)
     webchart_kLineJump_flash.update(mainPanel)
     webChart_TryNeedMoreData(panel)
     engine.need_refresh = true
-    appliedDistance = distance
+    movedDistance = distance
     if (stepFraction < 1) frameRequest = requestAnimationFrame(moveChart)
     else webChart_CalcAllIndexData(mainPanel.name)
   }

@@ -2,13 +2,13 @@
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { colorFrom16toRgba } from '../paint/colours'
 import { webChart_KLineType } from '../vocabulary/enumerations'
-import { closePoints, isMouseOnClose } from './line'
+import { closePricePoints, isMouseOnCloseLine } from './line'
 import { seriesLineColor, tracePoints, webchart_kLine_line_draw_fn } from './polyline'
 
 export const webchart_kLine_polygonalLine_area: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
     if (bars.length === 0) return
-    const points = closePoints(panel, bars)
+    const points = closePricePoints(panel, bars)
     const strokeStyle = seriesLineColor(panel, obj)
     const gradient = ctx.createLinearGradient(0, 0, 0, panel.height)
     gradient.addColorStop(0, colorFrom16toRgba(strokeStyle, 0.3))
@@ -23,7 +23,7 @@ export const webchart_kLine_polygonalLine_area: KLineRenderer = {
     ctx.fill()
     webchart_kLine_line_draw_fn(ctx, panel, points, obj, { strokeStyle })
   },
-  isMouseIn: isMouseOnClose,
+  isMouseIn: isMouseOnCloseLine,
 }
 
 kLineRenderers.register([webChart_KLineType.AREACHART], webchart_kLine_polygonalLine_area)

@@ -22,12 +22,12 @@ export function drawCandlesticks(
   panel: _PanelParam,
   bars: readonly VisibleBar[],
   obj: DrawObj,
-  width: number,
+  candleWidth: number,
 ): void {
   const isNarrow = _kLineXaxisPointWithItemWidth(panel) === 1
   for (const group of groupByDirection(panel, bars, obj)) {
     if (isNarrow) drawHighLows(ctx, panel, group)
-    else drawCandles(ctx, panel, group, width)
+    else drawCandles(ctx, panel, group, candleWidth)
   }
 }
 

@@ -7,7 +7,7 @@ import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLine_set_cursor_point, kline_isMouseInTargetPoint, visibleBars } from './common'
 import { webchart_kLine_line_draw_fn } from './polyline'
 
-export function closePoints(panel: _PanelParam, bars: readonly VisibleBar[]): Point[] {
+export function closePricePoints(panel: _PanelParam, bars: readonly VisibleBar[]): Point[] {
   const scale = panelScale(panel)
   return bars.map(({ x, e }) => ({ x: scale.x(x), y: scale.y(e.c) }))
 }
@@ -24,15 +24,15 @@ export function isOnPolyline(x: number, y: number, points: readonly Point[]): bo
 }
 
 /** Returns whether (x, y) hits the line of the closing prices. Also used by the area display. */
-export function isMouseOnClose(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
-  const isHit = isOnPolyline(x, y, closePoints(panel, visibleBars(panel)))
+export function isMouseOnCloseLine(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
+  const isHit = isOnPolyline(x, y, closePricePoints(panel, visibleBars(panel)))
   if (isHit) _kLine_set_cursor_point(obj)
   return isHit
 }
 
 export const webchart_kLine_polygonalLine: KLineRenderer = {
-  draw: (ctx, panel, bars, obj) => webchart_kLine_line_draw_fn(ctx, panel, closePoints(panel, bars), obj),
-  isMouseIn: isMouseOnClose,
+  draw: (ctx, panel, bars, obj) => webchart_kLine_line_draw_fn(ctx, panel, closePricePoints(panel, bars), obj),
+  isMouseIn: isMouseOnCloseLine,
 }
 
 kLineRenderers.register([webChart_KLineType.LINECHART], webchart_kLine_polygonalLine)

@@ -8,7 +8,7 @@ import type { _PanelParam, ChartStock, DrawObj } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 /** Creates an object that exists as long as its panel. */
-function createOnPanel(type: number, name: string, panel: _PanelParam): DrawObj {
+function createPanelObject(type: number, name: string, panel: _PanelParam): DrawObj {
   const panelFields = { belong: panel.name, draw_where: panel.name, y_control: panel.name }
   const obj = Object.assign(createNewDrawingObj(type, panel), panelFields, { name })
   _drawObjArray.push(obj)
@@ -17,7 +17,7 @@ function createOnPanel(type: number, name: string, panel: _PanelParam): DrawObj 
 
 /** Creates the object for the bars of a new main panel. */
 export function webChart_CreateKLineDrawObj(panel: _PanelParam): DrawObj {
-  const obj = createOnPanel(webChart_ToolType.KLINE, `kLineType_${panel.name}`, panel)
+  const obj = createPanelObject(webChart_ToolType.KLINE, `kLineType_${panel.name}`, panel)
   webchartKLineDataMap[obj.name] = {}
   _set_panel_default_newPrice_options(panel)
   return obj
@@ -25,7 +25,7 @@ export function webChart_CreateKLineDrawObj(panel: _PanelParam): DrawObj {
 
 /** Creates the object for the markers of economic and company events. */
 export function webChart_CreateKLineEventDrawObj(panel: _PanelParam): void {
-  createOnPanel(webChart_ToolType.KLINE_EVENT, `kLineEvent_${panel.name}`, panel)
+  createPanelObject(webChart_ToolType.KLINE_EVENT, `kLineEvent_${panel.name}`, panel)
 }
 
 /** Creates the object for an overlaid symbol and adds it like an indicator. */

@@ -4,7 +4,7 @@
  */
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { barOfTick, nextBar, prepareBarForTick, updatedBar } from '../bars/liveBar'
+import { barOfTick, carryOverVolume, nextBar, updatedBar } from '../bars/liveBar'
 import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
@@ -128,7 +128,7 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const isInBreak = nextSlot && barEnd <= time && time < nextSlot.s
   const isInNextSlot = nextSlot && Math.max(barEnd, nextSlot.s) <= time && time < nextSlot.e
   if (isInSlot || isInBreak) {
-    bars[0] = updatedBar(prepareBarForTick(tick, newestBar, panel), bars[1], tick, panel.period, isInSlot)
+    bars[0] = updatedBar(carryOverVolume(tick, newestBar, panel), bars[1], tick, panel.period, isInSlot)
     updateObjects(panel, indexNewDataType.UPDATE, { ...tick, t: newestBar.t }, forwardedTick)
   } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
     panel._load_one_line_time_s = newestBar.t

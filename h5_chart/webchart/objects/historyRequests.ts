@@ -29,19 +29,19 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   // Requests newer bars first. Otherwise, they might have to wait for many requests for the older bars
   // that an average price needs.
   if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
-  if (main.last_element_idx > barCount - main.num_per_page / 2 || isAverageIncomplete(main, barCount)) {
+  if (main.last_element_idx > barCount - main.num_per_page / 2 || isIndicatorIncomplete(main, barCount)) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
   webChart_TryNeedMoreSuperpositionData(main)
 }
 
 /** Whether an average has no values for visible bars, because it needs bars that are older than the loaded ones. */
-function isAverageIncomplete(main: _PanelParam, barCount: number): boolean {
-  const lastVisibleIndex = Math.min(main.last_element_idx, barCount - 1)
+function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolean {
+  const lastVisibleIndex = Math.min(mainPanel.last_element_idx, barCount - 1)
   if (barCount - lastVisibleIndex > maxBarsBeforeView) return false
   return _drawObjArray.some((obj) => {
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
-    return missingCount > 0 && end - missingCount <= lastVisibleIndex && isVisibleOn(obj, main)
+    return missingCount > 0 && end - missingCount <= lastVisibleIndex && isVisibleOn(obj, mainPanel)
   })
 }
 

@@ -42,11 +42,11 @@ export function webChart_addKLineEventList(panelName: string, events: readonly K
 }
 
 /**
- * Sets the hour and minute of a time to 0 in the time zone `utc` (in hours), so that the event is shown at the first
- * bar of its day. The seconds stay.
+ * Sets the hour and minute of a time to 0 in the time zone with the offset `utcHours`, so that the event is shown at
+ * the first bar of its day. The seconds stay.
  */
-function startOfDay(time: number, utc: number): number {
-  const localTime = time + utc * HOUR
+function startOfDay(time: number, utcHours: number): number {
+  const localTime = time + utcHours * HOUR
   return time - (Math.floor(localTime / MINUTE) * MINUTE - Math.floor(localTime / DAY) * DAY)
 }
 

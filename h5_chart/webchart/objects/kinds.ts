@@ -29,9 +29,9 @@ export interface IndexModule {
   draw(ctx: Context, panel: _PanelParam, obj: DrawObj, firstIndex: number, lastIndex: number): void
   isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   /**
-   * Writes the legend's values for the slot under the crosshair. In all future slots, `index` is 0. `rawIndex` is
-   * negative there if the series is shifted into the future, down to minus the shift. `price` is the price at the
-   * crosshair, if the crosshair is visible.
+   * Writes the legend's values for the slot under the crosshair. In all future slots, `index` is 0. If the series is
+   * shifted into the future, `rawIndex` counts on there (-1, -2, …) up to the end of the shift. `price` is the price at
+   * the crosshair, if the crosshair is visible.
    */
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
   /** Returns the tags of the indicator on the price axis. */
@@ -127,14 +127,14 @@ export interface KLineRenderer {
   destroyed?(panel: _PanelParam): void
 }
 
-function createRegistry<Kind>() {
-  const kinds = new Map<number, Kind>()
+function createRegistry<Module>() {
+  const modules = new Map<number, Module>()
   return {
-    register(types: readonly number[], kind: Kind): void {
-      for (const type of types) kinds.set(type, kind)
+    register(types: readonly number[], module: Module): void {
+      for (const type of types) modules.set(type, module)
     },
-    find: (type: number): Kind | undefined => kinds.get(type),
-    codes: (): number[] => [...kinds.keys()],
+    find: (type: number): Module | undefined => modules.get(type),
+    types: (): number[] => [...modules.keys()],
   }
 }
 

@@ -112,15 +112,15 @@ const screenPositions = ({ absolutePoints }: DrawObj) =>
  * user.
  */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
-  const { fields: paintedFields = [], prices: pointsWithPaintedPrice = [] } = toolInfoOf(a).painted ?? {}
-  const ignoredFields = ['dataKey', 'points', 'absolutePoints', ...transientFields, ...paintedFields]
+  const { fields: computedFields = [], prices: pointsWithComputedPrice = [] } = toolInfoOf(a).painted ?? {}
+  const ignoredFields = ['dataKey', 'points', 'absolutePoints', ...transientFields, ...computedFields]
   const isSameField = (field: string) =>
     !(field in b) || ignoredFields.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
   const [points, otherPoints] = [pointsOf(a), pointsOf(b)]
   const isSamePoint = (point: DrawPoint, i: number) =>
     isSameValue(
-      comparableFields(point, !pointsWithPaintedPrice.includes(i)),
-      comparableFields(otherPoints[i], !pointsWithPaintedPrice.includes(i)),
+      comparableFields(point, !pointsWithComputedPrice.includes(i)),
+      comparableFields(otherPoints[i], !pointsWithComputedPrice.includes(i)),
     )
   const areSamePoints = points.length === otherPoints.length && points.every(isSamePoint)
   return areSamePoints && isSameValue(screenPositions(a), screenPositions(b)) && Object.keys(a).every(isSameField)

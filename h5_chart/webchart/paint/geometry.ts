@@ -176,13 +176,13 @@ export function lastCrossingOfRay(start: Point, target: Point, { left, top, righ
   return endPosition > 0 ? { x: start.x + endPosition * dx, y: start.y + endPosition * dy } : target
 }
 
-/** Returns the foot of the perpendicular from `c` to the line through `a` and `b`. */
-export function footOfPerpendicular(a: Point, b: Point, c: Point): Point {
-  const [dx, dy] = [b.x - a.x, b.y - a.y]
+/** Returns the foot of the perpendicular from `point` to the line through `start` and `end`. */
+export function footOfPerpendicular(start: Point, end: Point, point: Point): Point {
+  const [dx, dy] = [end.x - start.x, end.y - start.y]
   // Two equal points count as a vertical line.
-  if (dx === 0) return { x: a.x, y: c.y }
-  const fraction = ((c.x - a.x) * dx + (c.y - a.y) * dy) / (dx * dx + dy * dy)
-  return { x: a.x + fraction * dx, y: a.y + fraction * dy }
+  if (dx === 0) return { x: start.x, y: point.y }
+  const fraction = ((point.x - start.x) * dx + (point.y - start.y) * dy) / (dx * dx + dy * dy)
+  return { x: start.x + fraction * dx, y: start.y + fraction * dy }
 }
 
 /** The points where a line enters and leaves an area, from left to right. */

@@ -72,17 +72,17 @@ function heightsInPage(mainHeight: number, subPanelCount: number, timeAxisHeight
 /** Returns the heights in full screen. The main panel is three times as high as a sub-panel. */
 function heightsInFullScreen(totalHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
   if (subPanelCount === 0) return { main: totalHeight, subPanels: [] }
-  const subPanel = (totalHeight - timeAxisHeight) / (subPanelCount + 3)
-  return { main: 3 * subPanel, subPanels: subPanelHeights(subPanel, subPanelCount, timeAxisHeight) }
+  const subPanelHeight = (totalHeight - timeAxisHeight) / (subPanelCount + 3)
+  return { main: 3 * subPanelHeight, subPanels: subPanelHeights(subPanelHeight, subPanelCount, timeAxisHeight) }
 }
 
 /**
  * Returns the heights in full screen after the user has moved a border. All panels keep their
  * fractions of the total height.
  */
-function scaleHeights(totalHeight: number, mainHeight: number, subPanels: readonly number[]): Heights {
-  const scale = totalHeight / subPanels.reduce((sum, height) => sum + height, mainHeight)
-  return { main: mainHeight * scale, subPanels: subPanels.map((height) => height * scale) }
+function scaleHeights(totalHeight: number, mainHeight: number, subHeights: readonly number[]): Heights {
+  const scale = totalHeight / subHeights.reduce((sum, height) => sum + height, mainHeight)
+  return { main: mainHeight * scale, subPanels: subHeights.map((height) => height * scale) }
 }
 
 /** Returns the heights of the sub-panels. The lowest one also contains the time axis. */

@@ -5,11 +5,11 @@ import { getTimeZoneByPanelName } from '../time/zones'
 
 /**
  * Returns the first millisecond of the calendar period that contains a time, or its last millisecond with `isEnd`.
- * `type` is a key of `calendarIntervals`.
+ * `intervalCode` is a key of `calendarIntervals`.
  */
-export function getStartOf(timestamp: number, type: number, panelName: string, isEnd = false): number {
-  const interval = calendarIntervals[type]
-  if (!interval) throw new Error(`No calendar period has the code ${type}.`)
+export function getStartOf(timestamp: number, intervalCode: number, panelName: string, isEnd = false): number {
+  const interval = calendarIntervals[intervalCode]
+  if (!interval) throw new Error(`No calendar period has the code ${intervalCode}.`)
   const zone = getTimeZoneByPanelName(timestamp, panelName)
   const [{ start, end }] = getTimeRangesBetween(zone, timestamp, timestamp, interval)
   return changeTimeBySpecialTimeZone(isEnd ? end - 1 : start, panelName, zone)

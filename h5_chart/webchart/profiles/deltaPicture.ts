@@ -24,13 +24,13 @@ interface CandleColours {
   readonly border: string
 }
 
-/** Paints candles of one colour, with the price scale of `axisPanel`. Returns the centres of their bodies. */
+/** Paints candles of one colour, with the price scale of `yAxisPanel`. Returns the centres of their bodies. */
 export function paintDeltaCandles(
   ctx: CanvasRenderingContext2D,
   candles: readonly DeltaCandle[],
   { body, wick, border }: CandleColours,
   panel: _PanelParam,
-  axisPanel: _PanelParam,
+  yAxisPanel: _PanelParam,
 ): Point[] {
   // The width of a candle must be odd, so that its wick is exactly in the middle.
   const barWidth = Math.max(Math.trunc(panel.wItemRect), 1)
@@ -38,7 +38,7 @@ export function paintDeltaCandles(
   const [wicks, bodies, borders] = [new Path2D(), new Path2D(), new Path2D()]
   const centres = candles.map(({ barIndex, bar }) => {
     const x = Math.round(getXValueByIdx(barIndex, panel))
-    const [open, high, low, close] = [bar.o, bar.h, bar.l, bar.c].map((value) => getYaxisValue(value, axisPanel))
+    const [open, high, low, close] = [bar.o, bar.h, bar.l, bar.c].map((value) => getYaxisValue(value, yAxisPanel))
     const [top, bottom] = [Math.min(open, close), Math.max(open, close)]
     for (const [from, to] of [
       [high, top],

@@ -37,8 +37,8 @@ export const isCumulative = ({ type }: DrawObj): boolean => type === T.INDEX_PRO
 
 /** Returns the deltas that an indicator shows, newest first. The list is empty before the first request. */
 export function deltaSeriesOf(obj: DrawObj): readonly DeltaBar[] {
-  const entry = deltaProfileOf(obj)
-  return (isCumulative(obj) ? entry?.cvdMap : entry?.deltaMap) ?? []
+  const profile = deltaProfileOf(obj)
+  return (isCumulative(obj) ? profile?.cvdMap : profile?.deltaMap) ?? []
 }
 
 /** Aligns the deltas with the bars of the chart, and requests those of new bars. */
@@ -50,10 +50,10 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
   const isReusable = existingProfile?.key === key && (hasNewestBar || hasOldestBar)
   if (isReusable && hasNewestBar && hasOldestBar && existingProfile.minuteTimer?.timer) return
   if (!isReusable) deleteProfile(obj)
-  const entry: DeltaProfile = isReusable ? existingProfile : { key, timeRanges: [], deltaMap: [], cvdMap: [] }
-  volumnDistributionData[obj.name] = entry
+  const profile: DeltaProfile = isReusable ? existingProfile : { key, timeRanges: [], deltaMap: [], cvdMap: [] }
+  volumnDistributionData[obj.name] = profile
 
-  const slots = [...entry.timeRanges]
+  const slots = [...profile.timeRanges]
   // Drops the oldest slot, because its bar may have been cut off at the end of a batch.
   if (!hasOldestBar) slots.pop()
   // Requests the previously newest bar again, because its last ticks may have been missed.
@@ -61,16 +61,16 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
   const indexByTime = new Map(slots.map(({ t }, index) => [t, index]))
   const alignWithBars = <Item>(series: readonly Item[]) =>
     bars.map(({ t, te }) => series[indexByTime.get(t) ?? -1] ?? { t, te, state: pointState.wait })
-  const { timeRanges, deltaMap, cvdMap } = entry
-  Object.assign(entry, {
+  const { timeRanges, deltaMap, cvdMap } = profile
+  Object.assign(profile, {
     timeRanges: alignWithBars(timeRanges),
     deltaMap: alignWithBars(deltaMap),
     cvdMap: alignWithBars(cvdMap),
   })
 
   const postType = !isReusable ? postTypes.all : hasNewestBar ? postTypes.older : postTypes.newer
-  entry.minuteTimer ??= new MinuteTimer()
-  entry.minuteTimer.scheduleAtMinute02(requestDeltas, obj, panel, { postType })
+  profile.minuteTimer ??= new MinuteTimer()
+  profile.minuteTimer.scheduleAtMinute02(requestDeltas, obj, panel, { postType })
 }
 
 /**
@@ -120,10 +120,10 @@ function anchorPeriodParams(period: string, anchorPeriod: string) {
  * have no delta until the service has sent it.
  */
 export function addTickToDelta(obj: DrawObj, kind: IndexNewDataType, { tickVol }: LiveTick): void {
-  const entry = deltaProfileOf(obj)
+  const profile = deltaProfileOf(obj)
   const [newest, previous] = panelPointsMap[obj.belong ?? ''] ?? []
-  if (!entry || !newest) return
-  const { timeRanges, deltaMap, cvdMap } = entry
+  if (!profile || !newest) return
+  const { timeRanges, deltaMap, cvdMap } = profile
   const isNewBar = kind === indexNewDataType.ADD
   if (isNewBar) {
     const { t, te } = newest

@@ -16,7 +16,7 @@ import { type FootprintCells, type FootprintMetrics, footprintCells, footprintMe
 import type { FootprintBar } from './footprintData'
 import { imbalancesOf, zoneEndIndex, zonesOfBar, zonesReachingView } from './footprintImbalances'
 import { footprintStrip } from './footprintStrips'
-import { rowAt } from './liveRows'
+import { rowIndexAt } from './liveRows'
 import { getFontSize, largestFontSize, transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
@@ -147,8 +147,8 @@ class FootprintPicture {
   private addCells(centreX: number, edges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
     const { columnWidth: width, columnLefts } = this.metrics
     const height = this.scale.y(edges[0]) - this.scale.y(edges[1])
-    const firstRow = Math.max(rowAt(edges, 0, this.priceAt(this.panel.height)), 0)
-    const endRow = Math.min(rowAt(edges, 0, this.priceAt(0)) + 1, edges.length - 1)
+    const firstRow = Math.max(rowIndexAt(edges, 0, this.priceAt(this.panel.height)), 0)
+    const endRow = Math.min(rowIndexAt(edges, 0, this.priceAt(0)) + 1, edges.length - 1)
     for (const [i, { values, colors }] of columns.entries()) {
       const x = centreX + columnLefts[i]
       for (let row = firstRow; row < endRow; row++) {
@@ -332,11 +332,15 @@ export function drawFootprints(
 }
 
 /** Whether a bar has rows lower than 1 px, or too many rows are visible to paint their cells one by one. */
-function isDense(panel: _PanelParam, loadedBars: readonly VisibleBar[], points: readonly FootprintBar[]): boolean {
+function isDense(
+  panel: _PanelParam,
+  loadedBars: readonly VisibleBar[],
+  footprintBars: readonly FootprintBar[],
+): boolean {
   const { y } = panelScale(panel)
   let visibleRows = 0
   for (const { x } of loadedBars) {
-    const { priceRange: [lowerEdge, upperEdge] = [], volumns = [] } = points[x]
+    const { priceRange: [lowerEdge, upperEdge] = [], volumns = [] } = footprintBars[x]
     const height = y(lowerEdge) - y(upperEdge)
     if (height < 1) return true
     visibleRows += Math.min(volumns.length, panel.height / height)

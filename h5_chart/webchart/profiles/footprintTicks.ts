@@ -5,7 +5,7 @@ import type { KLinePoint } from '../state/records'
 import { DecimalAdd, DecimalDiv, DecimalMul, DecimalSub } from '../vocabulary/decimals'
 import { pointState } from '../vocabulary/enumerations'
 import type { FootprintBar, FootprintRows } from './footprintData'
-import { type LiveTick, maxNewRows, rowAt } from './liveRows'
+import { type LiveTick, maxNewRows, rowIndexAt } from './liveRows'
 
 /** Returns the lower edge of the row that contains a price. */
 const lowerRowEdge = (price: number, rowHeight: number): number =>
@@ -46,7 +46,7 @@ export function addTickToFootprint(
   bar.v = DecimalAdd(bar.v, tickVolume)
   if (!rowHeight) return
   const rows = extendRows(c, rowHeight, { priceRange, buyVols, sellVols, volumns })
-  const row = Math.min(Math.max(rowAt(rows.priceRange, rowHeight, c), 0), rows.volumns.length - 1)
+  const row = Math.min(Math.max(rowIndexAt(rows.priceRange, rowHeight, c), 0), rows.volumns.length - 1)
   const addToRow = (volumes: readonly number[], addedVolume: number) =>
     volumes.map((rowVolume, i) => (i === row ? DecimalAdd(rowVolume, addedVolume) : rowVolume))
   bar.priceRange = rows.priceRange

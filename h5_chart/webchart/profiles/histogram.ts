@@ -171,7 +171,7 @@ export class ProfileShapes {
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extensionEndX, emptyRows } = profile
     if (!area) return
-    for (const { row, heightFraction, isShown, isExtended, pen } of valueLines(area, style)) {
+    for (const { row, heightFraction, isShown, isExtended, pen } of valueAreaLines(area, style)) {
       if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
       const [from, to] = lineRange
       const end = isExtended && extensionEndX ? extensionEndX(price[row]) : to
@@ -241,7 +241,7 @@ export class ProfileShapes {
  * Returns the lines at the point of control and at the edges of the value area. `heightFraction` is the position of a
  * line within its row, from 0 (bottom) to 1 (top).
  */
-function valueLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
+function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
   return [
     {
       row: midSize,

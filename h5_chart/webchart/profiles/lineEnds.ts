@@ -36,7 +36,7 @@ const maxCachedLines = 5000
  * Returns the searches in a series of bars, by line. All searches start again after a batch of bars
  * was merged into the series.
  */
-function searchesIn(bars: readonly KLinePoint[]): Map<string, LineSearch> {
+function lineSearchesOf(bars: readonly KLinePoint[]): Map<string, LineSearch> {
   const version = seriesVersion(bars)
   let cached = searchesBySeries.get(bars)
   if (cached?.version !== version || cached.byLine.size >= maxCachedLines) {
@@ -54,7 +54,7 @@ function searchesIn(bars: readonly KLinePoint[]): Map<string, LineSearch> {
  */
 export function lineEndIndex(price: number, bars: readonly KLinePoint[], startIdx: number): number | undefined {
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
-  const searches = searchesIn(bars)
+  const searches = lineSearchesOf(bars)
   const lineKey = `${bars[startIdx].t},${price}`
   const search = searches.get(lineKey)
   const resumeIndex = search ? findBarIndexByTime(bars, search.t) : startIdx

@@ -23,17 +23,17 @@ export interface LiveTick {
 }
 
 /**
- * Returns the index of the row that contains a price. `prices` are the lower edges of the rows. Returns -1 for a price
+ * Returns the index of the row that contains a price. `lowerEdges` are the lower edges of the rows. Returns -1 for a price
  * below all rows, and the number of rows for a price above them.
  */
-export function rowAt(prices: readonly number[], rowHeight: number, price: number): number {
-  let [from, to] = [0, prices.length]
+export function rowIndexAt(lowerEdges: readonly number[], rowHeight: number, price: number): number {
+  let [from, to] = [0, lowerEdges.length]
   while (from < to) {
     const middle = (from + to) >> 1
-    if (prices[middle] <= price) from = middle + 1
+    if (lowerEdges[middle] <= price) from = middle + 1
     else to = middle
   }
-  const isAbove = from === prices.length && from > 0 && price >= DecimalAdd(prices[from - 1], rowHeight)
+  const isAbove = from === lowerEdges.length && from > 0 && price >= DecimalAdd(lowerEdges[from - 1], rowHeight)
   return isAbove ? from : from - 1
 }
 
@@ -47,7 +47,7 @@ export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tick
   profile.isNeedRequest = true
   const tickVolume = Number(tickVol)
   if (!(rowHeight > 0) || !Number.isFinite(tickVolume) || !Number.isFinite(c)) return
-  const row = rowAt(price, rowHeight, c)
+  const row = rowIndexAt(price, rowHeight, c)
   if (row >= 0 && row < price.length) {
     volume[row] = DecimalAdd(volume[row], tickVolume)
   } else if (row < 0) {
@@ -58,7 +58,7 @@ export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tick
     volume[0] = tickVolume
     profile.low = price[0]
   } else {
-    for (let added = 0; added < maxNewRows && rowAt(price, rowHeight, c) === price.length; added++) {
+    for (let added = 0; added < maxNewRows && rowIndexAt(price, rowHeight, c) === price.length; added++) {
       price.push(DecimalAdd(price[price.length - 1], rowHeight))
       volume.push(0)
     }

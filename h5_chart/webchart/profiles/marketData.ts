@@ -78,7 +78,7 @@ const pointsToPrice = (points: number, precision: number): number =>
   Number((points / 10 ** precision).toFixed(precision))
 
 /** Returns the key of the text that says why a chart can't show the market profile, or undefined if it can. */
-export function refusalKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
+export function errorKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
   const { period, TPOWidth } = settings
   const periodLength = Number(settings.periodLength)
   const [unit = '', count = 1] = parseTimeString(panel.period, true)
@@ -94,7 +94,7 @@ export function refusalKeyOf(settings: MarketSettings, panel: Chart, bars: reado
  * Returns the ranges that cover the bars, oldest first. Ranges begin at midnight. If a week opens on the evening before
  * its first trading day, that day's range begins with the evening, which would otherwise belong to no range.
  */
-function rangesOver(bars: readonly KLinePoint[], panel: _PanelParam, periodCode: string): TimeRange[] {
+function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodCode: string): TimeRange[] {
   const earlyStartMs = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
   const startOfYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
   const ranges = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, bars[0].te + earlyStartMs, panel, periodCode)
@@ -112,7 +112,7 @@ export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _Pan
   const reusableProfile = previous?.key === key ? previous : undefined
   if (!reusableProfile) deleteMarketProfile(obj)
   const existingRanges = new Map(reusableProfile?.tRdata.map((range) => [`${range.t}-${range.te}`, range]))
-  const tRdata = rangesOver(bars, panel, `${periodTypeList[period]}${periodLength}`)
+  const tRdata = rangesCovering(bars, panel, `${periodTypeList[period]}${periodLength}`)
     .map(([t, te]): TpoRangeData => existingRanges.get(`${t}-${te}`) ?? { t, te })
     .reverse()
   const TPOPricePoint = rowHeightInPoints(settings, panel, bars)

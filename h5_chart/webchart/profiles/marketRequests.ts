@@ -17,16 +17,17 @@ const pauseMs = 200
 
 /** Requests the newest range and all ranges without data. Leaves out ranges whose bars aren't loaded. */
 export function requestRanges(obj: DrawObj, panel: _PanelParam): void {
-  const entry = marketProfileOf(obj)
+  const profile = marketProfileOf(obj)
   const bars = panelPointsMap[panel.name]
-  if (!entry || !bars?.length) return
+  if (!profile || !bars?.length) return
   indexDataMap[obj.name].lastRequestMinute = new Date().getMinutes()
   const isDue = ({ t, te, tpoDatas, vpDatas, isRequested }: TpoRangeData, i: number) =>
     !isRequested && (i === 0 || !tpoDatas || !vpDatas) && te >= bars[bars.length - 1].t && t <= bars[0].t
-  const dueRanges = entry.tRdata.filter(isDue)
+  const dueRanges = profile.tRdata.filter(isDue)
   for (const range of dueRanges) range.isRequested = true
-  for (let i = 0; i < dueRanges.length; i += chunkSize) entry.requestInfo.chunks.push(dueRanges.slice(i, i + chunkSize))
-  void requestChunks(obj, panel, entry.requestInfo)
+  for (let i = 0; i < dueRanges.length; i += chunkSize)
+    profile.requestInfo.chunks.push(dueRanges.slice(i, i + chunkSize))
+  void sendQueuedRequests(obj, panel, profile.requestInfo)
 }
 
 /**
@@ -41,7 +42,7 @@ function requestableEnd(te: number, panel: _PanelParam): number {
  * Sends the queued requests one after the other. Stops when the queue is empty, after a request without any data, and
  * when the profile was deleted or its settings have changed.
  */
-async function requestChunks(
+async function sendQueuedRequests(
   obj: DrawObj,
   panel: _PanelParam,
   requestInfo: MarketProfile['requestInfo'],
@@ -50,14 +51,14 @@ async function requestChunks(
   if (requestInfo.requesting || !loadRanges) return
   requestInfo.requesting = true
   for (;;) {
-    const entry = marketProfileOf(obj)
-    if (entry?.requestInfo !== requestInfo) return
+    const profile = marketProfileOf(obj)
+    if (profile?.requestInfo !== requestInfo) return
     const chunk = requestInfo.chunks.shift()
     if (!chunk) break
     // Allows another request for the newest range, because a replay may add bars while this one is pending.
-    if (panel.isReplay) entry.tRdata[0].isRequested = false
+    if (panel.isReplay) profile.tRdata[0].isRequested = false
     const timeRange = chunk.map(({ t, te }): [number, number] => [t, requestableEnd(te, panel)])
-    const results = await loadRanges(requestInfo, { ...entry.params, timeRange }, panel, true, entry.TPOPricePoint)
+    const results = await loadRanges(requestInfo, { ...profile.params, timeRange }, panel, true, profile.TPOPricePoint)
     requestInfo.tokens.length = 0
     const [tpoList, volumeList] = results.map(parseList)
     for (const [i, range] of chunk.entries()) {

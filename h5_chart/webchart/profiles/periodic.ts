@@ -6,23 +6,24 @@ import type { KLinePoint } from '../state/records'
 import type { ProfileRangeItem } from '../state/volumeProfiles'
 
 /**
- * Returns the periods of `bars`, newest first. `barsBefore` is the number of bars between the start of the year and the
- * oldest one in `bars`. `yearEnd` returns the end of the year that contains a time.
+ * Returns the periods of `bars`, newest first. `olderBarCount` is the number of bars between the start of the
+ * year and the oldest one in `bars`. `nextYearStart` returns the end of the year that contains a time, which is
+ * the start of the next one.
  */
 export function splitIntoPeriods(
   bars: readonly KLinePoint[],
   barsPerPeriod: number,
-  barsBefore: number,
-  yearEnd: (time: number) => number,
+  olderBarCount: number,
+  nextYearStart: (time: number) => number,
 ): ProfileRangeItem[] {
   const periods: ProfileRangeItem[] = []
-  let positionInYear = barsBefore
-  let nextYear = bars.length > 0 ? yearEnd(bars[bars.length - 1].t) : 0
+  let positionInYear = olderBarCount
+  let nextYear = bars.length > 0 ? nextYearStart(bars[bars.length - 1].t) : 0
   for (let i = bars.length - 1; i >= 0; i--) {
     const { t, te } = bars[i]
     if (t >= nextYear) {
       positionInYear = 0
-      nextYear = yearEnd(t)
+      nextYear = nextYearStart(t)
     }
     if (periods.length === 0 || positionInYear % barsPerPeriod === 0) periods.push({ t, te, isNeedRequest: true })
     else periods[periods.length - 1].te = te

@@ -67,11 +67,11 @@ const unitsByLanguage: Readonly<Record<string, readonly Unit[]>> = {
 export const largeVolume = 1000
 
 /**
- * Formats a volume, such as "1.23M". Without `isLarge`, returns the plain number. `digits` is the number of decimals
- * below 1000, `bigDigits` that of abbreviated volumes.
+ * Formats a volume, such as "1.23M". Without `mayAbbreviate`, returns the plain number. `digits` is the number of
+ * decimals below 1000, `bigDigits` that of abbreviated volumes.
  */
-export function transFormNum(num: number, isLarge: boolean, { digits = 2, bigDigits = 2 } = {}): string {
-  if (!isLarge) return String(num)
+export function transFormNum(num: number, mayAbbreviate: boolean, { digits = 2, bigDigits = 2 } = {}): string {
+  if (!mayAbbreviate) return String(num)
   if (num < largeVolume) return num.toFixed(digits)
   const units = unitsByLanguage[engine.webchart_current_lang] ?? internationalUnits
   const unit = units.find(([from]) => num >= from)

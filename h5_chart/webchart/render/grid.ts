@@ -14,11 +14,11 @@ export interface GridColumn {
   xIdx: number
 }
 
-/** Returns the y positions of the grid's rows, from bottom to top. */
-export function gridRows(panel: _PanelParam): number[] {
-  const rows: number[] = []
-  for (let y = panel._yCurBottomPixel ?? 0; y >= 0; y -= panel.hItemFixed) rows.push(y)
-  return rows
+/** Returns the y positions of the horizontal grid lines, from bottom to top. */
+export function gridLineYs(panel: _PanelParam): number[] {
+  const lineYs: number[] = []
+  for (let y = panel._yCurBottomPixel ?? 0; y >= 0; y -= panel.hItemFixed) lineYs.push(y)
+  return lineYs
 }
 
 /** Whether a grid row is at the bottom edge of the plot area, where neither the row nor its price label is painted. */
@@ -53,9 +53,9 @@ export function drawGrid(
   setContext(ctx, { strokeStyle, lineWidth: pen.lineWidth })
   ctx.setLineDash([])
   ctx.beginPath()
-  for (const row of gridRows(panel)) {
-    if (isAtPlotBottom(row, panel)) continue
-    const y = pen.lineCentre(row)
+  for (const lineY of gridLineYs(panel)) {
+    if (isAtPlotBottom(lineY, panel)) continue
+    const y = pen.lineCentre(lineY)
     ctx.moveTo(0, y)
     ctx.lineTo(panel.width, y)
   }

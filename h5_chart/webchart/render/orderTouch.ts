@@ -56,7 +56,7 @@ const tipIds = {
 let drag: { readonly mainPanel: _PanelParam; readonly kind: OrderLineKind; readonly price: number } | undefined
 let tipTimer: ReturnType<typeof setTimeout> | undefined
 
-function clearSelection(): void {
+function clearOrderSelection(): void {
   engine.webchart_cur_select_orderLine_info = null
   engine.webchart_cur_select_order_history_info = null
   engine.webchart_cur_select_order_history_openCloseLine_info = null
@@ -120,7 +120,7 @@ function historyOrderTip(order: OrderRecord, isOpen: boolean, panel: _PanelParam
  * `yInDisplay` are the same position on the display canvas, for the tooltip.
  */
 function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number, panel: _PanelParam): boolean {
-  clearSelection()
+  clearOrderSelection()
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return false
   const showTip = (id: string, lines: string[]) => tipTimerFn(id, xInDisplay, yInDisplay, lines)

@@ -9,7 +9,7 @@ import { _webchart_panel_maxYaxis_width } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { page } from '../vocabulary/page'
 import { getYaxisTextByprecision, setAxisColumnWidth } from './axisWidth'
-import { gridRows, isAtPlotBottom } from './grid'
+import { gridLineYs, isAtPlotBottom } from './grid'
 import { drawNewestValueTags, webchart_horizontalLine_text_in_yaxis } from './objectTags'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
 import { drawNewPriceList } from './priceLines'
@@ -35,7 +35,7 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
   const labels: AxisLabel[] = []
   let maxWidth = 0
   const halfText = halfTextHeight(panel)
-  for (const y of gridRows(panel)) {
+  for (const y of gridLineYs(panel)) {
     // Further up, the edge of the panel would cut off the label.
     if (y < halfText) break
     const price = getValueByY(y, panel)

@@ -48,7 +48,7 @@ function* intervalsBetween(start: number, end: number, { startOf, next }: Interv
   for (let from = startOf(start); from <= end; from = next(from)) yield [from, next(from)] as const
 }
 
-function stepsOf(start: number, end: number, interval: CalendarInterval): IntervalSteps {
+function requireSteps(start: number, end: number, interval: CalendarInterval): IntervalSteps {
   if (!Number.isFinite(start) || !Number.isFinite(end) || start > end) {
     throw new Error(
       'Invalid timestamps provided. Please ensure the timestamps are valid and startTimestamp <= endTimestamp.',
@@ -66,7 +66,7 @@ export function getTimeRangesBetween(
   end: number,
   interval: CalendarInterval = 'day',
 ): { start: number; end: number }[] {
-  const steps = stepsOf(start, end, interval)
+  const steps = requireSteps(start, end, interval)
   return Array.from(intervalsBetween(wallTime(zone, start), wallTime(zone, end), steps), ([from, to]) => ({
     start: instantOf(zone, from),
     end: instantOf(zone, to),
@@ -84,7 +84,7 @@ export function getRangesWithDST(
   summerTable: SummerWinterTable,
   interval: CalendarInterval,
 ): { start: number; end: number }[] {
-  const steps = stepsOf(start, end, interval)
+  const steps = requireSteps(start, end, interval)
   return Array.from(intervalsBetween(start, end, steps), ([from, to]) => {
     const summerRanges = summerTable[new Date(from).getFullYear()]?.summer ?? []
     const offset = summerRanges.some(([begin, finish]) => from >= begin && from < finish) ? 3 * HOUR : 2 * HOUR
@@ -99,7 +99,7 @@ export function getServerRanges(
   clock: ServerClock,
   interval: CalendarInterval,
 ): { start: number; end: number }[] {
-  const steps = stepsOf(start, end, interval)
+  const steps = requireSteps(start, end, interval)
   const toInstant = (midnight: number) => {
     // The summer time table has the clock changes two days early, so they fall on a trading day. That day ends at
     // midnight of winter time.

@@ -13,7 +13,8 @@ export const yearOf = (wallMs: number): number => new Date(wallMs).getUTCFullYea
 export const startOfYear = (year: number): number => Date.UTC(year, 0)
 
 export const absoluteMonthOf = (wallMs: number): number => yearOf(wallMs) * 12 + new Date(wallMs).getUTCMonth()
-export const startOfMonth = (month: number): number => Date.UTC(Math.floor(month / 12), month % 12)
+export const startOfMonth = (absoluteMonth: number): number =>
+  Date.UTC(Math.floor(absoluteMonth / 12), absoluteMonth % 12)
 
 /** Adds `count` months. If the new month is too short for the day, returns its last day. */
 export function addMonths(wallMs: number, count: number): number {

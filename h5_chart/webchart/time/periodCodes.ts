@@ -48,13 +48,13 @@ const cachedPeriods = new Map<string, Readonly<PeriodDate>>()
 export function getPeriodDate(code: string): PeriodDate {
   let period = cachedPeriods.get(code)
   if (!period) {
-    period = parse(code)
+    period = parseCode(code)
     cachedPeriods.set(code, period)
   }
   return { ...period }
 }
 
-function parse(code: string): PeriodDate {
+function parseCode(code: string): PeriodDate {
   const u = code.match(/[A-Za-z]+/)?.[0] ?? 'S'
   const n = Number(code.match(/\d+/)?.[0] ?? 1)
   const { length, type, luxonType } = units.get(u) ?? unknownUnit

@@ -52,13 +52,13 @@ export function webChartSetTradingSession(
 ): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return
-  const isPricing = (weekday: number, { open, close }: SessionHours) =>
+  const isPricingSession = (weekday: number, { open, close }: SessionHours) =>
     pricing[weekday]?.some((session) => session.open === open && session.close === close)
   const moveEarlier = (ranges: SummerWinterYear['summer_time']) =>
     ranges.map(([start, end]): [number, number] => [start - summerTableLead, end - summerTableLead])
 
   Object.assign(panel.trading_session, {
-    ori_array: trade.map((sessions, weekday) => sessions.filter((session) => !isPricing(weekday, session))),
+    ori_array: trade.map((sessions, weekday) => sessions.filter((session) => !isPricingSession(weekday, session))),
     pricing,
     utc,
     timezone,
@@ -91,19 +91,19 @@ export function _conversionTradingSession(panel: _PanelParam): void {
       if (Math.abs(from.day) > 1 || Math.abs(to.day) > 1) continue
       const fromDay = week[(weekday + from.day + 7) % 7]
       if (from.day === to.day) {
-        fromDay.push({ open: from.time, close: to.time })
+        fromDay.push({ open: from.hhmm, close: to.hhmm })
       } else {
-        fromDay.push({ open: from.time, close: 2400 })
-        week[(weekday + to.day + 7) % 7].push({ open: 0, close: to.time })
+        fromDay.push({ open: from.hhmm, close: 2400 })
+        week[(weekday + to.day + 7) % 7].push({ open: 0, close: to.hhmm })
       }
     }
   })
   panel.trading_session.array = week
 }
 
-function splitMinutes(minutes: number): { day: number; time: number } {
+function splitMinutes(minutes: number): { day: number; hhmm: number } {
   const day = Math.floor(minutes / minutesOfDay)
-  return { day, time: minutesToTime(minutes - day * minutesOfDay) }
+  return { day, hhmm: minutesToTime(minutes - day * minutesOfDay) }
 }
 
 export function webChartChangeUtc(panelName: string, utc: number): void {
@@ -129,7 +129,7 @@ export function webchartSetOriginTradingHourByTL(request: { panelName: string; d
   const session = panel.trading_session
   session.origin_trading_hour = request.trade.map((sessions) =>
     sessions.map(({ open, close }) => ({
-      open: splitMinutes(timeToMinutes(open) + shiftMinutes).time,
+      open: splitMinutes(timeToMinutes(open) + shiftMinutes).hhmm,
       // A close at midnight is 2400 of the ending day, not 0 of the next day.
       close: minutesToTime(timeToMinutes(close) + shiftMinutes || minutesOfDay),
     })),

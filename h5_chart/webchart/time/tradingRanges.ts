@@ -154,11 +154,11 @@ export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: Per
   const { ori_array, utc } = panel.trading_session
   const lengths = ori_array.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))
   const weekMinutes = lengths.reduce((sum, length) => sum + length, 0)
-  const days = ori_array.filter((sessions) => sessions.length > 0).length
+  const weekDays = ori_array.filter((sessions) => sessions.length > 0).length
   const barMinutes = period.millisecond / MINUTE
   // Bars of hour periods are never longer than a session.
   const tradedMinutes = period.peiod === peiodUnitType.hour ? Math.min(barMinutes, Math.max(...lengths, 0)) : barMinutes
-  const batchDays = weekMinutes > 0 ? Math.floor(((tradedMinutes * barsPerBatch) / weekMinutes) * days) + 1 : 1
+  const batchDays = weekMinutes > 0 ? Math.floor(((tradedMinutes * barsPerBatch) / weekMinutes) * weekDays) + 1 : 1
 
   const today = dayOf(time + utc * HOUR)
   const dayAt = (distance: number) => (direction === 0 ? today - distance : today + distance)

@@ -130,14 +130,14 @@ function changesByProbing(rules: ZoneRules, year: number): readonly OffsetChange
  * zones only change at the start of a minute.
  */
 function findChange(rules: ZoneRules, newOffset: number, start: number, end: number): number {
-  let from = start / MINUTE
-  let to = end / MINUTE
-  while (to - from > 1) {
-    const middle = Math.floor((from + to) / 2)
-    if (measureOffset(rules, middle * MINUTE) === newOffset) to = middle
-    else from = middle
+  let fromMinute = start / MINUTE
+  let toMinute = end / MINUTE
+  while (toMinute - fromMinute > 1) {
+    const middle = Math.floor((fromMinute + toMinute) / 2)
+    if (measureOffset(rules, middle * MINUTE) === newOffset) toMinute = middle
+    else fromMinute = middle
   }
-  return to * MINUTE
+  return toMinute * MINUTE
 }
 
 /**
@@ -148,8 +148,8 @@ function changesByRule(rules: ZoneRules, year: number): readonly OffsetChange[] 
   let sourceYear = lastListedYear + 1
   while (!haveSameCalendar(sourceYear, year)) sourceYear++
   if (sourceYear === year) return changesByProbing(rules, year)
-  const distance = startOfYear(year) - startOfYear(sourceYear)
-  return changesOf(rules, sourceYear).map(({ from, offset }) => ({ from: from + distance, offset }))
+  const yearShift = startOfYear(year) - startOfYear(sourceYear)
+  return changesOf(rules, sourceYear).map(({ from, offset }) => ({ from: from + yearShift, offset }))
 }
 
 function haveSameCalendar(a: number, b: number): boolean {

@@ -102,7 +102,8 @@ export function getTimeZoneByPanelName(time: number, panelName: string): string 
 }
 
 /**
- * Returns the offset of the exchange at `time`, including summer time. `utc` in the session is the offset in winter.
+ * Returns the offset of the exchange at `time` in hours, including summer time. `utc` in the session
+ * is the offset in winter.
  */
 export function exchangeOffset(time: number, session: TradingSession): number {
   const { timezone, utc } = session

@@ -54,25 +54,25 @@ const { be_hover, be_selected, edit_ing } = webChart_DrawObjStatus
 const statusesWithDots: readonly number[] = [be_hover, be_selected, edit_ing]
 const dotRadius = 3
 
-const computeClosedSteps = cacheByBarRange((bars, { newest, oldest }, source: number) => {
-  const steps: VwapStep[] = []
-  for (let index = oldest; index >= newest; index--) steps.push(nextVwap(bars[index], source, steps.at(-1)))
-  return steps
+const computeClosedBarVwaps = cacheByBarRange((bars, { newest, oldest }, source: number) => {
+  const vwaps: VwapStep[] = []
+  for (let index = oldest; index >= newest; index--) vwaps.push(nextVwap(bars[index], source, vwaps.at(-1)))
+  return vwaps
 })
 
 /**
  * Returns the average and deviation at each bar, from the anchor's bar to the newest one. Empty if the anchor's bar
  * isn't loaded, or is still in the future of a replay.
  */
-function stepsOf(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapStep[] {
+function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapStep[] {
   const bars = barsOfPanel(panel)
   const { t = Number.NaN } = drawing.points[0]
   const anchorIndex = Number(webChart_getXInPanelByTimeStamp(t, panel, true))
   if (!(anchorIndex >= 0 && t >= bars[bars.length - 1]?.t)) return []
   const { source } = drawing
-  const closedSteps =
-    anchorIndex > 0 ? computeClosedSteps(drawing, panel, { newest: 1, oldest: anchorIndex }, source) : []
-  return [...closedSteps, nextVwap(bars[0], source, closedSteps.at(-1))]
+  const closedBarVwaps =
+    anchorIndex > 0 ? computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, source) : []
+  return [...closedBarVwaps, nextVwap(bars[0], source, closedBarVwaps.at(-1))]
 }
 
 /** Returns the price of the line that is `multiple` band widths above the average. */
@@ -90,24 +90,24 @@ function visibleBandLines(drawing: AnchoredVwap): { style: BandLine; multiple: n
   return [...linesOnSide(0, 1), ...linesOnSide(1, -1)].filter(({ style, isOn }) => isOn && style.selected)
 }
 
-function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, steps: readonly VwapStep[]): void {
+function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, vwaps: readonly VwapStep[]): void {
   const { lineColor, lineWidth, tendency, maxPointCount, status } = drawing
-  const anchorIndex = steps.length - 1
+  const anchorIndex = vwaps.length - 1
   // Includes one bar beyond each edge of the panel, so that the lines continue to the edges.
-  const firstStep = Math.max(anchorIndex - getLastElementIdx(panel) - 1, 0)
-  const visibleSteps = steps.slice(firstStep, Math.max(anchorIndex - getFirstElementIdx(panel) + 2, 0))
-  const pointsAt = (multiple: number): Point[] =>
-    visibleSteps.map((step, k) => ({
-      x: getXValueByIdx(anchorIndex - firstStep - k, panel),
-      y: getYaxisValue(priceAt(drawing, step, multiple), panel),
+  const firstVwapIndex = Math.max(anchorIndex - getLastElementIdx(panel) - 1, 0)
+  const visibleVwaps = vwaps.slice(firstVwapIndex, Math.max(anchorIndex - getFirstElementIdx(panel) + 2, 0))
+  const linePoints = (bandMultiple: number): Point[] =>
+    visibleVwaps.map((barVwap, k) => ({
+      x: getXValueByIdx(anchorIndex - firstVwapIndex - k, panel),
+      y: getYaxisValue(priceAt(drawing, barVwap, bandMultiple), panel),
     }))
 
   if (tendency.showBg) {
     const bandMultiple = Number(drawing.bands0Multiple)
-    fillBetween(ctx, tendency.lineColor, pointsAt(bandMultiple), pointsAt(-bandMultiple))
+    fillBetween(ctx, tendency.lineColor, linePoints(bandMultiple), linePoints(-bandMultiple))
   }
-  const average = { style: { lineColor, lineWidth, lineStyle: webChart_LineType.SOLID }, points: pointsAt(0) }
-  const bands = visibleBandLines(drawing).map(({ style, multiple }) => ({ style, points: pointsAt(multiple) }))
+  const average = { style: { lineColor, lineWidth, lineStyle: webChart_LineType.SOLID }, points: linePoints(0) }
+  const bands = visibleBandLines(drawing).map(({ style, multiple }) => ({ style, points: linePoints(multiple) }))
   const lines = [average, ...bands]
   for (const { style, points } of lines) strokePath(ctx, style, points)
   setHitShapes(
@@ -119,7 +119,7 @@ function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, ste
   for (const line of lines) {
     // The average line has no dot at its start, because the handle of the anchor is there.
     const hasDot = (i: number) => i % dotSpacing === 0 && (i > 0 || line !== average)
-    const dots = line.points.filter((_, k) => hasDot(firstStep + k))
+    const dots = line.points.filter((_, k) => hasDot(firstVwapIndex + k))
     drawDots(ctx, line.style, dots)
   }
 }
@@ -141,12 +141,12 @@ const tool: DrawTool<VwapOptions> = {
     setHitShapes(drawing, [])
     drawing.dataRemember = {}
     if (moveToMainPanel(drawing, panel)) return
-    const steps = stepsOf(drawing, panel)
-    if (steps.length > 0) {
-      const yPrice = steps[0].vwap
+    const vwaps = computeVwaps(drawing, panel)
+    if (vwaps.length > 0) {
+      const yPrice = vwaps[0].vwap
       Object.assign(drawing.points[0], { yPrice, y: getYaxisValue(yPrice, panel) })
-      drawing.dataRemember = { data: { res: [steps[steps.length - 1].vwap] } }
-      paintLines(ctx, drawing, panel, steps)
+      drawing.dataRemember = { data: { res: [vwaps[vwaps.length - 1].vwap] } }
+      paintLines(ctx, drawing, panel, vwaps)
     }
     _draw_all_inflextion_point(ctx, drawing)
   },
@@ -176,12 +176,12 @@ const tool: DrawTool<VwapOptions> = {
   isEraserIn(x, y, drawing, panel) {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.tendency.showBg || x <= drawing.points[0].x) return false
-    const steps = stepsOf(drawing, panel)
-    const step = steps[steps.length - 1 - getXaxisIdx(x, panel).idx]
-    if (!step) return false
+    const vwaps = computeVwaps(drawing, panel)
+    const barVwap = vwaps[vwaps.length - 1 - getXaxisIdx(x, panel).idx]
+    if (!barVwap) return false
     const bandMultiple = Number(drawing.bands0Multiple)
     const [top, bottom] = [bandMultiple, -bandMultiple].map((multiple) =>
-      getYaxisValue(priceAt(drawing, step, multiple), panel),
+      getYaxisValue(priceAt(drawing, barVwap, multiple), panel),
     )
     return y > top && y < bottom
   },

@@ -47,17 +47,17 @@ const alignmentFractions = { left: 0, center: 0.5, right: 1 }
  * Returns the parts of a line on both sides of a comment with a given width. Empty if the line isn't
  * longer than the comment.
  */
-export function segmentsAroundComment(from: Point, to: Point, width: number, fraction: number): HitSegment[] {
+export function segmentsAroundComment(from: Point, to: Point, commentWidth: number, fraction: number): HitSegment[] {
   const length = Math.hypot(to.x - from.x, to.y - from.y)
-  if (length <= width) return []
+  if (length <= commentWidth) return []
   const pointAt = (distance: number): Point => ({
     x: from.x + ((to.x - from.x) * distance) / length,
     y: from.y + ((to.y - from.y) * distance) / length,
   })
-  const commentStart = (length - width) * fraction
+  const commentStart = (length - commentWidth) * fraction
   const segments: HitSegment[] = [
     [from, pointAt(commentStart)],
-    [pointAt(commentStart + width), to],
+    [pointAt(commentStart + commentWidth), to],
   ]
   // If the comment is at one end of the line, there is no line on that side.
   return segments.filter((_, i) => fraction !== i)

@@ -25,14 +25,14 @@ interface Stem {
 
 /**
  * Returns the stem from a bar to a text box. `highY` and `lowY` are the y positions of the bar's high and low. The far
- * edge of the box is at `farEdgeY`, unless the box would cover the bar.
+ * edge of the box is at `boxFarEdgeY`, unless the box would cover the bar.
  */
-export function stemAtBar(farEdgeY: number, boxHeight: number, highY: number, lowY: number): Stem {
-  if (farEdgeY > lowY) {
-    const end = Math.max(lowY, farEdgeY - boxHeight)
+export function stemAtBar(boxFarEdgeY: number, boxHeight: number, highY: number, lowY: number): Stem {
+  if (boxFarEdgeY > lowY) {
+    const end = Math.max(lowY, boxFarEdgeY - boxHeight)
     return { start: lowY, end, top: end }
   }
-  const end = Math.min(highY, farEdgeY + boxHeight)
+  const end = Math.min(highY, boxFarEdgeY + boxHeight)
   return { start: highY, end, top: end - boxHeight }
 }
 

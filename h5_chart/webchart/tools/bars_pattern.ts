@@ -85,17 +85,17 @@ export function shapeOf(bars: readonly Prices[], mode: number): { change: number
 
 const guideStyle = { lineColor: '#adb1b9', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
 /** Distance in px between the chosen bars and their copy above them. */
-const copyDistance = 40
+const gapBelowCopy = 40
 
 /**
  * Returns the positions of the leftmost and the rightmost copied bar, for the range of bars between two points. They
  * are above the bars on the chart, in panel pixels.
  */
-function copiedRangeEnds([p1, p2]: readonly Point[], panel: _PanelParam) {
+function endsOfCopiedBars([p1, p2]: readonly Point[], panel: _PanelParam) {
   const { newest, oldest } = barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
   return [oldest, newest].map((index) => {
     const { h, l } = barsOfPanel(panel)[index]
-    const [highY, lowY] = [h, l].map((price) => getYaxisValue(price, panel) - copyDistance)
+    const [highY, lowY] = [h, l].map((price) => getYaxisValue(price, panel) - gapBelowCopy)
     return { x: getXValueByIdx(index, panel), highY, lowY }
   })
 }
@@ -111,7 +111,7 @@ function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[
     points.map(({ x }) => verticalSegment(Math.min(x, newestX), 0, bottom)),
   )
   if (!isMainPanel(panel)) return
-  const [left, right] = copiedRangeEnds(points, panel)
+  const [left, right] = endsOfCopiedBars(points, panel)
   strokePath(ctx, guideStyle, [
     { x: left.x, y: left.highY },
     { x: right.x, y: right.highY },
@@ -216,7 +216,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
   drawFinish(drawing, panel) {
     if (!isMainPanel(panel)) return
     const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y }))
-    const [left, right] = copiedRangeEnds(positions, panel)
+    const [left, right] = endsOfCopiedBars(positions, panel)
     const corners = [
       { x: left.x, y: left.highY },
       { x: right.x, y: right.lowY },

@@ -33,7 +33,7 @@ const pointMoves = [
 ]
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {
-  protected cornerOf([p1, p2, p3]: readonly Point[]): Point {
+  protected secondLineStart([p1, p2, p3]: readonly Point[]): Point {
     return { x: p1.x, y: p1.y + p3.y - p2.y }
   }
 
@@ -41,14 +41,14 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
     const [p1, p2, p3] = points
     const first: ChannelLine = { segment: [p1, p2], style: channel }
     if (!p3) return [first]
-    const p4 = this.cornerOf(points)
+    const p4 = this.secondLineStart(points)
     return [first, { segment: [p4, p3], style: channel }, { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: mid }]
   }
 
   protected extraHandles({ points }: Drawing<EquidistantOptions>): Point[] {
     const [p1, p2, p3] = points
     if (!p3) return []
-    const p4 = this.cornerOf(points)
+    const p4 = this.secondLineStart(points)
     return [p4, middleOf(p1, p2), middleOf(p3, p4)]
   }
 

@@ -106,9 +106,9 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (barRange.oldest >= barsOfPanel(panel).length) return
     const { startPrice, slope, deviation } = cachedFitLine(drawing, panel, barRange, drawing.dataOrigin)
     const endPrice = startPrice + slope * (barRange.oldest - barRange.newest)
-    const lineAt = (offset: number): HitSegment => [
-      { x: left.x, y: getYaxisValue(startPrice + offset * deviation, panel) },
-      { x: right.x, y: getYaxisValue(endPrice + offset * deviation, panel) },
+    const lineAt = (deviationCount: number): HitSegment => [
+      { x: left.x, y: getYaxisValue(startPrice + deviationCount * deviation, panel) },
+      { x: right.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
     ]
     const middle = lineAt(0)
     for (const [i, point] of [left, right].entries()) {

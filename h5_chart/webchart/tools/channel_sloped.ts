@@ -58,12 +58,12 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
     return [first, ...this.extraHandles(drawing).map((p4): ChannelLine => ({ segment: [p4, p3], style: drawing }))]
   }
 
-  protected cornerOf([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
+  protected secondLineStart([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
     return { x: p1.x, y: type === T.DISJOINT_CHANNEL ? p3.y + p2.y - p1.y : p3.y }
   }
 
   protected extraHandles(drawing: Drawing<SlopedOptions>): Point[] {
-    return drawing.points.length > 2 ? [this.cornerOf(drawing.points, drawing)] : []
+    return drawing.points.length > 2 ? [this.secondLineStart(drawing.points, drawing)] : []
   }
 
   protected pointMovesOf = ({ type }: Drawing<SlopedOptions>) =>

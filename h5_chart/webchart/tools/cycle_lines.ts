@@ -13,12 +13,12 @@ interface CyclicOptions {
 }
 
 /** Returns the x positions of all visible lines. They are a whole number of slots apart, and at least one slot. */
-export function cyclicLinePositions(from: number, to: number, slotWidth: number, width: number): number[] {
+export function cyclicLinePositions(from: number, to: number, slotWidth: number, panelWidth: number): number[] {
   const distance = Math.max(Math.round(Math.abs(to - from) / slotWidth), 1) * slotWidth
   const step = to > from ? distance : -distance
   // The first line is computed, and not searched in a loop from point 1, because this point may be years away.
-  const firstIndex = Math.max(Math.ceil((to > from ? -from : width - from) / step), 0)
-  const lastIndex = Math.floor((to > from ? width - from : -from) / step)
+  const firstIndex = Math.max(Math.ceil((to > from ? -from : panelWidth - from) / step), 0)
+  const lastIndex = Math.floor((to > from ? panelWidth - from : -from) / step)
   return Array.from({ length: Math.max(lastIndex - firstIndex + 1, 0) }, (_, i) => from + (firstIndex + i) * step)
 }
 

@@ -14,7 +14,7 @@ import { channelLine, extendLine } from './fibonacci_channel'
 import { squareCorner } from './fibonacci_circle'
 import { pitchfanPair } from './fibonacci_fanshaped'
 import { spiralArcs } from './fibonacci_spiral'
-import { timeZoneLines } from './fibonacci_time'
+import { fibonacciTimeLines } from './fibonacci_time'
 import { circlePointAtSlot, wedgeArc } from './fibonacci_wedge'
 import { timeGrid } from './fibonaccifi_angle_line'
 
@@ -47,7 +47,7 @@ test.each([
 })
 
 test('Fibonacci time zones are measured from the first point, or from the third point if there is one', () => {
-  const xOf = (points: Point[]) => timeZoneLines(points, [0, 1, 3], area).map(([{ x }]) => x)
+  const xOf = (points: Point[]) => fibonacciTimeLines(points, [0, 1, 3], area).map(([{ x }]) => x)
   expect(xOf(at([20, 0], [50, 0]))).toEqual([20, 50, 110])
   expect(xOf(at([20, 0], [50, 0], [200, 0]))).toEqual([200, 230, 290])
 })

@@ -31,7 +31,7 @@ export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Poin
 }
 
 export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> = {
-  bounds({ lineList }, positions, width) {
+  bounds({ lineList }, positions, panelWidth) {
     const [start] = positions
     if (positions.length < 3) return undefined
     const outerPoints = pitchfanPair(positions, maxVisibleLevel(lineList, 'selected', 'ratio'))
@@ -39,7 +39,7 @@ export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> =
     // may cover the whole panel.
     if ((outerPoints[0].x - start.x) * (outerPoints[1].x - start.x) <= 0) return undefined
     const rays = outerPoints.map((outerPoint) => [start, outerPoint] as const)
-    return boundsOfRays(rays, boundsAround(positions, labelMargin, labelMargin), width)
+    return boundsOfRays(rays, boundsAround(positions, labelMargin, labelMargin), panelWidth)
   },
   draw(ctx, drawing, panel) {
     const { points, tendency, showBg, fillAlpha } = drawing

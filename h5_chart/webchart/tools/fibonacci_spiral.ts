@@ -26,9 +26,12 @@ const maxRadius = 1e6
  * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the
  * end of the arc before it.
  */
-export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwise }: SpiralOptions): Arc[] {
+export function spiralArcs(
+  [p1, p2]: readonly Point[],
+  { maxSegments, isClockwise: isCounterclockwise }: SpiralOptions,
+): Arc[] {
   const firstRadius = Math.hypot(p2.x - p1.x, p2.y - p1.y) / firstRadiusDivisor
-  const turn = isClockwise ? -Math.PI / 2 : Math.PI / 2
+  const turn = isCounterclockwise ? -Math.PI / 2 : Math.PI / 2
   const arcs: Arc[] = []
   let start = p1
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
@@ -36,7 +39,7 @@ export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwis
   for (let i = 0; i <= maxSegments && r < maxRadius; i++) {
     const endAngle = startAngle + turn
     const [x, y] = [start.x - r * Math.cos(startAngle), start.y - r * Math.sin(startAngle)]
-    arcs.push({ x, y, r, startAngle, endAngle, angleState: isClockwise })
+    arcs.push({ x, y, r, startAngle, endAngle, angleState: isCounterclockwise })
     start = { x: x + r * Math.cos(endAngle), y: y + r * Math.sin(endAngle) }
     startAngle = endAngle
     ;[previousRadius, r] = [r, previousRadius + r]

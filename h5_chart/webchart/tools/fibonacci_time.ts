@@ -22,7 +22,7 @@ import {
 } from './shared/fibonacci'
 import { strokeSegments } from './shared/strokes'
 
-interface TimeZoneOptions extends FibonacciOptions, TendencyOptions {
+interface FibonacciTimeOptions extends FibonacciOptions, TendencyOptions {
   /** The vertical position of the labels: at the top, in the middle or at the bottom. */
   textPosition: number
   /** The side of the lines on which the labels are: left or right. A label in the middle interrupts its line. */
@@ -33,7 +33,7 @@ interface TimeZoneOptions extends FibonacciOptions, TendencyOptions {
 const labelGap = 4
 
 /** Returns a vertical line for each ratio. Each line runs from top to bottom. */
-export function timeZoneLines(
+export function fibonacciTimeLines(
   [p1, p2, p3 = p1]: readonly Point[],
   ratios: readonly number[],
   { top, bottom }: Area,
@@ -52,7 +52,7 @@ function labelCentreY(position: number, fontSize: number, { top, bottom }: Area)
   return position === textPosition.BOTTOM ? bottom - fontSize / 2 : top + labelGap + fontSize / 2
 }
 
-const createTimeZoneTool = (pointCount: 2 | 3): DrawTool<TimeZoneOptions> => ({
+const createFibonacciTimeTool = (pointCount: 2 | 3): DrawTool<FibonacciTimeOptions> => ({
   bounds: boundsOfLevels((maxLevel, width) => [maxLevel * width, Number.POSITIVE_INFINITY]),
   draw(ctx, drawing, panel) {
     const { points, textAlign, fontSize = 12 } = drawing
@@ -60,7 +60,7 @@ const createTimeZoneTool = (pointCount: 2 | 3): DrawTool<TimeZoneOptions> => ({
     const levels = points.length === pointCount ? visibleLevelsOf(drawing) : []
     const plot = plotArea(panel)
     const ratios = levels.map(({ value }) => value)
-    const lines = timeZoneLines(points, ratios, plot)
+    const lines = fibonacciTimeLines(points, ratios, plot)
     const styles = levels.map(({ style }) => style)
     paintBands(ctx, drawing, lines, styles.slice(1))
 
@@ -95,7 +95,7 @@ function partsOutsideGap([start, end]: HitSegment, gapTop: number, gapBottom: nu
   return parts.filter(([from, to]) => from.y < to.y)
 }
 
-export const fibonacci_time = createTimeZoneTool(2)
-export const fibonacci_trend_time = createTimeZoneTool(3)
+export const fibonacci_time = createFibonacciTimeTool(2)
+export const fibonacci_trend_time = createFibonacciTimeTool(3)
 drawToolModules.register([T.FIBONACCI_TIME_CYCLE], fibonacci_time)
 drawToolModules.register([T.FIBONACCI_TREND_TIME], fibonacci_trend_time)

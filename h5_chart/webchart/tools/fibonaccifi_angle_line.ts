@@ -128,9 +128,9 @@ const areLevelsInBox = (levels: readonly AngleLevel[] = []): boolean =>
   levels.every(({ selected, value }) => !selected || (Number(value) >= 0 && Number(value) <= 1))
 
 export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
-  bounds: ({ priceLevels, timeLevels }, positions, width) =>
+  bounds: ({ priceLevels, timeLevels }, positions, panelWidth) =>
     [priceLevels, timeLevels].every(areLevelsInBox)
-      ? boundsOfFan(positions, 0, Number.POSITIVE_INFINITY, width)
+      ? boundsOfFan(positions, 0, Number.POSITIVE_INFINITY, panelWidth)
       : undefined,
   draw(ctx, drawing, panel) {
     const { points, fanshou } = drawing

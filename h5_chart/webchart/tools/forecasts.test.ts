@@ -99,7 +99,7 @@ test('a bars pattern begins above the copied bars, and can be mirrored and flipp
   }
 })
 
-test('random forecast candles stay near their leg, also after the leg has moved', () => {
+test('the random candles of a forecast stay near the line between its points, even after the points have moved', () => {
   const random = seededRandom(1)
   const legPosition = (n: number, startYprice: number, endYprice: number) => {
     const [start, end] = [0, n - 1].map((slot) => ({ x: 10 * slot, y: 0, xIdx: 5 - slot }))

@@ -44,13 +44,13 @@ export function patternShape(points: readonly Point[], plot: Area): PatternShape
 }
 
 export const form_head_shoulder: DrawTool<AreaOptions> = {
-  bounds(drawing, positions, width) {
+  bounds(drawing, positions, panelWidth) {
     const [, , trough1, , trough2] = positions
     const necklineRays = [
       [trough1, trough2],
       [trough2, trough1],
     ] as const
-    return trough2 && boundsOfRays(necklineRays, boundsOfShape(drawing, positions), width)
+    return trough2 && boundsOfRays(necklineRays, boundsOfShape(drawing, positions), panelWidth)
   },
   draw(ctx, drawing, panel) {
     const shape = patternShape(placedPoints(drawing), plotArea(panel))

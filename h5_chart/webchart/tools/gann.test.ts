@@ -7,8 +7,8 @@ import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { levelsInBox, lineInBox, type StepLevel } from './gann_box'
-import { pointOnRay } from './gann_fan'
-import { angleEnd, gridTowards, measureSquare, radiusInCells } from './gann_square'
+import { rayTarget } from './gann_fan'
+import { angleLineEnd, gridTowards, measureSquare, radiusInCells } from './gann_square'
 import { parseLevel } from './shared/levels'
 
 const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
@@ -26,7 +26,7 @@ test('a Gann box sorts its levels, and leaves out duplicates and negative values
 test('each ray of a Gann fan runs through a point at the price or the time of the second point', () => {
   const steps = webChart_DrawToolOptionsDefault[webChart_ToolType.GANN_ANGLE_LINE].steps as StepLevel[]
   const points = at([0, 0], [80, -40])
-  const rayPoints = steps.map(({ val }) => pointOnRay(points, parseLevel(val)))
+  const rayPoints = steps.map(({ val }) => rayTarget(points, parseLevel(val)))
   expect(rayPoints.filter((_, i) => [0, 4, 7].includes(i))).toEqual(at([10, -40], [80, -40], [80, -10]))
 })
 
@@ -43,7 +43,7 @@ test.each([
 })
 
 test('the angle lines and arcs of a Gann square run through the expected points of its grid', () => {
-  expect([0.5, 1, 2].map(angleEnd)).toEqual(at([2.5, 5], [5, 5], [5, 2.5]))
+  expect([0.5, 1, 2].map(angleLineEnd)).toEqual(at([2.5, 5], [5, 5], [5, 2.5]))
   const arc = { select: true, lineColor: '', lineWidth: 1, lineStyle: 1 }
   expect([radiusInCells({ ...arc, val1: 1.5, val2: 0 }), radiusInCells({ ...arc, val1: 3, val2: 1 })]).toEqual([
     1.5,

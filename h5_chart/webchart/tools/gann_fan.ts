@@ -26,7 +26,7 @@ interface FanOptions {
  * Returns a point on the ray of a ratio: at the price of point 2 if the ratio is less than 1,
  * otherwise at the time of point 2.
  */
-export function pointOnRay([p1, p2]: readonly Point[], ratio: number): Point {
+export function rayTarget([p1, p2]: readonly Point[], ratio: number): Point {
   return ratio < 1 ? { x: p1.x + (p2.x - p1.x) * ratio, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / ratio }
 }
 
@@ -34,10 +34,10 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
   /** Distance in px between a label and its point on the ray. */
   readonly textOffset = 4
 
-  bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], width: number): Bounds | undefined {
+  bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ value }) => value)
     const [lowest, highest] = [Math.min(...ratios), Math.max(...ratios)]
-    return lowest > 0 ? boundsOfFan(positions, 1 / highest, 1 / lowest, width) : undefined
+    return lowest > 0 ? boundsOfFan(positions, 1 / highest, 1 / lowest, panelWidth) : undefined
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
@@ -47,7 +47,7 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
       .filter(({ value }) => value !== 0)
       .sort((a, b) => a.value - b.value)
     const styles = levels.map(({ style }) => style)
-    const targets = levels.map(({ value }) => pointOnRay(points, value))
+    const targets = levels.map(({ value }) => rayTarget(points, value))
     // A wedge has the colour of its flatter ray, or of its steeper ray if both are steeper than the ray "1/1".
     const wedgeStyles = showBg ? levels.slice(1).map(({ value, style }, i) => (value < 1 ? styles[i] : style)) : []
     drawing.assistEraser = []

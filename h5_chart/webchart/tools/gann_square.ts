@@ -83,8 +83,8 @@ export const radiusInCells = ({ val1, val2 }: ArcLevel): number =>
   Number(val2) === 0 ? Number(val1) : Math.hypot(Number(val1), 1)
 
 /** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
-export const angleEnd = (value: number): Point =>
-  value <= 1 ? { x: gridSize * value, y: gridSize } : { x: gridSize, y: gridSize / value }
+export const angleLineEnd = (ratio: number): Point =>
+  ratio <= 1 ? { x: gridSize * ratio, y: gridSize } : { x: gridSize, y: gridSize / ratio }
 
 /** Returns how far the visible lines and arcs extend at most, as a multiple of the length of a side. */
 function maxExtentOf({ lines, circles }: SquareOptions): number {
@@ -169,7 +169,7 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
   /** Paints a line from point 1 for each visible angle. */
   private renderAngleLive(ctx: Context, { points: [start], angles }: Square, { xStep, yStep }: Grid): HitLine[] {
     return visibleLevels(angles, 'select', 'val').map(({ value, style }) => {
-      const { x, y } = angleEnd(value)
+      const { x, y } = angleLineEnd(value)
       const end = { x: start.x + x * xStep, y: start.y + y * yStep }
       strokeSegments(ctx, style, [[start, end]])
       return [start, end, style.lineWidth]
@@ -186,10 +186,10 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
     )
   }
 
-  protected isOnArc(x: number, y: number, { points }: Square, cellCount: number): boolean {
+  protected isOnArc(x: number, y: number, { points }: Square, radius: number): boolean {
     const { xStep, startAngle, endAngle } = this.gridOf(points)
     const [centre] = points
-    return webchart_isPointOnArcLine(x, y, centre.x, centre.y, cellCount * Math.abs(xStep), startAngle, endAngle)
+    return webchart_isPointOnArcLine(x, y, centre.x, centre.y, radius * Math.abs(xStep), startAngle, endAngle)
   }
 
   /** Hit test of the eraser, which hits the whole grid, but no lines and arcs outside the grid. */
@@ -211,9 +211,9 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
     return gridTowards(points, Math.abs(p2.x - p1.x) / gridSize, Math.abs(p2.y - p1.y) / gridSize)
   }
 
-  protected override isOnArc(x: number, y: number, { points }: Square, cellCount: number): boolean {
+  protected override isOnArc(x: number, y: number, { points }: Square, radius: number): boolean {
     const { xStep, yStep, startAngle, endAngle } = this.gridOf(points)
-    const [xRadius, yRadius] = [cellCount * Math.abs(xStep), cellCount * Math.abs(yStep)]
+    const [xRadius, yRadius] = [radius * Math.abs(xStep), radius * Math.abs(yStep)]
     return webchart_isPointOnEllipseArc(points[0], xRadius, yRadius, startAngle, endAngle, { x, y })
   }
 

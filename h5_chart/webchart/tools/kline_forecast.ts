@@ -38,7 +38,7 @@ interface ForecastOptions {
 type Forecast = Drawing<ForecastOptions>
 
 /** Returns the average difference between the high and the low of the newest bars. */
-function averageBarSize(panel: _PanelParam): number {
+function averageBarRange(panel: _PanelParam): number {
   const bars = barsOfPanel(panel).slice(0, 100)
   return bars.reduce((sum, { h, l }) => sum + h - l, 0) / Math.max(bars.length, 1)
 }
@@ -60,7 +60,7 @@ function updateLegs(drawing: Forecast, path: readonly DrawPoint[], panel: _Panel
     if (hasCandles(storedLeg) && isComplete(storedLeg) && storedLeg.kLineArr.length === n - 1) {
       if (storedLeg.startYprice === legShape.startYprice && storedLeg.endYprice === legShape.endYprice) return storedLeg
     }
-    const previousLeg = hasCandles(storedLeg) ? storedLeg : { ...legShape, kLineArr: [], Bh: averageBarSize(panel) }
+    const previousLeg = hasCandles(storedLeg) ? storedLeg : { ...legShape, kLineArr: [], Bh: averageBarRange(panel) }
     const xIdx = getXaxisIdx(from.x, panel).idx
     return fitLeg(previousLeg, { ...legShape, start: { ...from, xIdx }, end: { ...to }, endIndex: i + 1 }, Math.random)
   })

@@ -60,7 +60,7 @@ function paintInfo(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>,
 /** Space in px around a point for its handle, an arrow and the angle, and space in px for the info box. */
 const [handleMargin, infoBoxMargin] = [120, 500]
 
-export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, width) => {
+export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, panelWidth) => {
   const margin = (isInfoVisible(line) ? infoBoxMargin : handleMargin) + (line.distance ?? 0)
   // The price tags are visible even if the line is far to the left or right of the panel.
   const box = boundsAround(positions, line.priceLabel ? Number.POSITIVE_INFINITY : margin, margin)
@@ -69,7 +69,7 @@ export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, w
   const rays: [Point, Point][] = []
   if (line.extendLeft) rays.push([end, start])
   if (line.extendRight) rays.push([start, end])
-  return boundsOfRays(rays, box, width)
+  return boundsOfRays(rays, box, panelWidth)
 }
 
 export const priceTags: DrawTool<LineOptions>['priceTags'] = (line) =>

@@ -43,8 +43,7 @@ interface LinePair {
 const handleMargin = 300
 
 export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_channel<PitchforkOptions> {
-  /** Returns the point where the median begins. */
-  protected abstract originOf(p1: Point, p2: Point): Point
+  protected abstract medianStart(p1: Point, p2: Point): Point
 
   /** Whether the line through points 1 and 2 continues to the border until point 3 is placed. */
   protected readonly startsWithRay: boolean = false
@@ -76,7 +75,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     const { points, channel, showBg, opacity } = drawing
     const [p1, p2, p3] = points
     const area = panelArea(panel)
-    const median = this.lineFrom(this.originOf(p1, p2), drawing, area)
+    const median = this.lineFrom(this.medianStart(p1, p2), drawing, area)
     const linePairs = this.linePairsOf(drawing, area)
     const sides = linePairs.flatMap((pair) => pair.sides)
     if (isBeside([...points, ...median, ...sides.flat()], area)) return
@@ -99,7 +98,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
 
   /** Returns the line that begins at `start` and has the direction of the median. */
   private lineFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
-    const [origin, middle] = [this.originOf(p1, p2), middleOf(p2, p3)]
+    const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
     const [dx, dy] = [middle.x - origin.x, middle.y - origin.y]
     const backEnd = extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
     return [backEnd, rayEndPastArea(start, { x: start.x + dx, y: start.y + dy }, area)]
@@ -125,10 +124,10 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
       })
   }
 
-  bounds({ steps, extendLine }: Pitchfork, positions: readonly Point[], width: number): Bounds | undefined {
+  bounds({ steps, extendLine }: Pitchfork, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const [p1, p2, p3] = positions
     if (!p3) return undefined
-    const [origin, middle] = [this.originOf(p1, p2), middleOf(p2, p3)]
+    const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
     const maxLevel = maxVisibleLevel(steps, 'select', 'val')
     const starts = [-maxLevel, maxLevel].map((level) => ({
       x: middle.x + level * (p2.x - middle.x),
@@ -144,7 +143,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
         return [start, target] as const
       }),
     )
-    return boundsOfRays(rays, boundsAround([...positions, ...starts], handleMargin, handleMargin), width)
+    return boundsOfRays(rays, boundsAround([...positions, ...starts], handleMargin, handleMargin), panelWidth)
   }
 
   isMouseIn(x: number, y: number, drawing: Pitchfork): boolean {
@@ -167,7 +166,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
 export class DrawTools_AndrewsPitchfork_channel extends AndrewsPitchforkTools {
   protected override readonly startsWithRay = true
 
-  protected originOf(p1: Point): Point {
+  protected medianStart(p1: Point): Point {
     return p1
   }
   protected override channelLines({ points: [, p2, p3] }: Pitchfork, median: HitSegment): HitSegment[] {
@@ -176,7 +175,7 @@ export class DrawTools_AndrewsPitchfork_channel extends AndrewsPitchforkTools {
 }
 
 export class DrawTools_SchiffPichfork extends AndrewsPitchforkTools {
-  protected originOf(p1: Point, p2: Point): Point {
+  protected medianStart(p1: Point, p2: Point): Point {
     return { x: p1.x, y: middleOf(p1, p2).y }
   }
 }
@@ -184,13 +183,13 @@ export class DrawTools_SchiffPichfork extends AndrewsPitchforkTools {
 export class DrawTool_ModifiedSchiffPichfork extends AndrewsPitchforkTools {
   protected override readonly startsWithRay = true
 
-  protected originOf(p1: Point, p2: Point): Point {
+  protected medianStart(p1: Point, p2: Point): Point {
     return middleOf(p1, p2)
   }
 }
 
 export class DrawTool_InsidePitchforkTools extends AndrewsPitchforkTools {
-  protected originOf(p1: Point, p2: Point): Point {
+  protected medianStart(p1: Point, p2: Point): Point {
     return middleOf(middleOf(p1, p2), p2)
   }
   protected override channelLines(

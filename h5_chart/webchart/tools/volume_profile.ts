@@ -237,10 +237,10 @@ const profileTool: DrawTool<ProfileOptions> = {
     if (!hasProfile) postData(drawing, panel)
   },
 
-  calcNewData(drawing, _panel, _kind, { point }) {
+  calcNewData(drawing, _panel, _kind, { point: tick }) {
     const profile = rangeProfileOf(drawing)
     if (!profile?.price || !(endsAtNewestBar(drawing) || profile.rightIdx === 0)) return
-    addTickToRows(profile, profile.step ?? 0, point)
+    addTickToRows(profile, profile.step ?? 0, tick)
     calcPoc(drawing)
   },
 }

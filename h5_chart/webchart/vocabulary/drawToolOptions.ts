@@ -24,9 +24,9 @@ export const contentOptionsOf = (type: number): DrawToolOption => ({ lock: false
 
 /** Makes the style of a drawing the default of its tool. Returns the tool's options for new drawings. */
 export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption): DrawToolOption | undefined {
-  const row = webChart_DrawToolOptions[type]
-  if (!row) return undefined
+  const defaults = webChart_DrawToolOptions[type]
+  if (!defaults) return undefined
   const style = deepCopy(data)
-  for (const field of Object.keys(row)) row[field] = style[field]
-  return Object.assign(row, deepCopy(contentOptionsOf(type)))
+  for (const field of Object.keys(defaults)) defaults[field] = style[field]
+  return Object.assign(defaults, deepCopy(contentOptionsOf(type)))
 }

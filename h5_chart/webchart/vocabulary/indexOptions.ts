@@ -44,8 +44,8 @@ export function numberRangeOf(type: number, name: string): NumberRange | undefin
   return Array.isArray(option) ? option.find((item) => item.name === name)?.numberRange : undefined
 }
 
-/** Returns the entry with this value from the price sources (`kind` 1) or the averaging methods (`kind` 2). */
-export function getOptionByValue(value: unknown, kind: number): OptionChoice | undefined {
-  const list = kind === 1 ? ApplyToList : kind === 2 ? CalModeList : []
+/** Returns the entry with this value from the price sources (`listKind` 1) or the averaging methods (2). */
+export function getOptionByValue(value: unknown, listKind: number): OptionChoice | undefined {
+  const list = listKind === 1 ? ApplyToList : listKind === 2 ? CalModeList : []
   return list.find((choice) => choice.value === value)
 }

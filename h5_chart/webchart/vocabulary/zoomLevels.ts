@@ -46,7 +46,7 @@ const middleLevels: readonly (readonly [number, number])[] = [
   [11.5, 2.9],
 ]
 
-function bodyAndSpace(level: number): readonly [number, number] {
+function barWidthAndGap(level: number): readonly [number, number] {
   if (level <= 10) return [1, level / 10]
   if (level <= 18) return [1 + (level - 10) / 2, 1]
   if (level <= 50) return middleLevels[level - 19]
@@ -56,7 +56,7 @@ function bodyAndSpace(level: number): readonly [number, number] {
 }
 
 /** Width of a bar's body, and of the margin on each side of it, by zoom level. */
-export const webchart_rateLevel_origin_range = Array.from({ length: 91 }, (_, level) => bodyAndSpace(level))
+export const webchart_rateLevel_origin_range = Array.from({ length: 91 }, (_, level) => barWidthAndGap(level))
 
 /**
  * All widths by zoom level. Rounds the width of the slot, because 5 + 2 × 1.2 would be 7.4000000000000004 otherwise.

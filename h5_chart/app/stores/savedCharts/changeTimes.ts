@@ -120,7 +120,7 @@ export function itemTimeOf(record: SyncRecord, itemKey: string): ChangeTime {
  * Whether the user has switched this chart to its symbol. False if the page only opened the chart for that symbol: then
  * the user's other devices don't switch to it.
  */
-export function isSymbolChosen(record: SyncRecord): boolean {
+export function isSymbolChosenByUser(record: SyncRecord): boolean {
   const { itemTimes } = changeTimesOf(record)
   const [symbolTime, openedForTime] = [itemTimes.get(symbolKey), itemTimes.get(openedForKey)]
   return !symbolTime || !openedForTime || compareTimes(symbolTime, openedForTime) !== 0
@@ -129,7 +129,7 @@ export function isSymbolChosen(record: SyncRecord): boolean {
 /**
  * Whether the change of an item is only navigation: to another period, or to another symbol without a price adjustment.
  */
-export const isNavigation = (itemKey: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
+export const isNavigationChange = (itemKey: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
   itemKey === settingKey('period') || itemKey === openedForKey || (itemKey === symbolKey && !panelInfo.adjustment)
 
 /**
@@ -138,7 +138,7 @@ export const isNavigation = (itemKey: string, { panelInfo }: Pick<SyncRecord, 'p
  */
 export function hasChangedSince(record: SyncRecord, time: number): boolean {
   const { baseTime, itemTimes } = changeTimesOf(record)
-  return baseTime > time || [...itemTimes].some(([key, [at]]) => at >= time + 1 && !isNavigation(key, record))
+  return baseTime > time || [...itemTimes].some(([key, [at]]) => at >= time + 1 && !isNavigationChange(key, record))
 }
 
 const toStoredTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>

@@ -12,7 +12,7 @@ import { useReplayStore } from '../replay'
 import { useBaseline } from './baseline'
 import {
   createVersion,
-  isNavigation,
+  isNavigationChange,
   nextUpdateTime,
   objectsByName,
   sharingKey,
@@ -167,26 +167,26 @@ export function useCurrentChart(
     const current = useReplayStore().isReplay ? undefined : currentRecord()
     if (!current) return false
     const { name } = current
-    const saved = savedChart.value
-    const previous = shownVersion.value?.name === name ? shownVersion.value : undefined
+    const savedVersion = savedChart.value
+    const previousVersion = shownVersion.value?.name === name ? shownVersion.value : undefined
     const changedKeys = new Set(unsavedChanges(current))
     if (share !== undefined) {
       Object.assign(current, { share, shareId: share ? current.shareId : '' })
       changedKeys.add(sharingKey)
-    } else if (!saved) {
+    } else if (!savedVersion) {
       // A chart isn't saved if the user has only switched to another symbol or period.
-      if ([...changedKeys].every((key) => isNavigation(key, current))) return false
+      if ([...changedKeys].every((key) => isNavigationChange(key, current))) return false
       if (userCharts.isListFull() && !mustReplaceChart.value) {
         userCharts.warnIfFull(false)
         return false
       }
       // A chart that was deleted on another device is no longer shared when the user draws on it again.
-      if (previous?.share) changedKeys.add(sharingKey)
+      if (previousVersion?.share) changedKeys.add(sharingKey)
     }
     if (changedKeys.size === 0) return false
     baseline.set({ ...current })
-    const wasRemoved = !saved && previous && previous !== deletedChart.value?.version
-    const mergeTarget = wasRemoved && findMergeTarget(previous, panelList.value)
+    const wasRemoved = !savedVersion && previousVersion && previousVersion !== deletedChart.value?.version
+    const mergeTarget = wasRemoved && findMergeTarget(previousVersion, panelList.value)
     // If the chart was merged into another one, new changes are saved there, unless that chart is public.
     if (mergeTarget && !mergeTarget.share && share === undefined) {
       userCharts.setPanelList(
@@ -199,12 +199,12 @@ export function useCurrentChart(
     // In full screen, a new chart is provisional: it is merged into the user's own chart for the symbol as soon as that
     // is known. Elsewhere, a symbol may have several charts, so the new one stays separate.
     const isFullScreen = fullStatus.value > 0 || pendingSave?.wasFullScreen
-    const provisionalFor = previous ? previous.begunFor : symbolIdOf(current)
-    const begunFor = saved ? saved.begunFor : isRestored || !isFullScreen ? undefined : provisionalFor
-    const version = createVersion(previous, { ...current, begunFor }, [...changedKeys])
-    const mergedVersion = saved && !isShownVersion(saved) ? mergeCharts(version, saved) : version
+    const provisionalFor = previousVersion ? previousVersion.begunFor : symbolIdOf(current)
+    const begunFor = savedVersion ? savedVersion.begunFor : isRestored || !isFullScreen ? undefined : provisionalFor
+    const version = createVersion(previousVersion, { ...current, begunFor }, [...changedKeys])
+    const mergedVersion = savedVersion && !isShownVersion(savedVersion) ? mergeCharts(version, savedVersion) : version
     shownVersion.value = version
-    userCharts.setPanelList(replaceChart(panelList.value, saved, mergedVersion))
+    userCharts.setPanelList(replaceChart(panelList.value, savedVersion, mergedVersion))
     return true
   }
 

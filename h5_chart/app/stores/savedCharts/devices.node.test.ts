@@ -301,7 +301,7 @@ class Page extends Device {
 
   receive = (data: PushedChart) => this.syncer.applyPushedCharts(data)
   override receiveSyncSwitch = () => this.syncer.applySync(true)
-  reconnect = () => this.syncer.catchUp()
+  reconnect = () => this.syncer.syncAfterReconnect()
   remove = (name: string) => void this.syncer.deleteEverywhere(name).catch(() => {})
 
   save(name: string, content: Content, names: readonly string[]): void {
@@ -1175,7 +1175,7 @@ test('if a chart can’t be deleted, its latest drawing is still uploaded', asyn
   expect([phone.charts.length, service.charts.size]).toEqual([1, 1])
 })
 
-test('without Sync, a guest’s chart isn’t merged into a chart that the user shares, makes private and shares again', async () => {
+test('while Sync is off, sharing a chart for the second time doesn’t merge a guest’s chart into it', async () => {
   const service = Object.assign(new Service(createRandom(1)), { isSyncOn: false })
   const phone = Object.assign(new Page(service, 0).start(), { hasGoodConnection: true })
   for (const name of ['own', 'guest']) phone.save(name, goldContent(name), [`line ${name}`])

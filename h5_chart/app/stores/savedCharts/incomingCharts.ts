@@ -3,7 +3,7 @@
  * and uploads what the server doesn't have.
  */
 import type { SyncRecord } from '../../records'
-import { isSymbolChosen, nextVersion, sharingKey } from './changeTimes'
+import { isSymbolChosenByUser, nextVersion, sharingKey } from './changeTimes'
 import { mergeCharts } from './mergeCharts'
 import { newestFirst } from './storage'
 import { nothingSynced, type SyncStates, type SyncStatesByName } from './syncStates'
@@ -53,7 +53,7 @@ export function useIncomingCharts(
       return { record, hasLocalChanges, state: { updateTime: Math.min(syncedTime, updateTime) } }
     })
     const updates = merged.filter(({ record }) => localCharts.get(record.name) !== record)
-    const isUploading = (name: string) => syncStates().syncedTime(name) === nothingSynced.updateTime
+    const awaitsUpload = (name: string) => syncStates().syncedTime(name) === nothingSynced.updateTime
     // A device uploads its charts right after the broadcast, so broadcast charts count as uploaded here. There are two
     // exceptions:
     // 1. A chart that is already the same here may come from another page on this device, which may end before its
@@ -61,14 +61,14 @@ export function useIncomingCharts(
     // 2. A chart that this device is uploading keeps its state. Otherwise, two devices would wait for each other's
     // upload, and then treat the missing chart as deleted.
     const uploadedBySender = merged.filter(
-      (result) => (updates.includes(result) || result.hasLocalChanges) && !isUploading(result.record.name),
+      (result) => (updates.includes(result) || result.hasLocalChanges) && !awaitsUpload(result.record.name),
     )
     const chartsOnServer = { server: merged, device: uploadedBySender, page: [] }[source]
     syncStates().update(chartsOnServer.map((result) => [result.record.name, result.state]))
     if (updates.length > 0) {
       for (const { record } of updates) {
         localCharts.set(record.name, record)
-        if (source !== 'server' && isSymbolChosen(record)) followedCharts.add(record)
+        if (source !== 'server' && isSymbolChosenByUser(record)) followedCharts.add(record)
       }
       setCharts(newestFirst([...localCharts.values()]))
     }
@@ -83,16 +83,16 @@ export function useIncomingCharts(
    */
   function applyServerList(serverCharts: readonly SyncRecord[], statesAtRequest: SyncStatesByName): void {
     const currentStates = syncStates().readAll()
-    const isOutdated = (name: string) => JSON.stringify(statesAtRequest[name]) !== JSON.stringify(currentStates[name])
+    const hasChanged = (name: string) => JSON.stringify(statesAtRequest[name]) !== JSON.stringify(currentStates[name])
     const listedNames = new Set(serverCharts.map(({ name }) => name))
     // A local chart whose sync state says "deleted" isn't missing: it was created again after the deletion.
     const isMissingOnServer = (name: string) =>
-      !listedNames.has(name) && !isOutdated(name) && syncStates().syncedTime(name) !== undefined
+      !listedNames.has(name) && !hasChanged(name) && syncStates().syncedTime(name) !== undefined
     const missingCharts = charts().filter(({ name }) => isMissingOnServer(name))
     // Another page of the app may have received charts that this page doesn't have yet.
     const isMissingOnPage = (name: string) =>
       syncStates().syncedTime(name) !== undefined && !charts().some((chart) => chart.name === name)
-    const upToDateCharts = serverCharts.filter(({ name }) => !isOutdated(name) || isMissingOnPage(name))
+    const upToDateCharts = serverCharts.filter(({ name }) => !hasChanged(name) || isMissingOnPage(name))
     mergeIncoming('server', upToDateCharts)
     if (serverCharts.length > 0) for (const { name } of missingCharts) applyDeletion(name)
     else if (missingCharts.length > 0) {

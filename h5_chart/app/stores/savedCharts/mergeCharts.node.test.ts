@@ -168,7 +168,7 @@ test('a restored sub-panel keeps its position, even if another device has drawn 
   }
 })
 
-test('an indicator that was deleted from the main panel isn’t restored by the drawings there, unlike the indicator of a sub-panel', () => {
+test('an indicator that was deleted from the main panel stays deleted, even if the panel still has drawings', () => {
   const line = 'on the chart'
   const open = edited(undefined, 100, { objects: { average: { draw_where: 'A' }, line } }, 'average', 'line')
   const deleted = edited(open, 200, { objects: { line } }, 'average')

@@ -5,7 +5,7 @@ import { quotesApi } from '../../net/quotesApi'
 import type { SyncRecord } from '../../records'
 import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
-import { loadAllCharts, loadRecentCharts, readStoredCharts, storeCharts } from './storage'
+import { loadAllCharts, loadLocallyStoredCharts, readStoredCharts, storeCharts } from './storage'
 import { useUserCharts } from './userCharts'
 
 const chart = (name: string, updateTime = 1) =>
@@ -41,7 +41,7 @@ beforeEach(() => {
 })
 
 test('a slow database doesn’t delay the start, and its charts are added when it responds', async () => {
-  loadRecentCharts('')
+  loadLocallyStoredCharts('')
   await loadAllCharts()
   await storeCharts([chart('a', 3), chart('b', 2), chart('c')])
   const unblock = blockDatabase()
@@ -55,11 +55,11 @@ test('a slow database doesn’t delay the start, and its charts are added when i
 })
 
 test('while the database doesn’t respond, users don’t see the charts of others, and a chart that a user drew as a guest isn’t lost', async () => {
-  loadRecentCharts('')
+  loadLocallyStoredCharts('')
   await loadAllCharts()
   await storeCharts([chart('taken along')])
   const storageOnDisk = { ...localStorage }
-  loadRecentCharts('1')
+  loadLocallyStoredCharts('1')
   await loadAllCharts()
   await storeCharts([chart('of 1', 2), chart('taken along')])
   // The app ends before the latest changes of the local storage are on the disk.

@@ -1,13 +1,13 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
 import { removeStorage } from '../../storage'
-import { loadAllCharts, loadRecentCharts, readStoredCharts, storeCharts } from './storage'
+import { loadAllCharts, loadLocallyStoredCharts, readStoredCharts, storeCharts } from './storage'
 import { syncStatesOf } from './syncStates'
 
 /** Deletes all charts. `loadAllCharts` also empties the database, because it finds the local storage empty. */
 async function deleteAllCharts(): Promise<void> {
   restoreFromDisk({})
-  loadRecentCharts('')
+  loadLocallyStoredCharts('')
   await loadAllCharts()
 }
 // The previous test file may have left charts, if its last save was still pending.
@@ -22,7 +22,7 @@ const chart = (name: string, updateTime = 1, size = 0) =>
 
 /** Loads all charts of a user on this device, like a page that starts. The user takes over the charts of a guest. */
 async function loadAs(uid: string): Promise<SyncRecord[]> {
-  loadRecentCharts(uid)
+  loadLocallyStoredCharts(uid)
   const charts = (await loadAllCharts()) ?? []
   return charts.sort((a, b) => (a.name < b.name ? -1 : 1))
 }
@@ -98,7 +98,7 @@ test('the newest of a hundred large stored charts are available at once', async 
   expect(await loadAs('')).toEqual(all.slice(80))
   expect(await storeCharts(all)).toBe(true)
   expect(localStorage.getItem('localChartList')!.length).toBeLessThan(1_200_000)
-  expect(names(loadRecentCharts(''))).toEqual(names(all.slice(0, 17)))
+  expect(names(loadLocallyStoredCharts(''))).toEqual(names(all.slice(0, 17)))
   expect(await loadAs('')).toEqual(all)
 
   // An old chart is changed, and another one is deleted, right before the page is closed.
@@ -106,7 +106,7 @@ test('the newest of a hundred large stored charts are available at once', async 
   const next = [changed, ...all.filter(({ name }) => name !== changed.name && name !== 'chart 195')]
   syncStatesOf('').markVersionDeleted(all[95])
   storeCharts(next)
-  expect(names(loadRecentCharts(''))).toContain(changed.name)
+  expect(names(loadLocallyStoredCharts(''))).toContain(changed.name)
   expect(await loadAs('')).toEqual([...next].sort((a, b) => (a.name < b.name ? -1 : 1)))
 })
 
@@ -175,7 +175,7 @@ test('a chart that was drawn as a guest and deleted after the sign-in stays dele
 test('a guest’s chart that was merged into the user’s own one isn’t restored by a late response of the database', async () => {
   await loadAs('')
   await storeCharts([chart('guest')])
-  const [guest] = loadRecentCharts('1')
+  const [guest] = loadLocallyStoredCharts('1')
   syncStatesOf('1').markVersionDeleted(guest)
   storeCharts([chart('own')])
   expect(names((await loadAllCharts()) ?? [])).toEqual(['own'])

@@ -102,7 +102,7 @@ let otherUsersCharts: readonly OwnedChart[] = []
  * still name the guest as their owner, but the database knows the user. So a user only gets a guest's charts once
  * the database has responded.
  */
-function selectUserCharts(entries: readonly OwnedChart[], getsGuestCharts = databaseKeys !== undefined): SyncRecord[] {
+function selectUserCharts(entries: readonly OwnedChart[], withGuestCharts = databaseKeys !== undefined): SyncRecord[] {
   const ownerNamePairs = [
     ...(databaseKeys?.values() ?? []),
     ...entries.map(({ owner, record }) => [owner, record.name] as const),
@@ -111,7 +111,7 @@ function selectUserCharts(entries: readonly OwnedChart[], getsGuestCharts = data
     ownerNamePairs.filter(([owner]) => owner !== '' && owner !== currentUser).map(([, name]) => name),
   )
   const isOfUser = ({ owner, record }: OwnedChart) =>
-    owner === '' ? (getsGuestCharts || currentUser === '') && !takenNames.has(record.name) : owner === currentUser
+    owner === '' ? (withGuestCharts || currentUser === '') && !takenNames.has(record.name) : owner === currentUser
   otherUsersCharts = entries.filter((entry) => !isOfUser(entry))
   const userEntries = entries.filter(isOfUser)
   // Leaves out deleted charts. A guest's chart also counts as deleted if it was merged into the user's own chart
@@ -134,7 +134,7 @@ export const readStoredCharts = (): SyncRecord[] =>
  * Switches to the charts of a user, or of a guest if `uid` is empty. Returns those in the local storage;
  * `loadAllCharts` returns all.
  */
-export function loadRecentCharts(uid: string): SyncRecord[] {
+export function loadLocallyStoredCharts(uid: string): SyncRecord[] {
   currentUser = uid
   isDatabaseRead = false
   return selectUserCharts(readLocalCharts())
@@ -215,11 +215,11 @@ async function updateDatabase(list: readonly SyncRecord[]): Promise<void> {
 function updateLocalStorage(list: readonly SyncRecord[]): boolean {
   const otherCharts = otherUsersCharts.filter(({ owner, record }) => !isInDatabase(owner, record))
   let totalLength = 0
-  const recentCharts = list.filter((record, i) => {
+  const chartsToStore = list.filter((record, i) => {
     if (i > 0 && totalLength <= maxDuplicateLength) totalLength += jsonOf(record).length
     return totalLength <= maxDuplicateLength || !isInDatabase(currentUser, record)
   })
-  if (writeStorage(chartListKey, toJson(recentCharts, otherCharts))) return true
+  if (writeStorage(chartListKey, toJson(chartsToStore, otherCharts))) return true
   // There isn't enough space. The charts that are already stored stay, and only the newest one is replaced if it fits.
   const storedEntries = readLocalCharts(localStorage.getItem(chartListKey)).filter(
     ({ owner }) => owner === currentUser || owner === '',

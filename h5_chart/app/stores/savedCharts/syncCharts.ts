@@ -101,7 +101,7 @@ export function useChartSyncer(context: SyncContext) {
     else if (hasLocalChanges) uploadChanges()
   }
 
-  async function loadServerList(): Promise<void> {
+  async function loadServerCharts(): Promise<void> {
     const session = currentSession
     await socket().waitUntilOpen(maxOpeningMs)
     if (currentSession !== session) return
@@ -222,7 +222,7 @@ export function useChartSyncer(context: SyncContext) {
         for (;;) {
           if (!isServerListCurrent() && chartsToUpload(uploaded).length > 0) session.listConnection = undefined
           // Loads the list again if a newer one is needed by the time the response arrives.
-          while (currentSession === session && session.listConnection === undefined) await loadServerList()
+          while (currentSession === session && session.listConnection === undefined) await loadServerCharts()
           if (currentSession !== session) return
           // Without Sync, there are no charts from other devices into which provisional charts could be merged.
           if (chartSync.value) mergeProvisionalCharts()
@@ -265,7 +265,7 @@ export function useChartSyncer(context: SyncContext) {
    * Call when the push connection is open again. Loads the changes that were missed. Repeats this page's broadcasts to
    * the user's other devices if they may have been lost.
    */
-  async function catchUp(): Promise<void> {
+  async function syncAfterReconnect(): Promise<void> {
     if (!currentSession.isSignedIn) return
     const brokenSince = performance.now() - maxUnnoticedMs
     const maybeLost = charts().filter((record) => (broadcastAt.get(record) ?? Number.NEGATIVE_INFINITY) > brokenSince)
@@ -343,7 +343,7 @@ export function useChartSyncer(context: SyncContext) {
     applyStoredCharts(storedCharts: readonly SyncRecord[]) {
       if (incoming.applyStoredCharts(storedCharts)) uploadChanges()
     },
-    catchUp,
+    syncAfterReconnect,
     uploadChanges,
     uploadChangesOnce,
     refreshCharts,

@@ -14,7 +14,7 @@ import type { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { nextVersion } from './changeTimes'
 import { findSymbolChart } from './chartSymbols'
-import { loadAllCharts, loadRecentCharts, mergeChartLists, readStoredCharts, storeCharts } from './storage'
+import { loadAllCharts, loadLocallyStoredCharts, mergeChartLists, readStoredCharts, storeCharts } from './storage'
 import { useChartSyncer } from './syncCharts'
 import { syncStatesOf } from './syncStates'
 
@@ -43,8 +43,8 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   }
 
   /**
-   * Whether there is no space for a new chart. In full screen, this isn't certain before the server's list is known:
-   * the new chart may be merged into one from that list.
+   * Whether there is no space for a new chart. In full screen, the list only counts as full once the server's list is
+   * known, because the new chart may be merged into a chart from there and then needs no space.
    */
   const isListFull = (charts: readonly SyncRecord[] = panelList.value) =>
     charts.length >= maxSavedCharts && (syncer.chartSync.value !== undefined || !fullStatus.value)
@@ -72,7 +72,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     setCharts: setPanelList,
     fullScreenChartFor,
   })
-  eventBus.on('quote_socket_opened', syncer.catchUp)
+  eventBus.on('quote_socket_opened', syncer.syncAfterReconnect)
 
   /**
    * Loads the charts of the current user. Usually resolves when all of them are loaded, because full screen opens a
@@ -85,7 +85,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       const isNewDevice = isFirstStart && chartsOwner.value === undefined
       chartsOwner.value = owner
       syncer.startSession()
-      panelList.value = loadRecentCharts(owner)
+      panelList.value = loadLocallyStoredCharts(owner)
       const allLoaded = addAllCharts(owner)
       allChartsLoaded = isNewDevice ? Promise.resolve() : allLoaded
     }

@@ -8,7 +8,7 @@ import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
 import { chartPattern, positionsInView } from './shared/chartPattern'
 import { pricesOf } from './shared/sides'
-import { findWholePatterns, mergeByTime, runsByLength } from './shared/swingRuns'
+import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
 
 interface Limits {
   /** Minimum distance from the end of wave 1 to the end of wave 3, as a fraction of wave 1. */
@@ -53,7 +53,7 @@ const pattern = chartPattern({
   title: () => 'Elliott Wave ',
   swingCount: 9,
   find: (swings, grade) =>
-    findWholePatterns(runsByLength(swings, 9, 9), (points) =>
+    findDistinctPatterns(runsByLength(swings, 9, 9), (points) =>
       isElliottWave(points, quality[grade]) ? { points, type: 'elliott_wave' } : undefined,
     ),
   merge: mergeByTime,

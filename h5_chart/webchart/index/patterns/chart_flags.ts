@@ -20,7 +20,7 @@ import {
   slopeOf,
   steepnessRatio,
 } from './shared/sides'
-import { findWholePatterns, mergeByTime, runsByLength } from './shared/swingRuns'
+import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
 
 interface Limits {
   /**
@@ -45,15 +45,15 @@ const isRising = (type: number): boolean =>
  */
 function hasPole(points: readonly ZigZagPoint[], type: number, maxRetracement: number): boolean {
   const prices = pricesOf(points).map((price) => (isRising(type) ? price : -price))
-  const [start, poleStart, poleEnd, low1, , low2] = prices
-  const pausePrices = prices.slice(2, -1)
-  const [lastHigh, lastLow] = pausePrices.slice(-2)
+  const [priceBeforePole, poleStart, poleEnd, low1, , low2] = prices
+  const flagPrices = prices.slice(2, -1)
+  const [lastHigh, lastLow] = flagPrices.slice(-2)
   return (
     poleEnd > poleStart &&
     lastHigh > lastLow &&
     [low1, low2, lastLow].every((price) => Math.abs((price - poleEnd) / (poleEnd - poleStart)) <= maxRetracement) &&
-    start <= poleStart + (poleEnd - poleStart) * 0.5 &&
-    poleEnd === Math.max(...pausePrices)
+    priceBeforePole <= poleStart + (poleEnd - poleStart) * 0.5 &&
+    poleEnd === Math.max(...flagPrices)
   )
 }
 
@@ -65,14 +65,14 @@ function figure(path: readonly Point[], type: number): PatternFigure | undefined
   const pole = path.slice(1, 3)
   const [poleSide, otherSide] = sidesOf(path.slice(2, -1))
   const sides = isRising(type) ? [poleSide, otherSide] : [otherSide, poleSide]
-  const starts = sides.flatMap((side) => webchart_findIntersection(side, pole)?.x ?? [])
-  const ends = sides.flatMap((side) => webchart_findIntersection(side, path.slice(-2))?.x ?? [])
+  const startXs = sides.flatMap((side) => webchart_findIntersection(side, pole)?.x ?? [])
+  const endXs = sides.flatMap((side) => webchart_findIntersection(side, path.slice(-2))?.x ?? [])
   // If a line is parallel to the pole or to the move of the breakout, they never meet, and the flag can't be painted.
-  if (starts.length + ends.length < 4) return undefined
-  const [minStart, maxStart] = [Math.min(...starts), Math.max(...starts)]
+  if (startXs.length + endXs.length < 4) return undefined
+  const [minStart, maxStart] = [Math.min(...startXs), Math.max(...startXs)]
   const [upper, lower] = sides.map((side, k) => {
     const line = webchart_getLinearRegression(side)
-    return [line.x((k === 0) === isRising(type) ? maxStart : minStart), line.x(Math.max(...ends))]
+    return [line.x((k === 0) === isRising(type) ? maxStart : minStart), line.x(Math.max(...endXs))]
   })
   return {
     paintedLines: [pole, upper, lower],
@@ -111,7 +111,7 @@ function createFlag({
         )
       }
       const tag = isRising(type) ? 'triangle-flag-rising' : 'triangle-flag-falling'
-      return findWholePatterns(runsByLength(swings, maxSwings, 7), (points) =>
+      return findDistinctPatterns(runsByLength(swings, maxSwings, 7), (points) =>
         isFlag(points) ? { points, type: tag } : undefined,
       )
     },

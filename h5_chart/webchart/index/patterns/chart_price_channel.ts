@@ -8,7 +8,7 @@ import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
 import { type ChartPattern, type ChartPatternMatch, chartPattern, positionsInView } from './shared/chartPattern'
 import { areParallel, breaksOut, fitSideLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
-import { findWholePatterns, runsByLength } from './shared/swingRuns'
+import { findDistinctPatterns, runsByLength } from './shared/swingRuns'
 
 /**
  * `slopeRaito` is the minimum ratio between the slopes of the channel's two lines, which is 1 for equal slopes.
@@ -45,12 +45,12 @@ const merge: ChartPattern['merge'] = (storedChannels, foundChannels) => {
   const newestChannel = foundChannels[foundChannels.length - 1]
   const { first, lastSwing, breakout } = spanOf(newestChannel)
   const spans = storedChannels.map(spanOf)
-  const isPartOfStored = spans.some((span) => span.first > first && span.lastSwing === lastSwing)
-  const isStored = spans.some(
+  const isPartOfStoredChannel = spans.some((span) => span.first > first && span.lastSwing === lastSwing)
+  const isKnownChannel = spans.some(
     (span) => span.first >= first && (span.lastSwing === lastSwing || span.breakout <= breakout),
   )
   const remaining = storedChannels.filter((_, k) => !(spans[k].first <= first && spans[k].lastSwing >= lastSwing))
-  return { points: isPartOfStored ? remaining : [...remaining, newestChannel], isNew: !isStored }
+  return { points: isPartOfStoredChannel ? remaining : [...remaining, newestChannel], isNew: !isKnownChannel }
 }
 
 const maxSwings = 12
@@ -61,7 +61,7 @@ const pattern = chartPattern({
   find(swings, grade) {
     // Tests the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first.
     const runs = runsByLength(swings, maxSwings, 7).sort((a, b) => b[0].x - a[0].x)
-    return findWholePatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
+    return findDistinctPatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
   },
   merge,
   figure(positions) {

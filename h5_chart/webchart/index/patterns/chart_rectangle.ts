@@ -7,7 +7,7 @@ import type { ZigZagPoint } from '../shared/zigzag'
 import { type ChartPatternMatch, chartPattern } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
 import { breaksOut, getUpAndDown } from './shared/sides'
-import { findWholePatterns, mergeByTime, runsByLength } from './shared/swingRuns'
+import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
 
 /**
  * `k` is the maximum difference between one high and the next, and between one low and the next, as a
@@ -54,7 +54,7 @@ export const index_chart_rectangle = {
     title: () => 'Rectangle ',
     swingCount: maxSwings,
     find: (swings, grade) =>
-      findWholePatterns(runsByLength(swings, maxSwings, 6), (points) => rectangleOf(points, quality[grade].k)),
+      findDistinctPatterns(runsByLength(swings, maxSwings, 6), (points) => rectangleOf(points, quality[grade].k)),
     merge: mergeByTime,
     figure,
   }),

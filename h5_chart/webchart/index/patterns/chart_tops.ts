@@ -44,8 +44,8 @@ const isTripleBottom: PriceTest<Limits> = (prices, limits) => isTripleTop(upside
 
 /** Returns the path of the price, and a line at the level where it turned. */
 function figure([, ...path]: readonly Point[]): PatternFigure {
-  const line = webchart_getLinearRegression(path.filter((_, k) => k % 2 === 1))
-  return { lines: [path, [path[0], path[path.length - 1]].map(({ x }) => line.x(x))] }
+  const turnLevel = webchart_getLinearRegression(path.filter((_, k) => k % 2 === 1))
+  return { lines: [path, [path[0], path[path.length - 1]].map(({ x }) => turnLevel.x(x))] }
 }
 
 export const index_chart_double_top = {

@@ -35,10 +35,10 @@ type Swings = readonly ZigZagPoint[]
  * the triangle's last low.
  */
 function breaksOutOfTriangle(prices: readonly number[]): boolean {
-  const [, moveStart, moveEnd] = prices
-  const [previous, turn, end] = prices.slice(-3)
-  if (end > turn) return end > Math.max(moveStart, moveEnd) + Math.abs(moveStart - moveEnd) * 0.382
-  const [low, high] = [Math.min(previous, turn), Math.max(previous, turn)]
+  const [, leadInStart, leadInEnd] = prices
+  const [previousTurn, turn, end] = prices.slice(-3)
+  if (end > turn) return end > Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
+  const [low, high] = [Math.min(previousTurn, turn), Math.max(previousTurn, turn)]
   return end < low - (high - low) * 0.382
 }
 

@@ -36,16 +36,16 @@ export function getTimeRange(
  * `endIndex` is the index after the oldest bar to compute. If the calendar period of that bar is completely loaded, the
  * result includes the whole period, so it may be larger than `endIndex`. Otherwise, the result excludes that period.
  */
-export function endOfCompletePeriods(endIndex: number, timeType: number, panel: _PanelParam): number {
+export function endIndexOfCompletePeriods(endIndex: number, timeType: number, panel: _PanelParam): number {
   const bars = panelPointsMap[panel.name] ?? []
   const oldest = bars[Math.min(endIndex, bars.length) - 1]
   if (!oldest) return endIndex
   // There is no calendar period if a bar of the chart is at least as long. Then each bar is complete by itself.
   const [period] = getTimeRange({ sTime: oldest.t, eTime: oldest.t, timeType }, panel)
   if (!period) return endIndex
-  const indexAfterFirstBar = findBarIndexByTime(bars, period.start - 1)
-  const isLoaded = indexAfterFirstBar < bars.length || bars[indexAfterFirstBar - 1].isFirst
-  return isLoaded ? indexAfterFirstBar : findBarIndexByTime(bars, period.end - 1)
+  const periodEndIndex = findBarIndexByTime(bars, period.start - 1)
+  const isLoaded = periodEndIndex < bars.length || bars[periodEndIndex - 1].isFirst
+  return isLoaded ? periodEndIndex : findBarIndexByTime(bars, period.end - 1)
 }
 
 /**

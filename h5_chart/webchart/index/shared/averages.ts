@@ -153,8 +153,8 @@ export function calculateStandardDeviation(values: Numbers): number {
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
   if (hasAverage(previous)) return calculateEMA(prices, period, previous)
   const remaining = prices.slice(0, prices.length - begin)
-  const first = Math.max(remaining.length - period, 0)
-  const seed = sum(remaining, first, remaining.length) / Math.min(period, remaining.length)
+  const seedStart = Math.max(remaining.length - period, 0)
+  const seed = sum(remaining, seedStart, remaining.length) / Math.min(period, remaining.length)
   return calculateEMA(remaining.slice(0, -1), period, seed)
 }
 
@@ -175,7 +175,7 @@ type BufferAverage = (
  * `allCompute`, the prices themselves. If there are too few prices for the period, or if it is 1 or less,
  * the buffer stays as it is.
  */
-function averageOnBuffer(
+function createBufferAverage(
   firstIndexOf: (period: number, begin: number) => number,
   firstValue: (prices: Numbers, first: number, period: number) => number,
   nextValue: (previous: number, prices: Numbers, i: number, period: number) => number,
@@ -194,17 +194,17 @@ function averageOnBuffer(
   }
 }
 
-const lastOfFirstWindow = (period: number, begin: number) => period + begin - 1
+const firstAverageIndex = (period: number, begin: number) => period + begin - 1
 const windowMean = (prices: Numbers, lastIndex: number, period: number) =>
   sum(prices, lastIndex - period + 1, lastIndex + 1) / period
 
-export const get_webchart_SMA_Array = averageOnBuffer(
-  lastOfFirstWindow,
+export const get_webchart_SMA_Array = createBufferAverage(
+  firstAverageIndex,
   windowMean,
   (previous, prices, i, period) => previous + (prices[i] - prices[i - period]) / period,
 )
 
-export const get_webchrt_EMA_Array = averageOnBuffer(
+export const get_webchrt_EMA_Array = createBufferAverage(
   (_period, begin) => begin,
   (prices, first) => prices[first],
   (previous, prices, i, period) => {
@@ -213,8 +213,8 @@ export const get_webchrt_EMA_Array = averageOnBuffer(
   },
 )
 
-export const get_webchart_SMMA_Array = averageOnBuffer(
-  lastOfFirstWindow,
+export const get_webchart_SMMA_Array = createBufferAverage(
+  firstAverageIndex,
   windowMean,
   (previous, prices, i, period) => (previous * (period - 1) + prices[i]) / period,
 )
@@ -232,7 +232,7 @@ export const get_webchart_LWMA_Array: BufferAverage = (
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
   const isResumed = prevCalculated > period + begin + 2
-  const windowEnd = isResumed ? prevCalculated - 3 : lastOfFirstWindow(period, begin)
+  const windowEnd = isResumed ? prevCalculated - 3 : firstAverageIndex(period, begin)
   if (!isResumed) for (let i = 0; i < windowEnd; i++) buffer[i] = allCompute ? prices[i] : 0
   const weightSum = (period * (period + 1)) / 2
   let plainSum = 0

@@ -41,12 +41,12 @@ interface CandlePattern {
   readonly name: string
   /**
    * Returns the pattern's direction, or 0 if the bar doesn't match. `bars` begins with the checked bar and continues
-   * with older ones. `grade` is the quality level, from 0 (tolerant) to 2 (strict).
+   * with older ones. `strictness` is the quality level, from 0 (tolerant) to 2 (strict).
    */
-  meetCondition(bars: readonly Bar[], grade: number, averages?: RecentAverages): Direction | 0
+  meetCondition(bars: readonly Bar[], strictness: number, averages?: RecentAverages): Direction | 0
 }
 
-type PatternTest = (candles: readonly Candle[], averages: RecentAverages, grade: number) => Direction | 0
+type PatternTest = (candles: readonly Candle[], averages: RecentAverages, strictness: number) => Direction | 0
 
 export interface CandleMatch {
   readonly type: Direction
@@ -94,10 +94,10 @@ const areBullish = (...candles: Candle[]): boolean => candles.every(({ isBullish
 const areBearish = (...candles: Candle[]): boolean => candles.every(({ isBearlish }) => isBearlish)
 
 /** Whether the body of one bar contains the whole range of another one, with a margin above and below. */
-const engulfs = (outer: Candle, inner: Candle, { averageBody }: RecentAverages, grade: number): boolean =>
-  bodyTop(outer) - inner.h >= averageBody * margins[grade] &&
-  inner.l - bodyBottom(outer) >= averageBody * margins[grade] &&
-  outer.height >= averageBody * minLongBodies[grade]
+const engulfs = (outer: Candle, inner: Candle, { averageBody }: RecentAverages, strictness: number): boolean =>
+  bodyTop(outer) - inner.h >= averageBody * margins[strictness] &&
+  inner.l - bodyBottom(outer) >= averageBody * margins[strictness] &&
+  outer.height >= averageBody * minLongBodies[strictness]
 
 /** Whether a bar has a small body, a long wick on one side and hardly any on the other side. */
 const isHammer = (
@@ -105,93 +105,96 @@ const isHammer = (
   longWick: number,
   shortWick: number,
   { averageBody }: RecentAverages,
-  grade: number,
+  strictness: number,
 ): boolean =>
-  shortWick <= longWick * 0.05 && longWick >= height * [3, 4, 5][grade] && height <= averageBody * maxSmallBodies[grade]
+  shortWick <= longWick * 0.05 &&
+  longWick >= height * [3, 4, 5][strictness] &&
+  height <= averageBody * maxSmallBodies[strictness]
 
 /** Whether all bodies are long with hardly any wicks, and each bar opens within the body of the previous one. */
-const isSteadyMove = (candles: readonly Candle[], { averageBody }: RecentAverages, grade: number): boolean =>
+const isSteadyMove = (candles: readonly Candle[], { averageBody }: RecentAverages, strictness: number): boolean =>
   candles.every(
     ({ height, tLine, bLine }) =>
-      height >= averageBody * minLongBodies[grade] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
+      height >= averageBody * minLongBodies[strictness] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
   ) && candles.slice(1).every((previous, k) => bodyBottom(previous) < candles[k].o && candles[k].o < bodyTop(previous))
 
 const createPattern = (barCount: number, name: string, test: PatternTest): CandlePattern => ({
   start: barCount,
   name,
-  meetCondition: (bars, grade, averages = averagesOf(bars)) =>
-    test(bars.slice(0, barCount).map(getCandleInfo), averages, grade),
+  meetCondition: (bars, strictness, averages = averagesOf(bars)) =>
+    test(bars.slice(0, barCount).map(getCandleInfo), averages, strictness),
 })
 
 const patterns: Readonly<Record<number, CandlePattern>> = {
-  [T.INDEX_CANDLE_ENGULFING]: createPattern(2, 'Engulfing', ([bar, previous], averages, grade) =>
-    areOpposite(bar, previous) && engulfs(bar, previous, averages, grade) ? directionOf(bar) : 0,
+  [T.INDEX_CANDLE_ENGULFING]: createPattern(2, 'Engulfing', ([bar, previous], averages, strictness) =>
+    areOpposite(bar, previous) && engulfs(bar, previous, averages, strictness) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_HARAMI]: createPattern(2, 'Harami', ([bar, previous], averages, grade) =>
-    areOpposite(bar, previous) && engulfs(previous, bar, averages, grade) ? directionOf(bar) : 0,
+  [T.INDEX_CANDLE_HARAMI]: createPattern(2, 'Harami', ([bar, previous], averages, strictness) =>
+    areOpposite(bar, previous) && engulfs(previous, bar, averages, strictness) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_CLOUD]: createPattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, grade) => {
-    const margin = averageBody * margins[grade]
-    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * minLongBodies[grade]
+  [T.INDEX_CANDLE_CLOUD]: createPattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, strictness) => {
+    const margin = averageBody * margins[strictness]
+    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * minLongBodies[strictness]
     return isReversal && (previous.o + previous.c) / 2 - bar.c >= margin && bar.o - previous.h >= margin ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_PIERCING]: createPattern(2, 'Piercing', ([bar, previous], { averageBody }, grade) => {
-    const margin = averageBody * margins[grade]
-    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * minLongBodies[grade]
+  [T.INDEX_CANDLE_PIERCING]: createPattern(2, 'Piercing', ([bar, previous], { averageBody }, strictness) => {
+    const margin = averageBody * margins[strictness]
+    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * minLongBodies[strictness]
     return isReversal && bar.c - (previous.o + previous.c) / 2 >= margin && previous.l - bar.o >= margin ? 1 : 0
   }),
 
   [T.INDEX_CANDLE_DOJI]: createPattern(
     2,
     'Doji',
-    ([{ height, tLine, bLine }], { averageBody, averageCloseOffset }, grade) => {
-      const minWick = averageBody * [0.05, 0.1, 0.2][grade]
-      if (height > averageBody * [0.02, 0.01, 0.005][grade] || tLine < minWick || bLine < minWick) return 0
+    ([{ height, tLine, bLine }], { averageBody, averageCloseOffset }, strictness) => {
+      const minWick = averageBody * [0.05, 0.1, 0.2][strictness]
+      if (height > averageBody * [0.02, 0.01, 0.005][strictness] || tLine < minWick || bLine < minWick) return 0
       return averageCloseOffset > 0 ? 1 : -1
     },
   ),
 
-  [T.INDEX_CANDLE_HUMMER]: createPattern(3, 'Hummer', ([bar, ...previous], averages, grade) =>
-    areBearish(...previous) && bar.isBullish && isHammer(bar, bar.bLine, bar.tLine, averages, grade) ? 1 : 0,
+  [T.INDEX_CANDLE_HUMMER]: createPattern(3, 'Hummer', ([bar, ...previous], averages, strictness) =>
+    areBearish(...previous) && bar.isBullish && isHammer(bar, bar.bLine, bar.tLine, averages, strictness) ? 1 : 0,
   ),
 
-  [T.INDEX_CANDLE_HANGING]: createPattern(3, 'Hanging Man', ([bar, ...previous], averages, grade) =>
-    areBullish(...previous) && bar.isBearlish && isHammer(bar, bar.bLine, bar.tLine, averages, grade) ? -1 : 0,
+  [T.INDEX_CANDLE_HANGING]: createPattern(3, 'Hanging Man', ([bar, ...previous], averages, strictness) =>
+    areBullish(...previous) && bar.isBearlish && isHammer(bar, bar.bLine, bar.tLine, averages, strictness) ? -1 : 0,
   ),
 
-  [T.INDEX_CANDLE_INVERTED]: createPattern(3, 'Inverted Hummer', ([bar, ...previous], averages, grade) => {
-    if (!isHammer(bar, bar.tLine, bar.bLine, averages, grade)) return 0
+  [T.INDEX_CANDLE_INVERTED]: createPattern(3, 'Inverted Hummer', ([bar, ...previous], averages, strictness) => {
+    if (!isHammer(bar, bar.tLine, bar.bLine, averages, strictness)) return 0
     if (areBearish(...previous) && !bar.isBearlish) return 1
     return areBullish(...previous) && !bar.isBullish ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_WHITE]: createPattern(3, 'Three White Soldiers', (candles, averages, grade) => {
+  [T.INDEX_CANDLE_WHITE]: createPattern(3, 'Three White Soldiers', (candles, averages, strictness) => {
     const [bar, previous, oldest] = candles
     const isRising = areBullish(...candles) && bar.c > previous.h && previous.c > oldest.h
-    return isRising && isSteadyMove(candles, averages, grade) ? 1 : 0
+    return isRising && isSteadyMove(candles, averages, strictness) ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_BLACK]: createPattern(3, 'Three Black Crows', (candles, averages, grade) => {
+  [T.INDEX_CANDLE_BLACK]: createPattern(3, 'Three Black Crows', (candles, averages, strictness) => {
     const [bar, previous, oldest] = candles
     const isFalling = areBearish(...candles) && bar.c < previous.l && previous.c < oldest.l
-    return isFalling && isSteadyMove(candles, averages, grade) ? -1 : 0
+    return isFalling && isSteadyMove(candles, averages, strictness) ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_MARUBOZU]: createPattern(2, 'Marubozu', ([bar], { averageBody }, grade) => {
-    const maxWick = bar.height * negligibleSizes[grade]
-    const isMarubozu = bar.tLine <= maxWick && bar.bLine <= maxWick && bar.height >= averageBody * [1.5, 2, 3][grade]
+  [T.INDEX_CANDLE_MARUBOZU]: createPattern(2, 'Marubozu', ([bar], { averageBody }, strictness) => {
+    const maxWick = bar.height * negligibleSizes[strictness]
+    const isMarubozu =
+      bar.tLine <= maxWick && bar.bLine <= maxWick && bar.height >= averageBody * [1.5, 2, 3][strictness]
     return isMarubozu ? directionOf(bar) : 0
   }),
 
   [T.INDEX_CANDLE_GRAVESTONE]: createPattern(
     2,
     'Gravestone',
-    ([{ h, l, c, height }, previous], { averageBody }, grade) => {
-      const negligible = (h - l) * negligibleSizes[grade]
-      if (height > negligible || c - l > negligible || h - l < averageBody * minLongRanges[grade]) return 0
+    ([{ h, l, c, height }, previous], { averageBody }, strictness) => {
+      const negligible = (h - l) * negligibleSizes[strictness]
+      if (height > negligible || c - l > negligible || h - l < averageBody * minLongRanges[strictness]) return 0
       return previous.isBearlish ? 1 : -1
     },
   ),
@@ -199,19 +202,19 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
   [T.INDEX_CANDLE_DRAGONFLY]: createPattern(
     4,
     'Dragonfly Doji',
-    ([{ h, l, c, height }, ...previous], { averageBody }, grade) => {
-      const negligible = averageBody * negligibleSizes[grade]
+    ([{ h, l, c, height }, ...previous], { averageBody }, strictness) => {
+      const negligible = averageBody * negligibleSizes[strictness]
       return areBearish(...previous) &&
         height <= negligible &&
         h - c <= negligible &&
-        h - l >= averageBody * minLongRanges[grade]
+        h - l >= averageBody * minLongRanges[strictness]
         ? 1
         : 0
     },
   ),
 
-  [T.INDEX_CANDLE_GAP]: createPattern(2, 'Gap', ([bar, previous], { averageBody }, grade) => {
-    const gap = averageBody * minLongBodies[grade]
+  [T.INDEX_CANDLE_GAP]: createPattern(2, 'Gap', ([bar, previous], { averageBody }, strictness) => {
+    const gap = averageBody * minLongBodies[strictness]
     if (bar.l - previous.h >= gap) return 1
     return previous.l - bar.h >= gap ? -1 : 0
   }),
@@ -223,11 +226,15 @@ export const getCandleObj = (type: number): CandlePattern | undefined => pattern
  * Returns the patterns that a bar matches, in the order of `indexTypes`. `bars` begins with that bar and
  * continues with older ones.
  */
-export function findCandlePatterns(bars: readonly Bar[], indexTypes: readonly number[], grade: number): CandleMatch[] {
+export function findCandlePatterns(
+  bars: readonly Bar[],
+  indexTypes: readonly number[],
+  strictness: number,
+): CandleMatch[] {
   const averages = averagesOf(bars)
   return indexTypes.flatMap((indexType) => {
     const pattern = getCandleObj(indexType)
-    const direction = pattern && bars.length >= pattern.start && pattern.meetCondition(bars, grade, averages)
+    const direction = pattern && bars.length >= pattern.start && pattern.meetCondition(bars, strictness, averages)
     return direction ? [{ type: direction, indexType }] : []
   })
 }

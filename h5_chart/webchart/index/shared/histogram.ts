@@ -21,12 +21,12 @@ interface HistogramOptions {
   /** Formats a value for the legend. Default: with the indicator's decimals. */
   format?(value: number): string
   /** The legend has a single entry in the colour of the bar, instead of an entry for each style. */
-  hasSingleEntry?: boolean
+  hasSingleLegendEntry?: boolean
 }
 
 /**
- * Returns the bars of a stored series in a range of slots. In a series of plain numbers, the index of a bar
- * follows from its position.
+ * Returns the bars of a stored series in a range of slots. If the series contains plain numbers, the slot of a number
+ * is `begin` plus its position in the series.
  */
 const storedBars =
   (seriesName: string) =>
@@ -44,7 +44,7 @@ const storedBars =
 export function histogram<Name extends string>(
   seriesName: Name,
   styleTests: Readonly<Record<string, (bar: IndexBar) => boolean>>,
-  { format, hasSingleEntry = false, shift, barsBetween = storedBars(seriesName) }: HistogramOptions = {},
+  { format, hasSingleLegendEntry = false, shift, barsBetween = storedBars(seriesName) }: HistogramOptions = {},
 ): Plot<Name> {
   const visibleBars = (view: View) => barsBetween(view, view.firstIndex, view.lastIndex)
 
@@ -56,22 +56,22 @@ export function histogram<Name extends string>(
       for (const { y } of visibleBars(view)) includeInRange(range, y)
     },
 
-    paint(ctx, view, axisPanel) {
+    paint(ctx, view, yAxisPanel) {
       const { obj, panel } = view
       const bars = visibleBars(view)
       const handles = Object.entries(styleTests).flatMap(([styleName, hasStyle]) =>
-        drawIndexRect(ctx, bars.filter(hasStyle), view.styles[styleName], panel, axisPanel),
+        drawIndexRect(ctx, bars.filter(hasStyle), view.styles[styleName], panel, yAxisPanel),
       )
       if (obj.status !== webChart_DrawObjStatus.be_selected) return
       for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
     },
 
-    hitShapes(view, axisPanel) {
+    hitShapes(view, yAxisPanel) {
       const { wItemRect: width } = view.panel
-      const zero = getYaxisValue(0, axisPanel)
+      const zero = getYaxisValue(0, yAxisPanel)
       // Histogram bars in future slots are visible, but can't be hit.
       return barsBetween(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
-        const end = getYaxisValue(bar.y, axisPanel)
+        const end = getYaxisValue(bar.y, yAxisPanel)
         const left = getXValueByIdx(bar.x, view.panel) - width / 2
         return { x: left, y: Math.min(end, zero), width, height: Math.abs(end - zero) }
       })
@@ -85,7 +85,7 @@ export function histogram<Name extends string>(
         const entry = legendValue(obj, isInStyle ? bar.y : undefined, lineStyles[styleName].lineColor)
         return { isInStyle, entry: isInStyle && format ? { ...entry, text: format(bar.y) } : entry }
       })
-      const visibleEntries = hasSingleEntry ? [entries.find(({ isInStyle }) => isInStyle) ?? entries[0]] : entries
+      const visibleEntries = hasSingleLegendEntry ? [entries.find(({ isInStyle }) => isInStyle) ?? entries[0]] : entries
       return visibleEntries.map(({ entry }) => entry)
     },
   }
@@ -100,16 +100,16 @@ export function drawIndexRect(
   bars: readonly IndexBar[],
   { lineColor }: Partial<IndexStyleItem>,
   panel: _PanelParam,
-  axisPanel: _PanelParam,
+  yAxisPanel: _PanelParam,
 ): Point[] {
   const { wItemRect } = panel
   const interval = slotsBetweenHandles(panel)
-  const zero = getYaxisValue(0, axisPanel)
+  const zero = getYaxisValue(0, yAxisPanel)
   const handles: Point[] = []
   if (lineColor) setContext(ctx, { fillStyle: lineColor })
   for (const bar of bars) {
     const x = getXValueByIdx(bar.x, panel)
-    const y = getYaxisValue(bar.y, axisPanel)
+    const y = getYaxisValue(bar.y, yAxisPanel)
     // Bars that are 1 px wide begin on a whole pixel.
     const left = wItemRect === 1 ? Math.floor(x) : x - wItemRect / 2
     ctx.fillRect(left, y, wItemRect, zero - y)

@@ -57,9 +57,9 @@ export interface Plot<Name extends string = string> {
   readonly shift?: Shift
   /** Widens the range of the price scale to include the visible values. */
   widen(range: ValueRange, view: View): void
-  paint(ctx: CanvasRenderingContext2D, view: View, axisPanel: _PanelParam): void
+  paint(ctx: CanvasRenderingContext2D, view: View, yAxisPanel: _PanelParam): void
   /** Returns the shapes for hit tests, in panel pixels. */
-  hitShapes(view: View, axisPanel: _PanelParam): unknown[]
+  hitShapes(view: View, yAxisPanel: _PanelParam): unknown[]
   /**
    * Returns the legend entries for the bar `barIndex`. `crosshairSlot` is the slot under the crosshair,
    * which may be in the future.
@@ -246,19 +246,19 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
       const filledPlots = plots.filter(({ series }) => data[series]?.length > 0)
       const range = emptyRange()
       for (const plot of filledPlots) plot.widen(range, view)
-      const axisPanel = initYAxis(obj, panel, range.max, range.min, scaleStartsAtZero)
+      const yAxisPanel = initYAxis(obj, panel, range.max, range.min, scaleStartsAtZero)
       if (definition.isHidden?.(obj)) return
-      if (axisPanel) for (const plot of filledPlots) plot.paint(ctx, view, axisPanel)
+      if (yAxisPanel) for (const plot of filledPlots) plot.paint(ctx, view, yAxisPanel)
       drawHorizontalsLine(ctx, obj)
     },
 
     isMouseIn(x, y, obj, panel) {
       const data = indexDataMap[obj.name]
       if (!data) return false
-      return isOnShapes(x, y, obj, panel, (axisPanel) => {
+      return isOnShapes(x, y, obj, panel, (yAxisPanel) => {
         const { first_element_idx: firstIndex, last_element_idx: lastIndex } = panel
         const view = { ...resultsOf(obj, data), panel, firstIndex, lastIndex }
-        return plots.flatMap((plot) => (data[plot.series] ? plot.hitShapes(view, axisPanel) : []))
+        return plots.flatMap((plot) => (data[plot.series] ? plot.hitShapes(view, yAxisPanel) : []))
       })
     },
 

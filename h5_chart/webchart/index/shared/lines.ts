@@ -36,18 +36,18 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
   const shiftOrZero: Shift = (settings) => getShift?.(settings) ?? 0
 
   /**
-   * Returns the values of the bars from `firstBar` to `lastBar`. The first returned value belongs
+   * Returns the values of the bars from `firstIndex` to `lastIndex`. The first returned value belongs
    * to the bar `beginIndex`.
    */
-  function valuesOf({ begin = 0, [seriesName]: values }: IndexData, firstBar: number, lastBar: number) {
-    const beginIndex = Math.max(firstBar, begin)
-    return { beginIndex, values: (values as number[]).slice(beginIndex - begin, Math.max(lastBar + 1 - begin, 0)) }
+  function valuesOf({ begin = 0, [seriesName]: values }: IndexData, firstIndex: number, lastIndex: number) {
+    const beginIndex = Math.max(firstIndex, begin)
+    return { beginIndex, values: (values as number[]).slice(beginIndex - begin, Math.max(lastIndex + 1 - begin, 0)) }
   }
 
   /** Returns all visible values and an older one, so that the line continues to the edge of the panel. */
   function visibleValues({ data, settings, firstIndex, lastIndex }: View) {
-    const slotCount = Math.abs(shiftOrZero(settings))
-    return valuesOf(data, firstIndex - slotCount, lastIndex + slotCount + 1)
+    const shiftSize = Math.abs(shiftOrZero(settings))
+    return valuesOf(data, firstIndex - shiftSize, lastIndex + shiftSize + 1)
   }
 
   return {
@@ -58,7 +58,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
       for (const value of visibleValues(view).values) includeInRange(range, value)
     },
 
-    paint(ctx, view, axisPanel) {
+    paint(ctx, view, yAxisPanel) {
       const { beginIndex, values } = visibleValues(view)
       if (hideIfAllZero && !values.some(Boolean)) return
       const { obj, panel, settings, styles } = view
@@ -66,15 +66,15 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
         ? values.map((value, k) => (skipIf(value, beginIndex + k, view) ? null : value))
         : values
       setContext(ctx, { lineJoin })
-      drawLineByPriceArr(ctx, lineValues, beginIndex, panel, axisPanel, styles[styleName], obj, shiftOrZero(settings))
+      drawLineByPriceArr(ctx, lineValues, beginIndex, panel, yAxisPanel, styles[styleName], obj, shiftOrZero(settings))
     },
 
-    hitShapes({ data, settings, panel, firstIndex, lastIndex }, axisPanel) {
+    hitShapes({ data, settings, panel, firstIndex, lastIndex }, yAxisPanel) {
       const shift = shiftOrZero(settings)
       const { beginIndex, values } = valuesOf(data, firstIndex + shift, lastIndex + shift)
       const positions = values.map((value, k) => ({
         x: getXValueByIdx(beginIndex + k - shift, panel),
-        y: getYaxisValue(value, axisPanel),
+        y: getYaxisValue(value, yAxisPanel),
       }))
       return positions.slice(1).map((position, k) => [positions[k], position])
     },

@@ -28,12 +28,12 @@ export const webchart_resetLineStyle = (ctx: Context): void => ctx.setLineDash([
 export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false): void {
   const levels: IndexLevelLine[] = obj.strandOption.horizontals ?? []
   const panel = webChart_GetPanelParamByName(obj.draw_where)
-  const axisPanel = webChart_GetPanelParamByName(obj.y_control)
-  if (levels.length === 0 || !panel || !axisPanel) return
+  const yAxisPanel = webChart_GetPanelParamByName(obj.y_control)
+  if (levels.length === 0 || !panel || !yAxisPanel) return
   const background = webChart_GetMainPanelByPanel(panel)?._themeOption.backgroundColor
   for (const { value, show, lineColor, lineWidth, lineStyle } of levels) {
     if (hasShow && show === false) continue
-    const y = Math.round(getYaxisValue(Number(value), axisPanel)) + (lineWidth === 1 ? 0.5 : 0)
+    const y = Math.round(getYaxisValue(Number(value), yAxisPanel)) + (lineWidth === 1 ? 0.5 : 0)
     setContext(ctx, { strokeStyle: visibleLineColour(background, lineColor), lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
@@ -53,7 +53,7 @@ export function drawLineByPriceArr(
   values: readonly (number | null | undefined)[],
   beginIndex: number,
   panel: _PanelParam,
-  axisPanel: _PanelParam,
+  yAxisPanel: _PanelParam,
   style: Partial<IndexStyleItem>,
   obj: DrawObj,
   shift = 0,
@@ -65,8 +65,8 @@ export function drawLineByPriceArr(
   if (lineStyle) setLineStyle(ctx, lineStyle, lineWidth ?? 1)
 
   // Both axes are linear, so two positions are enough to compute all others.
-  const [zeroX, zeroY] = [getXValueByIdx(0, panel), getYaxisValue(0, axisPanel)]
-  const pixelsPerUnit = getYaxisValue(1, axisPanel) - zeroY
+  const [zeroX, zeroY] = [getXValueByIdx(0, panel), getYaxisValue(0, yAxisPanel)]
+  const pixelsPerUnit = getYaxisValue(1, yAxisPanel) - zeroY
   const interval = slotsBetweenHandles(panel)
   const positions: Point[] = []
   const handles: Point[] = []

@@ -1,5 +1,5 @@
 /** Functions for all profile indicators: the current object of an indicator, the row settings and the legend. */
-import { rowAt } from '../../profiles/liveRows'
+import { rowIndexAt } from '../../profiles/liveRows'
 import { indexDataMap } from '../../state/engine'
 import { webChart_GetObjByName } from '../../state/lookups'
 import type { DrawObj, TopLeftTextItem } from '../../state/records'
@@ -42,6 +42,6 @@ export function writeLegend(
   data._top_left_TextArr = [{ text: title, color: '' }]
   const { price: rows, volume, step = 0 } = profile ?? {}
   if (!rows || !volume || price === undefined) return
-  const rowVolume = volume[rowAt(rows, step, Number(price))] ?? 0
+  const rowVolume = volume[rowIndexAt(rows, step, Number(price))] ?? 0
   data._top_left_TextArr.push({ text: String(rowVolume), color: '', typeLabel: 'Volume' })
 }

@@ -87,8 +87,8 @@ function openBar(c: number): void {
 
 test('the first bar of a year begins a new period of a periodic volume profile, even if the previous period has fewer bars than the others', () => {
   const newYear = bars[29].t
-  const yearEnd = (time: number) => (time < newYear ? newYear : Number.POSITIVE_INFINITY)
-  expect(lengths(splitIntoPeriods(bars.slice(0, 60), 20, 15, yearEnd))).toEqual([10, 20, 5, 20, 5])
+  const nextYearStart = (time: number) => (time < newYear ? newYear : Number.POSITIVE_INFINITY)
+  expect(lengths(splitIntoPeriods(bars.slice(0, 60), 20, 15, nextYearStart))).toEqual([10, 20, 5, 20, 5])
 })
 
 test('a periodic volume profile requests the volumes of each period once, and again only after a change', async () => {

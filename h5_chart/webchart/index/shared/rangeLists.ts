@@ -85,7 +85,7 @@ interface ListLayout extends Pick<Histogram, 'emptyRows'> {
  * Paints the profiles of the visible ranges. Leaves out a range that began before the oldest loaded bar, because it
  * would be painted in the wrong place.
  */
-export function paintRangeList(
+export function paintProfiles(
   ctx: CanvasRenderingContext2D,
   panel: _PanelParam,
   obj: DrawObj,

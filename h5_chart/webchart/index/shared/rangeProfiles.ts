@@ -29,7 +29,10 @@ interface Layout {
  * Returns the current bar indexes of a range, because new bars change them. If the range ended with the newest bar, it
  * now includes the new bars.
  */
-function currentSpan({ startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 }: RangeProfile, panel: _PanelParam) {
+function currentBarSpan(
+  { startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 }: RangeProfile,
+  panel: _PanelParam,
+) {
   const span = barSpan(panel, { startTime, endTime: endTime - 1 })
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
@@ -43,7 +46,7 @@ export function paintRangeProfile(
 ): void {
   const shapes = new ProfileShapes(panel)
   const { high, low, step = 0, price, volume, volumeRate } = profile
-  const { startXIdx, endXIdx } = Object.assign(profile, currentSpan(profile, panel))
+  const { startXIdx, endXIdx } = Object.assign(profile, currentBarSpan(profile, panel))
   const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
   const width = (startXIdx - endXIdx + 1) * panel.wItem
   const right = layout.right === 'axis' ? plotArea(panel).right : left + width

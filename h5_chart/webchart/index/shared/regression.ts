@@ -66,18 +66,18 @@ export function webchart_pointToLineDistance(
 }
 
 /**
- * Whether each point is near the line that fits all of them. The maximum distance is `threshold`, or the fraction `t`
- * of the price difference between the first and the last point.
+ * Whether each point is near the line that fits all of them. The maximum distance is `threshold`, or the fraction
+ * `maxRatio` of the price difference between the first and the last point.
  */
 export function webchart_checkDistances(
   points: readonly PricePoint[],
-  t = 0.05,
+  maxRatio = 0.05,
   threshold?: number,
   panelParam?: unknown,
 ): boolean {
   if (points.length === 0) return true
   const { slope, intercept } = webchart_linearRegression(points)
-  const limit = threshold || t * Math.abs(valueOrY(points[points.length - 1]) - valueOrY(points[0]))
+  const limit = threshold || maxRatio * Math.abs(valueOrY(points[points.length - 1]) - valueOrY(points[0]))
   return points.every((point) => webchart_pointToLineDistance(point, slope, intercept, panelParam) < limit)
 }
 

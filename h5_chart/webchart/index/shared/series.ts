@@ -31,15 +31,15 @@ export function isOnShapes(
   y: number,
   obj: DrawObj,
   panel: _PanelParam,
-  makeShapes: (axisPanel: _PanelParam) => unknown[],
+  makeShapes: (yAxisPanel: _PanelParam) => unknown[],
 ): boolean {
   const { first_element_idx: begin, last_element_idx: end, wItem } = panel
-  const axisPanel = webChart_GetPanelParamByName(obj.y_control)
-  if (!axisPanel) return false
-  const view = [getXValueByIdx(0, panel), wItem, getYaxisValue(0, axisPanel), getYaxisValue(1, axisPanel)].join()
+  const yAxisPanel = webChart_GetPanelParamByName(obj.y_control)
+  if (!yAxisPanel) return false
+  const view = [getXValueByIdx(0, panel), wItem, getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)].join()
   const cached = objSelAssistMap[obj.name]
   if (cached?.view !== view || cached.begin !== begin || cached.end !== end) {
-    objSelAssistMap[obj.name] = { list: makeShapes(axisPanel), begin, end, view }
+    objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view }
   }
   return isMouseIn(x, y, obj)
 }

@@ -7,8 +7,8 @@ import type { KLinePoint } from '../../state/records'
 
 export interface VwapStep {
   readonly vwap: number
-  /** Total volume of the bars. */
-  readonly weight: number
+  /** A bar without volume counts as 1. */
+  readonly totalVolume: number
   /** Number of bars. */
   readonly count: number
   /** Mean and standard deviation of `vwap` at all bars so far, not weighted by volume. */
@@ -16,16 +16,16 @@ export interface VwapStep {
   readonly deviation: number
 }
 
-const initialStep: VwapStep = { vwap: 0, weight: 0, count: 0, meanVwap: 0, deviation: 0 }
+const initialStep: VwapStep = { vwap: 0, totalVolume: 0, count: 0, meanVwap: 0, deviation: 0 }
 
 /** Adds a bar to the average. `applyTo` selects its price. A bar without volume counts as one with a volume of 1. */
 export function nextVwap(bar: KLinePoint, applyTo: number, previous = initialStep): VwapStep {
   const price = getValueByType(bar, applyTo) ?? Number.NaN
   const volume = bar.v > 0 ? bar.v : 1
-  const weight = previous.weight + volume
-  const vwap = previous.vwap + (price - previous.vwap) * (volume / weight)
+  const totalVolume = previous.totalVolume + volume
+  const vwap = previous.vwap + (price - previous.vwap) * (volume / totalVolume)
   const count = previous.count + 1
   const distance = vwap - previous.meanVwap
   const variance = (previous.count / count) * (previous.deviation ** 2 + distance ** 2 / count)
-  return { vwap, weight, count, meanVwap: previous.meanVwap + distance / count, deviation: Math.sqrt(variance) }
+  return { vwap, totalVolume, count, meanVwap: previous.meanVwap + distance / count, deviation: Math.sqrt(variance) }
 }

@@ -137,7 +137,7 @@ function optionsOf({ depth, deviation, backstep }: Settings): ZigZagOptions {
 const pointSizeOf = ({ y_axis }: _PanelParam): number => 10 ** -y_axis.precision
 
 /**
- * Returns the newest `maxCount` swings as points, newest first. `beginIndex` is the index of the newest of the
+ * Returns the newest `maxSwings` swings as points, newest first. `beginIndex` is the index of the newest of the
  * `barCount` bars that were searched.
  */
 function toZigZagPoints(
@@ -145,11 +145,11 @@ function toZigZagPoints(
   panel: _PanelParam,
   beginIndex: number,
   barCount: number,
-  maxCount = swings.length,
+  maxSwings = swings.length,
 ): ZigZagPoint[] {
   const bars = barsOfPanel(panel)
   const points: ZigZagPoint[] = []
-  for (let k = swings.length - 1; k >= 0 && points.length < maxCount; k--) {
+  for (let k = swings.length - 1; k >= 0 && points.length < maxSwings; k--) {
     const x = beginIndex + barCount - 1 - swings[k].position
     points.push({ x, value: swings[k].value, s: bars[x]?.t })
   }
@@ -214,10 +214,10 @@ const liveSearches = new WeakMap<readonly KLinePoint[], readonly LiveSearch[]>()
 const maxLiveSearches = 20
 
 /**
- * Updates the swings after the newest bar has changed, and returns the newest `maxCount` of them. The result is the
+ * Updates the swings after the newest bar has changed, and returns the newest `maxSwings` of them. The result is the
  * same as that of a full search of the newest `barCount` bars.
  */
-export function updateZigZag(indexObj: DrawObj, barCount: number, maxCount?: number): ZigZagPoint[] {
+export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: number): ZigZagPoint[] {
   const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   const series = panelPointsMap[indexObj.belong ?? '']
@@ -246,5 +246,5 @@ export function updateZigZag(indexObj: DrawObj, barCount: number, maxCount?: num
   if (search.latest?.nextPosition !== nextPosition || search.latest.h !== h || search.latest.l !== l) {
     search.latest = { nextPosition, h, l, swings: closedBarSearch.copy().add(series.slice(0, depth)).finish() }
   }
-  return toZigZagPoints(search.latest.swings, panel, 0, barCount, maxCount)
+  return toZigZagPoints(search.latest.swings, panel, 0, barCount, maxSwings)
 }

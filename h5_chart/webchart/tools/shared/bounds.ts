@@ -53,13 +53,13 @@ const rayMargin = 50
  * its start and a second point. If the box lies to the left or right of the panel, the bounds don't include the box,
  * because only the rays and the area between them can be visible.
  */
-export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bounds, width: number): Bounds {
-  const isBoxBesidePanel = box.right < 0 || box.left > width
+export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bounds, panelWidth: number): Bounds {
+  const isBoxBesidePanel = box.right < 0 || box.left > panelWidth
   let [top, bottom] = isBoxBesidePanel ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] : [box.top, box.bottom]
   for (const [start, through] of rays) {
     const [dx, dy] = [through.x - start.x, through.y - start.y]
     // A vertical ray never leaves the x range of the box.
-    const xRange = dx > 0 ? [Math.max(start.x, 0), width] : [0, Math.min(start.x, width)]
+    const xRange = dx > 0 ? [Math.max(start.x, 0), panelWidth] : [0, Math.min(start.x, panelWidth)]
     if (xRange[0] > xRange[1] || (dx === 0 && isBoxBesidePanel)) continue
     for (const x of xRange) {
       const y = dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((x - start.x) / dx) * dy
@@ -74,24 +74,24 @@ export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bo
 const fanMargin = 100
 
 /**
- * Returns the bounds of a fan. Its rays begin at the first point and spread towards the second point. `minSlope` and
- * `maxSlope` are the slopes of the outer rays, as multiples of the slope of the line through both points. If the
- * points lie to the left or right of the panel, the bounds only include the area between the outer rays, because
+ * Returns the bounds of a fan. Its rays begin at the first point and spread towards the second point. `minSlopeFactor`
+ * and `maxSlopeFactor` are the slopes of the outer rays, as multiples of the slope of the line through both points. If
+ * the points lie to the left or right of the panel, the bounds only include the area between the outer rays, because
  * nothing else can be visible.
  */
 export function boundsOfFan(
   [start, end]: readonly Point[],
-  minSlope: number,
-  maxSlope: number,
-  width: number,
+  minSlopeFactor: number,
+  maxSlopeFactor: number,
+  panelWidth: number,
 ): Bounds | undefined {
   if (!end) return undefined
   const [dx, dy] = [end.x - start.x, end.y - start.y]
-  const [nearSide, farSide] = dx > 0 ? [0, width] : [width, 0]
-  const yAt = (x: number, slope: number): number => start.y + ((x - start.x) / dx) * slope * dy
-  const isBoxBesidePanel = dx > 0 ? end.x + fanMargin < 0 : end.x - fanMargin > width
+  const [nearSide, farSide] = dx > 0 ? [0, panelWidth] : [panelWidth, 0]
+  const yAt = (x: number, slopeFactor: number): number => start.y + ((x - start.x) / dx) * slopeFactor * dy
+  const isBoxBesidePanel = dx > 0 ? end.x + fanMargin < 0 : end.x - fanMargin > panelWidth
   const ys = isBoxBesidePanel
-    ? [yAt(nearSide, minSlope), yAt(farSide, maxSlope)]
+    ? [yAt(nearSide, minSlopeFactor), yAt(farSide, maxSlopeFactor)]
     : [start.y, dy * Number.POSITIVE_INFINITY]
   return {
     left: dx > 0 ? start.x - fanMargin : Number.NEGATIVE_INFINITY,

@@ -126,8 +126,8 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
     return panelArea(this.panelParam)
   }
 
-  isMouseInTargetPoint(mx: number, my: number, tx: number, ty: number, lineWidth = 1, diff = 0): boolean {
-    return isNear(mx, my, { x: tx, y: ty }, lineWidth + (diff || this.lineMouseCheckDiff))
+  isMouseInTargetPoint(x: number, y: number, targetX: number, targetY: number, lineWidth = 1, tolerance = 0): boolean {
+    return isNear(x, y, { x: targetX, y: targetY }, lineWidth + (tolerance || this.lineMouseCheckDiff))
   }
 
   isInDisplay(ctx = this.ctx): boolean {

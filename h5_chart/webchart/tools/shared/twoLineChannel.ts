@@ -43,7 +43,7 @@ const margin = 300
 
 export abstract class TwoLineChannel<Options extends ChannelOptions> extends Chart_DrawTools_common_channel<Options> {
   /** Returns the start of the second line, above or below point 1. */
-  protected abstract cornerOf(points: readonly Point[], drawing: Drawing<Options>): Point
+  protected abstract secondLineStart(points: readonly Point[], drawing: Drawing<Options>): Point
   /**
    * Returns the two lines that limit the channel, and then the lines between them. While there is no third point,
    * returns only the first line.
@@ -71,15 +71,15 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     if (p3 && this.isFilled(drawing)) fillBetween(ctx, drawing.fillColor, this.filledAreaOf(drawing, panel))
   }
 
-  bounds(drawing: Drawing<Options>, positions: readonly Point[], width: number): Bounds | undefined {
+  bounds(drawing: Drawing<Options>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const [p1, p2, p3] = positions
     if (!p3) return undefined
-    const end = { x: p2.x, y: p3.y }
-    const corner = this.cornerOf(positions, drawing)
-    const box = boundsAround([p1, p2, end, corner], margin, margin)
+    const secondEnd = { x: p2.x, y: p3.y }
+    const secondStart = this.secondLineStart(positions, drawing)
+    const box = boundsAround([p1, p2, secondEnd, secondStart], margin, margin)
     if (!drawing.extendLeft && !drawing.extendRight) return box
-    const lines = [[p1, p2] as const, [corner, end] as const]
-    return boundsOfRays([...lines, ...lines.map(([from, to]) => [to, from] as const)], box, width)
+    const lines = [[p1, p2] as const, [secondStart, secondEnd] as const]
+    return boundsOfRays([...lines, ...lines.map(([from, to]) => [to, from] as const)], box, panelWidth)
   }
 
   private filledAreaOf(drawing: Drawing<Options>, panel: _PanelParam): Point[] {

@@ -61,7 +61,7 @@ const infoLine = {
   position: infoPosition.CENTER,
 }
 
-const slopedChannel = (priceColor: string) => ({
+const slopedChannelOptions = (priceColor: string) => ({
   lineLeftArrow: NORMAL,
   lineRightArrow: NORMAL,
   extendLeft: false,
@@ -87,7 +87,7 @@ const pitchforkSteps: readonly (readonly [val: number, select: boolean, lineColo
   [2, false, '#f77c80'],
 ]
 
-const pitchfork = () => ({
+const pitchforkOptions = () => ({
   channel: { select: true, ...lineOf(2, '#f23645', SOLID) },
   extendLine: false,
   showBg: true,
@@ -105,12 +105,12 @@ const pitchfork = () => ({
 
 /** Fills the areas between neighbouring levels. */
 const bands = { showBg: true, fillAlpha: 27 }
-const tendency = (lineStyle: number, lineColor: string) => ({
+const tendencyOptions = (lineStyle: number, lineColor: string) => ({
   showTendency: true,
   tendency: lineOf(2, lineColor, lineStyle),
 })
 
-const priceLevels = () => ({
+const priceLevelOptions = () => ({
   ...manyColours,
   lineList: fibonacci_lineList(),
   showRatio: true,
@@ -121,7 +121,7 @@ const priceLevels = () => ({
   ...bands,
 })
 
-const retracement = () => ({ ...priceLevels(), ...tendency(DASHED, '#787b86'), overturn: false })
+const retracementOptions = () => ({ ...priceLevelOptions(), ...tendencyOptions(DASHED, '#787b86'), overturn: false })
 
 const timeLevels = { ...manyColours, textPosition: textPosition.BOTTOM, textAlign: textPosition.RIGHT, ...bands }
 
@@ -265,30 +265,30 @@ export const lineRows: ToolRows = {
       bottomChannel: lineOf(1, pink, SOLID),
     },
   },
-  [T.FLAT_TOP_BOTTOM]: { points: 3, options: slopedChannel('#ff9800') },
-  [T.DISJOINT_CHANNEL]: { points: 3, options: slopedChannel('#089981') },
+  [T.FLAT_TOP_BOTTOM]: { points: 3, options: slopedChannelOptions('#ff9800') },
+  [T.DISJOINT_CHANNEL]: { points: 3, options: slopedChannelOptions('#089981') },
 
-  [T.ANDREW_S_BIFURCATION_LINE]: { points: 3, options: pitchfork() },
-  [T.SCHIFF_PITCHFORK]: { points: 3, options: pitchfork() },
-  [T.MODIFIED_SCHIFF_PITCHFORK]: { points: 3, options: pitchfork() },
-  [T.INSIDE_PITCHFORK]: { points: 3, options: pitchfork() },
+  [T.ANDREW_S_BIFURCATION_LINE]: { points: 3, options: pitchforkOptions() },
+  [T.SCHIFF_PITCHFORK]: { points: 3, options: pitchforkOptions() },
+  [T.MODIFIED_SCHIFF_PITCHFORK]: { points: 3, options: pitchforkOptions() },
+  [T.INSIDE_PITCHFORK]: { points: 3, options: pitchforkOptions() },
 
-  [T.FIBONACCI_RETRACEMENT_LEVELS]: { points: 2, options: retracement() },
-  [T.FIBONACCI_EXTENSION]: { points: 3, options: retracement() },
+  [T.FIBONACCI_RETRACEMENT_LEVELS]: { points: 2, options: retracementOptions() },
+  [T.FIBONACCI_EXTENSION]: { points: 3, options: retracementOptions() },
   [T.FIBONACCI_TIME_CYCLE]: {
     points: 2,
     options: {
       ...timeLevels,
-      ...tendency(DASHED, '#7f7f7f'),
+      ...tendencyOptions(DASHED, '#7f7f7f'),
       lineList: levelLines([0, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89].map((n) => [n, n === 0 ? '#7f7f7f' : '#2962ff'])),
     },
   },
-  [T.FIBONACCI_CHANNELS]: { points: 3, options: priceLevels() },
+  [T.FIBONACCI_CHANNELS]: { points: 3, options: priceLevelOptions() },
   [T.FIBONACCI_ARC]: {
     points: 2,
     options: {
       ...manyColours,
-      ...tendency(DASHED, '#787b86'),
+      ...tendencyOptions(DASHED, '#787b86'),
       ...bands,
       lineList: levelsWithoutZero('#e91e63'),
     },
@@ -332,7 +332,7 @@ export const lineRows: ToolRows = {
     points: 3,
     options: {
       ...timeLevels,
-      ...tendency(DASHED, '#7f7f7f'),
+      ...tendencyOptions(DASHED, '#7f7f7f'),
       lineList: levelLines([
         [0, '#787b86'],
         [0.382, '#ff9800'],
@@ -352,7 +352,7 @@ export const lineRows: ToolRows = {
     points: 2,
     options: {
       ...manyColours,
-      ...tendency(DASHED, '#787b86'),
+      ...tendencyOptions(DASHED, '#787b86'),
       ...bands,
       lineList: levelsWithoutZero('#f44336'),
       showHorizontalPosition: true,
@@ -366,7 +366,7 @@ export const lineRows: ToolRows = {
     points: 3,
     options: {
       ...manyColours,
-      ...tendency(SOLID, '#787b86'),
+      ...tendencyOptions(SOLID, '#787b86'),
       ...bands,
       lineList: levelLines([
         [0.236, '#f23645'],
@@ -387,7 +387,7 @@ export const lineRows: ToolRows = {
   [T.PITCHFAN]: {
     points: 3,
     options: {
-      ...tendency(SOLID, primaryColor),
+      ...tendencyOptions(SOLID, primaryColor),
       ...bands,
       lineList: levelLines([
         [0.25, '#ffb74d', false],

@@ -20,13 +20,18 @@ const { SOLID, DASHED } = webChart_LineType
 const { NORMAL, ARROW } = webChart_LineArrow
 
 /** Labels of a wave for its three degrees: large, middle, small. */
-const wave = (...textList: readonly string[][]) => ({ fontSize: 14, waveType: webChart_WaveType.MIDDLE, textList })
+const waveOptions = (...textList: readonly string[][]) => ({
+  fontSize: 14,
+  waveType: webChart_WaveType.MIDDLE,
+  textList,
+})
 const lettersOf = (text: string) => text.split('')
-const letterWave = (letters: string) => wave(lettersOf(letters), lettersOf(letters.toUpperCase()), lettersOf(letters))
+const letterWaveOptions = (letters: string) =>
+  waveOptions(lettersOf(letters), lettersOf(letters.toUpperCase()), lettersOf(letters))
 
 /** Fields of a planned position that are computed from its points. */
 const plan = { lotSize: '', entryPrice: '', profitPrice: '', stopPrice: '', profitTicks: '', stopTicks: '' }
-const position = () => ({
+const positionOptions = () => ({
   lineWidth: 1,
   lineColor: '#787b86',
   acountSize: 1000,
@@ -44,7 +49,7 @@ const position = () => ({
   hideLineStyle: true,
 })
 
-const vwapBand = (lineColor: string) => [
+const vwapBandLines = (lineColor: string) => [
   { selected: true, lineColor, lineWidth: 1 },
   { selected: true, lineColor, lineWidth: 1 },
 ]
@@ -90,8 +95,8 @@ const range = {
   showLabelBg: true,
 }
 
-const mark = (fillColor: string) => ({ ...noLine, fillColor, showBg: true })
-const shape = (lineColor: string) => ({ lineColor, fillColor: `${lineColor}30`, showBg: true })
+const markOptions = (fillColor: string) => ({ ...noLine, fillColor, showBg: true })
+const shapeOptions = (lineColor: string) => ({ lineColor, fillColor: `${lineColor}30`, showBg: true })
 
 /** The options that all tools with a text box share. Each tool adds its own look. */
 const { lineHeight: _unused, iconColor, ...textStyle } = tool_style_text
@@ -114,7 +119,7 @@ const emptyText = { value: '' }
 
 const positionRow: ToolRow = {
   movesPriceTags: true,
-  options: position(),
+  options: positionOptions(),
   content: plan,
   painted: { fields: [...Object.keys(plan), 'topColor', 'bottomColor'] },
 }
@@ -135,12 +140,12 @@ export const otherRows: ToolRows = {
 
   [T.ELLIOTT_IMPULSIVE_WAVE_12345]: {
     points: 6,
-    options: wave(lettersOf('0ⅠⅡⅢⅣⅤ'), lettersOf('012345'), lettersOf('0ⅰⅱⅲⅳⅴ')),
+    options: waveOptions(lettersOf('0ⅠⅡⅢⅣⅤ'), lettersOf('012345'), lettersOf('0ⅰⅱⅲⅳⅴ')),
   },
-  [T.ELLIOTT_CORRECTIVE_WAVE_ABC]: { points: 4, options: letterWave('0abc') },
-  [T.ELLIOTT_TRIANGLE_ABCDE]: { points: 6, options: letterWave('0abcde') },
-  [T.ELLIOTT_DOUBLE_COMBINATION_WAVE_WXY]: { points: 4, options: letterWave('0wxy') },
-  [T.ELLIOTT_TRIPLET_WAVE_WXYXZ]: { points: 6, options: letterWave('0wxyxz') },
+  [T.ELLIOTT_CORRECTIVE_WAVE_ABC]: { points: 4, options: letterWaveOptions('0abc') },
+  [T.ELLIOTT_TRIANGLE_ABCDE]: { points: 6, options: letterWaveOptions('0abcde') },
+  [T.ELLIOTT_DOUBLE_COMBINATION_WAVE_WXY]: { points: 4, options: letterWaveOptions('0wxy') },
+  [T.ELLIOTT_TRIPLET_WAVE_WXYXZ]: { points: 6, options: letterWaveOptions('0wxyxz') },
 
   [T.CYCLIC_PERIODIC_LINE]: {
     points: 2,
@@ -215,7 +220,7 @@ export const otherRows: ToolRows = {
       bands1Multiple: 2,
       bands2: false,
       bands2Multiple: 3,
-      lineList: [vwapBand('#4CAF50'), vwapBand('#808103'), vwapBand('#03897B')],
+      lineList: [vwapBandLines('#4CAF50'), vwapBandLines('#808103'), vwapBandLines('#03897B')],
       source: applyToEnum.hlc,
       maxPointCount: 20,
       showPriceLabel: true,
@@ -270,22 +275,22 @@ export const otherRows: ToolRows = {
     },
   },
 
-  [T.ARROW_MARKER]: { points: 2, options: mark(primaryColor) },
-  [T.ARROW_MARK_UP]: { options: mark('#26A69A') },
-  [T.ARROW_MARK_DOWN]: { options: mark('#ef5350') },
-  [T.FLAG_MARK]: { options: mark('#f78b02') },
+  [T.ARROW_MARKER]: { points: 2, options: markOptions(primaryColor) },
+  [T.ARROW_MARK_UP]: { options: markOptions('#26A69A') },
+  [T.ARROW_MARK_DOWN]: { options: markOptions('#ef5350') },
+  [T.FLAG_MARK]: { options: markOptions('#f78b02') },
   [T.PATH]: { points: 0, isMultiPoint: true, options: { lineLeftArrow: NORMAL, lineRightArrow: ARROW } },
 
   [T.POLYLINE]: { points: 0, isMultiPoint: true },
   [T.RECTANGLE]: { points: 2, options: filled },
   [T.ROTATED_RECTANGLE]: { points: 3, options: filled },
-  [T.TRIANGLE]: { points: 3, options: shape('#ffa940') },
+  [T.TRIANGLE]: { points: 3, options: shapeOptions('#ffa940') },
   [T.CIRCLE]: { points: 2, options: filled },
-  [T.OVAL]: { points: 3, options: shape('#ff4d4f') },
+  [T.OVAL]: { points: 3, options: shapeOptions('#ff4d4f') },
   [T.ARC]: { points: 3, options: filled },
   [T.CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
   [T.DOUBLE_CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
-  [T.POLYGON]: { points: 0, isMultiPoint: true, options: shape('#722ed1') },
+  [T.POLYGON]: { points: 0, isMultiPoint: true, options: shapeOptions('#722ed1') },
 
   [T.FREE_LINE_DRAWING]: {
     points: 0,

@@ -9,7 +9,7 @@ import type { IndexOptionEntry, IndexRows } from './shared'
 
 const { SOLID } = webChart_LineType
 
-const edgeLines = (showValueArea: boolean) => ({
+const valueAreaLines = (showValueArea: boolean) => ({
   showVAH: showValueArea,
   vahLineColor: '#00B18A',
   vahLineWidth: 1,
@@ -34,7 +34,7 @@ const rowStyle = () => ({
   volumnDownColor: '#FBC02D40',
   disValueAreaColor: '#2864FF40',
   numberDownColor: '#FBC02Db3',
-  ...edgeLines(false),
+  ...valueAreaLines(false),
   showPOC: true,
   showDevPOC: false,
   showNumArea: false,
@@ -99,12 +99,12 @@ const deltaEntry = (
 })
 
 /** Creates the styles of one band: its upper line, its lower line and the fill between them. */
-const vwapBand = (key: string, upper: string, lower: string, fill: string) => {
+const vwapBand = (key: string, upperColor: string, lowerColor: string, fillColor: string) => {
   const line = { show: true, lineStyle: SOLID, lineWidth: 1 }
   return [
-    { label: 'chart.Upper', key, type: 'line', lineColor: upper, diff: 1, ...line },
-    { label: 'chart.Lower', key, type: 'line', lineColor: lower, diff: -1, ...line },
-    { label: 'chart.background', key, type: 'background', lineColor: fill, ...line },
+    { label: 'chart.Upper', key, type: 'line', lineColor: upperColor, diff: 1, ...line },
+    { label: 'chart.Lower', key, type: 'line', lineColor: lowerColor, diff: -1, ...line },
+    { label: 'chart.background', key, type: 'background', lineColor: fillColor, ...line },
   ]
 }
 
@@ -133,7 +133,7 @@ export const profileRows = (): IndexRows => ({
     extendPocBg: '#0000001a',
     showBlock: true,
     showText: true,
-    ...edgeLines(true),
+    ...valueAreaLines(true),
     showMid: false,
     midPointColor: '#ff0000',
     showOpen: false,

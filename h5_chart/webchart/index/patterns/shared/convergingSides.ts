@@ -8,7 +8,7 @@ import type { ZigZagPoint } from '../../shared/zigzag'
 import { type ChartPatternMatch, chartPattern } from './chartPattern'
 import { fitSideLines } from './sides'
 import { runsOf } from './swingForm'
-import { findWholePatterns, sizesDescending } from './swingRuns'
+import { findDistinctPatterns, sizesDescending } from './swingRuns'
 
 type Swings = readonly ZigZagPoint[]
 
@@ -56,7 +56,7 @@ export function convergingSides<Limits extends Readonly<Record<string, number>>>
         if (!variant) return undefined
         return { points, times: points.length, option: limits, ...(typeof variant === 'string' && { type: variant }) }
       }
-      return findWholePatterns(runs, toMatch, coreOf)
+      return findDistinctPatterns(runs, toMatch, coreOf)
     },
     /**
      * Adds the new match, or replaces the latest stored match if that is the same pattern. Two matches are the same

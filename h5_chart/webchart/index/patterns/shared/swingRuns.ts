@@ -23,7 +23,7 @@ export const runsByLength = (swings: readonly ZigZagPoint[], maxLength: number, 
  * Tests runs of swings, and returns the matches. Leaves out a match if an earlier one contains its core, because both
  * are parts of the same pattern. `coreOf` returns the core: the swings of a run that are compared.
  */
-export function findWholePatterns(
+export function findDistinctPatterns(
   runs: readonly Run[],
   test: (run: Run) => ChartPatternMatch | undefined,
   coreOf = (run: Run): Run => run,
