@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { invalidSettings, settingsOf } from './settings'
 
-test('the modes "dev" and "test" have all settings, and "prod" reports the missing ones', () => {
+test('the modes "dev" and "test" have all settings', () => {
   expect(invalidSettings('dev')).toEqual([])
   expect(settingsOf('test').signConstant).toHaveLength(8)
+})
+
+test('the mode "prod" reports missing settings', () => {
   expect(invalidSettings('prod', { VITE_PROD_TL_API: 'https://api.example' })).toContain('VITE_PROD_EVENT_LIST_PATH')
   expect(invalidSettings('prod', { VITE_PROD_TL_API: 'https://api.example' })).not.toContain('VITE_PROD_TL_API')
 })

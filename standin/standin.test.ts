@@ -121,7 +121,7 @@ test('a page that is still open gets responses while the stand-in starts', async
   expect((await response)?.status).toBe(200)
 })
 
-test('the users’ data is there after a restart, and an unreadable data file is renamed', async () => {
+test('the users’ data is there after a restart', async () => {
   const path = await createFolder()
   const dataFile = join(path, 'users.json')
   const first = await startStandin({ dataFile, now: wednesday })
@@ -166,11 +166,15 @@ test('the users’ data is there after a restart, and an unreadable data file is
     (await call(second, signedInUser, 'DELETE /quotes/syncLine/deleteUserPeriod', { idList: [newPeriodId] })).code,
   ).toBe('0')
   await second.close()
+})
 
+test('an unreadable data file is renamed', async () => {
+  const path = await createFolder()
+  const dataFile = join(path, 'users.json')
   const logError = vi.spyOn(console, 'error').mockImplementation(() => {})
   await writeFile(dataFile, '{"half')
-  const third = await start({ dataFile })
-  expect((await call(third, signedInUser, 'GET /quotes/syncLine/getUserPeriod')).data).toHaveLength(26)
+  const standin = await start({ dataFile })
+  expect((await call(standin, signedInUser, 'GET /quotes/syncLine/getUserPeriod')).data).toHaveLength(26)
   expect(await readdir(path)).toContain('users.json.unreadable')
   expect(logError).toHaveBeenCalledOnce()
   logError.mockRestore()
@@ -303,15 +307,13 @@ test('the ticks of the tick socket match the bars, even if the clock runs fast',
   expect(standin.refusals).toEqual([])
 })
 
-test('the quote socket reports closed markets, and passes saved charts on to the user’s other devices', async () => {
+test('the quote socket passes saved charts on to the user’s other devices', async () => {
   const standin = await start()
   const { token } = signedInUser.account!
   const [phone, tablet, otherUser] = await Promise.all(
     [token, token, users[1].accounts[0].token].map((t) => connect(standin, quoteSocketPath(t))),
   )
   const message = { type: 'chartData', data: { name: 'panel_1', sync: false } }
-  phone.send({ cmd: 200, data: [880001] })
-  phone.send({ cmd: 220, data: ['5701', silver] })
   phone.send({ cmd: 301, data: JSON.stringify(message) })
   expect(JSON.parse((await tablet.waitForFrame(({ cmd }) => cmd === 301)).data)).toEqual(message)
   await standin.control.chartSync({ uid: '10001', enabled: 0 })
@@ -320,50 +322,74 @@ test('the quote socket reports closed markets, and passes saved charts on to the
     false,
     false,
   ])
+  expect(standin.refusals).toEqual([])
+})
+
+test('the quote socket reports closed markets', async () => {
+  const standin = await start()
+  const phone = await connect(standin, quoteSocketPath(signedInUser.account!.token))
+  phone.send({ cmd: 200, data: [880001] })
+  phone.send({ cmd: 220, data: ['5701', silver] })
   const statuses = () => phone.frames.filter(({ cmd }) => cmd === 221).map(({ data }) => data)
   const openStatuses = [
     { symbolId: '5701', marketStatus: 1 },
     { symbolId: silver, marketStatus: 1 },
   ]
-  expect(statuses()).toEqual(openStatuses)
+  await expect.poll(statuses).toEqual(openStatuses)
   standin.control.clock({ now: Date.UTC(2026, 2, 21) })
   await expect.poll(statuses).toEqual([...openStatuses, { symbolId: silver, marketStatus: 2 }])
   expect(standin.refusals).toEqual([])
+})
+
+test('the quote socket closes a connection with an invalid token', async () => {
+  const standin = await start()
   expect(await (await connect(standin, quoteSocketPath('wrong'))).closed).toBe(4444)
 })
 
-test('the stand-in simulates failed, delayed and missing responses, and then responds normally again', async () => {
+/** Sends a request that changes how the stand-in responds. */
+async function callControl({ address }: Standin, action: string, body: object = {}): Promise<void> {
+  const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }
+  expect((await fetch(`${address}/control/${action}`, request)).status).toBe(200)
+}
+const requestBars = (standin: Standin) => call(standin, guest, 'POST /quotes/quoteData/postOrvKline', silverBars)
+
+test('the control action “fail” refuses the given number of requests', async () => {
   const standin = await start()
-  const callControl = async (action: string, body: object = {}) => {
-    const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }
-    expect((await fetch(`${standin.address}/control/${action}`, request)).status).toBe(200)
-  }
-  const requestBars = () => call(standin, guest, 'POST /quotes/quoteData/postOrvKline', silverBars)
-
-  await callControl('fail', { path: 'postOrvKline', subCode: '1006804', times: 1 })
+  await callControl(standin, 'fail', { path: 'postOrvKline', subCode: '1006804', times: 1 })
   expect((await call(standin, guest, 'GET /quotes/symbol/getPlate')).code).toBe('0')
-  expect([(await requestBars()).subCode, (await requestBars()).code]).toEqual(['1006804', '0'])
+  expect([(await requestBars(standin)).subCode, (await requestBars(standin)).code]).toEqual(['1006804', '0'])
+})
 
-  await callControl('delay', { ms: 300 })
+test('the control action “delay” delays responses', async () => {
+  const standin = await start()
+  await callControl(standin, 'delay', { ms: 300 })
   const startTime = Date.now()
-  await requestBars()
+  await requestBars(standin)
   expect(Date.now() - startTime).toBeGreaterThanOrEqual(295)
-  await callControl('calm')
+  await callControl(standin, 'calm')
+})
 
+test('the control action “hold” holds messages back for the given time', async () => {
+  const standin = await start()
   const connection = await connect(standin, '/tick')
-  await callControl('hold', { ms: 700 })
+  await callControl(standin, 'hold', { ms: 700 })
   connection.send({ accountId: '', t: silver })
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(connection.frames).toEqual([])
   await connection.waitForFrame(({ category }) => category === 1)
-
-  await callControl('offline', { ms: 300 })
-  await connection.closed
-  await expect(requestBars()).rejects.toThrow()
-  await expect.poll(() => requestBars().catch(() => undefined), { timeout: 2000 }).toMatchObject({ code: '0' })
 })
 
-test('an uploaded picture is served again, and an invalid upload is refused', async () => {
+test('the control action “offline” interrupts all connections for the given time', async () => {
+  const standin = await start()
+  const connection = await connect(standin, '/tick')
+  await callControl(standin, 'offline', { ms: 300 })
+  await connection.closed
+  await expect(requestBars(standin)).rejects.toThrow()
+  await expect.poll(() => requestBars(standin).catch(() => undefined), { timeout: 2000 }).toMatchObject({ code: '0' })
+})
+
+/** Starts a stand-in that stores uploads. */
+async function startWithUploads() {
   const { address } = await start({ dataFile: join(await createFolder(), 'users.json') })
   const upload = async (name: string, fields: Record<string, string>, headers = {}) => {
     const form = new FormData()
@@ -372,15 +398,24 @@ test('an uploaded picture is served again, and an invalid upload is refused', as
     for (const [field, value] of Object.entries(fields)) form.append(field, value)
     return (await fetch(`${address}/upload/file`, { method: 'POST', body: form, headers })).json()
   }
-  const fields = { keepName: 'true', mediaType: '1', productType: '26' }
-  const name = `${'0a'.repeat(16)}.png`
-  const { data: path } = await upload(name, fields)
+  return { address, upload }
+}
+const uploadFields = { keepName: 'true', mediaType: '1', productType: '26' }
+const pictureName = `${'0a'.repeat(16)}.png`
+
+test('an uploaded picture is served again', async () => {
+  const { address, upload } = await startWithUploads()
+  const { data: path } = await upload(pictureName, uploadFields)
   const picture = await fetch(address + path)
   expect([picture.headers.get('content-type'), await picture.text()]).toEqual(['image/png', 'picture'])
+})
+
+test('an invalid upload is refused', async () => {
+  const { upload } = await startWithUploads()
   const refusedUploads = [
-    upload('../users.json', fields),
-    upload(name, { keepName: 'true' }),
-    upload(name, fields, { Sign: 'a' }),
+    upload('../users.json', uploadFields),
+    upload(pictureName, { keepName: 'true' }),
+    upload(pictureName, uploadFields, { Sign: 'a' }),
   ]
   expect((await Promise.all(refusedUploads)).map(({ code }) => code)).toEqual(['1', '1', '1'])
 })

@@ -95,7 +95,7 @@ test('if the local storage has no space for a long text, the page only tries aga
   expect(localStorage.long).toBe(longText)
 })
 
-test('getDeviceId keeps a stored id that can be sent in a header, and randomHex32 returns 32 hexadecimal digits', () => {
+test('getDeviceId keeps a stored id that can be sent in a header', () => {
   writeStorage('deviceId', '')
   const id = getDeviceId()
   expect(id).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/)
@@ -113,6 +113,9 @@ test('getDeviceId keeps a stored id that can be sent in a header, and randomHex3
     expect(used === stored, stored).toBe(isValid)
     expect(getDeviceId()).toBe(used)
   }
+})
+
+test('randomHex32 returns 32 hexadecimal digits', () => {
   expect(randomHex32()).toMatch(/^[0-9a-f]{14}4[0-9a-f]{4}[89ab][0-9a-f]{12}$/)
 })
 
@@ -125,6 +128,9 @@ test('URL parameters are decoded, empty ones are null, and invalid ones stay as 
     e: 'p',
     f: '%E0%A4%A',
   })
+})
+
+test('omitKeys returns a copy of a record without the given keys', () => {
   expect(omitKeys({ a: 1, b: 2 }, ['b'])).toEqual({ a: 1 })
   expect([omitKeys([1], ['0']), omitKeys({ a: 1 }, 'a')]).toEqual([{}, {}])
 })

@@ -20,23 +20,31 @@ beforeEach(() => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-test('loads and shows a page of comments, ignores an empty page, and shows a message if the server refuses', async () => {
-  const response = (code: string | number, PageDatas: CommentsModel[]) =>
-    new Response(JSON.stringify({ code, bodyMessage: JSON.stringify({ PageDatas }) }))
-  const fetchSpy = vi.spyOn(window, 'fetch')
-  fetchSpy.mockResolvedValueOnce(response('0', [comment(1)]))
+/** Requests a page of comments. The server responds with `code` and `PageDatas`. Returns the request. */
+async function loadPage(code: string | number, PageDatas: CommentsModel[]) {
+  const response = new Response(JSON.stringify({ code, bodyMessage: JSON.stringify({ PageDatas }) }))
+  const fetchSpy = vi.spyOn(window, 'fetch').mockResolvedValueOnce(response)
   await getData({ ...request, customerService: true })
-  const [path, options] = fetchSpy.mock.calls[0]!
+  return fetchSpy.mock.lastCall!
+}
+
+test('getData loads and shows a page of comments', async () => {
+  const [path, options] = await loadPage('0', [comment(1)])
   expect(path).toBe('/Pub/Comment/GetPagedNoEntReply')
   expect(String(options!.body)).toBe('type=1&aid=2&score=0&replys=3&pageIndex=1&pageSize=20')
   expect($('#comment_1 .user-name').textContent).toBe('user 1')
+})
 
+test('getData ignores an empty page of comments', async () => {
+  await loadPage('0', [comment(1)])
   const previousData = commentsData
-  fetchSpy.mockResolvedValueOnce(response(0, []))
-  await getData(request)
+  await loadPage(0, [])
   expect(commentsData).toBe(previousData)
-  fetchSpy.mockResolvedValueOnce(response(5, [comment(2)]))
-  await getData(request)
+})
+
+test('getData shows a message if the server refuses the request', async () => {
+  await loadPage('0', [comment(1)])
+  await loadPage(5, [comment(2)])
   expect($('.bgbg').textContent).toBe('网络异常')
   expect(document.querySelectorAll('.comments-list')).toHaveLength(1)
 })

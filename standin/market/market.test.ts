@@ -56,13 +56,17 @@ test.each([
   }
 })
 
-test('adjusted prices of a share are lower by the dividends of later years, and have no gap at a dividend', () => {
+test('adjusted prices of a share are lower by the dividends of later years', () => {
   const share = symbolOf('HRBR')
   const now = at('2026-03-18T14:07:21')
   const closes = (symbol: MarketSymbol) => barsBefore(symbol, 'MN1', now, 16).map(({ bar }) => bar.close)
   const ratios = closes(withAdjustedPrices(share, now)).map((close, i) => Number((close / closes(share)[i]).toFixed(2)))
   expect(ratios).toEqual([...Array(3).fill(1), ...Array(12).fill(0.97), 0.94])
+})
 
+test('adjusted prices of a share have no gap at a dividend', () => {
+  const share = symbolOf('HRBR')
+  const now = at('2026-03-18T14:07:21')
   const newYear = at('2026-01-02T00:00:00')
   const gapOf = (symbol: MarketSymbol) => {
     const [first, last] = barsBefore(symbol, 'D1', newYear, 2)
@@ -71,10 +75,15 @@ test('adjusted prices of a share are lower by the dividends of later years, and 
   expect(gapOf(share) / gapOf(withAdjustedPrices(share, now))).toBeCloseTo(0.97, 3)
 })
 
-test('live ticks match the bars that are requested later, and contain the totals of their trading day', () => {
+/** Returns the ticks around the start of a trading day, at 22:00. */
+function ticksAroundNewDay() {
   const symbol = symbolOf('EURUSD')
   const [from, until] = [at('2026-03-18T21:58:00'), at('2026-03-18T22:02:00')]
-  const ticks = ticksBetween(symbol, from, until)
+  return { symbol, from, until, ticks: ticksBetween(symbol, from, until) }
+}
+
+test('live ticks match the bars that are requested later', () => {
+  const { symbol, until, ticks } = ticksAroundNewDay()
   for (const { slot, bar } of barsBefore(symbol, 'M1', until, 4)) {
     const prices = ticks.filter(({ time }) => time >= slot.start && time < slot.end).map(({ price }) => price)
     expect([prices[0], Math.max(...prices), Math.min(...prices), prices.at(-1)]).toEqual([
@@ -84,9 +93,17 @@ test('live ticks match the bars that are requested later, and contain the totals
       bar.close,
     ])
   }
+})
+
+test('live ticks contain the totals of their trading day', () => {
+  const { ticks } = ticksAroundNewDay()
   const newDayIndex = ticks.findIndex(({ time }) => time >= at('2026-03-18T22:00:00'))
   expect(ticks[newDayIndex].volume).toBe(ticks[newDayIndex].dayBar.volume)
   expect(ticks[newDayIndex].previousClose).toBe(ticks[newDayIndex - 1].price)
+})
+
+test('live ticks are the same, whatever range is requested', () => {
+  const { symbol, from, until, ticks } = ticksAroundNewDay()
   expect(lastTick(symbol, until)).toEqual(ticks.at(-1))
   expect(
     ticksBetween(symbol, from, at('2026-03-18T22:00:30')).concat(

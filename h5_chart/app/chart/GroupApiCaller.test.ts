@@ -53,13 +53,19 @@ test('time ranges are sent in groups, one after the other, each with its own sta
   expect(caller.isRunning).toBe(false)
 })
 
-test('if one group of time ranges fails, the remaining groups aren’t requested; a request without time ranges sends nothing', async () => {
+test('if one group of time ranges fails, the remaining groups aren’t requested', async () => {
   const caller = new GroupApiCaller()
   const sendGroup = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('down'))
   await caller.callApiInGroups(createRequest(45), sendGroup)
   expect(sendGroup).toHaveBeenCalledTimes(2)
+  expect(caller.isRunning).toBe(false)
+})
+
+test('a request without time ranges sends nothing', async () => {
+  const caller = new GroupApiCaller()
+  const sendGroup = vi.fn()
   await caller.callApiInGroups(createRequest(0), sendGroup)
-  expect(sendGroup).toHaveBeenCalledTimes(2)
+  expect(sendGroup).not.toHaveBeenCalled()
   expect(caller.isRunning).toBe(false)
 })
 

@@ -13,7 +13,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('ticks that are missed while a gap is being filled make a new gap, and failed requests for missing bars are retried', async () => {
+/** Starts to watch a chart whose newest bar has the time 7. Filling a gap takes 100 ms. */
+function startWatching() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   Object.assign(useChartStore().panelData, { dataCount: 500, newFinish: true, newestBarTime: 7 })
@@ -23,17 +24,31 @@ test('ticks that are missed while a gap is being filled make a new gap, and fail
   })
   const reload = vi.fn(async () => {})
   watchMissedTicks(fillGap, reload)
+  return { fillGap, reload }
+}
+
+test('ticks that are missed while a gap is being filled make a new gap', async () => {
+  const { fillGap } = startWatching()
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(50)
   useChartStore().panelData.loading = true
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(100)
   useChartStore().panelData.loading = false
-  fillGap.mockRejectedValueOnce(new Error('offline'))
   await vi.advanceTimersByTimeAsync(10)
-  expect(fillGap).toHaveBeenCalledTimes(2)
+  expect(fillGap.mock.calls).toEqual([[7], [7]])
+})
+
+test('a failed request for missing bars is retried', async () => {
+  const { fillGap } = startWatching()
+  fillGap.mockRejectedValueOnce(new Error('offline'))
+  eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(fillGap.mock.calls).toEqual([[7], [7], [7]])
+  expect(fillGap.mock.calls).toEqual([[7], [7]])
+})
+
+test('the chart reloads if a gap can’t be filled', async () => {
+  const { fillGap, reload } = startWatching()
   fillGap.mockResolvedValueOnce(false)
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(0)
@@ -95,7 +110,7 @@ test('after the user returns to the page, a stale price becomes live only with t
   expect([await isStaleAfter(oldResponses), await isStaleAfter(responses)]).toEqual([true, false])
 })
 
-test('the price is requested on the first message of a new tick connection, even if the connection may not last', () => {
+test('the price is requested on the first message of a new tick connection, before the connection counts as stable', () => {
   setActivePinia(createPinia())
   watchMissedTicks(
     async () => true,

@@ -102,10 +102,16 @@ test.each(damagedValues)('a chart shows its bars and drawings if all its saved f
   expect(failures.mock.calls.filter(([failure]) => failure instanceof Error)).toEqual([])
 })
 
-test('repairing a damaged field changes no other field, and keeps unknown and missing fields', () => {
-  const settings = { ...defaultSettings(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } }
+const validSettings = () => ({ ...defaultSettings(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } })
+
+test('the repair of a saved chart keeps unknown and missing fields', () => {
+  const settings = validSettings()
   expect(repairPanelFields('A', settings)).toEqual(settings)
   expect(repairPanelFields('A', { period: 'M5' })).toEqual({ period: 'M5' })
+})
+
+test('repairing a damaged field changes no other field', () => {
+  const settings = validSettings()
   expect(repairPanelFields('A', { k_line_type: 2.5, adjustment: 7 })).toEqual({ k_line_type: 2, adjustment: 0 })
   const defaults = defaultSettings()
   for (const field of Object.keys(defaults) as (keyof typeof defaults)[]) {

@@ -154,7 +154,7 @@ test('the ratio of a level stays the same if the typed text is not a number', as
   expect(getRatio()).toEqual(['-0.5', '-0.5'])
 })
 
-test('different colours of levels set the colour of a pitchfork to "multiple", and a new step in a Gann box gets the next ratio', async () => {
+test('different colours of levels set the colour of a pitchfork to "multiple"', async () => {
   const drawing = addDrawing(T.SCHIFF_PITCHFORK)
   await open(drawing)
   const chooseColourIn = async (picker: Element, colour: string) => {
@@ -173,7 +173,9 @@ test('different colours of levels set the colour of a pitchfork to "multiple", a
   ]).toEqual(['#4caf50ff', 1])
   await chooseColourIn(pickers[1], '#f44336')
   expect(drawing.lineColor).toBe('multiple')
+})
 
+test('a new step in a Gann box gets the next ratio', () => {
   const nextRatioAfter = (...values: number[]) => nextStepRatio(values.map((val) => ({ val })))
   expect([nextRatioAfter(), nextRatioAfter(0, 0.25, 0.382), nextRatioAfter(0.3), nextRatioAfter(0, 1)]).toEqual([
     0, 0.5, 0, 1,

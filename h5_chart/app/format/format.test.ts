@@ -54,18 +54,25 @@ test('ages and durations are shown in their largest unit', () => {
   ])
 })
 
-test('numbers are rounded to a fixed number of decimals, and a missing number becomes "--"', () => {
+test('numbers are rounded to a fixed number of decimals', () => {
   for (const invalidDigits of ['text', -1, 400]) expect(formatFixed(2.5, invalidDigits)).toBe('2.5')
   expect(formatFixed(-2.345, 2)).toBe('-2.35')
   expect(formatFixed(1.005, 2)).toBe('1.00')
   expect(formatFixed(-0.001, 2)).toBe('0.00')
-  expect([formatFixed(5), formatFixed('x', 2), formatFixed(null, 2)]).toEqual(['5', null, '--'])
+  expect(formatFixed(5)).toBe('5')
   expect([roundDecimalText(1.05067, 4), roundDecimalText(1.99996, 4), roundDecimalText(12, 2)]).toEqual([
     '1.0507',
     '2.0000',
     '12.00',
   ])
-  expect([roundDecimalText(-3.14162, 3), roundDecimalText('x'), roundDecimalText(9.5)]).toEqual(['-3.142', '', '10'])
+  expect([roundDecimalText(-3.14162, 3), roundDecimalText(9.5)]).toEqual(['-3.142', '10'])
+})
+
+test('a missing or invalid number isn’t rounded', () => {
+  expect([formatFixed(null, 2), formatFixed('x', 2), roundDecimalText('x')]).toEqual(['--', null, ''])
+})
+
+test('toPlainNumberText writes a small number without an exponent', () => {
   expect([toPlainNumberText(1e-7), toPlainNumberText('+.5'), toPlainNumberText(0)]).toEqual(['0.0000001', '0.5', 0])
 })
 

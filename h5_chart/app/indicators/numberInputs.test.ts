@@ -25,10 +25,16 @@ test.each([
   expect(normalizeParameter(minimum, typed, '10')).toBe(expected)
 })
 
-test('a parameter has at most nine digits, and an empty level becomes zero', () => {
+test('a parameter has at most nine digits', () => {
   expect(
     ['1234567890', '-1234567890', '12.', '-'].map((text) => sanitizeParameter(Number.NEGATIVE_INFINITY, text)),
   ).toEqual(['999999999', '-999999999', '12.', '-'])
+})
+
+test('a parameter that can’t be negative loses its minus', () => {
   expect(sanitizeParameter(1, '-5')).toBe('5')
+})
+
+test('an empty level becomes zero', () => {
   expect(['', '-', '7'].map((text) => normalizeLevel(text, 2))).toEqual(['0.00', '0.00', '7'])
 })

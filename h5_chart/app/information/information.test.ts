@@ -26,7 +26,7 @@ test.each([
   expect(commissionText(rule)).toBe(text)
 })
 
-test('contract terms are shown with readable values, and only in the sections that apply to the symbol', () => {
+test('contract terms are shown with readable values', () => {
   const commissionsConf = [1, 2].map((commissions) => ({ commissions }))
   const amounts = { swapLong: -7.5, swapShort: 2.1, initialMargin: 1000, maintenanceMargin: 500 }
   const lots = { dispMinVolume: 0.01, dispMaxVolume: 50, volumeStep: 1e-7 }
@@ -38,11 +38,14 @@ test('contract terms are shown with readable values, and only in the sections th
   const amountLabels = ['Swap Long', 'Swap Short', 'Initial Margin', 'Maintenance Margin']
   expect(amountLabels.map(valueOfRow)).toEqual(['-7.5', '2.1', '1000.00', '500.00'])
   expect(sections.find(({ title }) => title === 'Commission')?.rows.map(({ value }) => value[0])).toEqual(['2', '1'])
+})
+
+test('contract terms are shown only in the sections that apply to the symbol', () => {
   const titles = (account: { isReplay: boolean }) => contractSections({}, account).map(({ title }) => title)
   expect([titles({ isReplay: false }).length, titles({ isReplay: true }).at(-1)]).toEqual([4, 'Commission'])
 })
 
-test('trading hours have a column for each kind of session of the symbol, and missing margin rates are shown as --', () => {
+test('trading hours have a column for each kind of session of the symbol', () => {
   const day = { trade: [{ open: 930, close: 1600 }] }
   const [hours, ...otherTables] = tradingHours({ timezone: 'New York', tradeSessions: JSON.stringify({ monday: day }) })
   expect(hours.columns.map(({ name, days }) => [name, days[0], days[1]])).toEqual([
@@ -50,6 +53,9 @@ test('trading hours have a column for each kind of session of the symbol, and mi
     ['Trade', '---', '9:30 - 16:00'],
   ])
   expect(otherTables).toEqual([])
+})
+
+test('missing margin rates are shown as --', () => {
   const limit = { initBuy: 0, initSell: 1, maintenanceSell: 0.5 }
   expect(marginRateRows({ limit }).slice(2, 4)).toEqual([
     ['Buy Limit', '0', '--'],

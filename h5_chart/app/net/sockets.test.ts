@@ -246,7 +246,7 @@ test('when the page is visible again, a dead connection for orders is replaced, 
   expect(isReplacedAfterPause(50, false), 'after code 4444').toBe(false)
 })
 
-test('snapshots are requested up to ten times until the first message arrives, and ticks outside trading hours are ignored', async () => {
+test('snapshots are requested up to ten times until the first message arrives', async () => {
   const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')
   await vi.advanceTimersByTimeAsync(20_000)
@@ -260,7 +260,12 @@ test('snapshots are requested up to ten times until the first message arrives, a
   newestSocket().receive('{')
   await vi.advanceTimersByTimeAsync(5000)
   expect(getSnapshots).toHaveBeenCalledTimes(2)
+})
 
+test('ticks outside trading hours are ignored', () => {
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  new TickSocket('ws://x/tick')
+  newestSocket().accept()
   const onTick = vi.fn()
   eventBus.on('quote_tick_socket', onTick)
   const tickTypes = { beforeHours: 5, duringHours: 1, afterHours: 6 }

@@ -128,26 +128,26 @@ test('market orders are sent with the price of their side, and pending orders wi
   }
 })
 
-test('the order screens show take profit and stop loss, the prices of each order, and the margin ratio', async () => {
-  const visibleValues = () =>
-    Object.fromEntries(
-      [...document.querySelectorAll('.sheet .row, dl > div')].map(({ children: [name, value] }) => [
-        name.textContent,
-        value?.textContent,
-      ]),
-    )
-  const order = {
-    orderId: 10_001,
-    orderType: OrderType.sell,
-    digits: 2,
-    ticket: 0.3,
-    realOpenPrice: 104,
-  } as ReplayOrder
-  Object.assign(order, { takeProfit: 90, stopLoss: 110, currentPrice: 104.1, latestPrice: 103.9 })
-  const levels = { 'Take Profit': '90', 'Stop Loss': '110' }
+/** Maps the labels on the screen to their values. */
+const visibleValues = () =>
+  Object.fromEntries(
+    [...document.querySelectorAll('.sheet .row, dl > div')].map(({ children: [name, value] }) => [
+      name.textContent,
+      value?.textContent,
+    ]),
+  )
+const order = {
+  ...{ orderId: 10_001, orderType: OrderType.sell, digits: 2, ticket: 0.3, realOpenPrice: 104 },
+  ...{ takeProfit: 90, stopLoss: 110, currentPrice: 104.1, latestPrice: 103.9 },
+} as ReplayOrder
+const levels = { 'Take Profit': '90', 'Stop Loss': '110' }
+
+test('the confirmation of an order shows its take profit and stop loss', async () => {
   await showScreen(tradeSuccess, { show: true, isOfReplay: false, order })
   expect(visibleValues()).toMatchObject(levels)
+})
 
+test('the order list of a replay shows the margin ratio and the prices of each order', async () => {
   const replay = useReplayStore()
   replay.setReplayMode(ReplayMode.DRILL)
   onTestFinished(() => replay.setReplayMode(ReplayMode.NONE))
@@ -237,7 +237,7 @@ test('the quick-trade bar keeps the typed lots when it moves, but not when it is
   }
 })
 
-test('if the sell price in the quick-trade bar disappears or comes back, the sell button is disabled, but not the buy button', async () => {
+test('the quick-trade bar disables only its sell button while the sell price is missing, and briefly after the price returns', async () => {
   useVarietyStore().updateStock(terms)
   await showScreen(quickTrade)
   const [sell, buy] = document.querySelectorAll<HTMLButtonElement>('.side > button')

@@ -111,46 +111,55 @@ test('each tick passes the price of a bar to the account before the chart shows 
   expect(onFinish).toHaveBeenCalledWith(expect.objectContaining({ closeEndTime: noon + 2 * hour, examDuration: null }))
 })
 
-test('a replay is registered once with the review service, even if its period changes, and a reset or a pause cancels the registration', async () => {
-  let respond: (id: number) => void = () => {}
-  const register = vi
-    .spyOn(tradeApi, 'getReplayId')
-    .mockImplementation(() => new Promise((resolve) => (respond = resolve)))
+/** Delays registrations of replays. Returns a function for each request, which responds with an id. */
+function delayRegistrations() {
+  const responses: ((id: number) => void)[] = []
+  vi.spyOn(tradeApi, 'getReplayId').mockImplementation(() => new Promise((resolve) => responses.push(resolve)))
+  return responses
+}
+
+test('a replay is registered once with the review service, even if its period changes', async () => {
+  const responses = delayRegistrations()
   player.startReplay()
   player.startReplay()
   setPeriod('H1')
   await player.reload()
-  respond(8)
+  responses[0](8)
   await vi.advanceTimersByTimeAsync(0)
-  expect([register.mock.calls.length, replay.replayState]).toEqual([1, ReplayState.PLAYING])
+  expect([responses.length, replay.replayState]).toEqual([1, ReplayState.PLAYING])
   expect(replay.replayUserSetting.reviewId).toBe(8)
   expect(useOrderStore().historyList).toMatchObject([{ orderId: '10000', profit: 100_000 }])
+})
 
-  player.reset()
-  replay.replayState = ReplayState.READY
+test('a reset cancels the registration of a replay', async () => {
+  const responses = delayRegistrations()
   player.startReplay()
   player.reset()
-  respond(9)
+  responses[0](9)
   const previousBar = newestBar()
   await vi.advanceTimersByTimeAsync(5000)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.NOT_START])
   expect(newestBar()).toBe(previousBar)
+})
 
+test('a pause cancels the registration of a replay', async () => {
+  const [responses, previousBar] = [delayRegistrations(), newestBar()]
   // The page is hidden, or a sheet opens, before the review service has registered the replay.
-  replay.replayState = ReplayState.READY
   player.startReplay()
-  const respondLate = respond
   player.pauseReplay()
-  respondLate(10)
+  responses[0](10)
   await vi.advanceTimersByTimeAsync(5000)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual(['', ReplayState.READY])
   expect(newestBar()).toBe(previousBar)
+})
 
-  // The next start doesn't wait for the previous registration, which may have other account settings.
+test('the start of a replay after a pause doesn’t wait for the previous registration', async () => {
+  const responses = delayRegistrations()
+  // The previous registration may have other account settings.
   player.startReplay()
   player.pauseReplay()
   player.startReplay()
-  respond(12)
+  responses[1](12)
   await vi.advanceTimersByTimeAsync(0)
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual([12, ReplayState.PLAYING])
 })
@@ -214,35 +223,39 @@ test('after a change to a longer period, the newest bar is shown only up to the 
   ])
 })
 
-test('starting a replay waits for pending bars, and requests bars again that failed to load', async () => {
+/** Pauses a replay and changes its period. The response with the new bars waits for `deliverBars` or `failRequest`. */
+async function changePeriodInPause(period: string) {
   await player.startReplay()
   player.pauseReplay()
-  const wait = () => vi.advanceTimersByTimeAsync(300)
   let [deliverBars, failRequest] = [() => {}, () => {}]
-  const changePeriod = (period: string) => {
-    responseDelay = new Promise((resolve, reject) => ([deliverBars, failRequest] = [resolve, reject]))
-    player.partialBar.preparePeriodSwitch(period)
-    setPeriod(period)
-    player.reload()
-  }
-  changePeriod('H1')
+  responseDelay = new Promise((resolve, reject) => ([deliverBars, failRequest] = [resolve, reject]))
+  player.partialBar.preparePeriodSwitch(period)
+  setPeriod(period)
+  player.reload()
+  return { deliverBars, failRequest }
+}
+const waitForStart = () => vi.advanceTimersByTimeAsync(300)
+
+test('starting a replay waits for pending bars', async () => {
+  const { deliverBars } = await changePeriodInPause('H1')
   player.startReplay()
-  await wait()
+  await waitForStart()
   expect(replay.replayState).toBe(ReplayState.PAUSE)
   deliverBars()
-  await wait()
+  await waitForStart()
   // The price of the account, the newest bar and the replay time must belong together.
   const { endTime } = replay.currentPrice
   expect([replay.replayState, replay.replayTime, newestBar().te]).toEqual([ReplayState.PLAYING, endTime, endTime])
+})
 
-  player.pauseReplay()
-  changePeriod('D1')
+test('starting a replay requests bars again that failed to load', async () => {
+  const { failRequest } = await changePeriodInPause('D1')
   failRequest()
-  await wait()
+  await waitForStart()
   expect(panelPointsMap[name]).toEqual([])
   responseDelay = undefined
   player.startReplay()
-  await wait()
+  await waitForStart()
   expect([replay.replayState, panelPointsMap[name].length]).toEqual([ReplayState.PLAYING, 20])
 })
 

@@ -12,7 +12,8 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-test('after a finished replay was open, the settings sheet shows the user’s own account settings again, and saves only those that the user changes', async () => {
+/** Opens the settings sheet after a finished replay with other account settings was open. */
+async function openSheetAfterReplay() {
   setActivePinia(createPinia())
   const replay = useReplayStore()
   replay.changeAccountSettings({ leverage: 100, spreadsId: 4, spreads: 5 })
@@ -23,8 +24,16 @@ test('after a finished replay was open, the settings sheet shows the user’s ow
   app.mount(document.createElement('div'))
   unmount = () => app.unmount()
   await nextTick()
-  expect(document.querySelector('.sheet')?.textContent).toContain('1:100')
+  return { replay, previousSettings }
+}
 
+test('after a finished replay was open, the settings sheet shows the user’s own account settings again', async () => {
+  await openSheetAfterReplay()
+  expect(document.querySelector('.sheet')?.textContent).toContain('1:100')
+})
+
+test('after a finished replay was open, the settings sheet saves only the account settings that the user changes', async () => {
+  const { replay, previousSettings } = await openSheetAfterReplay()
   const commissionField = document.querySelector<HTMLInputElement>('.sheet input')!
   commissionField.value = '3'
   for (const event of ['input', 'change']) commissionField.dispatchEvent(new Event(event))

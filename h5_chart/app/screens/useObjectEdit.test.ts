@@ -49,27 +49,41 @@ interface IndicatorSettings {
   styleList: { lineColor: string }[]
 }
 
-test('editing an indicator computes it again only if its parameters change; cancelling reverts the edit, and saving adds one undo step', async () => {
-  const panel = webChart_CreatePanelParam('other')
-  panelPointsMap.other = makeBars(60)
+/** Adds a moving average to a new panel with 60 bars. */
+function addAverage(panelName: string) {
+  const panel = webChart_CreatePanelParam(panelName)
+  panelPointsMap[panelName] = makeBars(60)
   const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
   webChart_NewIndexType(average, panel, true, false)
-  const results = () => indexDataMap[average.name]
-  const firstResults = results()
+  return { panel, average, results: () => indexDataMap[average.name] }
+}
 
-  const firstSheet = edit<IndicatorSettings>(average)
-  firstSheet.settings.styleList[0].lineColor = '#123456'
+test('editing an indicator computes it again only if its parameters change', () => {
+  const { average, results } = addAverage('other')
+  const firstResults = results()
+  const { settings } = edit<IndicatorSettings>(average)
+  settings.styleList[0].lineColor = '#123456'
   expect([average.strandOption.styleList[0].lineColor, results()]).toEqual(['#123456', firstResults])
   expect(results()).toBe(firstResults)
-  firstSheet.settings.option[0].value = 5
+  settings.option[0].value = 5
   expect(results().array.length).toBe(56)
-  firstSheet.cancel()
-  expect([results().array.length, average.strandOption.styleList[0].lineColor]).toEqual([51, '#2864ff'])
+})
 
-  const secondSheet = edit<IndicatorSettings>(average)
-  secondSheet.settings.option[0].value = 20
-  secondSheet.periodList[3].select = false
-  secondSheet.save()
+test('cancelling the settings of an indicator reverts all changes', () => {
+  const { average, results } = addAverage('other')
+  const { settings, cancel } = edit<IndicatorSettings>(average)
+  settings.styleList[0].lineColor = '#123456'
+  settings.option[0].value = 5
+  cancel()
+  expect([results().array.length, average.strandOption.styleList[0].lineColor]).toEqual([51, '#2864ff'])
+})
+
+test('saving the settings of an indicator adds one undo step', async () => {
+  const { average } = addAverage('other')
+  const { settings, periodList, save } = edit<IndicatorSettings>(average)
+  settings.option[0].value = 20
+  periodList[3].select = false
+  save()
   expect(webChart_IndexOptions[average.type]).toMatchObject({ option: [{ value: 20 }, {}, {}, {}] })
   const openSheet = edit<IndicatorSettings>(average)
   webchart_history_center.cancel('other')
@@ -82,29 +96,42 @@ test('editing an indicator computes it again only if its parameters change; canc
   ])
 })
 
-test('a drawing keeps its points and its selection when its style changes, and new drawings get the saved style', () => {
+test('a drawing keeps its points and its selection when its style changes', () => {
   const [bar] = makeBars(1)
   const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
   Object.assign(line, { belong: 'main', status: 4, points: [{ x: 7, y: 8, t: bar.t, yPrice: '100', ing: 1 }] })
   _drawObjArray.push(line)
-  const { settings, save } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
+  const { settings } = edit<{ lineColor: string; points: { yPrice: string }[] }>(line)
   const [point] = line.points
   settings.lineColor = '#abcdef'
   expect(line).toMatchObject({ lineColor: '#abcdef', status: 4 })
   expect(line.points).toMatchObject([{ t: bar.t, yPrice: '100', ing: 1 }])
   settings.points[0].yPrice = '101'
   expect([line.points[0] === point, point]).toEqual([true, expect.objectContaining({ yPrice: '101', ing: 1 })])
+})
+
+test('new drawings get the style that was saved last', () => {
+  const line = createNewDrawingObj(webChart_ToolType.RECTANGLE)
+  _drawObjArray.push(line)
+  const { settings, save } = edit<{ lineColor: string }>(line)
+  settings.lineColor = '#abcdef'
   save()
   expect(webChart_DrawToolOptions[line.type]).toMatchObject({ lineColor: '#abcdef' })
 })
 
-test('saving a changed price adds one undo step, cancelled changes and changes of a deleted drawing add none', () => {
+/** Adds a horizontal line at the price 100. */
+function addLine() {
   const [bar] = makeBars(1)
   const line = Object.assign(createNewDrawingObj(webChart_ToolType.HORIZONTAL_LINE), { belong: 'main', status: 0 })
   line.points = [{ x: 7, y: 8, t: bar.t, yPrice: '100', ing: 0 }]
   _drawObjArray.push(line)
+  return line
+}
+const stepCount = () => webchart_history_center.data.main?.h.length ?? 0
+
+test('a changed price adds an undo step only if it is saved', () => {
+  const line = addLine()
   const price = () => line.points[0].yPrice
-  const stepCount = () => webchart_history_center.data.main?.h.length ?? 0
   const editPrice = (typed: string, action: 'save' | 'cancel') => {
     const sheet = edit<{ points: { yPrice: string }[] }>(line)
     for (let i = 0; i < typed.length; i++) sheet.settings.points[0].yPrice = typed.slice(0, i + 1)
@@ -127,23 +154,35 @@ test('saving a changed price adds one undo step, cancelled changes and changes o
       return price()
     }),
   ).toEqual(['123', '110', '100', '110', '123', '130'])
+  expect(stepCount()).toBe(3)
+})
 
-  const visibilitySheet = edit(line)
-  visibilitySheet.periodList[3].select = false
-  visibilitySheet.save()
+test('undo reverts a saved change of the periods in which a drawing is visible', () => {
+  const line = addLine()
+  const { periodList, save } = edit(line)
+  periodList[3].select = false
+  save()
+  expect(stepCount()).toBe(1)
   expect(line.periodList[3].select).toBe(false)
   webchart_history_center.cancel('main')
   expect(line.periodList[3].select).toBe(true)
+})
 
-  // A new bar shifts the index of the drawing's point while a sheet without changes is open.
-  const unchangedSheet = edit<{ points: { yPrice: string }[] }>(line)
+test('saving settings without a change adds no undo step', () => {
+  const line = addLine()
+  const { save } = edit(line)
+  // A new bar shifts the index of the drawing's point while the sheet is open.
   line.points[0].xIdx = 1
-  unchangedSheet.save()
-  const sheetOfDeleted = edit<{ lineWidth: number }>(line)
-  sheetOfDeleted.settings.lineWidth = 4
+  save()
+  expect(stepCount()).toBe(0)
+})
+
+test('saving the settings of a deleted drawing adds no undo step', () => {
+  const { settings, save } = edit<{ lineWidth: number }>(addLine())
+  settings.lineWidth = 4
   _drawObjArray.length = 0
-  sheetOfDeleted.save()
-  expect(stepCount()).toBe(4)
+  save()
+  expect(stepCount()).toBe(0)
 })
 
 test('a drawing that is dragged while its settings are open keeps its new position, even if the settings are cancelled', async () => {
@@ -166,7 +205,7 @@ test('a drawing that is dragged while its settings are open keeps its new positi
   expect(line).toMatchObject({ lineColor, points: [{ yPrice: '110' }] })
 })
 
-test('the settings sheet keeps its preview when another device changes the object, and closes when the object is deleted', async () => {
+test('the settings sheet keeps its preview when another device changes the object', async () => {
   const line = Object.assign(createNewDrawingObj(webChart_ToolType.RECTANGLE), { belong: 'main' })
   _drawObjArray.push(line)
   const { lineWidth } = line
@@ -185,6 +224,10 @@ test('the settings sheet keeps its preview when another device changes the objec
     ['#abcdef', lineWidth, true],
   ])
   expect(close).not.toHaveBeenCalled()
+})
+
+test('the settings sheet closes when the object is deleted', async () => {
+  edit(addLine())
   _drawObjArray.length = 0
   useChartStore().notifyPanelChange()
   await nextTick()
@@ -192,10 +235,7 @@ test('the settings sheet keeps its preview when another device changes the objec
 })
 
 test('if a colour changes several times within a frame, only the last colour is painted', async () => {
-  const average = createIndicator(webChart_ToolType.INDEX_TREND_MA)
-  const panel = webChart_CreatePanelParam('drag')
-  panelPointsMap.drag = makeBars(60)
-  webChart_NewIndexType(average, panel, true, false)
+  const { panel, average } = addAverage('drag')
   webChart_RedrawPanel(panel)
   const ctx = panel.offscreenCanvas.getContext('2d')!
   const draggedColours = ['#111111', '#222222', '#333333', '#444444']

@@ -35,6 +35,11 @@ test('the header shows each price with its label, the day’s change in per cent
     'Prev. Close2359.25',
     'Bid2391.00',
   ])
+})
+
+test('the legend shows each price of a bar with its label', () => {
+  setActivePinia(createPinia())
+  useVarietyStore().updateStock({ symbolId: '7', digits: 2 }, { isChange: true })
   const bar = { o: '2360', h: '2400.5', l: '2350.25', c: '2391.1' }
   expect(textsOf(BarValues, 'span', { bar, isCrossLeft: false })).toEqual([
     'O=2360.00',

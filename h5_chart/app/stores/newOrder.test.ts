@@ -167,7 +167,7 @@ test('the response decides whether an order was placed, even if the response is 
   expect(second.value).toBe('No money')
 })
 
-test('after a search has found an order, a late response with a different result is also reported', async () => {
+test('if the late response to an order contradicts the result of the search for that order, the host gets the response, too', async () => {
   const reported: unknown[] = []
   const addOrderItem = (payload: string) => {
     const { state, data } = JSON.parse(payload)
@@ -303,7 +303,7 @@ test('an order that was opened and closed is found, even if the user switches be
   expect(result.value).toBe(closedOrder.orderId)
 })
 
-test('an order fails at once if another one is unconfirmed, and within seconds without a network', async () => {
+test('an order fails at once if another one is unconfirmed', async () => {
   delayResponse()
   const first = placeOrder()
   await wait(100)
@@ -311,13 +311,14 @@ test('an order fails at once if another one is unconfirmed, and within seconds w
   await wait(0)
   expect([first.value, second.value]).toEqual([undefined, expect.any(String)])
   expect(postOrder).toHaveBeenCalledTimes(1)
-  await wait(10)
+})
 
+test('an order fails within seconds without a network', async () => {
   const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
-  const third = placeOrder()
+  const result = placeOrder()
   network.mockRestore()
   await wait(4)
-  expect(third.value).toBe('No answer')
+  expect(result.value).toBe('No answer')
 })
 
 test.each([

@@ -14,9 +14,15 @@ test('the name of a period determines its unit, its count and its length', () =>
   expect(parsePeriodName('MN')).toMatchObject({ peiod: 4, periodNum: 1, delete: true })
   expect(parsePeriodName('')).toBeUndefined()
   expect(periodMillis(3, 2)).toBe(1_209_600_000)
+})
+
+test('the names of periods are sorted by the length of the period', () => {
   expect([comparePeriodNames('H1', 'M45'), comparePeriodNames('M5', 'M05'), comparePeriodNames('W52', 'MN1')]).toEqual([
     1, 0, -1,
   ])
+})
+
+test('six of the default periods are selected', () => {
   expect(defaultPeriods.filter((period) => period.selected).map((period) => period.name)).toEqual([
     'M1',
     'M15',
@@ -27,14 +33,18 @@ test('the name of a period determines its unit, its count and its length', () =>
   ])
 })
 
-test('trading sessions are parsed into one list per weekday, and a trading day that crosses midnight is detected', () => {
-  const day = (...hours: [number, number][]) => ({ trade: hours.map(([open, close]) => ({ open, close })) })
-  const table = { sunday: day([0, 0]), monday: day([930, 1130], [1300, 1600]) }
-  const { state, data } = parseTradeSessions(JSON.stringify(table))
-  expect(state).toBe(false)
+const tradingDay = (...hours: [number, number][]) => ({ trade: hours.map(([open, close]) => ({ open, close })) })
+const mondayOnly = JSON.stringify({ sunday: tradingDay([0, 0]), monday: tradingDay([930, 1130], [1300, 1600]) })
+
+test('trading sessions are parsed into one list per weekday', () => {
+  const { data } = parseTradeSessions(mondayOnly)
   expect(data.trade.map((sessions) => sessions.length)).toEqual([0, 2, 0, 0, 0, 0, 0])
   expect(data.preMarket).toEqual([])
-  expect(parseTradeSessions({ tuesday: day([2200, 2400], [0, 2100]) }).state).toBe(true)
+})
+
+test('a trading day that crosses midnight is detected', () => {
+  expect(parseTradeSessions(mondayOnly).state).toBe(false)
+  expect(parseTradeSessions({ tuesday: tradingDay([2200, 2400], [0, 2100]) }).state).toBe(true)
 })
 
 test('each order type for buying and for selling has a label and a menu text', () => {
@@ -52,11 +62,17 @@ test('each order type for buying and for selling has a label and a menu text', (
   ])
 })
 
-test('bit masks of trading rights, symbol names and UTC offsets are converted for the screen', () => {
+test('a bit mask of trading rights is split into its bits, unless it contains all rights or none', () => {
   expect([127, 255, 0, 5].map(splitOrderRights)).toEqual([127, 127, 0, [1, 4]])
   expect([7, 0, 3].map(splitTradeRights)).toEqual([7, 0, [1, 2]])
+})
+
+test('the name of a currency pair is shown with a slash', () => {
   expect(symbolDisplayName({ symbolType: 1, uniqueCode: 'EUR-USD' })).toBe('EUR/USD')
   expect(symbolDisplayName({ symbolType: 5, name: 'A-B-C', uniqueCode: 'x' })).toBe('A/B-C')
+})
+
+test('a UTC offset is found by its number of hours', () => {
   expect(findUtcOffset('5.5')).toEqual({ label: '+05:30', value: 5.5, text: 'UTC +05:30', shortText: 'UTC+5:30' })
   expect([findUtcOffset(0)?.shortText, findUtcOffset(-2.5)?.label, findUtcOffset('')]).toEqual([
     'UTC+0',
@@ -65,10 +81,13 @@ test('bit masks of trading rights, symbol names and UTC offsets are converted fo
   ])
 })
 
-test('indicators and drawing tools have the expected codes and labels', () => {
+test('indicators have the expected codes and menu groups', () => {
   expect(IndexType).toMatchObject({ INDEX_TREND_ADX: 200, INDEX_CHART_ALL_STYLE: 920 })
   expect(IndexType).not.toHaveProperty('INDEX_ORV_AR')
   expect(indicatorMenuGroups()[5].label).toBe(t('chart.Other'))
+})
+
+test('drawing tools have the expected codes and labels', () => {
   expect([DrawToolType.LINE_FREEDOM, DrawToolType.MEASURE, DrawToolType.ZOOMIN]).toEqual([80, 93, 94])
   expect(drawToolLabel({ type: DrawToolType.ICON, draw_icon_bigType: 2 })).toBe(t('chart.paster'))
   expect(drawToolLabel({ type: DrawToolType.MOUSE_ERASER })).toBeUndefined()

@@ -366,10 +366,14 @@ test.each<[string, Stock, () => Promise<unknown>]>([
   expect([openOrders().length, reviewCalls.opened.mock.calls.length]).toEqual([0, 0])
 })
 
-test('take profit and stop loss may be at the minimum distance, and at most 100 orders may be open', async () => {
+test('take profit and stop loss may be at the minimum distance', async () => {
   useVarietyStore().setReplayStock({ tradeRight: 5 }, false)
   await openOrder(buy, 0.01, { takeProfit: 1.101, stopLoss: 1.099 })
-  for (let count = 1; count < 100; count++) await openOrder(buy, 0.01)
+  expect(openOrders()).toMatchObject([{ takeProfit: 1.101, stopLoss: 1.099 }])
+})
+
+test('at most 100 orders may be open', async () => {
+  for (let count = 0; count < 100; count++) await openOrder(buy, 0.01)
   await expect(openOrder(buy, 0)).rejects.toMatchObject({
     subCode: '10029',
     message: 'Max 100 open positions are allowed simultaneously',
@@ -400,29 +404,45 @@ test('the estimate for a new order contains the largest volume that the free mar
   expect((await estimate()).maxTicket).toBe(100)
 })
 
-test('new contract terms get default exchange rates, and the spread that the user has chosen', async () => {
-  const [replay, variety] = [useReplayStore(), useVarietyStore()]
+test('new contract terms get default exchange rates', async () => {
+  const variety = useVarietyStore()
   const loadTerms = vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
   await variety.getSymbolData({ time: 900 })
   expect(loadTerms.mock.calls[0][0]).toMatchObject({ symbolId: '7', reviewMode: 1, time: 900 })
   expect(variety.replayStock).toMatchObject({ margin2DepositRate: 1, spreads: 12, time: 900 })
   expect(account().spreads).toBe(12)
+})
+
+test('new contract terms get the spread that the user has chosen', async () => {
+  const [replay, variety] = [useReplayStore(), useVarietyStore()]
+  vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
+  await variety.getSymbolData({ time: 900 })
   replay.updateAccountInfo({ spreadsId: 4, spreads: 5 })
   await variety.getSymbolData()
   expect(variety.replayStock).toMatchObject({ spreads: 5, spreadVal: 5, time: 900 })
+})
+
+test('contract terms that arrive after the end of a replay are ignored', async () => {
+  const [replay, variety] = [useReplayStore(), useVarietyStore()]
+  vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
   const lateResponse = variety.getSymbolData()
   replay.setReplayMode(ReplayMode.NONE)
   await lateResponse
   expect(variety.replayStock).toEqual({})
 })
 
-test('each replay mode has its own account settings, and the end of a replay resets the user’s settings', () => {
+test('each replay mode has its own account settings', () => {
   const replay = useReplayStore()
   replay.drillUserSetting.leverage = 50
   replay.setReplayMode(ReplayMode.DRILL)
   expect(account().leverage).toBe(50)
   replay.setReplayMode(ReplayMode.EXAM)
   expect(account()).toMatchObject(defaultExamAccount)
+})
+
+test('the end of a replay resets the user’s settings', () => {
+  const replay = useReplayStore()
+  replay.drillUserSetting.leverage = 50
   replay.setReplayMode(ReplayMode.NONE)
   expect([replay.drillUserSetting.leverage, account().leverage, replay.replayState]).toEqual([400, 400, 0])
 })

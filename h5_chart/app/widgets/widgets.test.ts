@@ -348,17 +348,17 @@ test('the opacity field accepts only digits, and 100 at most', async () => {
   ])
 })
 
-test('a line setting offers only the fields of its record, and restores a ratio that the user has emptied', async () => {
-  const { state, events } = mount(lineSetting, {
-    ratio: 0.5,
-    check: false,
-    data: { lineColor: '#ff0000', lineWidth: 2 },
-  })
+const levelLine = { ratio: 0.5, check: false, data: { lineColor: '#ff0000', lineWidth: 2 } }
+
+test('a line setting offers only the fields of its record', () => {
+  mount(lineSetting, levelLine)
   const pickers = () =>
     [...document.querySelectorAll<HTMLButtonElement>('.strip > button')].map((picker) => picker.disabled)
   expect(pickers()).toEqual([true, true])
-  state.check = true
-  await nextTick()
+})
+
+test('a line setting restores a ratio that the user has emptied', async () => {
+  const { state, events } = mount(lineSetting, { ...levelLine, check: true })
   const field = find<HTMLInputElement>('input.num')
   const type = async (text: string) => {
     field.value = text

@@ -158,20 +158,27 @@ test('zooming to a given level stops at the lowest and the highest level', () =>
   expect([panel.rateLevel, child.wItem]).toEqual([0, 1])
 })
 
-test('a panel is placed in its box, and the button for the newest bar appears when this bar isn’t visible', () => {
-  vi.useFakeTimers()
+/** Adds the box of the chart to the page. */
+function addBox(): HTMLElement {
   const box = document.createElement('div')
   box.style.cssText = 'position: absolute; left: 5px; top: 6px; border: 2px solid; width: 500px; height: 300px'
   box.innerHTML = '<div class="to-new"></div>'
   document.body.append(box)
   parentBoxInfoMap.p = { el: box, zIndex: 1, panelName: 'p', noDataType: 0 }
+  return box
+}
 
+test('a panel is placed in its box', () => {
+  addBox()
   webChart_ChangePanelSize(child, 0, 200, 380, 100)
   expect(child).toMatchObject({ x: 7, y: 208, relativeX: 0, relativeY: 200, width: 380, height: 100 })
   expect(child.canvasWrap.style).toMatchObject({ left: '0px', top: '200px', width: '380px', height: '100px' })
   expect(child.offscreenCanvas.width).toBe(Math.round(380 * devicePixelRatio))
+})
 
-  const button = box.querySelector<HTMLElement>('.to-new')
+test('the button for the newest bar appears when this bar isn’t visible', () => {
+  vi.useFakeTimers()
+  const button = addBox().querySelector<HTMLElement>('.to-new')
   const displays = [0, -0.1].map((xOffset) => {
     webChart_SetMainPanelXOffset(panel, xOffset)
     vi.advanceTimersByTime(100)
@@ -179,6 +186,4 @@ test('a panel is placed in its box, and the button for the newest bar appears wh
   })
   expect(displays).toEqual(['flex', 'none'])
   expect([child.xOffset_prev, engine.customXOffset]).toEqual([-0.1, true])
-  box.remove()
-  delete parentBoxInfoMap.p
 })

@@ -37,15 +37,18 @@ test.each([
   expect([getFirstElementIdx(panel), getLastElementIdx(panel)]).toEqual([first, last])
 })
 
-test('visible bars are returned with their price range, or in the Tick period with the range of bid and ask prices', () => {
+test('visible bars are returned with their price range', () => {
   const bars = makeBars(10)
   const panel = addPanel('p', bars)
   const visible = getElementArrayByIndex(panel, -3, 4)
   expect(visible.array.map(({ e, x }) => [e, x])).toEqual(bars.slice(0, 5).map((bar, x) => [bar, x]))
   expect(visible.yMax).toBe(Math.max(...bars.slice(0, 5).map((bar) => bar.h)))
   expect(getElementArrayByIndex(panel, 20, 30)).toEqual({ array: [], yMax: -99_999_999_999, yMin: 999_999_999_999 })
+})
 
-  panel.period = 'Tick'
+test('the price range of visible bars includes only bid and ask prices in the Tick period', () => {
+  const bars = makeBars(10)
+  const panel = addPanel('p', bars, { period: 'Tick' })
   Object.assign(bars[0], { c: 900, sell: 51, buy: 49 })
   Object.assign(bars[1], { c: 50, sell: 0, buy: undefined })
   expect(getElementArrayByIndex(panel, 0, 1), 'a missing quote doesn’t count as a price of 0').toMatchObject({

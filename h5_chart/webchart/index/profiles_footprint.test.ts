@@ -41,6 +41,7 @@ afterEach(() => {
   delete page.t
 })
 
+const recalculate = () => display.calc(display.getObjBaseInfo(panel))
 const points = () => footprintData(panel)?.points ?? []
 const requestedTimes = () => requests.map(({ timeRanges }) => timeRanges.map(([t]) => t))
 const barTimes = (from: number, to: number) => panelPointsMap.main.slice(from, to).map(({ t }) => t)
@@ -86,8 +87,7 @@ test('the footprint requests all bars once, then only added bars, changed bars, 
   expect(requestedTimes().slice(3)).toEqual([barTimes(0, 2), barTimes(2, 3)])
 })
 
-test('the footprint requests its bars again for a new row height or a reload, but not for new colours, and waits for enough bars', () => {
-  const recalculate = () => display.calc(display.getObjBaseInfo(panel))
+test('the footprint requests its bars again for a new row height or a reload, but not for new colours', () => {
   recalculate()
   respond()
   display.setGetOption(panel, { type: 3, buyBg: '#000000' })
@@ -100,19 +100,25 @@ test('the footprint requests its bars again for a new row height or a reload, bu
   panelPointsMap.main = makeBars(15, noon)
   recalculate()
   expect(requests[2].timeRanges).toHaveLength(15)
+})
 
+test('a footprint with an automatic row height requests nothing until the chart has 16 bars', () => {
+  panelPointsMap.main = makeBars(15, noon)
+  display.setGetOption(panel, { lineType: 'Manual', tick: 50 })
+  recalculate()
+  expect(points()).toHaveLength(15)
   display.setGetOption(panel, { lineType: 'Auto' })
   recalculate()
-  expect([requests.length, points()]).toEqual([3, []])
+  expect([requests.length, points()]).toEqual([1, []])
   panelPointsMap.main.push(...makeBars(1, noon - 15 * hour))
   webChart_CalcAllIndexData('main')
-  expect(requests[3].timeRanges).toHaveLength(16)
+  expect(requests[1].timeRanges).toHaveLength(16)
 })
 
 test('a manual row height is multiplied if a bar would have too many rows', () => {
   panelPointsMap.main = makeBars(200, noon).map((bar) => ({ ...bar, h: 5_150_000, l: 5_000_000 }))
   display.setGetOption(panel, { lineType: 'Manual', tick: 100 })
-  display.calc(display.getObjBaseInfo(panel))
+  recalculate()
   expect(requests[0].high).toBe(30)
 })
 

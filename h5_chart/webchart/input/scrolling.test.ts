@@ -189,13 +189,16 @@ test('a drag on the price axis scales the axis, and makes the scale manual until
   expect(panel).toMatchObject({ _y_scale_ratio: 1, y_axis: { fixed: true } })
 })
 
-test('a drag on the time axis moves nothing, and a drag on a chart without bars scrolls the page', () => {
+test('a drag on the time axis moves nothing', () => {
   const axisY = panel.height - 5
   const finger = touchAt(x, axisY)
   expect([finger.moveTo(x + 50, axisY), panel.xOffset]).toEqual([false, 3000])
   finger.lift()
+})
+
+test('a drag on a chart without bars scrolls the page', () => {
   delete panelPointsMap.A
-  const secondFinger = touchAt(x, y)
-  expect([secondFinger.moveTo(x + 50, y), panel.xOffset]).toEqual([true, 3000])
-  secondFinger.lift()
+  const finger = touchAt(x, y)
+  expect([finger.moveTo(x + 50, y), panel.xOffset]).toEqual([true, 3000])
+  finger.lift()
 })

@@ -67,14 +67,25 @@ test('the chart fills the page in full screen, and returns to its place afterwar
   expect([...container.classList]).toEqual([])
 })
 
-test('the brush stays active when the phone is rotated; leaving full screen deactivates it, but not continuous drawing', () => {
+/** Switches on continuous drawing, and begins a brush stroke. */
+function startBrushStroke() {
   const panel = webChart_GetPanelParamByName('A')!
   panel.continuousDraw = true
   const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, panel)
   Object.assign(engine, { _curDrawingToolType: T.FREE_LINE_DRAWING, _curDrawingObj: stroke })
+  return { panel, stroke }
+}
+
+test('the brush stays active when the phone is rotated', () => {
+  const { stroke } = startBrushStroke()
   for (const mode of [fullScreenMode.VERTICAL, fullScreenMode.HORIZONTAL]) webChart_ToggleFullScreen(mode)
   expect([engine._curDrawingToolType, engine._curDrawingObj, endMessages()]).toEqual([T.FREE_LINE_DRAWING, stroke, []])
   webChart_ToggleFullScreen(fullScreenMode.NONE)
+})
+
+test('leaving full screen deactivates the brush, but not continuous drawing', () => {
+  const { panel, stroke } = startBrushStroke()
+  for (const mode of [fullScreenMode.HORIZONTAL, fullScreenMode.NONE]) webChart_ToggleFullScreen(mode)
   expect([engine._curDrawingToolType, engine._curDrawingObj]).toEqual([T.CROSSHAIR, null])
   expect(endMessages()).toEqual([{ drawObj: stroke, drawOverType: drawOverType.OTHER }])
   expect(panel.continuousDraw).toBe(true)

@@ -33,8 +33,16 @@ test('a drawing that fails to paint or has no tool doesn’t keep the next drawi
   paint()
   expect(paintedAlphas).toEqual([1, 1])
   expect(consoleError, 'logged once, not with every frame').toHaveBeenCalledOnce()
+})
 
+test('a drawing isn’t painted while all objects of its chart are hidden', () => {
+  const panel = addPanel('main')
+  const ctx = panel.offscreenCanvas.getContext('2d')!
+  const draw = vi.fn()
+  drawToolModules.register([T.TEST_THREE_POINTS_TO_LINE], { draw })
+  const drawing = createNewDrawingObj(T.TEST_THREE_POINTS_TO_LINE, panel)
+  drawTools(ctx, drawing, panel)
   panel.hide_type = drawHideType.ALL
-  paint()
-  expect(paintedAlphas).toHaveLength(2)
+  drawTools(ctx, drawing, panel)
+  expect(draw).toHaveBeenCalledOnce()
 })

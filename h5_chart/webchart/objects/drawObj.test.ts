@@ -39,26 +39,29 @@ function createDrawing(type: number, panel: _PanelParam, ages: number[]): DrawOb
   return obj
 }
 
-test('a new drawing copies the options of its tool, and only an icon uses the selected picture', () => {
+test('a new drawing copies the options of its tool', () => {
   const { main } = addChart()
-  engine._webchart_icon_model_item_select_options = { draw_icon_key: 'smile' }
-  const rectangle = createNewDrawingObj(T.RECTANGLE, main)
-  const icon = createNewDrawingObj(T.ICON, main)
-  expect(rectangle).toMatchObject({ symbolId: 'A', belong: 'main', strandOption: {} })
-  expect([rectangle, icon, createNewDrawingObj(T.ICON, main)].map((obj) => obj.draw_icon_key)).toEqual([
-    undefined,
-    'smile',
-    '',
-  ])
-  main.continuousDraw = true
-  engine._webchart_icon_model_item_select_options = { draw_icon_key: 'smile' }
-  const iconKeys = [T.ICON, T.ICON].map((type) => createNewDrawingObj(type, main).draw_icon_key)
-  expect(iconKeys).toEqual(['smile', 'smile'])
+  expect(createNewDrawingObj(T.RECTANGLE, main)).toMatchObject({ symbolId: 'A', belong: 'main', strandOption: {} })
   const levels = createNewDrawingObj(T.FIBONACCI_RETRACEMENT_LEVELS, main)
   levels.lineList[0].lineColor = 'changed'
   expect(webChart_DrawToolOptions[T.FIBONACCI_RETRACEMENT_LEVELS]).not.toMatchObject({
     lineList: [{ lineColor: 'changed' }],
   })
+})
+
+test('only the next icon uses the selected picture', () => {
+  const { main } = addChart()
+  engine._webchart_icon_model_item_select_options = { draw_icon_key: 'smile' }
+  const iconKeys = [T.RECTANGLE, T.ICON, T.ICON].map((type) => createNewDrawingObj(type, main).draw_icon_key)
+  expect(iconKeys).toEqual([undefined, 'smile', ''])
+})
+
+test('each new icon uses the selected picture during continuous drawing', () => {
+  const { main } = addChart()
+  main.continuousDraw = true
+  engine._webchart_icon_model_item_select_options = { draw_icon_key: 'smile' }
+  const iconKeys = [T.ICON, T.ICON].map((type) => createNewDrawingObj(type, main).draw_icon_key)
+  expect(iconKeys).toEqual(['smile', 'smile'])
 })
 
 test.each<[string, number, 'main' | 'subPanel', 'main' | 'subPanel', number[], boolean]>([

@@ -8,11 +8,16 @@ afterEach(() => {
   page.disabledDrawInTick = undefined
 })
 
-test('tick charts show only the indicators that the page allows, and no drawings that it forbids', () => {
-  const areForbidden = () =>
-    [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_CCI, T.SLASH, T.GHOST_FEED, T.KLINE].map(checkPeriodDrawInPanel)
+const areForbidden = () =>
+  [T.INDEX_SHOCK_RSI, T.INDEX_SHOCK_CCI, T.SLASH, T.GHOST_FEED, T.KLINE].map(checkPeriodDrawInPanel)
+
+test('tick charts show only the indicators that the page allows', () => {
   expect(areForbidden()).toEqual([false, false, false, false, false])
   page.abledIndexInTick = [T.INDEX_SHOCK_RSI]
+  expect(areForbidden()).toEqual([false, true, false, false, false])
+})
+
+test('tick charts don’t show the drawings that the page forbids', () => {
   page.disabledDrawInTick = [T.GHOST_FEED]
-  expect(areForbidden()).toEqual([false, true, false, true, false])
+  expect(areForbidden()).toEqual([false, false, false, true, false])
 })

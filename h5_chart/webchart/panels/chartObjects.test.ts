@@ -137,7 +137,7 @@ test('a restored session profile has its saved time zone, or an empty one if tha
   expect(zones).toEqual([8, -3.5, '', ''])
 })
 
-test('hiding and locking apply to the whole chart, and a new indicator shows hidden objects again', () => {
+test('hiding and locking apply to the whole chart', () => {
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
   const panels = [main, ...main.child]
   const line = addObject(T.SLASH, main.child[0])
@@ -148,8 +148,13 @@ test('hiding and locking apply to the whole chart, and a new indicator shows hid
     [4, true],
   ])
   expect(line.lock).toBe(true)
+})
+
+test('a new indicator shows hidden objects again', () => {
+  webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
+  webChart_SetGraphHidden('A', drawHideType.ALL)
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_TREND_MA), main, true, false)
-  expect(panels.map((panel) => panel.hide_type)).toEqual([0, 0])
+  expect([main, ...main.child].map((panel) => panel.hide_type)).toEqual([0, 0])
 })
 
 test('a cleared chart keeps its objects without their results, and scrolls to the newest bar', () => {

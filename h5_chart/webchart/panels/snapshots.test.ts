@@ -42,10 +42,16 @@ test('undo and redo restore complete states of the chart', async () => {
   expect(main.xOffset, 'undo keeps the scroll position').toBe(77)
 })
 
-test('the chart keeps its latest 100 states for undo, and ignores an undo while another one is running', async () => {
+test('the chart keeps its latest 100 states for undo', async () => {
   await instance.reset()
   for (let i = 0; i < 100; i++) await instance.add()
   expect([instance.snapshotIndex, instance.snapshotData_length]).toEqual([99, 100])
+})
+
+test('the chart ignores an undo while another one is running', async () => {
+  await instance.reset()
+  for (let i = 0; i < 3; i++) await instance.add()
+  const lastIndex = instance.snapshotIndex
   await Promise.all([instance.undo(), instance.undo()])
-  expect(instance.snapshotIndex).toBe(98)
+  expect(instance.snapshotIndex).toBe(lastIndex - 1)
 })

@@ -18,12 +18,15 @@ afterEach(() => {
   handleChangeWebchartTheme(false, true)
 })
 
-test('webchart_kLine_theme_options returns a new theme for each call, and accepts codes as numbers or texts', () => {
+test('webchart_kLine_theme_options accepts codes as numbers or texts', () => {
   expect(webchart_kLine_theme_options().map((theme) => theme.type)).toEqual([1, 4, 2, 3])
   expect(webchart_kLine_theme_options('3')?.type).toBe(3)
   expect(webchart_kLine_theme_options(5)).toBeUndefined()
   engine.global_webchart_is_darkTheme = true
   expect([webchart_kLine_theme_options(0).type, webchart_kLine_theme_options('')?.type]).toEqual([4, 4])
+})
+
+test('webchart_kLine_theme_options returns a new theme for each call', () => {
   expect(webchart_kLine_theme_options(1)).not.toBe(webchart_kLine_theme_options(1))
 })
 

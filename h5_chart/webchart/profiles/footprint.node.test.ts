@@ -63,7 +63,7 @@ describe('live ticks in a footprint', () => {
     },
   )
 
-  test('a live tick adds a row to a bar without trades, but not to a bar whose response is missing', () => {
+  test('a live tick adds a row to the footprint of a bar without trades', () => {
     const untradedBar = { ...footprint([0], [], []), inV: undefined, outV: undefined, v: undefined }
     addTickToFootprint(untradedBar, { c: 2.3456, tickVol: 3 }, 2, 0.001)
     expect(untradedBar).toMatchObject({
@@ -74,6 +74,9 @@ describe('live ticks in a footprint', () => {
       inV: 3,
       v: 3,
     })
+  })
+
+  test('a live tick adds no row to a footprint whose response is missing', () => {
     const pendingBar: FootprintBar = { t: 0, te: 1, state: pointState.loading }
     addTickToFootprint(pendingBar, { c: 2, tickVol: 3 }, 1, 0.001)
     expect(pendingBar).toEqual({ t: 0, te: 1, state: pointState.request })
@@ -95,7 +98,7 @@ describe('live ticks in a footprint', () => {
   })
 })
 
-test('isImbalanced returns which of two volumes is much larger, and getConsecutiveNumbers returns the numbers that belong to long runs', () => {
+test('isImbalanced returns which of two volumes is much larger', () => {
   const pairs = [
     [90, 30],
     [91, 30],
@@ -103,16 +106,25 @@ test('isImbalanced returns which of two volumes is much larger, and getConsecuti
     [0, 0],
   ]
   expect(pairs.map(([first, second]) => isImbalanced(first, second, 3))).toEqual([0, 1, 2, 0])
+})
+
+test('getConsecutiveNumbers returns the numbers that belong to long runs', () => {
   const numbers = [2, 3, 4, 7, 8, 10, 11, 12, 13]
   expect(getConsecutiveNumbers(numbers, 3)).toEqual([2, 3, 4, 10, 11, 12, 13])
   expect(getConsecutiveNumbers(numbers, 5)).toEqual([])
 })
 
-test('imbalances compare the sold volume of a row with the bought volume one row higher, and an imbalance zone ends at the bar that trades through it', () => {
-  const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
-  const bar = footprint([10, 11, 12, 13], [1, 2, 5], [10, 20, 30])
+const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
+/** Creates a footprint with imbalances in the rows 0 and 1. */
+const imbalancedFootprint = () => footprint([10, 11, 12, 13], [1, 2, 5], [10, 20, 30])
+
+test('imbalances compare the sold volume of a row with the bought volume one row higher', () => {
+  const bar = imbalancedFootprint()
   expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [] })
   expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 })?.zones).toEqual([])
+})
+
+test('an imbalance zone ends at the bar that trades through it', () => {
   const barBetween = (h: number, l: number) => ({ h, l }) as KLinePoint
   const bars = [barBetween(11.5, 9), barBetween(20, 15), barBetween(11, 9), barBetween(20, 15), barBetween(13, 10)]
   const zoneEnds = (newest: number) => [
@@ -124,7 +136,7 @@ test('imbalances compare the sold volume of a row with the bought volume one row
     [2, -1],
   ])
 
-  const points = bars.map((_, i) => (i === 4 ? bar : footprint([0], [], [])))
+  const points = bars.map((_, i) => (i === 4 ? imbalancedFootprint() : footprint([0], [], [])))
   const reachingRows = (oldestInView: number, low = 5) =>
     zonesReachingView(bars, points, oldestInView, { low, high: 30 }, (footprintBar) =>
       imbalancesOf(footprintBar, rule),
@@ -141,22 +153,32 @@ test('imbalances compare the sold volume of a row with the bought volume one row
   ])
 })
 
-test('a footprint cell shows the sum of its rows, and an outdated cell is used if there is no time to compute it again', () => {
-  const options = defaultFootprint()
-  const bar = footprint([1, 2, 3, 4, 5, 6], [1, 2, 3, 4, 5], [50, 10, 0, 1, 1])
-  const values = (rowsPerCell: number, mayCompute = true) =>
-    footprintCells(bar, options, rowsPerCell, mayCompute)?.columns.map((column) => column.values)
-  expect(values(2, false)).toBeUndefined()
+const options = defaultFootprint()
+const fiveRowFootprint = () => footprint([1, 2, 3, 4, 5, 6], [1, 2, 3, 4, 5], [50, 10, 0, 1, 1])
+const cellValues = (bar: FootprintBar, rowsPerCell: number, mayCompute = true) =>
+  footprintCells(bar, options, rowsPerCell, mayCompute)?.columns.map(({ values }) => values)
+
+test('a footprint cell shows the sum of its rows', () => {
+  const bar = fiveRowFootprint()
   const { area } = footprintCells(bar, options)
-  const cells = [
+  expect(cellValues(bar, 2)).toEqual([
     [60, 1, 1],
     [3, 7, 5],
-  ]
-  expect([values(2), values(4, false)]).toEqual([cells, cells])
+  ])
   expect(footprintCells(bar, options, 2, true)?.area).toEqual(area)
-  expect(values(1)).toEqual([bar.sellVols, bar.buyVols])
+  expect(cellValues(bar, 1)).toEqual([bar.sellVols, bar.buyVols])
+})
 
-  const rule = { imbalanceMultiple: 300, imbalanceSize: 2 }
+test('an outdated footprint cell is used if there is no time to compute it again', () => {
+  const bar = fiveRowFootprint()
+  expect(cellValues(bar, 2, false)).toBeUndefined()
+  const cells = cellValues(bar, 2)
+  expect(cells).toBeDefined()
+  expect(cellValues(bar, 4, false)).toEqual(cells)
+})
+
+test('a footprint cell of several rows is imbalanced if one of its rows is', () => {
+  const bar = fiveRowFootprint()
   expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [3, 4] })
   const cellImbalances = imbalancesOf(bar, rule, 2)
   expect(cellImbalances).toMatchObject({ sells: [0], buys: [2, 4] })
@@ -168,7 +190,6 @@ test('a footprint cell shows the sum of its rows, and an outdated cell is used i
 })
 
 test('a footprint cell has one of four shades, which depends on its volume as a fraction of the bar’s delta', () => {
-  const options = defaultFootprint()
   const { sellBgs, buyBgs, sumBgs } = options
   const colours = (bar: FootprintBar, type: number) =>
     footprintCells(bar, { ...options, type }).columns.map(({ colors }) => colors)

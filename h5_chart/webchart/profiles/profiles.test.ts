@@ -44,10 +44,13 @@ test.each([
   },
 )
 
-test('a live tick adds at most 100 price rows to a volume profile, and none if the row height is 0', () => {
+test('a live tick adds at most 100 price rows to a volume profile', () => {
   const profile = { price: [10, 11], volume: [1, 1], high: 12, low: 10 }
   addTickToRows(profile, 1, { c: 5000, tickVol: 7 })
   expect([profile.price.length, profile.volume[101], profile.high]).toEqual([102, 7, 111])
+})
+
+test('a live tick adds no price row to a volume profile whose row height is 0', () => {
   const flatProfile = { price: [10], volume: [1], isNeedRequest: false }
   addTickToRows(flatProfile, 0, { c: 12, tickVol: 7 })
   expect(flatProfile).toEqual({ price: [10], volume: [1], isNeedRequest: true })
@@ -100,6 +103,11 @@ test('getHighLow returns the bars of a time range, and their highest and lowest 
     state: true,
     endXIdx: 0,
   })
+})
+
+test('a time range that starts while the market is closed begins with the next bar', () => {
+  const bars = makeBars(20, noon)
+  const panel = addPanel('main', bars)
   // Removes bars 7 and 8, as if the market had been closed for two hours. The older bar 9 becomes bar 7.
   bars.splice(7, 2)
   expect(barSpan(panel, { startTime: bars[7].te + hour, endTime: noon })).toEqual({ startXIdx: 6, endXIdx: 0 })

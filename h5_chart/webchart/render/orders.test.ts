@@ -36,17 +36,21 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a changed order keeps its position in the list, and live orders are ignored during a replay', () => {
+test('a changed order keeps its position in the list', () => {
   update_chart_order_list([order(), order({ orderId: 5 })])
   update_chart_order_list([order({ orderId: '1024', orderStatus: 9 })])
   expect(chart_order_list.map(({ orderId, orderStatus }) => [orderId, orderStatus])).toEqual([
     ['1024', 9],
     [5, 5],
   ])
+})
+
+test('live orders are ignored during a replay', () => {
+  update_chart_order_list([order()])
   engine.webChart_ReplayMode = 1
   update_chart_order_list([order({ orderId: 6 })])
   update_chart_review_order_list([order({ orderId: 7 })])
-  expect([chart_order_list.length, chart_order_review_list.length]).toEqual([2, 1])
+  expect([chart_order_list.length, chart_order_review_list.length]).toEqual([1, 1])
 })
 
 test('getList returns the open or closed orders on the symbol of a chart, and during a replay only those of the replay', () => {

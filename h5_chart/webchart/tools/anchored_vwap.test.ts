@@ -104,11 +104,14 @@ test('an anchored VWAP and its bands are updated after each tick, new bar and ch
   expectEnds(drawing, [average, average * 1.005])
 })
 
-test("the anchor of a VWAP moves only horizontally and not into the future, and the VWAP is hidden while the anchor's bar isn't loaded", () => {
+test('a VWAP that is placed in the future is anchored at the newest bar', () => {
   const drawing = addVwap(-2)
   expect(drawing.points[0].t).toBe(bars[0].t)
   expect(drawing.dataRemember.data.res).toEqual([expect.closeTo(expectedVwap(0).average)])
+})
 
+test('a drag moves the anchor of a VWAP only horizontally', () => {
+  const drawing = addVwap(0)
   const { x, y } = drawing.points[0]
   const drag = startDragAt(panel.x + x, panel.y + y)
   drag.moveTo(panel.x + xOf(5), panel.y + y)
@@ -126,7 +129,10 @@ test("the anchor of a VWAP moves only horizontally and not into the future, and 
   verticalDrag.lift()
   webChart_refresh_now(panel)
   expect([drawing.points[0].t, undoStepCount()]).toEqual([bars[10].t, previousCount])
+})
 
+test("a VWAP is hidden while the bar of its anchor isn't loaded", () => {
+  const drawing = addVwap(10)
   const anchorTime = drawing.points[0].t
   for (const loadedBars of [bars.slice(50), bars.slice(0, 5)]) {
     panelPointsMap.main = loadedBars

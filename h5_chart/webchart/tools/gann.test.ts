@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { isMouseInSomeObj } from '../objects/hitTest'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import type { Point } from '../state/records'
@@ -13,12 +13,15 @@ import { parseLevel } from './shared/levels'
 
 const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
 
-test('a Gann box sorts its levels, and leaves out duplicates and negative values', () => {
+test('a Gann box sorts its levels without duplicates and negative values', () => {
   const steps = [1.5, '0.5', 0.5, 'x', -1, 0].map((val) => ({ val, select: true }))
   const levels = levelsInBox([...steps, { val: 1, select: false }])
   expect(levels.map(({ style }) => style.val)).toEqual([0, '0.5', 1.5])
+})
+
+test('the lines of a Gann box lie at the ratios of its levels', () => {
   const points = at([100, 50], [60, 150])
-  const [, halfLevel, outerLevel] = levels
+  const [halfLevel, outerLevel] = levelsInBox(['0.5', 1.5].map((val) => ({ val, select: true })))
   expect(lineInBox(points, halfLevel, true)).toEqual(at([60, 100], [100, 100]))
   expect(lineInBox(points, outerLevel, false)).toEqual(at([40, 50], [40, 150]))
 })
@@ -42,8 +45,11 @@ test.each([
   expect([xStep, yStep, Math.round((startAngle * 180) / Math.PI)]).toEqual(expected)
 })
 
-test('the angle lines and arcs of a Gann square run through the expected points of its grid', () => {
+test('the angle lines of a Gann square end at the border of its grid', () => {
   expect([0.5, 1, 2].map(angleLineEnd)).toEqual(at([2.5, 5], [5, 5], [5, 2.5]))
+})
+
+test('each arc of a Gann square runs through its point of the grid', () => {
   const arc = { select: true, lineColor: '', lineWidth: 1, lineStyle: 1 }
   expect([radiusInCells({ ...arc, val1: 1.5, val2: 0 }), radiusInCells({ ...arc, val1: 3, val2: 1 })]).toEqual([
     1.5,
@@ -51,21 +57,33 @@ test('the angle lines and arcs of a Gann square run through the expected points 
   ])
 })
 
-test("a Gann fan can be hit even if its second point isn't visible, and a Gann square measures the bars and the price change between its points", () => {
+/** Adds a chart with a drawing from bar 120 to bar 100. Both bars are older than the visible ones. */
+function addOldDrawing(type: number) {
   const panel = addPaintedPanel('main', makeBars(400), { wItem: 5, stock: { symbolId: 'S' } })
   webChart_RedrawPanel(panel)
-  const fan = addPaintedDrawing(panel, webChart_ToolType.GANN_ANGLE_LINE, [
+  const drawing = addPaintedDrawing(panel, type, [
     [120, 100],
     [100, 101.5],
   ])
+  onTestFinished(() => {
+    panel.offscreenCanvas.remove()
+    clearCharts()
+  })
+  return { panel, drawing }
+}
+
+test("a Gann fan can be hit even if its second point isn't visible", () => {
+  const { panel, drawing: fan } = addOldDrawing(webChart_ToolType.GANN_ANGLE_LINE)
   const [p1, p2] = fan.points
   expect(p2.x).toBeLessThan(0)
   const slope = (p2.y - p1.y) / (p2.x - p1.x)
   expect(isMouseInSomeObj(fan, 100, p1.y + (100 - p1.x) * slope, panel)).toBe(true)
+})
 
+test('a Gann square measures the bars and the price change between its points', () => {
+  const { panel, drawing: square } = addOldDrawing(webChart_ToolType.GANN_SQUARE)
+  const [p1, p2] = square.points
   expect(measureSquare([p1, p2], panel)).toEqual({ bars: '20', price: '1.50', slope: '0.075' })
   expect(measureSquare([p2, p1], panel)).toEqual({ bars: '-20', price: '-1.50', slope: '0.075' })
   expect(measureSquare([p1, p1], panel)).toEqual({ bars: '0', price: '0', slope: '0' })
-  panel.offscreenCanvas.remove()
-  clearCharts()
 })

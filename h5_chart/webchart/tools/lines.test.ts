@@ -206,7 +206,7 @@ test.each([
   },
 )
 
-test('directions are measured in degrees, and durations and volumes are written with their units', () => {
+test('angleBetween returns the direction from one point to another in degrees', () => {
   const from = { x: 50, y: 50 }
   const directions = [
     [90, 50],
@@ -218,7 +218,9 @@ test('directions are measured in degrees, and durations and volumes are written 
     [50, 50],
   ]
   expect(directions.map(([x, y]) => angleBetween(from, { x, y }))).toEqual([0, 90, 180, -90, -135, -45, 0])
+})
 
+test('durationText returns a duration with its units', () => {
   const durations: [hours: number, inWholeDays: boolean][] = [
     [37, true],
     [35, true],
@@ -233,7 +235,9 @@ test('directions are measured in degrees, and durations and volumes are written 
     '1 hours 30 minutes',
     '',
   ])
+})
 
+test('volumeText abbreviates large volumes', () => {
   const volumes = [999, 1500, 2_500_000, 3_000_000_000, 0]
   expect(volumes.map(volumeText)).toEqual(['Vol 999.00', 'Vol 1.50K', 'Vol 2.50M', 'Vol 3.00B', 0])
 })

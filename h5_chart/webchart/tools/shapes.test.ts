@@ -292,8 +292,7 @@ test('the handles of an icon resize and rotate it, down to a minimum size', () =
   expect(icon.draw_icon_size).toBe(16)
 })
 
-test("recent pictures are sorted by their last use without duplicates, and empty if they can't be read", () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+test('recent pictures are sorted by their last use without duplicates', () => {
   const [smile, bye] = ['emotes_goods_shouji', 'stickers_tobrin_stickers_column_tobrin_bye']
   icons.selectIcon(1, smile)
   icons.selectIcon(2, bye)
@@ -303,6 +302,10 @@ test("recent pictures are sorted by their last use without duplicates, and empty
     { draw_icon_key: smile, draw_icon_isGif: false, draw_icon_size: 40 },
     { draw_icon_key: bye, draw_icon_isGif: true, draw_icon_size: 120 },
   ])
+})
+
+test("the list of recent pictures is empty if the stored list can't be read", () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   localStorage.setItem('_WEB_CHART_ICON_KEY', '{')
   expect(icons.getStorage()).toEqual([])
 })

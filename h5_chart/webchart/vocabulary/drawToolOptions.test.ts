@@ -7,9 +7,12 @@ import {
 } from './drawToolOptions'
 import { isDrawType, webChart_ToolType as T } from './toolTypes'
 
-test('every drawing tool has default options, and new drawings lack only the values that JSON can’t represent', () => {
+test('every drawing tool has default options', () => {
   const tools = Object.values(T).filter((type) => type > T.MAGIC && isDrawType({ type }))
   expect(Object.keys(webChart_DrawToolOptionsDefault).map(Number)).toEqual([...tools, T.SUPERPOSITION])
+})
+
+test('the options for new drawings lack only the values that JSON can’t represent', () => {
   expect(Object.keys(webChart_DrawToolOptions[T.ANCHORED_VWAP].dataRemember as object)).toEqual([
     'dataK',
     'data',

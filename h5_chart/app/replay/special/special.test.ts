@@ -37,7 +37,8 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a market event with an unknown period can’t be replayed, and an event that the user removes from the favourites stays in the other lists', async () => {
+/** Shows two market events. The second one has an unknown period. */
+async function showEvents(): Promise<void> {
   const event = { flagUrl: '', startTime: 1000, period: 1, periodNum: 1, favour: true }
   const pageDatas: BigEvent[] = [
     { ...event, id: 1, title: 'First' },
@@ -52,14 +53,21 @@ test('a market event with an unknown period can’t be replayed, and an event th
     totalCount: 2,
     attach,
   }))
-  const markRequest = vi.spyOn(quotesApi, 'postFavourEvent').mockResolvedValue()
   show(importantEvent)
   await expect.poll(() => container.textContent).toContain('Second')
+}
+
+test('a market event with an unknown period can’t be replayed', async () => {
+  await showEvents()
   expect(button('Replay', 1).disabled).toBe(true)
   button('Replay').click()
   expect(onTraining).toHaveBeenCalledExactlyOnceWith({ startTime: 1000, endTime: expect.any(Number), periodName: 'H1' })
   expect(close).toHaveBeenCalledOnce()
+})
 
+test('a market event that the user removes from the favourites stays in the other lists', async () => {
+  const markRequest = vi.spyOn(quotesApi, 'postFavourEvent').mockResolvedValue()
+  await showEvents()
   // The mark doesn't change before the service responds, so the user taps again.
   button('Favorites').click()
   button('Favorites').click()
@@ -73,10 +81,11 @@ test('a market event with an unknown period can’t be replayed, and an event th
   expect(container.textContent).toContain('Second')
 })
 
-test('the tab with chart patterns shows those of the period that was chosen last, and starts no training after it has closed', async () => {
-  const createGroups = (formDescription: string): FormGroup[] => [
-    { catId: 2, formList: [{ formId: 3, formDescription, whiteImage: '', blackImage: '' }] },
-  ]
+const createGroups = (formDescription: string): FormGroup[] => [
+  { catId: 2, formList: [{ formId: 3, formDescription, whiteImage: '', blackImage: '' }] },
+]
+
+test('the tab with chart patterns shows those of the period that was chosen last', async () => {
   let respondFirst = (_: FormGroup[]) => {}
   const request = vi
     .spyOn(quotesApi, 'getClassicForm')
@@ -86,12 +95,6 @@ test('the tab with chart patterns shows those of the period that was chosen last
       }),
     )
     .mockResolvedValue(createGroups('of D1'))
-  let sendTimeRange = (_: { startTime: number; endTime: number }) => {}
-  vi.spyOn(quotesApi, 'getRandomClassicForm').mockReturnValue(
-    new Promise((resolve) => {
-      sendTimeRange = resolve
-    }),
-  )
   useChartStore().setPeriod('M2')
   show(classicForm)
   expect(request).toHaveBeenLastCalledWith({ symbolId: '7', period: 0, periodNum: 2 }, expect.anything())
@@ -104,7 +107,18 @@ test('the tab with chart patterns shows those of the period that was chosen last
   respondFirst(createGroups('of M2'))
   await new Promise((done) => setTimeout(done))
   expect(container.textContent).not.toContain('of M2')
+})
 
+test('the tab with chart patterns starts no training after it has closed', async () => {
+  vi.spyOn(quotesApi, 'getClassicForm').mockResolvedValue(createGroups('of M1'))
+  let sendTimeRange = (_: { startTime: number; endTime: number }) => {}
+  vi.spyOn(quotesApi, 'getRandomClassicForm').mockReturnValue(
+    new Promise((resolve) => {
+      sendTimeRange = resolve
+    }),
+  )
+  show(classicForm)
+  await expect.poll(() => button('Replay')).toBeDefined()
   button('Replay').click()
   unmount()
   sendTimeRange({ startTime: 1, endTime: 2 })

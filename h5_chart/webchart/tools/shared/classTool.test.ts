@@ -74,11 +74,14 @@ test('findIntersectionPoint returns the foot of a perpendicular, also for vertic
   expect(feet).toEqual([at(15, 10), at(10, 25), at(10, 25)])
 })
 
-test('a touch hits the first handle that is at most 12 px away, and deduplicationArrayByKey treats "0.5" and 0.5 as equal', () => {
+test('a touch hits the first handle that is at most 12 px away', () => {
   drawing.points = [at(50, 50), at(60, 50)]
   expect([tool.mouse_isIn_point(62, 62, drawing), drawing.edit_status]).toEqual([true, 0])
   expect([tool.mouse_isIn_point(63, 50, drawing), drawing.edit_status]).toEqual([true, 1])
   expect(tool.mouse_isIn_point(73, 50, drawing)).toBe(false)
+})
+
+test('deduplicationArrayByKey treats "0.5" and 0.5 as equal', () => {
   const levels = [{ val: 0.5 }, { val: '0.5' }, { val: 1 }]
   expect(tool.deduplicationArrayByKey(levels, 'val')).toEqual([levels[0], levels[2]])
 })
