@@ -23,7 +23,7 @@ afterEach(clearCharts)
  * Measures `run` for the chart with 50,000 bars and for the one with 1,000. Expects the ratio of the costs
  * to be at most `maxRatio`.
  */
-function compareCharts(label: string, maxRatio: number, run: (panel: _PanelParam) => void): void {
+function expectCostRatio(label: string, maxRatio: number, run: (panel: _PanelParam) => void): void {
   const ratio = costRatio(
     () => run(longChart),
     () => run(shortChart),
@@ -34,18 +34,18 @@ function compareCharts(label: string, maxRatio: number, run: (panel: _PanelParam
 
 test('finding a bar by its time takes only a little longer in a long series than in a short one', () => {
   // Returns the times of 100 bars, because a frame with 50 drawings looks up that many.
-  const barTimesOf = (panel: _PanelParam) => {
+  const sampleBarTimes = (panel: _PanelParam) => {
     const bars = panelPointsMap[panel.name]
     return Array.from({ length: 100 }, (_, i) => bars[Math.floor((i * bars.length) / 100)].t)
   }
-  const barTimes = new Map([longChart, shortChart].map((panel) => [panel, barTimesOf(panel)]))
-  compareCharts('Finding a bar by its time', 5, (panel) => {
+  const barTimes = new Map([longChart, shortChart].map((panel) => [panel, sampleBarTimes(panel)]))
+  expectCostRatio('Finding a bar by its time', 5, (panel) => {
     for (const time of barTimes.get(panel) ?? []) webChart_getXInPanelByTimeStamp(time, panel, true)
   })
 })
 
 test('reading the visible range takes as long in a long series as in a short one', () => {
-  compareCharts('Reading the visible range', 1.5, (panel) => getElementArrayByIndex(panel, 300, 350))
+  expectCostRatio('Reading the visible range', 1.5, (panel) => getElementArrayByIndex(panel, 300, 350))
 })
 
 test('adding a tick to the newest bar takes as long in a long series as in a short one', () => {
@@ -55,7 +55,7 @@ test('adding a tick to the newest bar takes as long in a long series as in a sho
     ...(['UTC', 2, 1000, 1000, 1, undefined, 1, 1, t + 1] as const),
   ]
   const tick = transFormTickDataToObj(tickArray)
-  compareCharts('Adding a tick to the newest bar', 1.5, (panel) => webChart_addNewPoint(panel, tick, tickArray))
+  expectCostRatio('Adding a tick to the newest bar', 1.5, (panel) => webChart_addNewPoint(panel, tick, tickArray))
 })
 
 test.each([

@@ -52,15 +52,37 @@ test('a tick and a tap are processed within their time limits on a chart with 1,
   scrollTo(0)
   const [newestBar] = panelPointsMap.main
   let eventCount = 0
-  const showTick = () => {
-    const c = newestBar.c + (++eventCount % 7) / 100
+  const addTickAndRedraw = () => {
+    const price = newestBar.c + (++eventCount % 7) / 100
     const time = newestBar.t + eventCount
-    const tickArray = ['S', c, c, c, c, c, c, c, 0, time, 0, 0, 0, 2, 500, 0, 1, '1', 1, 0, time] as const
+    const tickArray = [
+      'S',
+      price,
+      price,
+      price,
+      price,
+      price,
+      price,
+      price,
+      0,
+      time,
+      0,
+      0,
+      0,
+      2,
+      500,
+      0,
+      1,
+      '1',
+      1,
+      0,
+      time,
+    ] as const
     set_webchart_panel_newPriceData(tickArray, 'main', true)
     webChart_refresh_now(panel)
   }
   const [tickCost, tapCost] = await measureCosts(paintingWork, [
-    showTick,
+    addTickAndRedraw,
     () => tapAt(60 + ((++eventCount * 37) % 250), 100),
   ])
   expectCost('Tick with 1,000 drawings', tickCost, paintingWork, 1.6)
@@ -72,18 +94,18 @@ test('a chart with 1,000 drawings is saved within the time limit', async () => {
   chart.panelData.panelName = 'main'
   chart.setShownVersion()
   const [drawing] = _drawObjArray.filter(({ type }) => type === T.SLASH)
-  const changeDrawing = () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 })
-  changeDrawing()
+  const widenDrawing = () => void Object.assign(drawing, { lineWidth: (drawing.lineWidth ?? 0) + 1 })
+  widenDrawing()
   chart.saveNow()
   const jsonConversion = {
     name: 'conversion of the chart to JSON',
     run: () => void JSON.stringify({ ...chart.panelList[0] }),
   }
-  const [cost] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: changeDrawing })
+  const [cost] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: widenDrawing })
   // Replaces the local storage, because the time that the browser takes to store a long text differs
   // widely between machines.
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
-  const [costWithoutStorage] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: changeDrawing })
+  const [costWithoutStorage] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: widenDrawing })
   vi.unstubAllGlobals()
   // The limit may be longer than a frame, because a save waits until the chart stops moving.
   expectCost('Save with 1,000 drawings, without the local storage', costWithoutStorage, jsonConversion, 4)

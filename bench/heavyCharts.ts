@@ -42,14 +42,14 @@ const indicatorTypes = [
 
 /**
  * Adds `count` drawings of various types. The newest point of each drawing is at the bar with the index
- * `startIndexOf(i)`, the others are at older bars.
+ * `firstBarIndexOf(i)`, the others are at older bars.
  */
-export function addDrawings(panel: _PanelParam, count: number, startIndexOf: (i: number) => number): void {
+export function addDrawings(panel: _PanelParam, count: number, firstBarIndexOf: (i: number) => number): void {
   const bars = panelPointsMap[panel.name]
   for (let i = 0; i < count; i++) {
     const type = drawingTypes[i % drawingTypes.length]
     const points = Array.from({ length: getDrawObjTotalPointNum(type) || 4 }, (_, pointIndex) => {
-      const { t, c } = bars[startIndexOf(i) + 5 * pointIndex]
+      const { t, c } = bars[firstBarIndexOf(i) + 5 * pointIndex]
       return { x: 0, y: 0, t, yPrice: c + (pointIndex % 2) }
     })
     _drawObjArray.push(Object.assign(createNewDrawingObj(type, panel), { points: points.reverse(), status: 0 }))

@@ -36,8 +36,8 @@ function openChart(name: string, barCount: number): _PanelParam {
 function addTick(panel: _PanelParam, isNewBar: boolean): void {
   const bars = panelPointsMap[panel.name]
   const [newestBar] = bars
-  const c = newestBar.c * 1.00001
-  const bar = { ...newestBar, c, h: Math.max(newestBar.h, c) }
+  const price = newestBar.c * 1.00001
+  const bar = { ...newestBar, c: price, h: Math.max(newestBar.h, price) }
   if (isNewBar) bars.unshift({ ...bar, t: newestBar.te, te: newestBar.te + 3_600_000, o: newestBar.c })
   else bars[0] = bar
   calcIndexNewData(panel, isNewBar ? ADD : UPDATE, { point: bars[0] })

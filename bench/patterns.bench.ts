@@ -25,18 +25,18 @@ beforeAll(async () => {
 })
 afterEach(clearCharts)
 
-const steadyBars = (priceStep: number) =>
-  makeBars(20_000).map((bar, k) => {
-    const c = 1000 - k * priceStep
-    return { ...bar, o: c, c, h: c + 0.1, l: c - 0.1 }
+const trendingBars = (priceStep: number) =>
+  makeBars(20_000).map((bar, barIndex) => {
+    const price = 1000 - barIndex * priceStep
+    return { ...bar, o: price, c: price, h: price + 0.1, l: price - 0.1 }
   })
 
 test.each([
   // Each tick is a new high or low, so the newest swing changes.
   { market: 'a volatile market', bars: volatileBars(20_000), priceChange: (k: number) => (k % 16 < 8 ? 0.3 : -0.3) },
   // The newest swing is thousands of bars old, or there is none.
-  { market: 'a flat market', bars: steadyBars(0), priceChange: () => 0 },
-  { market: 'a steadily rising market', bars: steadyBars(0.01), priceChange: () => 0.01 },
+  { market: 'a flat market', bars: trendingBars(0), priceChange: () => 0 },
+  { market: 'a steadily rising market', bars: trendingBars(0.01), priceChange: () => 0.01 },
 ])(
   'all chart patterns are found, updated and painted within the time limits in 20,000 bars of $market',
   async ({ market, bars, priceChange }) => {

@@ -67,21 +67,21 @@ test('painting 50 trend lines takes at most twice as long as their canvas calls 
     return Object.assign(createNewDrawingObj(webChart_ToolType.SLASH, panel), { points, status: 0 })
   })
   // Reads a pixel, because the browser only records canvas calls until their result is needed.
-  const executeCanvasCalls = () => ctx.getImageData(0, 0, 1, 1)
-  const redrawWith = (objects: DrawObj[]) => () => {
+  const flushCanvasCalls = () => ctx.getImageData(0, 0, 1, 1)
+  const redrawFunctionFor = (objects: DrawObj[]) => () => {
     _drawObjArray.length = 0
     _drawObjArray.push(...objects)
     webChart_RedrawPanel(panel)
-    executeCanvasCalls()
+    flushCanvasCalls()
   }
   const paintFunctions = [
-    redrawWith([...otherObjects, ...lines]),
+    redrawFunctionFor([...otherObjects, ...lines]),
     () => {
-      redrawWith(otherObjects)()
+      redrawFunctionFor(otherObjects)()
       for (const { points } of lines) strokeLine(ctx, points)
-      executeCanvasCalls()
+      flushCanvasCalls()
     },
-    redrawWith(otherObjects),
+    redrawFunctionFor(otherObjects),
   ]
   const [withLines, withBareStrokes, withoutLines] = await measureCosts(paintingWork, paintFunctions, {
     callsPerRound: 5,
@@ -118,10 +118,13 @@ test('1,000 drawings outside the visible range add little time to a redraw', asy
     }))
     return Object.assign(createNewDrawingObj(type, panel), { points, status: 0, value: 'Support' })
   })
-  const redrawWith = (objects: DrawObj[]) => () => {
+  const redrawFunctionFor = (objects: DrawObj[]) => () => {
     _drawObjArray.splice(0, _drawObjArray.length, ...barsObjects, ...objects)
     webChart_RedrawPanel(panel)
   }
-  const [withDrawings, withoutDrawings] = await measureCosts(paintingWork, [redrawWith(drawings), redrawWith([])])
+  const [withDrawings, withoutDrawings] = await measureCosts(paintingWork, [
+    redrawFunctionFor(drawings),
+    redrawFunctionFor([]),
+  ])
   expectCost('1,000 drawings outside the visible range', withDrawings - withoutDrawings, paintingWork, 0.5)
 })

@@ -19,7 +19,7 @@ afterEach(() => {
 async function measureMs(run: () => void): Promise<number> {
   const start = performance.now()
   run()
-  for (let turn = 0; turn < 20; turn++) await undefined
+  for (let microtask = 0; microtask < 20; microtask++) await undefined
   return performance.now() - start
 }
 

@@ -31,17 +31,17 @@ test.each(['S1', 'M1', 'H1', 'D1', 'W1', 'MN1'])(
         },
       })
     }
-    const measureSlots = async (nextZone: () => string | undefined) => {
+    const measureSlotCost = async (nextTimezone: () => string | undefined) => {
       let panel: _PanelParam
       const [cost] = await measureCosts(computingWork, [() => getLongXstandTradingTime4Future(bar, panel, 5000)], {
         prepare: () => {
-          panel = createChart(nextZone())
+          panel = createChart(nextTimezone())
         },
       })
       return cost
     }
-    const newZoneCost = await measureSlots(() => unusedZones.pop())
-    const usedZoneCost = await measureSlots(() => 'Europe/London')
+    const newZoneCost = await measureSlotCost(() => unusedZones.pop())
+    const usedZoneCost = await measureSlotCost(() => 'Europe/London')
     expectCost(`5,000 future slots of ${period}`, usedZoneCost, computingWork, 2.6)
     expectCost(`5,000 future slots of ${period}, first use of the time zone`, newZoneCost, computingWork, 6)
   },

@@ -32,13 +32,13 @@ test('an anchored VWAP with bands over 10,000 bars is computed and updated withi
   const drawing = createNewDrawingObj(T.ANCHORED_VWAP, panel)
   Object.assign(drawing, { points: [{ x: 0, y: 0, t: bars[9999].t }], status: 0 })
   const ctx = document.createElement('canvas').getContext('2d')!
-  const changeAndDraw = (change: () => void) => () => {
+  const drawAfter = (change: () => void) => () => {
     change()
     drawTools(ctx, drawing, panel)
   }
   const drawFunctions = [
-    changeAndDraw(() => increaseSeriesVersion(bars)),
-    changeAndDraw(() => {
+    drawAfter(() => increaseSeriesVersion(bars)),
+    drawAfter(() => {
       bars[0] = { ...bars[0], v: bars[0].v + 1 }
     }),
   ]

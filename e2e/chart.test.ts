@@ -80,9 +80,9 @@ test('a chart shows each bar exactly once after running for an hour, and its mem
   const initialUsage = await chart.memoryUsage()
   await waitForMarketTime(4_800_000)
   await chart.expectMarketBars(0, 1)
-  expect((await chart.memoryUsage()).nodes).toBe(initialUsage.nodes)
+  expect((await chart.memoryUsage()).nodeCount).toBe(initialUsage.nodeCount)
   // The heap may be larger for a moment while the page is working.
-  await expect.poll(async () => (await chart.memoryUsage()).heap - initialUsage.heap).toBeLessThan(2e6)
+  await expect.poll(async () => (await chart.memoryUsage()).heapSize - initialUsage.heapSize).toBeLessThan(2e6)
 })
 
 test.each([
@@ -139,7 +139,7 @@ test('the price is grey while the page is offline; if the page is online again a
 test('after ten quick symbol changes with slow responses, the chart shows the last symbol', async () => {
   chart = await ChartPage.open(browser, standin)
   await chart.waitForBars(500)
-  const pendingRequests = chart.pendingRequests(/postOrvKline/)
+  const pendingRequests = chart.trackPendingRequests(/postOrvKline/)
   standin.control.delay({ ms: 300, path: 'postOrvKline', times: 3 })
   standin.control.delay({ ms: 150 })
   for (let i = 0; i < 10; i++) {

@@ -104,12 +104,12 @@ export class ChartPage {
           children?: VirtualNode[] | null
           component?: { subTree: VirtualNode; exposed?: Record<string, (...args: unknown[]) => void> }
         }
-        const descendantsOf = ({ children, component }: VirtualNode): VirtualNode[] =>
+        const nodesBelow = ({ children, component }: VirtualNode): VirtualNode[] =>
           [...(Array.isArray(children) ? children : []), ...(component ? [component.subTree] : [])].flatMap((node) => [
             node,
-            ...descendantsOf(node),
+            ...nodesBelow(node),
           ])
-        const screenNode = descendantsOf(Object(document.querySelector('#app'))._vnode).find(
+        const screenNode = nodesBelow(Object(document.querySelector('#app'))._vnode).find(
           ({ component }) => component?.exposed?.[name],
         )
         screenNode?.component?.exposed?.[name](...values)
@@ -133,8 +133,8 @@ export class ChartPage {
     return this.page.evaluate(() => {
       const { panelPointsMap } = Object(window)
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
-      const points = panelPointsMap[$pinia.state.value.chart.panelData.panelName] ?? []
-      return points.map(({ t, o, h, l, c }: Record<string, number>) => [t, o, h, l, c].map(Number))
+      const bars = panelPointsMap[$pinia.state.value.chart.panelData.panelName] ?? []
+      return bars.map(({ t, o, h, l, c }: Record<string, number>) => [t, o, h, l, c].map(Number))
     })
   }
 
@@ -159,23 +159,25 @@ export class ChartPage {
     }, types)
   }
 
-  /** Returns the newest `size` bars of the market, newest first. Each bar covers `unitCount` units. */
-  marketBars(unit: Unit, unitCount: number, size: number, symbolId = gold): Bar[] {
-    const now = this.standin.clock.now()
-    const request = { peiod: unit, period: unit, periodNum: unitCount, size, symbolId, type: 0 } as const
-    const { t, o, h, l, c } = standardBars(request, now, now)
-    const factor = unit === -2 ? 1 : 1000
-    return t.map((start, i) => [start * factor, ...[o, h, l, c].map((column) => Number(column[i]))] as unknown as Bar)
+  /** Returns the newest `barCount` bars of the market, newest first. Each bar covers `unitCount` units. */
+  marketBars(unit: Unit, unitCount: number, barCount: number, symbolId = gold): Bar[] {
+    const marketTime = this.standin.clock.now()
+    const request = { peiod: unit, period: unit, periodNum: unitCount, size: barCount, symbolId, type: 0 } as const
+    const { t, o, h, l, c } = standardBars(request, marketTime, marketTime)
+    const msPerTimeUnit = unit === -2 ? 1 : 1000
+    return t.map(
+      (start, i) => [start * msPerTimeUnit, ...[o, h, l, c].map((column) => Number(column[i]))] as unknown as Bar,
+    )
   }
 
   /** Expects that the chart has each closed bar of the market exactly once. */
   async expectMarketBars(unit: Unit, unitCount: number, symbolId = gold): Promise<void> {
     const [, ...closedBars] = await this.bars()
     const marketBars = this.marketBars(unit, unitCount, Math.min(closedBars.length + 3, 1000), symbolId)
-    const offset = marketBars.findIndex(([t]) => t === closedBars[0][0])
-    expect(offset).toBeGreaterThanOrEqual(0)
-    expect(offset).toBeLessThanOrEqual(2)
-    const expectedBars = marketBars.slice(offset)
+    const firstMatchIndex = marketBars.findIndex(([t]) => t === closedBars[0][0])
+    expect(firstMatchIndex).toBeGreaterThanOrEqual(0)
+    expect(firstMatchIndex).toBeLessThanOrEqual(2)
+    const expectedBars = marketBars.slice(firstMatchIndex)
     expect(closedBars.slice(0, expectedBars.length)).toEqual(expectedBars.slice(0, closedBars.length))
   }
 
@@ -195,24 +197,24 @@ export class ChartPage {
 
   panelName = async () => (await this.storeState<{ panelData: { panelName: string } }>('chart')).panelData.panelName
 
-  /** Scrolls `bars` bars towards the past, as a long swipe does. */
-  scrollBack(bars: number): Promise<void> {
+  /** Scrolls `barCount` bars towards the past, as a long swipe does. */
+  scrollBack(barCount: number): Promise<void> {
     return this.page.evaluate((count) => {
       const engine = Object(window)
       const [panel] = engine.webChartPanelArray
       engine.webChart_SetMainPanelXOffset(panel, panel.xOffset + count * panel.wItem)
       engine.webChart_refresh_now(panel)
       engine.webChart_TryNeedMoreData(panel)
-    }, bars)
+    }, barCount)
   }
 
   /**
-   * Returns a set of the pending requests whose URLs match `url`. The set changes when requests start and end. Requests
-   * that started before this call aren't included.
+   * Returns a set of the pending requests whose URLs match `urlPattern`. The set changes when requests start and end.
+   * Requests that started before this call aren't included.
    */
-  pendingRequests(url: RegExp): ReadonlySet<Request> {
+  trackPendingRequests(urlPattern: RegExp): ReadonlySet<Request> {
     const pending = new Set<Request>()
-    this.page.on('request', (request) => url.test(request.url()) && pending.add(request))
+    this.page.on('request', (request) => urlPattern.test(request.url()) && pending.add(request))
     for (const event of ['requestfinished', 'requestfailed'] as const) {
       this.page.on(event as 'requestfinished', (request) => pending.delete(request))
     }
@@ -246,17 +248,17 @@ export class ChartPage {
   async memoryUsage() {
     const session = await this.page.context().newCDPSession(this.page)
     await session.send('HeapProfiler.collectGarbage')
-    const { usedSize: heap } = await session.send('Runtime.getHeapUsage')
-    return { heap, nodes: await this.page.evaluate(() => document.querySelectorAll('*').length) }
+    const { usedSize: heapSize } = await session.send('Runtime.getHeapUsage')
+    return { heapSize, nodeCount: await this.page.evaluate(() => document.querySelectorAll('*').length) }
   }
 
   close = () => this.page.close()
 }
 
 /** Activates a drawing tool. Resolves once the tool's code has loaded, so that the next tap draws. */
-export async function activateTool(page: Page, tool: number): Promise<void> {
-  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), tool)
-  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+export async function activateTool(page: Page, toolType: number): Promise<void> {
+  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), toolType)
+  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, toolType)
 }
 
 /**

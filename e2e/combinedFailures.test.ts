@@ -113,7 +113,7 @@ test('a period, a price adjustment and a date that the user chooses while a symb
   for (const [name, changeSymbol] of Object.entries(symbolChanges)) {
     await chart.waitUntilLoaded()
     standin.control.delay({ path: '/trade/symbol' })
-    const barRequests = chart.pendingRequests(/postOrvKline/)
+    const barRequests = chart.trackPendingRequests(/postOrvKline/)
     await changeSymbol()
     await chart.choosePeriod('M5')
     await chart.emit('changeAdjustment', 1)

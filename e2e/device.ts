@@ -132,7 +132,7 @@ export class Device {
  * Returns a function that silences the push connections that are open when it is called: they stay open, but transmit
  * nothing. Connections that open later work.
  */
-export async function routePushConnections(...devices: readonly BrowserContext[]): Promise<() => void> {
+export async function createPushSilencer(...devices: readonly BrowserContext[]): Promise<() => void> {
   let isSilenced = false
   for (const context of devices) {
     await context.routeWebSocket(/quov_push/, (socket) => {

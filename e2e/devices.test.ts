@@ -1,7 +1,7 @@
 /** Tests that drawings from two devices of a user are kept, whatever the state of their connections and clocks. */
 import { beforeEach, expect, test } from 'vitest'
 import { activateTool } from './chartPage'
-import { Device, expectSyncedLines, routePushConnections, serverCharts, startTwoDevices } from './device'
+import { createPushSilencer, Device, expectSyncedLines, serverCharts, startTwoDevices } from './device'
 import { setUpFixtures, standin } from './fixtures'
 
 let deviceA: Device
@@ -76,7 +76,7 @@ test('a restarted page uploads a line that was drawn offline, and doesn’t rest
 })
 
 test('no line is lost when the push connections become silent', async () => {
-  const silencePushes = await routePushConnections(deviceA.chart.page.context(), deviceB.chart.page.context())
+  const silencePushes = await createPushSilencer(deviceA.chart.page.context(), deviceB.chart.page.context())
   deviceA = await deviceA.restart(0)
   deviceB = await deviceB.restart(0)
   await deviceB.draw(250)

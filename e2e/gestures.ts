@@ -57,13 +57,13 @@ export class TouchInput {
   }
 
   /**
-   * Moves one finger along `points`, in `segmentMs` from each point to the next. The finger then rests for `restMs`
+   * Moves one finger along `points`, in `segmentMs` from each point to the next. The finger then rests for `holdMs`
    * before it lifts. With 0, it lifts while it moves.
    */
-  async swipe(points: readonly Point[], segmentMs: number, restMs = 0): Promise<void> {
+  async swipe(points: readonly Point[], segmentMs: number, holdMs = 0): Promise<void> {
     this.press(points[0])
     for (let i = 1; i < points.length; i++) await this.move([points[i - 1]], [points[i]], segmentMs)
-    if (restMs > 0) await pause(restMs)
+    if (holdMs > 0) await pause(holdMs)
     await this.release()
   }
 

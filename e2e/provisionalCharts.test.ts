@@ -7,7 +7,7 @@ import { call, guest, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { activateTool, gold } from './chartPage'
-import { Device, expectSyncedLines, routePushConnections, serverCharts, startTwoDevices } from './device'
+import { createPushSilencer, Device, expectSyncedLines, serverCharts, startTwoDevices } from './device'
 import { browser, setUpFixtures, standin } from './fixtures'
 
 setUpFixtures()
@@ -296,7 +296,7 @@ test('lines stay visible in the small view when their chart is merged with that 
 
 test('a chart created while the push connection is silently broken is merged with that of another phone', async () => {
   const context = await browser.newContext(phoneOptions)
-  const silenceConnections = await routePushConnections(context)
+  const silenceConnections = await createPushSilencer(context)
   const devices = [await Device.start(), await Device.start({ context })]
   silenceConnections()
   for (const [i, device] of devices.entries()) {

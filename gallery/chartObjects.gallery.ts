@@ -36,7 +36,7 @@ import {
   type RangeListRequest,
   type RangeRequest,
 } from '../h5_chart/webchart/state/volumeProfiles'
-import { addOlderBars, candlePatternScenes } from '../h5_chart/webchart/testing/candlePatternScenes'
+import { candlePatternScenes, withOlderBars } from '../h5_chart/webchart/testing/candlePatternScenes'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { chartPatternBars, chartPatternScenes } from '../h5_chart/webchart/testing/chartPatternScenes'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
@@ -134,11 +134,13 @@ function connectVolumeLoaders(): void {
   const clock = { now: () => now }
   for (const path of Object.keys(profileCalls)) {
     const callName = path.slice(path.lastIndexOf('/') + 1)
-    const respond = async (request: object) => {
+    const respondLocally = async (request: object) => {
       const parameters = JSON.parse(JSON.stringify(request))
       return profileCalls[path]({ query: parameters, body: parameters, clock } as Call)
     }
-    Object.assign(quotesApi, { [{ vol: 'getVolKline', volFp: 'getVolFootPrint' }[callName] ?? callName]: respond })
+    Object.assign(quotesApi, {
+      [{ vol: 'getVolKline', volFp: 'getVolFootPrint' }[callName] ?? callName]: respondLocally,
+    })
   }
   const loaders = useProfileLoaders()
   webChart_registerMsgHandler('gallery', (type, data) => {
@@ -161,7 +163,7 @@ function barsFor(type: number): readonly KLinePoint[] {
   const candleScene = candlePatternScenes.find(([, patternType]) => patternType === type || type === T.INDEX_CANDLE)
   if (!candleScene) return marketBars
   const [, , , ...patternPrices] = candleScene
-  const prices = addOlderBars(patternPrices)
+  const prices = withOlderBars(patternPrices)
   return makeBars(prices.length).map((bar, i) => ({ ...bar, ...prices[i] }))
 }
 
@@ -189,24 +191,24 @@ function openChart(type: number): _PanelParam {
   return panel
 }
 
-function addBars(panel: _PanelParam): void {
+function addBarsObject(panel: _PanelParam): void {
   const panelNames = { belong: 'main', draw_where: 'main', y_control: 'main' }
   _drawObjArray.push(Object.assign(createNewDrawingObj(T.KLINE, panel), panelNames))
   webChart_refresh_now(panel)
 }
 
-function addBarDisplay(type: number, panel: _PanelParam): void {
+function addBarsOfType(type: number, panel: _PanelParam): void {
   panel.k_line_type = type
   // The numbers of footprints need wide bars.
   if (type === webChart_KLineType.VOLUMEFOOT) Object.assign(panel, webchart_getkLineWidth_by_rateLevel(90))
-  addBars(panel)
+  addBarsObject(panel)
 }
 
 /** Adds event markers: first one of each type at a bar of its own, then all types together at the newest bar. */
 function addEvents(panel: _PanelParam): void {
   webChart_CreateKLineEventDrawObj(panel)
   const types = Object.values(kLineEventType).filter((type) => type >= 0)
-  const events = types.flatMap((type) => [0, 3 * type + 3].map((index) => ({ type, time: marketBars[index].t })))
+  const events = types.flatMap((type) => [0, 3 * type + 3].map((barIndex) => ({ type, time: marketBars[barIndex].t })))
   webChart_addKLineEventList(panel.name, events)
 }
 
@@ -236,7 +238,12 @@ function addDrawing(type: number, panel: _PanelParam): void {
 }
 
 /** Paints a chart with its panels one below the other, as on the page. Returns its pixels. */
-function paintChart(ctx: CanvasRenderingContext2D, panel: _PanelParam, left: number, top: number): Uint8ClampedArray {
+function paintAndReadPixels(
+  ctx: CanvasRenderingContext2D,
+  panel: _PanelParam,
+  left: number,
+  top: number,
+): Uint8ClampedArray {
   const panels = [panel, ...panel.child]
   for (const chartPanel of panels) webChart_RedrawPanel(chartPanel)
   const height = cell.height - titleHeight
@@ -249,7 +256,7 @@ function paintChart(ctx: CanvasRenderingContext2D, panel: _PanelParam, left: num
 }
 
 const objectGroups = [
-  ['displays', kLineRenderers, addBarDisplay, displayNames],
+  ['displays', kLineRenderers, addBarsOfType, displayNames],
   ['indicators', indexModules, addIndicator, objectTypeNames],
   ['drawings', drawToolModules, addDrawing, objectTypeNames],
 ] as const
@@ -268,20 +275,20 @@ test.each(objectGroups.flatMap((group) => [false, true].map((isDark) => [...grou
     const invisibleNames: (string | undefined)[] = []
     for (const [i, type] of types.entries()) {
       const panel = openChart(type)
-      if (addObject !== addBarDisplay) addBars(panel)
+      if (addObject !== addBarsOfType) addBarsObject(panel)
       const objectCount = _drawObjArray.length
       addObject(type, panel)
       engine.webChart_mainPanelH = mainPanelHeights[Math.min(panel.child.length, 1)]
       webChart_LayoutPanel(panel)
       const [left, top] = [(i % columnCount) * cell.width, Math.floor(i / columnCount) * cell.height]
-      const paint = () => paintChart(ctx, panel, left, top + titleHeight)
+      const paint = () => paintAndReadPixels(ctx, panel, left, top + titleHeight)
       const isVisible = () => {
         const pixels = paint()
         const addedObjects = _drawObjArray.splice(objectCount)
         const pixelsWithoutObject = paint()
         _drawObjArray.push(...addedObjects)
         paint()
-        return pixels.some((value, k) => value !== pixelsWithoutObject[k])
+        return pixels.some((colorValue, valueIndex) => colorValue !== pixelsWithoutObject[valueIndex])
       }
       paint()
       // Waits until the object is visible, because some objects first load a picture or request volumes.

@@ -196,11 +196,11 @@ export const screens: readonly Screen[] = [
       await chart.page.locator('.sheet canvas').tap()
     },
   },
-  { name: 'training events', open: openTrainings },
+  { name: 'training events', open: openTrainingList },
   {
     name: 'training patterns',
     open: async (chart) => {
-      await openTrainings(chart)
+      await openTrainingList(chart)
       await chart.page.locator('.sheet .tabs > button').nth(1).tap()
       await chart.page.locator('.sheet article').first().waitFor()
     },
@@ -296,7 +296,7 @@ async function finishExam(chart: ChartPage): Promise<void> {
   await chart.tapWhenReady(chart.page.locator('.replay-tool > button:not(.now, .speed, .more)').first())
 }
 
-async function openTrainings(chart: ChartPage): Promise<void> {
+async function openTrainingList(chart: ChartPage): Promise<void> {
   await openReplay(chart, '.more')
   await chart.page.locator('.option').nth(3).tap()
   await chart.page.locator('.sheet .categories').waitFor()
@@ -305,7 +305,7 @@ async function openTrainings(chart: ChartPage): Promise<void> {
 /**
  * Starts a replay with a balance and one entry in the order history. Then opens the order form or the list of orders.
  */
-async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Promise<void> {
+async function openReplayOrders(chart: ChartPage, buttonName: 'Trade' | 'Order'): Promise<void> {
   await chart.callScreen('toReplay')
   await chart.page.waitForFunction(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
@@ -316,7 +316,7 @@ async function openReplayOrders(chart: ChartPage, button: 'Trade' | 'Order'): Pr
     replay.replayState = 3
     return true
   })
-  await chart.page.locator(`.trading-btn .${button === 'Trade' ? 'trade' : 'order'}`).tap()
+  await chart.page.locator(`.trading-btn .${buttonName === 'Trade' ? 'trade' : 'order'}`).tap()
 }
 
 async function buyInReplay(chart: ChartPage): Promise<void> {
@@ -325,12 +325,14 @@ async function buyInReplay(chart: ChartPage): Promise<void> {
   await chart.page.locator('.sheet .done').waitFor()
 }
 
-/** Buys in a replay, and opens the details of the order. Then taps the button with the index `button` below them. */
-async function openOrderDetails(chart: ChartPage, button?: number): Promise<void> {
+/**
+ * Buys in a replay, and opens the details of the order. Then taps the button with the index `buttonIndex` below them.
+ */
+async function openOrderDetails(chart: ChartPage, buttonIndex?: number): Promise<void> {
   await buyInReplay(chart)
   await chart.page.locator('.sheet').last().locator('.sheet-foot button').last().tap()
   await chart.page.locator('.order-line').tap()
-  if (button !== undefined) await chart.page.locator('.order-foot button').nth(button).tap()
+  if (buttonIndex !== undefined) await chart.page.locator('.order-foot button').nth(buttonIndex).tap()
 }
 
 async function openIndicators({ page }: ChartPage): Promise<void> {
@@ -350,9 +352,9 @@ async function openSearch({ page }: ChartPage): Promise<void> {
 }
 
 /** Opens the menu with more features, and taps one of the elements that match `selector`. */
-async function openFeature({ page }: ChartPage, selector: string, index = 0): Promise<void> {
+async function openFeature({ page }: ChartPage, selector: string, controlIndex = 0): Promise<void> {
   await page.locator('.full-toolbar .bar > button').last().tap()
-  await page.locator(`.sheet ${selector}`).nth(index).tap()
+  await page.locator(`.sheet ${selector}`).nth(controlIndex).tap()
 }
 
 async function openSettings(chart: ChartPage, rowIndex?: number): Promise<void> {

@@ -27,7 +27,7 @@ export let isFirstStart: boolean | undefined
  * emptied it: then deletes all charts in the database, too. Keeps them if there never was a list, because the local
  * storage had no space for it.
  */
-async function loadKeys(): Promise<readonly RowKey[]> {
+async function loadRowKeys(): Promise<readonly RowKey[]> {
   isFirstStart ??= localStorage.length === 0
   const hasLocalList = chartListKey in localStorage
   const rows = await openRows('readonly')
@@ -35,24 +35,24 @@ async function loadKeys(): Promise<readonly RowKey[]> {
   const keys = allKeys.filter(({ length }) => length > listMarkerKey.length) as unknown as RowKey[]
   const hasListMarker = keys.length < allKeys.length
   if (hasListMarker === hasLocalList) return keys
-  const writableRows = await openRows('readwrite')
-  if (hasLocalList) writableRows.put('', listMarkerKey)
-  else writableRows.clear()
+  const writableStore = await openRows('readwrite')
+  if (hasLocalList) writableStore.put('', listMarkerKey)
+  else writableStore.clear()
   return hasLocalList ? keys : []
 }
 
-let preloadedKeys: ReturnType<typeof loadKeys> | undefined
+let preloadedKeys: ReturnType<typeof loadRowKeys> | undefined
 /** Requests the keys of all charts when the page starts, so that they arrive while the page's other scripts load. */
 export function preloadRowKeys(): void {
-  preloadedKeys = loadKeys()
+  preloadedKeys = loadRowKeys()
   preloadedKeys.catch(() => {
     // `readRowKeys` will try again.
     preloadedKeys = undefined
   })
 }
 
-export function readRowKeys(): ReturnType<typeof loadKeys> {
-  const keys = preloadedKeys ?? loadKeys()
+export function readRowKeys(): ReturnType<typeof loadRowKeys> {
+  const keys = preloadedKeys ?? loadRowKeys()
   preloadedKeys = undefined
   return keys
 }
@@ -64,10 +64,10 @@ export async function readRows(keys: readonly RowKey[]): Promise<readonly string
 }
 
 /** Writes and deletes rows in one transaction: either all changes are stored, or none. */
-export async function changeRows(added: ReadonlyMap<RowKey, string>, removed: readonly RowKey[]): Promise<void> {
+export async function changeRows(newRows: ReadonlyMap<RowKey, string>, removedKeys: readonly RowKey[]): Promise<void> {
   const rows = await openRows('readwrite')
-  for (const key of removed) rows.delete(key as unknown as IDBValidKey)
-  for (const [key, text] of added) rows.put(text, key as unknown as IDBValidKey)
+  for (const key of removedKeys) rows.delete(key as unknown as IDBValidKey)
+  for (const [key, text] of newRows) rows.put(text, key as unknown as IDBValidKey)
   rows.transaction.commit?.()
   await completionOf(rows.transaction)
 }

@@ -58,17 +58,17 @@ for (const level of ['log', 'warn', 'error'] as const) {
 window.addEventListener('error', ({ error, message }) => addLine([error ?? message], colours.error))
 window.addEventListener('unhandledrejection', ({ reason }) => addLine([reason], colours.error))
 
-function show(): void {
+function showConsole(): void {
   root.hidden = false
   root.replaceChildren()
   lines.forEach(showLine)
   root.scrollTop = root.scrollHeight
 }
 
-function hide(): void {
+function hideConsole(): void {
   root.hidden = true
   root.replaceChildren()
 }
 
-Object.assign(window, { debugConsole: { show, hide } })
+Object.assign(window, { debugConsole: { show: showConsole, hide: hideConsole } })
 console.log(`version:${version}`)

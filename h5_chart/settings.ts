@@ -135,35 +135,35 @@ export function invalidSettings(mode: Mode, values: Values = import.meta.env): s
 }
 
 export function settingsOf(mode: Mode, values: Values = import.meta.env): Settings {
-  const read = (name: (typeof settingNames)[number]) => values[prefixOf(mode) + name] ?? ''
-  const digest = read('SIGN_DIGEST')
+  const readSetting = (name: (typeof settingNames)[number]) => values[prefixOf(mode) + name] ?? ''
+  const digest = readSetting('SIGN_DIGEST')
   return {
-    tlApi: read('TL_API'),
-    proxyApi: read('PROXY_API'),
-    quoteWs: read('QUOTE_WS'),
-    tickWs: read('TICK_WS'),
-    uploadApi: read('UPLOAD_API'),
-    imageHost: read('IMAGE_HOST'),
-    tlUUID: read('TL_UUID'),
-    tlKey: read('TL_KEY'),
-    tlVi: read('TL_VI'),
-    socketToken: read('SOCKET_TOKEN'),
-    signConstant: read('SIGN_CONSTANT'),
+    tlApi: readSetting('TL_API'),
+    proxyApi: readSetting('PROXY_API'),
+    quoteWs: readSetting('QUOTE_WS'),
+    tickWs: readSetting('TICK_WS'),
+    uploadApi: readSetting('UPLOAD_API'),
+    imageHost: readSetting('IMAGE_HOST'),
+    tlUUID: readSetting('TL_UUID'),
+    tlKey: readSetting('TL_KEY'),
+    tlVi: readSetting('TL_VI'),
+    socketToken: readSetting('SOCKET_TOKEN'),
+    signConstant: readSetting('SIGN_CONSTANT'),
     signDigest: digest === 'sha1' || digest === 'sha256' ? digest : 'md5',
-    orderKey: read('ORDER_KEY'),
-    orderIv: read('ORDER_IV'),
-    eventListPath: read('EVENT_LIST_PATH'),
-    shareLinkBase: read('SHARE_LINK_BASE'),
-    shareSlogan: read('SHARE_SLOGAN') || 'Lowest spreads and commissions',
-    brandLogo: read('BRAND_LOGO'),
-    brandHeader: read('BRAND_HEADER'),
-    ownAppLogo: read('OWN_APP_LOGO'),
-    ownAppHeader: read('OWN_APP_HEADER'),
-    avatar: read('AVATAR'),
-    avatarDark: read('AVATAR_DARK'),
-    consoleShowCode: read('CONSOLE_SHOW_CODE'),
-    consoleHideCode: read('CONSOLE_HIDE_CODE'),
-    consoleStateCode: read('CONSOLE_STATE_CODE'),
+    orderKey: readSetting('ORDER_KEY'),
+    orderIv: readSetting('ORDER_IV'),
+    eventListPath: readSetting('EVENT_LIST_PATH'),
+    shareLinkBase: readSetting('SHARE_LINK_BASE'),
+    shareSlogan: readSetting('SHARE_SLOGAN') || 'Lowest spreads and commissions',
+    brandLogo: readSetting('BRAND_LOGO'),
+    brandHeader: readSetting('BRAND_HEADER'),
+    ownAppLogo: readSetting('OWN_APP_LOGO'),
+    ownAppHeader: readSetting('OWN_APP_HEADER'),
+    avatar: readSetting('AVATAR'),
+    avatarDark: readSetting('AVATAR_DARK'),
+    consoleShowCode: readSetting('CONSOLE_SHOW_CODE'),
+    consoleHideCode: readSetting('CONSOLE_HIDE_CODE'),
+    consoleStateCode: readSetting('CONSOLE_STATE_CODE'),
   }
 }
 

@@ -239,7 +239,7 @@ test('a database that never responds doesn’t fill the local storage over many 
   await restart({})
 })
 
-test('a text that didn’t fit into the local storage is kept when the database restores an older one', async () => {
+test('the database doesn’t replace a newer text that was too long for the local storage', async () => {
   ensureStorage()
   writeStorage('list', [1])
   writeStorage('setting', { height: 1, colour: 1 })

@@ -56,7 +56,7 @@ const maxNotedLength = 10_000
 
 /** A record of the database. */
 interface Change {
-  /** Empty for the record with the copy of the local storage. */
+  /** The key of the changed entry. Empty in the record that holds a copy of the whole local storage (`copy`). */
   readonly key: string
   /** Time of the change, ms. */
   readonly at: number
@@ -107,7 +107,7 @@ function readOriginalTexts(backup: StoredTexts = {}): StoredTexts {
 }
 
 /** Returns the changes that replace each note by an empty text, and delete the oldest notes. */
-const clearedNotes = (): StoredTexts =>
+const createClearedNotes = (): StoredTexts =>
   Object.fromEntries(findNotesKeys().map((key, i, { length }) => [key, i < length - maxNotes ? undefined : '']))
 
 /** Adds the previous text of a changed entry to this page's note. */
@@ -135,7 +135,7 @@ let newestBackupTime: number | undefined
 /** The changes that the next transaction writes together. */
 const pendingWrites: ((changeStore: IDBObjectStore) => void)[] = []
 
-const lastChangeTime = () => Number(localStorage.getItem(lastChangeKey)) || 0
+const readLastChangeTime = () => Number(localStorage.getItem(lastChangeKey)) || 0
 /**
  * Returns all records, ordered by their keys. The copy of the local storage is the first one, because its key is empty.
  */
@@ -149,13 +149,13 @@ const newestTimeOf = (records: readonly Change[]) => Math.max(...records.map(({ 
 export async function backUp(key: string, text?: string, previousText?: string | null): Promise<void> {
   if (key === chartListKey) return
   if (isRestorePending) return noteReplacedText(key, previousText ?? '')
-  const localChangeTime = lastChangeTime()
-  const at = Math.max(Date.now(), localChangeTime + 1)
+  const localChangeTime = readLastChangeTime()
+  const changeTime = Math.max(Date.now(), localChangeTime + 1)
   const expectedBackupTime = newestBackupTime
-  newestBackupTime = at
+  newestBackupTime = changeTime
   try {
-    localStorage.setItem(lastChangeKey, String(at))
-    pendingWrites.push((changeStore) => changeStore.put({ key, at, text }))
+    localStorage.setItem(lastChangeKey, String(changeTime))
+    pendingWrites.push((changeStore) => changeStore.put({ key, at: changeTime, text }))
     if (pendingWrites.length > 1) return
     const localTexts = expectedBackupTime === localChangeTime ? undefined : readLocalTexts()
     let writes = pendingWrites
@@ -165,7 +165,7 @@ export async function backUp(key: string, text?: string, previousText?: string |
     // Reads the database only if necessary, because the page may be about to close.
     if (localTexts && !isBackupComplete(await readRecords(changeStore), localChangeTime, expectedBackupTime)) {
       changeStore.clear()
-      changeStore.put({ key: '', at, copy: localTexts })
+      changeStore.put({ key: '', at: changeTime, copy: localTexts })
     }
     for (const write of writes) write(changeStore)
     changeStore.transaction.commit?.()
@@ -200,7 +200,7 @@ function readBackup([copyRecord, ...changes]: readonly Change[], localChangeTime
 
 /** Restores the changes that the local storage lacks. Returns whether there were any. */
 async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promise<boolean> {
-  const localChangeTime = lastChangeTime()
+  const localChangeTime = readLastChangeTime()
   // Without the time of a last change, the local storage is new or was emptied. Then nothing is restored.
   isRestorePending = localChangeTime > 0
   notesKey = createNotesKey()
@@ -215,11 +215,11 @@ async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promis
   const merge = backup && hasUnmergedChanges ? await mergerPromise : undefined
   isRestorePending = false
   // If another page of the app has changed the local storage meanwhile, it is newer than the backup.
-  const isBackupNewer = backup !== undefined && lastChangeTime() === localChangeTime
+  const isBackupNewer = backup !== undefined && readLastChangeTime() === localChangeTime
   const mergedTexts = isBackupNewer && (merge?.(backup, readLocalTexts(), readOriginalTexts(backup)) ?? backup)
-  const hasRestored = mergedTexts && replaceTexts({ ...mergedTexts, ...clearedNotes() }, backupTime)
+  const hasRestored = mergedTexts && replaceTexts({ ...mergedTexts, ...createClearedNotes() }, backupTime)
   if (hasUnmergedChanges) {
-    for (const [key, text] of Object.entries(clearedNotes())) storeText(key, text)
+    for (const [key, text] of Object.entries(createClearedNotes())) storeText(key, text)
     // Writes a new copy of the local storage to the database, in which all notes are empty.
     newestBackupTime = 0
     backUp(notesKeyPrefix)
@@ -235,11 +235,11 @@ function replaceTexts(texts: StoredTexts, backupTime: number): boolean {
   const previousTexts: StoredTexts = readLocalTexts()
   const newTexts: StoredTexts = { ...texts, [lastChangeKey]: String(backupTime) }
   // First writes the entries that have become shorter, so that a full storage has space for the others.
-  const growth = (key: string) => (newTexts[key]?.length ?? 0) - (previousTexts[key]?.length ?? 0)
+  const lengthGrowth = (key: string) => (newTexts[key]?.length ?? 0) - (previousTexts[key]?.length ?? 0)
   const changedKeys = Object.keys({ ...previousTexts, ...newTexts }).filter(
     (key) => newTexts[key] !== previousTexts[key],
   )
-  changedKeys.sort((a, b) => growth(a) - growth(b))
+  changedKeys.sort((a, b) => lengthGrowth(a) - lengthGrowth(b))
   try {
     for (const key of changedKeys) storeText(key, newTexts[key])
     newestBackupTime = backupTime
@@ -259,15 +259,15 @@ function storeText(key: string, text?: string): void {
 
 const delay = (ms: number) => new Promise<true>((resolve) => setTimeout(resolve, ms, true))
 
-const lastFailedWaitMs = () => Number(localStorage.getItem(failedWaitKey)) || 0
+const readFailedWaitMs = () => Number(localStorage.getItem(failedWaitKey)) || 0
 
 /**
  * Waits until lost changes are restored, but at most for `maxMs`. Doesn't wait if the last start has already waited
  * that long without a response.
  */
-async function waitForRestore(restored: Promise<void>, maxMs: number): Promise<void> {
-  if (!isRestorePending || lastFailedWaitMs() >= maxMs) return
-  const isTimedOut = await Promise.race([restored, delay(maxMs)])
+async function waitForRestore(restorePromise: Promise<void>, maxMs: number): Promise<void> {
+  if (!isRestorePending || readFailedWaitMs() >= maxMs) return
+  const isTimedOut = await Promise.race([restorePromise, delay(maxMs)])
   try {
     if (isTimedOut) localStorage.setItem(failedWaitKey, String(maxMs))
   } catch {
@@ -275,9 +275,9 @@ async function waitForRestore(restored: Promise<void>, maxMs: number): Promise<v
   }
 }
 
-let restoreEnd: Promise<unknown> = Promise.resolve()
+let restoreEndPromise: Promise<unknown> = Promise.resolve()
 /** Resolves when lost changes are restored, or when the database has taken too long. */
-export const whenRestored = () => restoreEnd
+export const whenRestored = () => restoreEndPromise
 
 /**
  * Starts to restore lost changes. Call the returned function when the page is ready to start: it waits for the restored
@@ -289,17 +289,17 @@ export function startRestore(): (merge: StorageMerger) => Promise<void> {
   const mergerPromise = new Promise<StorageMerger>((resolve) => {
     resolveMerger = resolve
   })
-  const restored = restoreLostChanges(mergerPromise).then(
+  const restorePromise = restoreLostChanges(mergerPromise).then(
     (hasRestored) => {
       localStorage.removeItem(failedWaitKey)
       if (hasPageStarted && hasRestored) dispatchEvent(new StorageEvent('storage'))
     },
     () => {},
   )
-  restoreEnd = waitForRestore(restored, restoreTimeout)
+  restoreEndPromise = waitForRestore(restorePromise, restoreTimeout)
   return async (merge) => {
     resolveMerger(merge)
-    await waitForRestore(restored, startTimeout)
+    await waitForRestore(restorePromise, startTimeout)
     hasPageStarted = true
   }
 }

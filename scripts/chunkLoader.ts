@@ -61,8 +61,8 @@ function loadFile(path: string): Promise<unknown> {
 Object.assign(window, {
   pageScripts: {
     require,
-    add(path: string, run: ModuleFunction): void {
-      moduleFunctions[path] = run
+    add(path: string, moduleFunction: ModuleFunction): void {
+      moduleFunctions[path] = moduleFunction
     },
     load: (path: string, neededFiles: readonly string[]) =>
       Promise.all(neededFiles.map(loadFile)).then(() => require(path)),

@@ -28,13 +28,13 @@ async function bundleScript(fileName: string): Promise<string> {
  * Returns the names of a chunk and of all scripts and style sheets that it imports, in the order
  * in which they must load.
  */
-function filesToLoad(name: string, bundle: Bundle, fileNames = new Set<string>()): Set<string> {
-  const chunk = bundle[name]
-  if (chunk?.type !== 'chunk' || fileNames.has(name)) return fileNames
-  for (const imported of chunk.imports) filesToLoad(imported, bundle, fileNames)
+function filesToLoad(fileName: string, bundle: Bundle, foundFiles = new Set<string>()): Set<string> {
+  const chunk = bundle[fileName]
+  if (chunk?.type !== 'chunk' || foundFiles.has(fileName)) return foundFiles
+  for (const imported of chunk.imports) filesToLoad(imported, bundle, foundFiles)
   // The style sheet of a component comes after those of its parts, because it changes their styles.
-  for (const style of chunk.viteMetadata?.importedCss ?? []) fileNames.add(style)
-  return fileNames.add(name)
+  for (const style of chunk.viteMetadata?.importedCss ?? []) foundFiles.add(style)
+  return foundFiles.add(fileName)
 }
 
 const dynamicImportPattern = /Promise\.resolve\(\)\.then\(\(\)\s*=>\s*require\((["'`])\.\/(.+?)\1\)\)/g

@@ -33,7 +33,7 @@ function splitSides({ prop, value }: Declaration): [string, string][] {
 }
 
 /** Replaces properties for several sides by one property for each side, and logical insets by physical ones. */
-function replaceSides(rule: Rule): void {
+function replaceLogicalSides(rule: Rule): void {
   const [ltrRule, rtlRule] = ['ltr', 'rtl'].map((dir) =>
     postcss.rule({ selectors: rule.selectors.map((selector) => `[dir="${dir}"] ${selector}`) }),
   )
@@ -66,16 +66,16 @@ const directions = [
  * touch each other. If the items can wrap, `flex-wrap` and `gap` must be in the same rule.
  */
 function addGapMargins(rule: Rule): void {
-  const values: Record<string, string> = {}
+  const styles: Record<string, string> = {}
   rule.walkDecls(({ prop, value }) => {
-    values[prop] = value
+    styles[prop] = value
   })
   // Includes rules without `display`, because they may apply to a flexbox, too.
-  if (values.display === 'grid' || !(values.gap || values['column-gap'])) return
-  const [rowGap = '0px', secondGap = rowGap] = postcss.list.space(values.gap ?? '')
-  const columnGap = values['column-gap'] ?? secondGap
+  if (styles.display === 'grid' || !(styles.gap || styles['column-gap'])) return
+  const [rowGap = '0px', secondGap = rowGap] = postcss.list.space(styles.gap ?? '')
+  const columnGap = styles['column-gap'] ?? secondGap
   const createRules = (itemSelector: string, marginStyle: (start: string, end: string) => string) =>
-    (values.direction === 'ltr' ? [{ ...directions[0], prefix: '' }] : directions)
+    (styles.direction === 'ltr' ? [{ ...directions[0], prefix: '' }] : directions)
       .map(({ prefix, start, end }) => {
         const selectors = rule.selectors.map((selector) => `${prefix}${selector} > ${itemSelector}`)
         return `${selectors} { ${marginStyle(start, end)} }`
@@ -83,8 +83,8 @@ function addGapMargins(rule: Rule): void {
       .join('')
 
   let margins: string
-  if (values['flex-direction'] === 'column') margins = createRules('* + *', () => `margin-top: ${rowGap}`)
-  else if (values['flex-wrap'] === 'wrap')
+  if (styles['flex-direction'] === 'column') margins = createRules('* + *', () => `margin-top: ${rowGap}`)
+  else if (styles['flex-wrap'] === 'wrap')
     // CSS can't select the first item of a line. So each item has the column gap at its end, and half of the
     // row gap above and below.
     margins =
@@ -107,11 +107,11 @@ function addGapMargins(rule: Rule): void {
 /** Replaces each selector that contains `:is()` by one selector for each alternative. */
 function replaceIsSelectors(rule: Rule): void {
   const expandSelector = (selector: string): string[] => {
-    const [isSelector, alternatives] = /:is\(([^()]*)\)/.exec(selector) ?? []
-    return isSelector
+    const [matchedPart, alternatives] = /:is\(([^()]*)\)/.exec(selector) ?? []
+    return matchedPart
       ? postcss.list
           .comma(alternatives)
-          .flatMap((alternative) => expandSelector(selector.replace(isSelector, alternative)))
+          .flatMap((alternative) => expandSelector(selector.replace(matchedPart, alternative)))
       : [selector]
   }
   rule.selectors = rule.selectors.flatMap(expandSelector)
@@ -147,11 +147,11 @@ export const legacyStyles: Plugin = {
       styles.walkRules(replaceIsSelectors)
       styles.walkRules(addWordBreak)
       styles.walkRules(addGapMargins)
-      styles.walkRules(replaceSides)
+      styles.walkRules(replaceLogicalSides)
       // Removes a link to another web site from the icon font of the UI kit. The font is already included, and a
       // Content-Security-Policy would report the link.
-      styles.walkDecls('src', (source) => {
-        source.value = source.value.replace(/,\s*url\(\/\/[^)]*\)\s*format\([^)]*\)/, '')
+      styles.walkDecls('src', (fontSource) => {
+        fontSource.value = fontSource.value.replace(/,\s*url\(\/\/[^)]*\)\s*format\([^)]*\)/, '')
       })
       return { code: styles.toString(), map: null }
     },

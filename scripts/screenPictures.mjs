@@ -63,7 +63,7 @@ const crosshair = ({ secondaryText }, x = 235, y = 60) =>
 const box = (x, y, boxWidth, boxHeight, { background, outline }) =>
   `<rect x="${x}" y="${y}" width="${boxWidth}" height="${boxHeight}" rx="4" fill="${background}" stroke="${outline}" stroke-width=".75"/>`
 /** Highlights a candle, with an arrow below it. */
-const highlight = (i, { accent }) => {
+const highlightBar = (i, { accent }) => {
   const x = i * candleDistance + candleDistance / 2
   return `<path d="M${x} 128V138M${x - 4} 132L${x} 127L${x + 4} 132" stroke="${accent}" stroke-width="1.5" fill="none"/>
     <rect x="${x - 7}" y="12" width="14" height="110" rx="3" fill="${accent}" fill-opacity=".1"/>`
@@ -88,9 +88,9 @@ const toolIcons = ['M4 16L16 4', 'M3 10H17', 'M3 5H17M3 10H17M3 15H17', 'M4 5H16
 // ---- Previews in the chart's settings ----
 
 const settingPreviews = {
-  periodChange_new: (colours) => candles(colours, { to: 28 }) + highlight(27, colours),
-  periodChange_last: (colours) => candles(colours, { to: 36 }) + highlight(35, colours),
-  periodChange_left: (colours) => candles(colours, { to: 36 }) + highlight(0, colours),
+  periodChange_new: (colours) => candles(colours, { to: 28 }) + highlightBar(27, colours),
+  periodChange_last: (colours) => candles(colours, { to: 36 }) + highlightBar(35, colours),
+  periodChange_left: (colours) => candles(colours, { to: 36 }) + highlightBar(0, colours),
   indicatorsData_need: (colours) => candles(colours) + crosshair(colours) + indicatorLegend(colours),
   indicatorsData_always: (colours) => candles(colours) + indicatorLegend(colours),
   ohlc_single: (colours) => candles(colours) + label(8, 16, prices.join(' '), colours.rising[0]),
@@ -101,8 +101,8 @@ const settingPreviews = {
     crosshair(colours) +
     box(145, 22, 78, 56, colours) +
     prices.map((price, i) => label(153, 36 + 12 * i, price, colours.rising[0])).join(''),
-  adjustment_none: (colours) => candles(colours, { shiftOf: (i) => (i < 17 ? -22 : 24) }) + highlight(17, colours),
-  adjustment_forward: (colours) => candles(colours) + highlight(17, colours),
+  adjustment_none: (colours) => candles(colours, { shiftOf: (i) => (i < 17 ? -22 : 24) }) + highlightBar(17, colours),
+  adjustment_forward: (colours) => candles(colours) + highlightBar(17, colours),
   drawTool_hide: (colours) => candles(colours),
   drawTool_h: (colours) =>
     candles(colours) +

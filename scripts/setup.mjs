@@ -23,17 +23,17 @@ if (!process.argv[1].endsWith('build.mjs')) {
   process.loadEnvFile(join(root, 'h5_chart/.env'))
 }
 
-/** Runs a command in the project's folder. If the command fails, prints `advice` and ends this process. */
-export function run(command, args, advice) {
+/** Runs a command in the project's folder. If the command fails, prints `failureHint` and ends this process. */
+export function run(command, args, failureHint) {
   const { error, status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })
   if (error) throw error
   if (status === 0) return
-  if (advice) console.error(advice)
+  if (failureHint) console.error(failureHint)
   process.exit(status ?? 1)
 }
 
 /** Runs a program of an installed package. `name` is "package", or "package:program" if the names differ. */
-export const runTool = (name, args, advice) => run(process.execPath, [programPath(name), ...args], advice)
+export const runTool = (name, args, failureHint) => run(process.execPath, [programPath(name), ...args], failureHint)
 
 function programPath(name) {
   const [packageName, programName = packageName.split('/').pop()] = name.split(':')
@@ -49,7 +49,7 @@ const readLockFile = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')
  * Whether all packages are installed in the right versions, and their programs run on this system. Two systems may
  * share the project's folder.
  */
-function hasPackages() {
+function arePackagesInstalled() {
   const installedLockFile = 'node_modules/.package-lock.json'
   if (!existsSync(join(root, installedLockFile))) return false
   const installedPackages = readLockFile(installedLockFile)
@@ -61,16 +61,16 @@ function hasPackages() {
 }
 
 /** Ends this process if the project's path has a character with which the tools fail or hang without a message. */
-function refuseCharacters(characters) {
-  const [character] = characters.exec(root) ?? []
+function requirePathWithout(forbiddenCharacters) {
+  const [character] = forbiddenCharacters.exec(root) ?? []
   if (!character) return
   console.error(`Please move or rename this folder. Its path contains a ${character}, and the tools can't handle that.`)
   process.exit(1)
 }
 
 export function installPackages() {
-  refuseCharacters(/[#%?]/)
-  if (hasPackages()) return
+  requirePathWithout(/[#%?]/)
+  if (arePackagesInstalled()) return
   console.log('Installing packages ...')
   // The options make npm install all packages of the lock file, even if the user's own settings, or those in a folder
   // above, exclude some.
@@ -110,7 +110,7 @@ function findChromium() {
  * ways that need no input, one after the other.
  */
 export function installChromium() {
-  refuseCharacters(/'/)
+  requirePathWithout(/'/)
   const isRoot = process.getuid?.() === 0
   // Hides the errors of the installers. If all of them fail, the message below says what to do.
   const options = {
@@ -118,23 +118,23 @@ export function installChromium() {
     stdio: ['ignore', 'inherit', 'ignore'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   }
-  const aptGet = (...args) => spawnSync('apt-get', ['-qq', ...args], options)
-  const playwright = (...args) => spawnSync(process.execPath, [programPath('playwright'), ...args], options)
+  const runAptGet = (...args) => spawnSync('apt-get', ['-qq', ...args], options)
+  const runPlaywright = (...args) => spawnSync(process.execPath, [programPath('playwright'), ...args], options)
 
   let path = process.env.CHROMIUM_PATH || findChromium()
   if (!path) console.log('Installing Chromium ...')
   if (!path && isRoot && existsSync('/etc/debian_version')) {
-    aptGet('update')
+    runAptGet('update')
     // On Ubuntu, this package only refers to a snap, so the next step is needed, too.
-    aptGet('install', '-y', '--no-install-recommends', 'chromium')
+    runAptGet('install', '-y', '--no-install-recommends', 'chromium')
     path = findChromium()
   }
   if (!path) {
-    playwright('install', 'chromium')
+    runPlaywright('install', 'chromium')
     path = findChromium()
   }
   if (!path && isRoot) {
-    playwright('install-deps', 'chromium')
+    runPlaywright('install-deps', 'chromium')
     path = findChromium()
   }
   if (!path || !isUsableBrowser(path)) {

@@ -43,10 +43,10 @@ export function splitTexts(): Plugin {
       handler(json, moduleId) {
         const isLazyFile = moduleId.endsWith('?lazy')
         const groups = Object.entries<Texts>(JSON.parse(json)).map(([group, texts]) => {
-          const partEntries = Object.entries(texts).filter(
+          const selectedEntries = Object.entries(texts).filter(
             ([key]) => !key.startsWith('@') && isStartText(`${group}.${key}`, key) !== isLazyFile,
           )
-          return [group, Object.fromEntries(partEntries)]
+          return [group, Object.fromEntries(selectedEntries)]
         })
         return { code: JSON.stringify(Object.fromEntries(groups)), moduleType: 'json' }
       },

@@ -39,7 +39,7 @@ function checkAll() {
 }
 
 /** Runs the test files that are called `name`. If there are none, runs the tests with `name` in their title. */
-function checkByName() {
+function runTestsByName() {
   const testFiles = ['e2e', 'h5_chart', 'news', 'standin']
     .flatMap((folder) => readdirSync(join(root, folder), { recursive: true }).map((file) => `${folder}/${file}`))
     .map((file) => file.replaceAll('\\', '/'))
@@ -47,9 +47,9 @@ function checkByName() {
   const withoutEnding = (path) => `/${path}`.replace(/(\.node)?\.test\.ts$/, '')
   const namedFiles = testFiles.filter((file) => withoutEnding(file).endsWith(withoutEnding(name)))
   const titlePattern = name.replace(/[^\w\s]/g, '\\$&')
-  const hasTitle = (file) =>
+  const hasMatchingTitle = (file) =>
     new RegExp(`(test|\\))\\(['"\`].*${titlePattern}`).test(readFileSync(join(root, file), 'utf8'))
-  const files = namedFiles.length > 0 ? namedFiles : testFiles.filter(hasTitle)
+  const files = namedFiles.length > 0 ? namedFiles : testFiles.filter(hasMatchingTitle)
   if (files.length === 0) {
     console.error(`No test file is called "${name}", and no title of a test contains it.`)
     process.exit(1)
@@ -63,5 +63,5 @@ function checkByName() {
 
 installPackages()
 installChromium()
-if (name) checkByName()
+if (name) runTestsByName()
 else checkAll()

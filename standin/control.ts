@@ -3,7 +3,7 @@
  * devices, and set the market's clock. Tests call them directly, for example `standin.control.delay({ ms: 3000 })`.
  * Other programs send the same JSON over HTTP: `POST /control/delay`.
  */
-import { anything, flag, number, oneOf, read, record, text } from './fields'
+import { anything, flag, number, oneOf, readFields, record, text } from './fields'
 import { type Middleware, parseParameters, readParameters, sendError, sendResult } from './http'
 import { symbols } from './market/symbols'
 import type { NetworkConditions } from './networkConditions'
@@ -11,11 +11,11 @@ import { Refusal } from './refusal'
 import { standardBars } from './services/bars'
 import type { ServiceContext } from './services/calls'
 import { requireSymbol } from './services/calls'
-import { closeOrder, type OrderRequest, openOrder } from './services/orders'
+import { closeOrder, createOrder, type OrderRequest } from './services/orders'
 import { stockOf } from './services/quotes'
 import type { ChartMessage } from './sockets/pushes'
 import type { TickServer } from './sockets/ticks'
-import { findAccount, users } from './users'
+import { findUserAndAccount, users } from './users'
 
 interface ControlContext extends ServiceContext {
   readonly network: NetworkConditions
@@ -33,9 +33,9 @@ export type Control = ReturnType<typeof createControl>
 export function createControl({ clock, store, pushServer, tickServer, network, refusals }: ControlContext) {
   const sockets = { tick: tickServer, quote: pushServer }
   const dataOfAccount = (accountId: number) => {
-    const owner = findAccount(({ id }) => id === accountId)
-    if (!owner) throw new Refusal(`There is no account ${accountId}.`)
-    return store.dataOf(owner.user.uid)
+    const accountEntry = findUserAndAccount(({ id }) => id === accountId)
+    if (!accountEntry) throw new Refusal(`There is no account ${accountId}.`)
+    return store.dataOf(accountEntry.user.uid)
   }
 
   return {
@@ -50,7 +50,7 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
 
     /** Sets the market's time (in ms), its speed, or both: `{ "now": 1765807200000, "speed": 20 }`. */
     clock(body: Body) {
-      const { now, speed } = read(body, {}, { now: number, speed: number })
+      const { now, speed } = readFields(body, {}, { now: number, speed: number })
       clock.set(now, speed)
     },
 
@@ -59,14 +59,14 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
      * calls wait until `calm` is called.
      */
     delay(body: Body) {
-      const { ms = 'until calm', ...filter } = read(body, {}, { ms: number, path: text, times: number })
-      network.add({ ...filter, delay: ms })
+      const { ms = 'until calm', ...filter } = readFields(body, {}, { ms: number, path: text, times: number })
+      network.addProblem({ ...filter, delay: ms })
     },
 
     /** Makes calls fail: `{ "subCode": "1006804" }` or `{ "status": 500 }`. `path` and `times` work as in `delay`. */
     fail(body: Body) {
-      const problem = read(body, {}, { subCode: text, status: number, message: text, path: text, times: number })
-      network.add(problem.status === undefined ? { subCode: '500', ...problem } : problem)
+      const problem = readFields(body, {}, { subCode: text, status: number, message: text, path: text, times: number })
+      network.addProblem(problem.status === undefined ? { subCode: '500', ...problem } : problem)
     },
 
     /**
@@ -74,13 +74,13 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
      * `times` work as in `delay`.
      */
     lose(body: Body) {
-      const { ms, ...filter } = read(body, {}, { ms: number, path: text, times: number })
-      network.add({ ...filter, delay: ms, losesResponse: true })
+      const { ms, ...filter } = readFields(body, {}, { ms: number, path: text, times: number })
+      network.addProblem({ ...filter, delay: ms, losesResponse: true })
     },
 
     /** Makes all services unreachable for a while: `{ "ms": 60000 }`. */
     offline(body: Body) {
-      network.goOffline(read(body, { ms: number }).ms)
+      network.goOffline(readFields(body, { ms: number }).ms)
       pushServer.disconnect()
       tickServer.disconnect()
     },
@@ -90,24 +90,24 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
      * connect again, unless the `code` is 4444.
      */
     cut(body: Body) {
-      const { socket, code } = read(body, { socket: oneOf('tick', 'quote') }, { code: number })
+      const { socket, code } = readFields(body, { socket: oneOf('tick', 'quote') }, { code: number })
       sockets[socket].disconnect(code)
     },
 
     /** Sends a frame to all pages. The frame may be invalid: `{ "socket": "tick", "frame": "{" }`. */
     push(body: Body) {
-      const { socket, frame } = read(body, { socket: oneOf('tick', 'quote'), frame: text })
+      const { socket, frame } = readFields(body, { socket: oneOf('tick', 'quote'), frame: text })
       sockets[socket].broadcast(frame)
     },
 
     /** Pauses the tick socket: `{ "ms": 6000 }`. The ticks of the pause are sent after it. */
     hold(body: Body) {
-      tickServer.pause(read(body, { ms: number }).ms)
+      tickServer.pause(readFields(body, { ms: number }).ms)
     },
 
     /** Ends all simulated network problems. */
     calm() {
-      network.clear()
+      network.reset()
       tickServer.pause(0)
     },
 
@@ -116,14 +116,14 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
      * `{ "accountId": 880001, "symbolId": "5625", "orderType": 0, "ticket": 0.1 }`
      */
     async order(body: Body) {
-      const { accountId, symbolId, ...details } = read(
+      const { accountId, symbolId, ...details } = readFields(
         body,
         { accountId: number, symbolId: text, orderType: oneOf(0, 1, 2, 3, 4, 5), ticket: number },
         { pendingPrice: number, takeProfit: number, stopLoss: number, comment: text },
       )
       const data = dataOfAccount(accountId)
       const request: OrderRequest = { ...details, symbol: requireSymbol(symbolId) }
-      const order = openOrder(data.nextId++, accountId, request, clock.now())
+      const order = createOrder(data.nextId++, accountId, request, clock.now())
       data.orders.push(order)
       await store.save()
       pushServer.sendOrder(order)
@@ -132,7 +132,7 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
 
     /** Closes an order as if the user did it on another device: `{ "accountId": 880001, "orderId": 31 }`. */
     async closeOrder(body: Body) {
-      const { accountId, orderId } = read(body, { accountId: number, orderId: number })
+      const { accountId, orderId } = readFields(body, { accountId: number, orderId: number })
       const order = dataOfAccount(accountId).orders.find((candidate) => candidate.orderId === orderId)
       if (!order) throw new Refusal(`There is no order ${orderId}.`)
       closeOrder(order, clock.now())
@@ -146,10 +146,10 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
      * `{ "uid": "10001", "chart": { "name": …, "sync": true, … } }`. Without `sync`, the chart is deleted.
      */
     async chart(body: Body) {
-      const { uid, chart } = read(body, { uid: userId, chart: record })
-      const { name, sync } = read({ name: chart.name, sync: chart.sync }, { name: text, sync: anything })
+      const { uid, chart } = readFields(body, { uid: userId, chart: record })
+      const { name, sync } = readFields({ name: chart.name, sync: chart.sync }, { name: text, sync: anything })
       const data = store.dataOf(uid)
-      data.charts = data.charts.filter((existing) => existing.name !== name)
+      data.charts = data.charts.filter((savedChart) => savedChart.name !== name)
       if (sync) data.charts.unshift({ ...chart, name })
       await store.save()
       pushServer.sendChartMessage(uid, { type: 'chartData', data: chart })
@@ -157,7 +157,7 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
 
     /** Turns Sync on or off as if the user did it on another device: `{ "uid": "10001", "enabled": 1 }`. */
     async chartSync(body: Body) {
-      const { uid, enabled } = read(body, { uid: userId, enabled: flag })
+      const { uid, enabled } = readFields(body, { uid: userId, enabled: flag })
       store.dataOf(uid).chartSync = enabled
       await store.save()
       const message: ChartMessage = { type: 'syncSwitch', data: { enabled: enabled ? 1 : 0 } }
@@ -175,7 +175,7 @@ export function createControl({ clock, store, pushServer, tickServer, network, r
      * to mark the user's favourites. With `"kline": 1`, the result contains the newest H1 bars.
      */
     stock(body: Body) {
-      const { symbolId, uid, kline } = read(body, { symbolId: text }, { uid: userId, kline: flag })
+      const { symbolId, uid, kline } = readFields(body, { symbolId: text }, { uid: userId, kline: flag })
       const stock = stockOf(requireSymbol(symbolId), clock.now(), uid ? store.dataOf(uid).favourites : [])
       if (!kline || stock.close === undefined) return stock
       const request = { peiod: 1, period: 1, periodNum: 1, size: 100, symbolId, type: 0 } as const

@@ -36,7 +36,7 @@ export const listOf =
 export const record: Reader<Record<string, unknown>> = (value) =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : undefined
 
-export function read<R extends Readers, O extends Readers = Record<never, never>>(
+export function readFields<R extends Readers, O extends Readers = Record<never, never>>(
   source: unknown,
   required: R,
   optional?: O,

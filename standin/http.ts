@@ -24,11 +24,11 @@ export async function readBody(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat(chunks)
 }
 
-export function parseParameters(text: string): Parameters {
+export function parseParameters(query: string): Parameters {
   const parameters: Parameters = {}
-  for (const [name, value] of new URLSearchParams(text)) {
-    const previous = parameters[name]
-    parameters[name] = previous === undefined ? value : [previous, value].flat()
+  for (const [name, value] of new URLSearchParams(query)) {
+    const previousValue = parameters[name]
+    parameters[name] = previousValue === undefined ? value : [previousValue, value].flat()
   }
   return parameters
 }

@@ -31,7 +31,7 @@ async function startDevServer(server: Server): Promise<Middleware> {
     request.url!.startsWith('/chart/') ? vite.middlewares(request, response, next) : next()
 }
 
-async function startAt(port: number) {
+async function startAtPort(port: number) {
   try {
     return await startStandin({
       port,
@@ -47,11 +47,11 @@ async function startAt(port: number) {
     }
     if (code !== 'EADDRINUSE') throw error
     console.log(`Port ${port} is in use, trying ${port + 1}.`)
-    return startAt(port + 1)
+    return startAtPort(port + 1)
   }
 }
 
-const standin = await startAt(Number(process.argv[2] ?? defaultPort))
+const standin = await startAtPort(Number(process.argv[2] ?? defaultPort))
 cleanups.push(standin.close)
 console.log(`\n  The mock host app runs at ${standin.address}\n`)
 

@@ -1,7 +1,7 @@
 /** Simulates network problems: slow, failed and lost responses, and a server that is offline. */
 import { Refusal } from './refusal'
 
-/** A failure that was requested with `add`. Unlike other refusals, it isn't caused by a mistake of the page. */
+/** A failure that was requested with `addProblem`. Unlike other refusals, it isn't caused by a mistake of the page. */
 export class SimulatedFailure extends Refusal {}
 
 interface NetworkProblem {
@@ -12,7 +12,7 @@ interface NetworkProblem {
   readonly path?: string
   /** Number of calls that have the problem. Default: no limit. */
   times?: number
-  /** Delay in ms before the call is carried out. With "until calm", the call waits until `clear` is called. */
+  /** Delay in ms before the call is carried out. With "until calm", the call waits until `reset` is called. */
   readonly delay?: number | 'until calm'
   /** Business code with which the call fails. */
   readonly subCode?: string
@@ -26,10 +26,10 @@ interface NetworkProblem {
 export class NetworkConditions {
   private problems: NetworkProblem[] = []
   private offlineUntil = 0
-  /** Functions that continue the calls with the delay "until calm". `clear` runs them. */
-  private readonly resumeDelayed: (() => void)[] = []
+  /** Functions that continue the calls with the delay "until calm". `reset` runs them. */
+  private readonly resumeFunctions: (() => void)[] = []
 
-  add(problem: NetworkProblem) {
+  addProblem(problem: NetworkProblem) {
     this.problems.push({ ...problem })
   }
 
@@ -37,10 +37,10 @@ export class NetworkConditions {
     this.offlineUntil = Date.now() + ms
   }
 
-  clear() {
+  reset() {
     this.problems = []
     this.offlineUntil = 0
-    for (const resume of this.resumeDelayed.splice(0)) resume()
+    for (const resume of this.resumeFunctions.splice(0)) resume()
   }
 
   get isOffline() {
@@ -50,7 +50,7 @@ export class NetworkConditions {
   /** Simulates the problems of a call before it is carried out: waits for the delay, or throws the failure. */
   async delayOrFail(call: string) {
     for (const { delay, subCode, status, message = 'Simulated failure.' } of this.takeProblems(call, false)) {
-      await this.wait(delay)
+      await this.waitFor(delay)
       if (subCode !== undefined || status !== undefined) throw new SimulatedFailure(message, subCode, status)
     }
   }
@@ -61,13 +61,13 @@ export class NetworkConditions {
    */
   async simulateLostResponse(call: string): Promise<boolean> {
     const [problem] = this.takeProblems(call, true)
-    await this.wait(problem?.delay)
+    await this.waitFor(problem?.delay)
     return problem !== undefined
   }
 
-  private wait(delay: NetworkProblem['delay'] = 0) {
+  private waitFor(delay: NetworkProblem['delay'] = 0) {
     return new Promise<void>((resolve) => {
-      if (delay === 'until calm') this.resumeDelayed.push(resolve)
+      if (delay === 'until calm') this.resumeFunctions.push(resolve)
       else if (delay > 0) setTimeout(resolve, delay)
       else resolve()
     })

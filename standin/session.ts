@@ -29,44 +29,44 @@ const headerPatterns: Readonly<Record<string, RegExp>> = {
 }
 const accountHeaders = ['Uid', 'Acct-Id', 'Bind-Id', 'ORV-Token']
 
-const unauthorised = (message: string) => new Refusal(message, '401', 401)
+const unauthorisedError = (message: string) => new Refusal(message, '401', 401)
 
 export function checkSession(headers: IncomingHttpHeaders, settings: Settings): Session {
-  const header = (name: string) => headers[name.toLowerCase()]?.toString()
+  const getHeader = (name: string) => headers[name.toLowerCase()]?.toString()
   for (const [name, pattern] of Object.entries(headerPatterns)) {
-    const value = header(name)
-    if (value === undefined) throw unauthorised(`The header "${name}" is missing.`)
-    if (!pattern.test(value)) throw unauthorised(`The header "${name}" has an invalid value.`)
+    const value = getHeader(name)
+    if (value === undefined) throw unauthorisedError(`The header "${name}" is missing.`)
+    if (!pattern.test(value)) throw unauthorisedError(`The header "${name}" has an invalid value.`)
   }
-  const signedText = ['Client-Type', 'Client-Version', 'Timestamp', 'Device-Id', 'Nonce'].map(header).join('')
+  const signedText = ['Client-Type', 'Client-Version', 'Timestamp', 'Device-Id', 'Nonce'].map(getHeader).join('')
   if (
-    header('Sign') !==
+    getHeader('Sign') !==
     createHash(settings.signDigest)
       .update(signedText + settings.signConstant)
       .digest('hex')
   ) {
-    throw unauthorised('The signature is wrong.')
+    throw unauthorisedError('The signature is wrong.')
   }
-  return { lang: header('Lang')!, sign: header('Sign')!, ...authenticate(header) }
+  return { lang: getHeader('Lang')!, sign: getHeader('Sign')!, ...authenticate(getHeader) }
 }
 
 /**
  * Returns the user and the account of a request. A guest sends an empty token and no account headers. A signed-in user
  * sends all account headers, with empty values while no account is bound.
  */
-function authenticate(header: (name: string) => string | undefined): { user?: User; account?: Account } {
-  const [uid, accountId, bindId, accountToken] = accountHeaders.map(header)
+function authenticate(getHeader: (name: string) => string | undefined): { user?: User; account?: Account } {
+  const [uid, accountId, bindId, accountToken] = accountHeaders.map(getHeader)
   if (uid === undefined) {
-    const extraHeader = accountHeaders.find((name) => header(name) !== undefined)
-    if (extraHeader || header('Token')) throw unauthorised(`A guest must not send "${extraHeader ?? 'Token'}".`)
+    const extraHeader = accountHeaders.find((name) => getHeader(name) !== undefined)
+    if (extraHeader || getHeader('Token')) throw unauthorisedError(`A guest must not send "${extraHeader ?? 'Token'}".`)
     return {}
   }
-  const user = users.find((candidate) => candidate.uid === uid && candidate.token === header('Token'))
-  if (!user) throw unauthorised('No user has this user id and token.')
+  const user = users.find((candidate) => candidate.uid === uid && candidate.token === getHeader('Token'))
+  if (!user) throw unauthorisedError('No user has this user id and token.')
   if (!accountId && !bindId && !accountToken) return { user }
   const account = user.accounts.find(({ id }) => String(id) === accountId)
   if (account?.bindId !== bindId || account?.token !== accountToken) {
-    throw unauthorised('This user has no account that matches the account headers.')
+    throw unauthorisedError('This user has no account that matches the account headers.')
   }
   return { user, account }
 }

@@ -71,9 +71,9 @@ export async function startStandin(options: StandinOptions = {}): Promise<Standi
   const server = createServer(async (request, response) => {
     try {
       // Pages that are still open may send requests while the middlewares are being prepared.
-      const chain = await middlewares
-      const runFrom = (i: number): unknown => chain[i]?.(request, response, () => runFrom(i + 1))
-      await runFrom(0)
+      const readyMiddlewares = await middlewares
+      const runMiddleware = (i: number): unknown => readyMiddlewares[i]?.(request, response, () => runMiddleware(i + 1))
+      await runMiddleware(0)
     } catch (error) {
       console.error(error)
       response.writeHead(500).end()

@@ -63,7 +63,7 @@ export const users: readonly User[] = [
   },
 ]
 
-export const findAccount = (matches: (account: Account) => boolean) => {
+export const findUserAndAccount = (matches: (account: Account) => boolean) => {
   for (const user of users) {
     const account = user.accounts.find(matches)
     if (account) return { user, account }

@@ -45,29 +45,29 @@ const tapTolerance = 5
 export const longPress: Directive<HTMLElement, void> = {
   mounted(element) {
     let startPoint: TouchPoint | undefined
-    let timer: ReturnType<typeof setTimeout> | undefined
+    let longPressTimer: ReturnType<typeof setTimeout> | undefined
     let isLongPress = false
     let hasMoved = false
     element.addEventListener('touchstart', (event) => {
-      clearTimeout(timer)
+      clearTimeout(longPressTimer)
       isLongPress = false
       hasMoved = false
       startPoint = event.touches[0]
-      timer = setTimeout(() => {
+      longPressTimer = setTimeout(() => {
         isLongPress = true
         element.dispatchEvent(new CustomEvent('longPress'))
       }, longPressMs)
     })
     element.addEventListener('touchmove', (event) => {
-      clearTimeout(timer)
+      clearTimeout(longPressTimer)
       const { clientX, clientY } = event.touches[0]
       hasMoved = !!startPoint && Math.hypot(clientX - startPoint.clientX, clientY - startPoint.clientY) > tapTolerance
     })
     element.addEventListener('touchend', () => {
-      clearTimeout(timer)
+      clearTimeout(longPressTimer)
       if (!isLongPress && !hasMoved) element.dispatchEvent(new CustomEvent('customClick'))
     })
     // The browser has taken over the touch, for scrolling or a menu of its own.
-    element.addEventListener('touchcancel', () => clearTimeout(timer))
+    element.addEventListener('touchcancel', () => clearTimeout(longPressTimer))
   },
 }

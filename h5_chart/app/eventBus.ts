@@ -71,7 +71,7 @@ export interface PageEvents {
   tradeSuccess: [order: OrderRecord]
 
   // A replay
-  /** Starts a replay in this time range. */
+  /** Starts a replay with the time range in `start`. */
   chart_replayTimeSelect: [start: ReplayStart]
   replay_specialTraining: [training: SpecialTraining]
   replay_toChallenge: [challenge: Challenge]

@@ -74,7 +74,7 @@ function parseRecord<Fields extends object>(json: string, isValid: (record: Fiel
 const isNonEmptyText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 const isId = (value: unknown): value is number | string =>
   isNonEmptyText(value) || (typeof value === 'number' && value !== 0)
-const hasValue = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
+const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
 const withoutTokens = (value: object) => omitKeys(value, ['token', 'orvToken'])
 
 /**
@@ -87,7 +87,7 @@ export function installNativeHooks(): void {
   const variety = useVarietyStore()
   const replay = useReplayStore()
 
-  const quoteSocket = () => QuoteSocket.getInstance(main.orvToken)
+  const getQuoteSocket = () => QuoteSocket.getInstance(main.orvToken)
 
   function redrawChart(): void {
     const panel = currentPanel()
@@ -96,7 +96,7 @@ export function installNativeHooks(): void {
 
   /** Removes the account's orders from the chart, and its subscription from the socket. */
   function disconnectAccount(): void {
-    const socket = quoteSocket()
+    const socket = getQuoteSocket()
     socket.removeSubscription('account')
     socket.updateOrvToken()
     delete_all_order_list()
@@ -104,7 +104,7 @@ export function installNativeHooks(): void {
 
   function bindAccount({ acctId, bindId, orvToken }: Account): void {
     if (!isId(acctId) || !isId(bindId) || !isNonEmptyText(orvToken)) return
-    const socket = quoteSocket()
+    const socket = getQuoteSocket()
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
     const isOtherAccount = String(acctId) !== String(main.acctId)
     main.setAccount(acctId, bindId, orvToken)
@@ -147,7 +147,7 @@ export function installNativeHooks(): void {
       const { lang, dark, pointState, riseColor, fallColor } = parseRecord<DataUpdate>(json)
       if (lang) main.changeLanguage(lang)
       if (pointState) main.pointState = pointState
-      if (hasValue(dark)) main.dark = dark!
+      if (isSet(dark)) main.dark = dark!
       if (riseColor) main.riseColor = riseColor
       if (fallColor) main.fallColor = fallColor
       applyTheme(main)

@@ -22,12 +22,12 @@ function loadImage(image: HTMLImageElement): void {
   observer.unobserve(image)
   const url = urls.get(image)
   if (!url) return
-  const preloaded = new Image()
-  preloaded.onload = () => {
+  const preloadedImage = new Image()
+  preloadedImage.onload = () => {
     // In the meantime, the element may have got another image.
     if (urls.get(image) === url) image.src = url
   }
-  preloaded.src = url
+  preloadedImage.src = url
 }
 
 function observeImage(image: HTMLImageElement, url: string | undefined): void {

@@ -17,7 +17,7 @@ import { loadWithRetries } from './lazyComponents'
 import { lazy } from './lazyImages'
 import { loadLanguage, loadLazyTexts, t } from './locales/translator'
 import { mergeStorage } from './mergeStorage'
-import { ensureStorage, storedText, writeStorage } from './storage'
+import { ensureStorage, readText, writeStorage } from './storage'
 import { readUnconfirmedOrders } from './stores/unconfirmedOrders'
 import { guardTaps } from './tapGuard'
 import './widgets/numberFields'
@@ -26,7 +26,7 @@ Object.assign(window, {
   t,
   eventBus,
   writeStorage,
-  storedText,
+  storedText: readText,
   abledIndexInTick: tickIndicatorTypes,
   disabledDrawInTick: tickDisabledTools,
 })

@@ -6,10 +6,10 @@ import { useMainStore } from './stores/main'
 
 const files = import.meta.glob<string>('./image/**/*.png', { eager: true, query: '?url&no-inline', import: 'default' })
 
-export const pictureAddress = (name: string): string | undefined => files[`./image/${name}.png`]
+export const bundledPictureUrl = (name: string): string | undefined => files[`./image/${name}.png`]
 
 /**
  * Returns the URL of a picture for the current theme. Without a dark version, the light one is used for both themes.
  */
-export const themedPicture = (name: string): string | undefined =>
-  (useMainStore().isDark ? pictureAddress(`${name}_dark`) : undefined) ?? pictureAddress(name)
+export const themedPictureUrl = (name: string): string | undefined =>
+  (useMainStore().isDark ? bundledPictureUrl(`${name}_dark`) : undefined) ?? bundledPictureUrl(name)

@@ -40,13 +40,13 @@ export async function loadForTap<Code>(
   queueMicrotask(() => {
     sheetBelow.value = openSheets.filter(({ show }) => show).at(-1)
   })
-  const isCurrent = () => pendingTap.value === tap && tap.isStillWanted()
+  const isCurrentTap = () => pendingTap.value === tap && tap.isStillWanted()
   try {
     const loadedCode = await load()
-    return isCurrent() ? loadedCode : undefined
+    return isCurrentTap() ? loadedCode : undefined
   } catch (error) {
     console.error('What was tapped could not be loaded.', error)
-    if (isCurrent()) showToast(t('chart.networkAnomaly'))
+    if (isCurrentTap()) showToast(t('chart.networkAnomaly'))
     return undefined
   } finally {
     if (pendingTap.value === tap) cancelPendingTap()

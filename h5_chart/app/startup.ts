@@ -122,7 +122,7 @@ function subscribeMarket(): void {
   eventBus.on('quote_tick_socket', (tick) => {
     if (!document.hidden && isCurrentSymbol(tick.symbolId)) variety.updateStock(tick, { isTick: true })
   })
-  eventBus.on('tick_socket_missed', variety.startPolling)
+  eventBus.on('tick_socket_missed', variety.startPricePolling)
   eventBus.on('tick_socket_heard', () => {
     const feed = usePriceFeed()
     // The connection for ticks works again. Requests the price, because the next tick may take long on a quiet market.

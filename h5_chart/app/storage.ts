@@ -71,7 +71,7 @@ export function mergeTexts<Later extends Text>(earlier: Text, later: Later, orig
 const unsavedTexts = new Map<string, { readonly text: string; readonly original: string | null }>()
 
 /** Returns the text of a key, or null. */
-export function storedText(key: string): string | null {
+export function readText(key: string): string | null {
   const stored = localStorage.getItem(key)
   const unsaved = unsavedTexts.get(key)
   if (!unsaved || unsaved.original === stored) return unsaved?.text ?? stored
@@ -96,9 +96,9 @@ function mergeRestoredTexts({ key }: StorageEvent): void {
 }
 
 /** Returns the value of a key, or "" if nothing is stored. */
-export const readStorage = (key: string): unknown => (key ? parseStoredText(storedText(key) ?? '') : undefined)
+export const readStorage = (key: string): unknown => (key ? parseStoredText(readText(key) ?? '') : undefined)
 
-function store(key: string, text: string): boolean {
+function storeText(key: string, text: string): boolean {
   const previousText = localStorage.getItem(key)
   try {
     if (text !== previousText) localStorage.setItem(key, text)
@@ -121,8 +121,8 @@ const maxRetriedLength = 10_000
 function storeUnsavedTexts(maxLength = Number.POSITIVE_INFINITY): void {
   for (const [key, { text }] of [...unsavedTexts]) {
     if (text.length > maxLength) continue
-    const currentText = storedText(key)
-    if (currentText !== null) store(key, currentText)
+    const currentText = readText(key)
+    if (currentText !== null) storeText(key, currentText)
   }
 }
 
@@ -132,7 +132,7 @@ function storeUnsavedTexts(maxLength = Number.POSITIVE_INFINITY): void {
  */
 export function writeStorage(key: string, value: unknown): boolean {
   if (!key) return false
-  const isStored = store(key, typeof value === 'string' ? value : JSON.stringify(value))
+  const isStored = storeText(key, typeof value === 'string' ? value : JSON.stringify(value))
   if (isStored) storeUnsavedTexts(maxRetriedLength)
   return isStored
 }
@@ -143,7 +143,7 @@ export function writeStorage(key: string, value: unknown): boolean {
  */
 export function writeShorterText(key: string, text: string): boolean {
   const unsaved = unsavedTexts.get(key)
-  const isStored = store(key, text)
+  const isStored = storeText(key, text)
   if (unsaved) unsavedTexts.set(key, { ...unsaved, original: localStorage.getItem(key) })
   return isStored
 }
@@ -169,7 +169,7 @@ function randomUuid(): string {
  * Whether a text can be the value of a header. Every request has the id of the device in a header, so an invalid id
  * would block all requests.
  */
-function isValidHeader(text: string): boolean {
+function isValidHeaderValue(text: string): boolean {
   try {
     return new Headers({ id: text }).get('id') === text
   } catch {
@@ -182,7 +182,7 @@ export function getDeviceId(): string {
   const stored = readStorage('deviceId')
   // Ignores objects: they aren't valid ids, and `String` fails for some of them.
   const storedId = typeof stored === 'object' ? '' : String(stored)
-  if (storedId && isValidHeader(storedId)) return storedId
+  if (storedId && isValidHeaderValue(storedId)) return storedId
   const id = randomUuid()
   writeStorage('deviceId', id)
   return id

@@ -84,9 +84,9 @@ function isStillVisible({ point, control, parent }: Press): boolean {
 
 /** Whether the browser has redirected a touch on a disabled control to `control`, the nearest one that is enabled. */
 function isTouchRedirectedTo(control: Element, { x, y }: Point): boolean {
-  const touched = document.elementFromPoint(x, y)
-  if (!touched || controlOf(touched) === control) return false
-  return Array.from(touched.querySelectorAll(':disabled, .off')).some((disabledControl) => {
+  const touchedElement = document.elementFromPoint(x, y)
+  if (!touchedElement || controlOf(touchedElement) === control) return false
+  return Array.from(touchedElement.querySelectorAll(':disabled, .off')).some((disabledControl) => {
     const { left, top, right, bottom } = disabledControl.getBoundingClientRect()
     return x >= left && x <= right && y >= top && y <= bottom
   })

@@ -31,7 +31,7 @@ export {
   webChart_addNewPoint,
 } from './live/ticks'
 export { loadLazyModules } from './loadLazyModules'
-export { handleAndTextBoxes } from './objects/dispatch'
+export { findHandleAndTextBoxes } from './objects/dispatch'
 export { _webchart_obj_copy, createNewDrawingObj, symbolIdentity } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
 export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'

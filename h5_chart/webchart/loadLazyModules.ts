@@ -15,24 +15,24 @@ let modulesPromise: Promise<LazyModules> | undefined
 
 /** Loads the modules, or returns the promise of a previous call. Repeats failed attempts until one succeeds. */
 export function loadLazyModules(): Promise<LazyModules> {
-  modulesPromise ??= load()
+  modulesPromise ??= loadWithRetries()
   return modulesPromise
 }
 
-async function load(): Promise<LazyModules> {
+async function loadWithRetries(): Promise<LazyModules> {
   try {
     const modules = await import('./lazyModules')
     services.loadLazyModules = undefined
-    calculateAllObjects()
+    recalculateAllObjects()
     return modules
   } catch (error) {
     console.error('The indicators and drawing tools could not be loaded.', error)
-    await new Promise((done) => setTimeout(done, retryDelay))
-    return load()
+    await new Promise((resolve) => setTimeout(resolve, retryDelay))
+    return loadWithRetries()
   }
 }
 
-function calculateAllObjects(): void {
+function recalculateAllObjects(): void {
   for (const { name, panel_type } of webChartPanelArray) {
     if (panel_type !== webChartPanelType.main || !panelPointsMap[name]?.length) continue
     webChart_CalcAllIndexData(name, true)

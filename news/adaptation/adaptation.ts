@@ -49,10 +49,10 @@ function applyFontSize(root: HTMLElement, rootWidth: number): void {
     return
   }
   updateDesignScreen()
-  const size = rootFontSize({ width, height }, designScreen, settings.designFontSize)
-  if (size === Number.parseFloat(getComputedStyle(root).fontSize)) return
-  root.style.fontSize = `${size}px`
-  settings.callback?.(size)
+  const fontSize = rootFontSize({ width, height }, designScreen, settings.designFontSize)
+  if (fontSize === Number.parseFloat(getComputedStyle(root).fontSize)) return
+  root.style.fontSize = `${fontSize}px`
+  settings.callback?.(fontSize)
 }
 
 window.addEventListener('onorientationchange' in window ? 'orientationchange' : 'resize', () => {

@@ -4,9 +4,9 @@
  * This script is for other web pages. The news pages don't load it.
  */
 import DOMPurify from 'dompurify'
-import { div, el, fill, onTap, span } from '../page/dom'
+import { div, el, onTap, setChildren, span } from '../page/dom'
 import { enablePreview } from './preview'
-import { toast } from './toast'
+import { showToast } from './toast'
 
 interface CommentUser {
   UserHead?: string
@@ -58,7 +58,7 @@ export async function getData({ customerService, ...form }: CommentRequest): Pro
     const result: { code?: string | number; bodyMessage?: string } | null = await response.json()
     if (!result?.bodyMessage) return
     if (String(result.code) !== '0') {
-      toast('网络异常', 1500, 'bgbg')
+      showToast('网络异常', 1500, 'bgbg')
       return
     }
     const commentPage: CommentPage = JSON.parse(result.bodyMessage)
@@ -99,7 +99,7 @@ const toHtml = (elements: HTMLElement[]) => elements.map((element) => element.ou
 
 function contentElement(className: string, comment: CommentsModel): HTMLElement {
   const block = el('div', className)
-  fill(block, commentMarkup(comment.Content))
+  setChildren(block, commentMarkup(comment.Content))
   return block
 }
 
@@ -113,28 +113,28 @@ const moreButton = () => div('more-btn', '查看更多回复')
 const addresseeElements = (user: CommentUser | null | undefined) =>
   user ? [span('respond', '回复'), span('to-user', user.NickName)] : []
 
-const portraitOf = (comment: CommentsModel) => comment.offAccount?.offAccountLogo || comment.User.UserHead || ''
-const nameOf = (comment: CommentsModel) => comment.offAccount?.offAccountName || comment.User.NickName || ''
+const portraitUrlOf = (comment: CommentsModel) => comment.offAccount?.offAccountLogo || comment.User.UserHead || ''
+const displayNameOf = (comment: CommentsModel) => comment.offAccount?.offAccountName || comment.User.NickName || ''
 
 function replyElement(reply: CommentsModel): HTMLElement {
-  const text = div(
+  const textBlock = div(
     'reply-txt',
     contentElement('txt', reply),
     div('time', span('timer', reply.AddTime), replyButton(reply)),
   )
   const details = div(
     'reply-details',
-    div('reply-name', span('major', nameOf(reply)), ...addresseeElements(reply.ToUser)),
-    text,
+    div('reply-name', span('major', displayNameOf(reply)), ...addresseeElements(reply.ToUser)),
+    textBlock,
     div('comments-img linkBreak', ...thumbnails(reply.ImageSet)),
   )
-  const portrait = div('reply-portrait', el('img', '', { src: portraitOf(reply), alt: '' }))
+  const portrait = div('reply-portrait', el('img', '', { src: portraitUrlOf(reply), alt: '' }))
   return el('div', 'reply-list', { id: `reply_${reply.CommentId}` }, div('reply-user-message', portrait, details))
 }
 
 function commentElement(comment: CommentsModel): HTMLElement {
   const { CommentId } = comment
-  const info = div('user-info', span('user-name', nameOf(comment)), span('user-address', comment.Area))
+  const info = div('user-info', span('user-name', displayNameOf(comment)), span('user-address', comment.Area))
   const body = div(
     'user-comments',
     contentElement('comments-txt', comment),
@@ -149,7 +149,7 @@ function commentElement(comment: CommentsModel): HTMLElement {
       'div',
       'main',
       { 'data-id': CommentId },
-      div('user-portrait', el('img', '', { src: portraitOf(comment), alt: '' })),
+      div('user-portrait', el('img', '', { src: portraitUrlOf(comment), alt: '' })),
       div('user-message', info, body),
     ),
     el(
@@ -199,13 +199,13 @@ export class Comments {
   }
 
   renderHtml(comments: CommentsModel[]): void {
-    this.insert(comments, 'beforeend')
+    this.insertComments(comments, 'beforeend')
     this.imageZoom()
     this.bindButtons()
   }
 
   addCommentHtml(comments: CommentsModel[], atStart: boolean, done?: () => void): void {
-    this.insert(comments, atStart ? 'afterbegin' : 'beforeend')
+    this.insertComments(comments, atStart ? 'afterbegin' : 'beforeend')
     done?.()
     this.bindButtons()
   }
@@ -233,8 +233,8 @@ export class Comments {
   handleImage = (images: CommentsModel['ImageSet']) => toHtml(thumbnails(images))
   userReply = (user: CommentUser | null | undefined) => toHtml(addresseeElements(user))
   addMoreComments = (isMore: boolean) => (isMore ? moreButton().outerHTML : '')
-  publicPic = portraitOf
-  publicName = nameOf
+  publicPic = portraitUrlOf
+  publicName = displayNameOf
 
   /** Puts all thumbnails of the page into one group, which the full-screen preview shows together. */
   imageZoom(): void {
@@ -255,7 +255,7 @@ export class Comments {
     listenForTaps()
   }
 
-  private insert(comments: CommentsModel[], position: InsertPosition): void {
+  private insertComments(comments: CommentsModel[], position: InsertPosition): void {
     document.querySelector(this.dom)?.insertAdjacentHTML(position, this.mainList(comments))
   }
 

@@ -23,7 +23,7 @@ const canvas = document.createElement('canvas')
 canvas.width = canvas.height = 1
 const context = canvas.getContext('2d')
 const colourCache = new Map<string, Colour | undefined>()
-const isRelative = /^(inherit|initial|unset|revert|currentcolor)/i
+const relativePattern = /^(inherit|initial|unset|revert|currentcolor)/i
 
 /**
  * Mixes a CSS colour, which may be transparent, with the background behind it. Returns undefined for a text that isn't
@@ -40,7 +40,7 @@ function resolveColour(background: Colour, cssColour: string): Colour | undefine
 function blendColour(background: Colour, cssColour: string): Colour | undefined {
   const rgbMatch = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(cssColour)
   if (rgbMatch) return [Number(rgbMatch[1]), Number(rgbMatch[2]), Number(rgbMatch[3])]
-  if (!context || isRelative.test(cssColour) || !CSS.supports('color', cssColour)) return
+  if (!context || relativePattern.test(cssColour) || !CSS.supports('color', cssColour)) return
   for (const paint of [toCss(background), cssColour]) {
     context.fillStyle = paint
     context.fillRect(0, 0, 1, 1)
@@ -76,9 +76,9 @@ function shadeForBothThemes(colour: Colour): Colour {
 
 function findShade(colour: Colour): Colour {
   if (isReadable(colour, pageBackgrounds)) return colour
-  const target = isReadable(colour, [white]) ? white : black
+  const targetColour = isReadable(colour, [white]) ? white : black
   for (let ratio = 0.05; ratio < 1; ratio += 0.05) {
-    const shade = colour.map((channel, i) => channel + (target[i]! - channel) * ratio) as unknown as Colour
+    const shade = colour.map((channel, i) => channel + (targetColour[i]! - channel) * ratio) as unknown as Colour
     if (isReadable(shade, pageBackgrounds)) return shade
   }
   return colour

@@ -1,6 +1,7 @@
 /** Shows a news article with the prices of its symbols. */
 import {
   clearBlocks,
+  createTextLookup,
   showAuthorsAndTime,
   showBody,
   showButtons,
@@ -9,14 +10,13 @@ import {
   showTitle,
   showTopics,
   type TextLookup,
-  textLookup,
 } from './blocks'
-import { div, el, fill, findBlock, mainElement, setVisible, span } from './dom'
+import { div, el, findBlock, mainElement, setChildren, setVisible, span } from './dom'
 import { getpageHeight } from './height'
 import { ENGLISH } from './languages'
 import { applyLook, type LookOptions, setPageLanguage } from './look'
 import { parseNumber, priceText, rateText } from './numbers'
-import { attempt, buildParts } from './parts'
+import { buildParts, tryBuild } from './parts'
 import { findPriceElements } from './quotes'
 import type { NewsColorScheme, NewsDetail, StockModel } from './record'
 import { acceptQuotes, PHONE_TYPE, page } from './state'
@@ -59,10 +59,10 @@ export function setHtmlText(
   seg2?: string,
   minHeight?: number,
 ): void {
-  render({ width, news, phoneType, langId, utc, showRisk, fontLevel, dark, colors, seg1, seg2, minHeight })
+  renderArticle({ width, news, phoneType, langId, utc, showRisk, fontLevel, dark, colors, seg1, seg2, minHeight })
 }
 
-function render(options: ArticleOptions): void {
+function renderArticle(options: ArticleOptions): void {
   const { news, langId } = options
   page.phoneType = options.phoneType
   page.UTC = options.utc
@@ -81,24 +81,24 @@ function render(options: ArticleOptions): void {
   clearBlocks()
   if (!isArticle) return
 
-  const text = textLookup(langId)
+  const textOf = createTextLookup(langId)
   const source = news.showNewsType === SOURCE_FIRST ? news.source : undefined
   const steps = [
     () => showAuthorsAndTime(news, langId, source, memberBadge(news, langId)),
-    () => showTopics(news.topicColumnList, text),
-    () => showCalendarTip(news, text),
+    () => showTopics(news.topicColumnList, textOf),
+    () => showCalendarTip(news, textOf),
     () => showTitle(news.title),
-    () => showSummary(news.summary, text),
-    () => showStocks(news.stockModelList, text),
+    () => showSummary(news.summary, textOf),
+    () => showStocks(news.stockModelList, textOf),
     () => showBody(news.content),
   ]
   if (options.showRisk) {
     steps.push(
-      () => showRisk(text),
+      () => showRisk(textOf),
       () => showButtons(news, langId, ['news-detail', news.newsId, options.seg1, options.seg2]),
     )
   }
-  for (const step of steps) attempt(step)
+  for (const step of steps) tryBuild(step)
   findPriceElements()
   getpageHeight(options.minHeight, news.newsId)
 }
@@ -107,34 +107,34 @@ function memberBadge({ memberStatus, selectionStatus }: NewsDetail, langId: numb
   if (memberStatus !== 1 && selectionStatus !== 1) return undefined
   // A host on an iPhone keeps all files in one folder.
   const folder = page.phoneType === PHONE_TYPE.IOS ? '' : 'image/'
-  const file = langId === ENGLISH ? 'member_en.svg' : 'member_cn.svg'
-  return el('img', 'news_viplogo', { src: folder + file, alt: '' })
+  const fileName = langId === ENGLISH ? 'member_en.svg' : 'member_cn.svg'
+  return el('img', 'news_viplogo', { src: folder + fileName, alt: '' })
 }
 
-function showCalendarTip({ hasCalendar }: NewsDetail, text: TextLookup): void {
-  const [tip, link] = [text('news_tip_calendar_text1'), text('news_tip_calendar_text2')]
+function showCalendarTip({ hasCalendar }: NewsDetail, textOf: TextLookup): void {
+  const [tip, link] = [textOf('news_tip_calendar_text1'), textOf('news_tip_calendar_text2')]
   if (hasCalendar !== 1 || tip === NULL_CELL) return
-  const [before, after] = tip.split('{0}')
-  fill(
+  const [textBefore, textAfter] = tip.split('{0}')
+  setChildren(
     findBlock('calendar_app')!,
-    div('calendar_box', before, el('span', 'calendar_href', { role: 'link' }, link), after),
+    div('calendar_box', textBefore, el('span', 'calendar_href', { role: 'link' }, link), textAfter),
   )
 }
 
-function showStocks(stocks: StockModel[] | null | undefined, text: TextLookup): void {
+function showStocks(stocks: StockModel[] | null | undefined, textOf: TextLookup): void {
   const boxes = buildParts(stocks, (stock) => {
     // Skips symbols without an id: they have no quotes, and the host couldn't open them after a tap.
     if (!stock.stockId) return undefined
-    const box = stockBox(stock, text)
+    const box = stockBox(stock, textOf)
     acceptQuotes(String(stock.stockId))
     return box
   })
-  fill(findBlock('stock_box_app')!, boxes.length > 0 && div('stock_boxs', ...boxes))
+  setChildren(findBlock('stock_box_app')!, boxes.length > 0 && div('stock_boxs', ...boxes))
 }
 
 const NUMBER_CLASSES = 'denkuan ltr_arlang'
 
-function stockBox(stock: StockModel, text: TextLookup): HTMLElement {
+function stockBox(stock: StockModel, textOf: TextLookup): HTMLElement {
   const { stockId, symbol, stockName, mainType, precision, close, changeRate } = stock
   const change = parseNumber(stock.change) ?? 0
   const trendClass = change > 0 ? ' risecolor' : change < 0 ? ' fallcolor' : ''
@@ -156,12 +156,12 @@ function stockBox(stock: StockModel, text: TextLookup): HTMLElement {
         span(`close ${NUMBER_CLASSES}`, priceText(close, precision)),
         span(`rate ${NUMBER_CLASSES}${trendClass}`, rateText(changeRate)),
       ),
-      !['', '0'].includes(String(stock.marketStatusMore ?? '')) && extendedHoursBox(stock, text),
+      !['', '0'].includes(String(stock.marketStatusMore ?? '')) && extendedHoursBox(stock, textOf),
     ),
   )
 }
 
-function extendedHoursBox(stock: StockModel, text: TextLookup): HTMLElement {
+function extendedHoursBox(stock: StockModel, textOf: TextLookup): HTMLElement {
   const [price, rate, label] =
     Number(stock.marketStatusMore) === PRE_MARKET
       ? ([stock.preMarketPrice, stock.preMarketChangeRate, 'market_front_post_short'] as const)
@@ -169,7 +169,7 @@ function extendedHoursBox(stock: StockModel, text: TextLookup): HTMLElement {
   return div(
     'symbol_other',
     span(`close ${NUMBER_CLASSES}`, priceText(price, stock.precision)),
-    div('rate_box', span(`rate ${NUMBER_CLASSES}`, rateText(rate)), span('rate_text', text(label))),
+    div('rate_box', span(`rate ${NUMBER_CLASSES}`, rateText(rate)), span('rate_text', textOf(label))),
   )
 }
 

@@ -1,8 +1,8 @@
 /** Shows the blocks that articles and opinions have in common. Each function replaces the content of its block. */
-import { div, el, fill, findBlock, setVisible, span } from './dom'
+import { div, el, findBlock, setChildren, setVisible, span } from './dom'
 import { fitArticle } from './fit'
 import { ENGLISH, langeuageText, mhost } from './languages'
-import { articleMarkup, titleMarkup } from './markup'
+import { escapeTitle, sanitizeArticle } from './markup'
 import { completeImageUrls, prepareImages, prepareVideos, wrapImages } from './media'
 import { buildParts } from './parts'
 import type { NewsAuthor, NewsDetail, Picture, TopicColumn } from './record'
@@ -13,7 +13,7 @@ import { timeAgo } from './time'
 export type TextLookup = (key: keyof NewsTexts) => string
 
 /** Returns a function that finds the text of a label, by default in the language of the last render. */
-export function textLookup(langId = page.langId ?? ENGLISH): TextLookup {
+export function createTextLookup(langId = page.langId ?? ENGLISH): TextLookup {
   return (key) => langeuageText[key][langId] ?? langeuageText[key][ENGLISH]!
 }
 
@@ -28,11 +28,11 @@ export function showAuthorsAndTime(news: NewsDetail, langId: number, source?: st
     div('time_source', ...leading, span('time', Number(news.pubTime) ? timeAgo(news.pubTime!, langId) : '--'), badge)
   for (const author of authors) author.classList.add(authors.length > 1 ? 'author_type' : 'author_one')
   if (authors.length > 1) {
-    fill(block, div('resourcetime', timeRow()), div('author_tow', ...authors))
+    setChildren(block, div('resourcetime', timeRow()), div('author_tow', ...authors))
   } else if (authors[0]) {
-    fill(block, div('resourcetime', authors[0], div('analyst_one', timeRow())))
+    setChildren(block, div('resourcetime', authors[0], div('analyst_one', timeRow())))
   } else {
-    fill(block, source === undefined ? timeRow() : timeRow(span('resource_name', source)))
+    setChildren(block, source === undefined ? timeRow() : timeRow(span('resource_name', source)))
   }
 }
 
@@ -57,49 +57,49 @@ const authorEntry = ({ id, authorType, headImage, authorName }: NewsAuthor) =>
     span('resource', authorName),
   )
 
-export function showTopics(topics: TopicColumn[] | null | undefined, text: TextLookup): void {
+export function showTopics(topics: TopicColumn[] | null | undefined, textOf: TextLookup): void {
   const boxes = buildParts(topics, ({ id, headImage, authorName }) =>
     div(
       'opinion_box',
       div('img_box', avatarImage(headImage)),
       el('h3', 'topic_title', {}, authorName),
-      el('div', 'go_topic', { 'data-id': id, role: 'button' }, text('uilib_look_over')),
+      el('div', 'go_topic', { 'data-id': id, role: 'button' }, textOf('uilib_look_over')),
     ),
   )
-  fill(findBlock('opinions')!, boxes.length > 0 && div('opinion_boxs', ...boxes))
+  setChildren(findBlock('opinions')!, boxes.length > 0 && div('opinion_boxs', ...boxes))
 }
 
 export function showTitle(title: string | undefined): void {
-  findBlock('news_title')!.innerHTML = titleMarkup(String(title || '--'))
+  findBlock('news_title')!.innerHTML = escapeTitle(String(title || '--'))
 }
 
-export function showSummary(summary: unknown, text: TextLookup): void {
+export function showSummary(summary: unknown, textOf: TextLookup): void {
   const block = findBlock('abstract')!
-  const isText = typeof summary === 'string' && summary !== ''
-  fill(block.querySelector('.abstract_name')!, text('news_new_summary'))
-  fill(block.querySelector('.abstract_text')!, isText && articleMarkup(summary))
-  setVisible(block, isText)
+  const hasSummary = typeof summary === 'string' && summary !== ''
+  setChildren(block.querySelector('.abstract_name')!, textOf('news_new_summary'))
+  setChildren(block.querySelector('.abstract_text')!, hasSummary && sanitizeArticle(summary))
+  setVisible(block, hasSummary)
 }
 
 export function showBody(content: string | undefined): void {
   const body = findBlock('news_details')!
-  fill(body, div('', articleMarkup(wrapImages(String(content ?? '')))))
+  setChildren(body, div('', sanitizeArticle(wrapImages(String(content ?? '')))))
   completeImageUrls(body)
   prepareImages(body)
   prepareVideos(body)
   fitArticle()
 }
 
-export function showRisk(text: TextLookup): void {
+export function showRisk(textOf: TextLookup): void {
   const year = String(new Date().getFullYear())
-  fill(
+  setChildren(
     findBlock('risk_box')!,
     div(
       'risk_tips',
-      el('p', 'risk_ltd', {}, text('tl_common_ltd_text').replace('%s%', year)),
-      el('p', 'risk_source', {}, text('tl_common_vn_source_text')),
-      el('p', 'risk_title', {}, text('news_risk_title')),
-      el('p', 'risk_text', {}, text('news_risk_text')),
+      el('p', 'risk_ltd', {}, textOf('tl_common_ltd_text').replace('%s%', year)),
+      el('p', 'risk_source', {}, textOf('tl_common_vn_source_text')),
+      el('p', 'risk_title', {}, textOf('news_risk_title')),
+      el('p', 'risk_text', {}, textOf('news_risk_text')),
     ),
   )
 }
@@ -120,16 +120,16 @@ function defaultPictureUrl(): string | undefined {
  * adds.
  */
 export function showButtons(news: NewsDetail, langId: number, segments: (string | number | undefined)[]): void {
-  const text = textLookup(langId)
-  const path = segments.filter((segment) => segment !== undefined && segment !== null && segment !== '')
-  const button = (className: string, icon: string, label: string, attributes = {}) =>
+  const textOf = createTextLookup(langId)
+  const urlParts = segments.filter((segment) => segment !== undefined && segment !== null && segment !== '')
+  const createButton = (className: string, icon: string, label: string, attributes = {}) =>
     el('div', `btn_type ${className}`, { ...attributes, role: 'button' }, el('i', `iconfont ${icon}`), label)
-  fill(
+  setChildren(
     findBlock('btn_box')!,
-    button('btn_font_size', 'icon-tl_size', text('news_detail_font_size')),
-    button('shear_btapp', 'icon-tl_shear', text('common_share'), {
+    createButton('btn_font_size', 'icon-tl_size', textOf('news_detail_font_size')),
+    createButton('shear_btapp', 'icon-tl_shear', textOf('common_share'), {
       'data-title': news.title,
-      'data-href': [mhost(langId), ...path].join('/'),
+      'data-href': [mhost(langId), ...urlParts].join('/'),
       'data-pic': news.imageInfoModel?.url || defaultPictureUrl(),
       'data-brief': news.brief,
     }),
@@ -145,7 +145,7 @@ const blockNames = [
 export function clearBlocks(): void {
   for (const name of blockNames) {
     const block = findBlock(name)
-    if (block) fill(block)
+    if (block) setChildren(block)
   }
   setVisible(findBlock('abstract')!, false)
 }

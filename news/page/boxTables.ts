@@ -53,7 +53,7 @@ function canBeCell(cell: ChildNode): boolean {
   )
 }
 
-const isTable = (rows: readonly Cells[]) =>
+const canBeTable = (rows: readonly Cells[]) =>
   rows.length > 1 && rows.some(({ length }) => length >= minColumns) && rows.flat().every(canBeCell)
 
 /**
@@ -80,9 +80,9 @@ function isRow(box: HTMLElement): boolean {
 }
 
 /** Returns a row together with the rows that follow it directly. */
-function adjacentRows(first: HTMLElement): HTMLElement[] {
-  const rows = [first]
-  for (let sibling = first.nextSibling; sibling; sibling = sibling.nextSibling) {
+function consecutiveRows(firstRow: HTMLElement): HTMLElement[] {
+  const rows = [firstRow]
+  for (let sibling = firstRow.nextSibling; sibling; sibling = sibling.nextSibling) {
     if (sibling instanceof HTMLElement && isRow(sibling)) rows.push(sibling)
     else if (!isGap(sibling)) break
   }
@@ -128,15 +128,15 @@ function buildTable(rows: readonly Cells[], rowBoxes: readonly HTMLElement[] = [
 
 export function convertBoxTables(article: ParentNode): void {
   const checkedBoxes = new Set<Element>()
-  const convertRows = (boxes: readonly HTMLElement[]) => {
+  const tryConvertRows = (boxes: readonly HTMLElement[]) => {
     for (const box of boxes) checkedBoxes.add(box)
     const rows = boxes.map(cellsOf)
-    if (!isTable(rows)) return false
-    const marker = document.createComment('')
-    boxes[0]!.before(marker)
+    if (!canBeTable(rows)) return false
+    const placeholder = document.createComment('')
+    boxes[0]!.before(placeholder)
     const table = buildTable(rows, boxes)
     for (const box of boxes) box.remove()
-    marker.replaceWith(table)
+    placeholder.replaceWith(table)
     return true
   }
   for (const box of article.querySelectorAll<HTMLElement>('[style*="table"], [style*="flex"], [style*="grid"]')) {
@@ -144,13 +144,13 @@ export function convertBoxTables(article: ParentNode): void {
     if (box.style.display === 'table') {
       const parts = [...box.querySelectorAll<HTMLElement>('[style*="table-"]')]
       // Searches at any depth, because the rows may be inside boxes for the head and the body of the table.
-      if (convertRows(parts.filter(({ style }) => style.display === 'table-row')))
+      if (tryConvertRows(parts.filter(({ style }) => style.display === 'table-row')))
         for (const part of [box, ...parts]) part.style.display = ''
     } else if (isRow(box)) {
-      convertRows(adjacentRows(box))
+      tryConvertRows(consecutiveRows(box))
     } else if (box.style.display === 'grid') {
       const rows = gridRows(box)
-      if (!isTable(rows)) continue
+      if (!canBeTable(rows)) continue
       const table = buildTable(rows)
       box.textContent = ''
       box.append(table)

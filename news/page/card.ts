@@ -3,9 +3,9 @@
  * status, the result and the coloured segment of the range bar up to date.
  * An opinion is evaluated after each render, and whenever a quote changes the price that decides its result.
  */
-import { textLookup } from './blocks'
+import { createTextLookup } from './blocks'
 import { buildCard, formatPoints, outcomeTextKeys, startSide, statusDisplay } from './cardMarkup'
-import { fill, findBlock } from './dom'
+import { findBlock, setChildren } from './dom'
 import { parseNumber, parsePrice } from './numbers'
 import {
   BUY,
@@ -21,19 +21,19 @@ import {
 import type { AnalystOrderState, NewsDetail } from './record'
 import { acceptQuotes, page } from './state'
 
-const cardBlock = () => findBlock('news_qua_box_app')
+const findCardBlock = () => findBlock('news_qua_box_app')
 
 /** Shows the card with the opinion of an article. Shows no card if the opinion has no valid price range. */
 export function doAnalystQua(news: NewsDetail, langId: number): void {
   const order = news.stockInfo
-  fill(cardBlock()!, !!order && isValidOpinion(order) && buildCard(news.newsId, order, langId))
+  setChildren(findCardBlock()!, !!order && isValidOpinion(order) && buildCard(news.newsId, order, langId))
   firstHtmlDom()
   placeEntryLabels()
 }
 
 /** Subscribes the new cards to quotes, and evaluates their opinions for the first time. */
 export function firstHtmlDom(): void {
-  for (const card of cardBlock()!.querySelectorAll<HTMLElement>('.qua_first')) {
+  for (const card of findCardBlock()!.querySelectorAll<HTMLElement>('.qua_first')) {
     card.classList.remove('qua_first')
     const order = readCard(card)
     const newsId = card.getAttribute('data-id')!
@@ -66,7 +66,7 @@ function readCard(card: HTMLElement): AnalystOrderState {
 export function analyst(newsId: string | number): void {
   const order = page.allNewsObj[newsId]
   if (!order) return
-  const card = cardBlock()?.getElementsByClassName(`news_speed${newsId}`)[0]
+  const card = findCardBlock()?.getElementsByClassName(`news_speed${newsId}`)[0]
   if (!card) {
     // A later render has replaced the card.
     page.allNewsObj[newsId] = undefined
@@ -79,11 +79,11 @@ export function analyst(newsId: string | number): void {
   }
   if (order.tradeStatus === CLOSED || order.tradeStatus === EXPIRED) page.allNewsObj[newsId] = undefined
 
-  const text = textLookup()
+  const textOf = createTextLookup()
   const [statusClass, statusTextKey] = statusDisplay(order.tradeStatus)
   const status = card.querySelector('.analysis_type')!
   status.className = `analysis_type ${statusClass}`
-  status.textContent = text(statusTextKey)
+  status.textContent = textOf(statusTextKey)
 
   const price = order.tradeStatus === IN_TRADE ? order.close : order.tradeStatus === CLOSED ? order.endPrice : null
   if (price === null) return
@@ -93,7 +93,7 @@ export function analyst(newsId: string | number): void {
   card.querySelector('.news_qua_state')!.className = `news_qua_state ${outcome}`
   const sign = { flat: '', profit: '+', loss: '-' }[outcome]
   card.querySelector('.orders_value')!.textContent = points === null ? '--' : sign + formatPoints(points)
-  card.querySelector('.state_name')!.textContent = text(outcomeTextKeys[outcome])
+  card.querySelector('.state_name')!.textContent = textOf(outcomeTextKeys[outcome])
 
   const stage = order.tradeStatus === IN_TRADE ? 'open' : order.entryTime ? 'closed' : 'neverEntered'
   const { start, length, className } = rangeBarSegment(order, price, stage)
@@ -108,13 +108,13 @@ export function analyst(newsId: string | number): void {
  * page have changed. Quotes don't move the label.
  */
 export function placeEntryLabels(): void {
-  for (const row of cardBlock()?.querySelectorAll('.news_qua_bottom') ?? []) {
-    const find = (selector: string) => row.querySelector<HTMLElement>(selector)!
+  for (const row of findCardBlock()?.querySelectorAll('.news_qua_bottom') ?? []) {
+    const findInRow = (selector: string) => row.querySelector<HTMLElement>(selector)!
     speedAdmissionClass(
-      find('.news_qua_speed'),
-      find('.speed_stop .abso'),
-      find('.speed_target .abso'),
-      find('.speed_admission'),
+      findInRow('.news_qua_speed'),
+      findInRow('.speed_stop .abso'),
+      findInRow('.speed_target .abso'),
+      findInRow('.speed_admission'),
       row,
       page.langId ?? 0,
     )
@@ -130,24 +130,25 @@ export function speedAdmissionClass(
   bar: HTMLElement,
   startLabel: HTMLElement,
   endLabel: HTMLElement,
-  marker: HTMLElement,
+  entryMarker: HTMLElement,
   bottomRow: Element,
   langId: number,
 ): void {
-  const label = marker.querySelector<HTMLElement>('.abso')!
-  label.style.marginLeft = ''
+  const entryLabel = entryMarker.querySelector<HTMLElement>('.abso')!
+  entryLabel.style.marginLeft = ''
   bottomRow.classList.remove('top_el')
-  const position = Number.parseFloat(marker.style[startSide(langId)]) / 100
-  const width = bar.offsetWidth
-  const halfLabel = label.offsetWidth / 2
+  const entryFraction = Number.parseFloat(entryMarker.style[startSide(langId)]) / 100
+  const barWidth = bar.offsetWidth
+  const halfLabelWidth = entryLabel.offsetWidth / 2
   const wouldOverlap =
-    width * position < startLabel.offsetWidth + halfLabel || width * (1 - position) < endLabel.offsetWidth + halfLabel
+    barWidth * entryFraction < startLabel.offsetWidth + halfLabelWidth ||
+    barWidth * (1 - entryFraction) < endLabel.offsetWidth + halfLabelWidth
   bottomRow.classList.toggle('top_el', wouldOverlap)
   if (!wouldOverlap) return
 
-  const { left, right } = label.getBoundingClientRect()
+  const { left, right } = entryLabel.getBoundingClientRect()
   const endRects = [startLabel, endLabel].map((label) => label.getBoundingClientRect())
   const overflowLeft = Math.max(0, Math.min(...endRects.map((rect) => rect.left)) - left)
   const overflowRight = Math.max(0, right - Math.max(...endRects.map((rect) => rect.right)))
-  label.style.marginLeft = `${overflowLeft - overflowRight}px`
+  entryLabel.style.marginLeft = `${overflowLeft - overflowRight}px`
 }

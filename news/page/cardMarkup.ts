@@ -1,5 +1,5 @@
 /** Builds the card for an analyst's opinion. `card.ts` updates the card later. */
-import { textLookup } from './blocks'
+import { createTextLookup } from './blocks'
 import { div, el, span } from './dom'
 import { ARABIC } from './languages'
 import { parseNumber, priceText, rateText } from './numbers'
@@ -24,7 +24,7 @@ export const outcomeTextKeys: Record<Outcome, keyof NewsTexts> = {
 }
 
 export function buildCard(newsId: string | number, order: AnalystOrder, langId: number): HTMLElement {
-  const text = textLookup(langId)
+  const textOf = createTextLookup(langId)
   const id = String(order.stockId).toLowerCase()
   const isClosed = Number(order.tradeStatus) === CLOSED
   return el(
@@ -45,26 +45,26 @@ export function buildCard(newsId: string | number, order: AnalystOrder, langId: 
       'data-bidPrice': order.bidPrice,
       'data-close': order.close,
     },
-    topRow(order, langId),
+    buildTopRow(order, langId),
     div(
       'news_type_box',
       div(
         'news_type_lines',
-        div('news_qua_status', span('status_name', text('vip_strategy_order_status')), span('analysis_type')),
+        div('news_qua_status', span('status_name', textOf('vip_strategy_order_status')), span('analysis_type')),
         div(
           'news_qua_time',
-          span('time_name', text(isClosed ? 'news_for_analyst_valid_until_end' : 'news_for_analyst_valid_until')),
+          span('time_name', textOf(isClosed ? 'news_for_analyst_valid_until_end' : 'news_for_analyst_valid_until')),
           span('time_value', formatDates(order.endTime, 16, langId)),
         ),
       ),
       el('div', `quotation_chart quotation_chart${id}`, { id: 'news_quo' }),
     ),
-    div('news_qua_bottom', resultBox(order, langId), rangeBar(order, langId)),
+    div('news_qua_bottom', buildResultBox(order, langId), buildRangeBar(order, langId)),
   )
 }
 
-function topRow(order: AnalystOrder, langId: number): HTMLElement {
-  const text = textLookup(langId)
+function buildTopRow(order: AnalystOrder, langId: number): HTMLElement {
+  const textOf = createTextLookup(langId)
   const isBuy = Number(order.tradeDirection) === BUY
   const change = Number(order.change)
   const trendClass = change > 0 ? ' green' : change < 0 ? ' red' : ''
@@ -74,7 +74,7 @@ function topRow(order: AnalystOrder, langId: number): HTMLElement {
     : [order.stockName, order.symbol]
   return div(
     'news_qua_top',
-    span(isBuy ? 'trading_value' : 'trading_value sell', text(isBuy ? 'news_Buy' : 'news_Sell')),
+    span(isBuy ? 'trading_value' : 'trading_value sell', textOf(isBuy ? 'news_Buy' : 'news_Sell')),
     el(
       'span',
       'name app_stock',
@@ -94,53 +94,58 @@ function topRow(order: AnalystOrder, langId: number): HTMLElement {
  * Builds the box for the result of an opinion. It shows the status of the opinion until `card.ts` has calculated the
  * result. For a status that the page doesn't know, it shows the result from the host.
  */
-function resultBox(order: AnalystOrder, langId: number): HTMLElement {
-  const text = textLookup(langId)
+function buildResultBox(order: AnalystOrder, langId: number): HTMLElement {
+  const textOf = createTextLookup(langId)
   const status = Number(order.tradeStatus)
-  const unit = span('orders_name', text(page.point_pip === 1 ? 'news_pointss' : 'signal_pips'))
+  const unit = span('orders_name', textOf(page.point_pip === 1 ? 'news_pointss' : 'signal_pips'))
   if (status in statusDisplays) {
     const className = status === PENDING || status === EXPIRED ? 'news_qua_state nodate' : 'news_qua_state'
-    return div(className, span('orders_value denkuan', '--'), unit, span('state_name', text(statusDisplay(status)[1])))
+    return div(
+      className,
+      span('orders_value denkuan', '--'),
+      unit,
+      span('state_name', textOf(statusDisplay(status)[1])),
+    )
   }
   const outcome: Outcome = order.successStatus === 0 ? 'flat' : order.successStatus === 1 ? 'profit' : 'loss'
-  const point = parseNumber(order.point)
-  const value = span('orders_value denkuan', point === null ? '--' : formatPoints(point))
-  return div(`news_qua_state ${outcome}`, value, unit, span('state_name', text(outcomeTextKeys[outcome])))
+  const points = parseNumber(order.point)
+  const value = span('orders_value denkuan', points === null ? '--' : formatPoints(points))
+  return div(`news_qua_state ${outcome}`, value, unit, span('state_name', textOf(outcomeTextKeys[outcome])))
 }
 
 /** Formats points, or converts them to pips: one pip is ten points. */
 export const formatPoints = (points: number) => (page.point_pip === 1 ? String(points) : (points / 10).toFixed(1))
 
-function rangeBar(order: AnalystOrder, langId: number): HTMLElement {
-  const text = textLookup(langId)
+function buildRangeBar(order: AnalystOrder, langId: number): HTMLElement {
+  const textOf = createTextLookup(langId)
   const isBuy = Number(order.tradeDirection) === BUY
-  const label = (price: number, textKey: keyof NewsTexts) =>
-    div('abso', span('speed_value denkuan', priceText(price, order.precision)), span('speed_name', text(textKey)))
-  const crossMark = () => el('i', 'iconfont icon-speed-cross')
-  const checkMark = () => el('i', 'iconfont icon-speed-tick')
-  const stop = [crossMark(), label(order.stopPrice, 'signal_detail_stop_loss_price')]
-  const target = [checkMark(), label(order.profitPrice, 'signal_detail_stop_profit_price')]
+  const priceLabel = (price: number, textKey: keyof NewsTexts) =>
+    div('abso', span('speed_value denkuan', priceText(price, order.precision)), span('speed_name', textOf(textKey)))
+  const createCrossMark = () => el('i', 'iconfont icon-speed-cross')
+  const createCheckMark = () => el('i', 'iconfont icon-speed-tick')
+  const stopElements = [createCrossMark(), priceLabel(order.stopPrice, 'signal_detail_stop_loss_price')]
+  const targetElements = [createCheckMark(), priceLabel(order.profitPrice, 'signal_detail_stop_profit_price')]
 
-  const entryPercent = rangeBarPosition(toNumbers(order))
+  const entryPercent = rangeBarPosition(toPriceRange(order))
   const sideClass = entryPercent < 15 ? ' left_pos' : entryPercent > 85 ? ' right_pos' : ''
   return div(
     'news_qua_speed',
-    div('speed_stop', ...(isBuy ? stop : target)),
-    div(isBuy ? 'speed_close' : 'speed_close sell', crossMark(), checkMark()),
+    div('speed_stop', ...(isBuy ? stopElements : targetElements)),
+    div(isBuy ? 'speed_close' : 'speed_close sell', createCrossMark(), createCheckMark()),
     el(
       'div',
       `speed_admission${sideClass}`,
       { style: `${startSide(langId)}:${entryPercent.toFixed(2)}%` },
-      label(order.entryPrice, 'signal_detail_buy_price'),
+      priceLabel(order.entryPrice, 'signal_detail_buy_price'),
     ),
-    div('speed_target', ...(isBuy ? target : stop)),
+    div('speed_target', ...(isBuy ? targetElements : stopElements)),
   )
 }
 
 /** Returns the side on which the range bar starts: the right one on Arabic pages. */
 export const startSide = (langId: number | undefined) => (langId === ARABIC ? 'right' : 'left')
 
-const toNumbers = (order: AnalystOrder) => ({
+const toPriceRange = (order: AnalystOrder) => ({
   tradeDirection: Number(order.tradeDirection),
   entryPrice: Number(order.entryPrice),
   stopPrice: Number(order.stopPrice),

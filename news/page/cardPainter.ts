@@ -37,7 +37,7 @@ const paintCard = (card: HTMLElement) =>
     logging: false,
     // The background of the page is visible behind the round corners of the card.
     backgroundColor: getComputedStyle(document.body).backgroundColor,
-    onclone: (_, copy) => shortenName(copy.querySelector<HTMLElement>('.news_qua_top .name')!),
+    onclone: (_, clonedPage) => shortenName(clonedPage.querySelector<HTMLElement>('.news_qua_top .name')!),
   })
 
 Object.assign(window, { paintCard })

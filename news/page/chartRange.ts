@@ -10,10 +10,10 @@ export function exactRange(min: number, max: number, precision: number): [number
   const decimalsOf = (price: number) => price.toFixed(precision).split('.')[1]!
   const [lowDecimals, highDecimals] = [decimalsOf(min), decimalsOf(max)]
   const leadingCount = Math.max(0, precision - 3)
-  const areClose =
+  const areNearlyEqual =
     lowDecimals.slice(0, leadingCount) === highDecimals.slice(0, leadingCount) &&
     Math.abs(Number(highDecimals.slice(leadingCount)) - Number(lowDecimals.slice(leadingCount))) <= 6
-  return precision >= 7 || areClose ? [Number((min - 10 ** -precision).toFixed(precision)), max] : null
+  return precision >= 7 || areNearlyEqual ? [Number((min - 10 ** -precision).toFixed(precision)), max] : null
 }
 
 /** Extends the range to multiples of a round step, so that it has about three steps. */

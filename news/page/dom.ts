@@ -23,7 +23,7 @@ export const div = (className: string, ...children: Child[]) => el('div', classN
 export const span = (className: string, ...children: Child[]) => el('span', className, {}, ...children)
 
 /** Replaces the content of an element. */
-export function fill(element: Element, ...children: Child[]): void {
+export function setChildren(element: Element, ...children: Child[]): void {
   element.textContent = ''
   appendChildren(element, children)
 }

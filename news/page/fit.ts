@@ -18,8 +18,8 @@ function fitHangingLines(container: HTMLElement): void {
   const hangingElements = [...container.querySelectorAll<HTMLElement>('[style*="text-indent"]')].flatMap((element) => {
     const { display, textIndent, marginInlineStart, paddingInlineStart } = getComputedStyle(element)
     const overhang = -Number.parseFloat(textIndent)
-    const space = Number.parseFloat(marginInlineStart) + Number.parseFloat(paddingInlineStart)
-    return display !== 'inline' && overhang > Math.min(space, maxPadding) && overhang < maxOverhang
+    const availableSpace = Number.parseFloat(marginInlineStart) + Number.parseFloat(paddingInlineStart)
+    return display !== 'inline' && overhang > Math.min(availableSpace, maxPadding) && overhang < maxOverhang
       ? { style: element.style, overhang }
       : []
   })
@@ -29,12 +29,12 @@ function fitHangingLines(container: HTMLElement): void {
   }
 }
 
-function isOverflowing(columns: HTMLElement): boolean {
-  const { display, overflowX } = getComputedStyle(columns)
-  return /flex|grid/.test(display) && !/auto|scroll/.test(overflowX) && columns.scrollWidth > columns.clientWidth
+function isOverflowing(columnBox: HTMLElement): boolean {
+  const { display, overflowX } = getComputedStyle(columnBox)
+  return /flex|grid/.test(display) && !/auto|scroll/.test(overflowX) && columnBox.scrollWidth > columnBox.clientWidth
 }
 
-function isInside(boxes: ReadonlySet<Element>, element: Element): boolean {
+function isInsideAny(boxes: ReadonlySet<Element>, element: Element): boolean {
   for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement)
     if (boxes.has(ancestor)) return true
   return false
@@ -45,14 +45,14 @@ function isInside(boxes: ReadonlySet<Element>, element: Element): boolean {
  * smaller letters make them fit.
  */
 function stackColumns(container: HTMLElement): void {
-  for (const columns of container.querySelectorAll('.stacked')) columns.classList.remove('stacked')
-  let unchecked = new Set(container.querySelectorAll<HTMLElement>('[style*="flex"], [style*="grid"]'))
-  while (unchecked.size > 0) {
+  for (const columnBox of container.querySelectorAll('.stacked')) columnBox.classList.remove('stacked')
+  let uncheckedBoxes = new Set(container.querySelectorAll<HTMLElement>('[style*="flex"], [style*="grid"]'))
+  while (uncheckedBoxes.size > 0) {
     // Measures all columns before any of them changes, because the browser has to update the layout after each change.
-    const overflowing = new Set([...unchecked].filter(isOverflowing))
+    const overflowingBoxes = new Set([...uncheckedBoxes].filter(isOverflowing))
     // Inner columns may have enough space after the outer ones have changed, so they are measured again.
-    unchecked = new Set([...overflowing].filter((columns) => isInside(overflowing, columns)))
-    for (const columns of overflowing) if (!unchecked.has(columns)) columns.classList.add('stacked')
+    uncheckedBoxes = new Set([...overflowingBoxes].filter((columnBox) => isInsideAny(overflowingBoxes, columnBox)))
+    for (const columnBox of overflowingBoxes) if (!uncheckedBoxes.has(columnBox)) columnBox.classList.add('stacked')
   }
 }
 

@@ -7,7 +7,7 @@
 const pixelsPerUnit: Record<string, number | undefined> = { px: 1, pt: 4 / 3 }
 const sizeKeywords = ['x-small', 'small', 'medium', 'large', 'x-large', 'xx-large', 'xxx-large']
 const keywordPixels = [10, 13, 16, 18, 24, 32, 48]
-const isRelative = /^(smaller|larger|[\d.]+(em|%))$/
+const relativeSize = /^(smaller|larger|[\d.]+(em|%))$/
 
 /** The smallest readable font size, in pixels and as a fraction of the surrounding text's size. */
 const minPixels = 13
@@ -29,7 +29,7 @@ export function convertFontSize(element: HTMLElement): void {
   const amount = Number.parseFloat(size)
   // A size of 0 hides the text on purpose.
   if (amount === 0) return
-  if (isRelative.test(size)) {
+  if (relativeSize.test(size)) {
     if (amount / (size.endsWith('%') ? 100 : 1) < minRatio) style.fontSize = `${minRatio}em`
     return
   }

@@ -9,7 +9,7 @@ import { videoState } from './media'
  * Fixes the button bar to the bottom edge of the screen if the page is lower than `minHeight`. Returns the height of
  * the page, and whether it reaches `minHeight` (`isOver`).
  */
-function fitButtonBar(minHeight?: number) {
+function placeButtonBar(minHeight?: number) {
   const main = mainElement()
   main.classList.remove('fixed_bt')
   const height = main.offsetHeight
@@ -20,11 +20,11 @@ function fitButtonBar(minHeight?: number) {
 
 /** Tells the host whether the page reaches its minimum height. Every render ends with this message. */
 export function getpageHeight(minHeight: number | undefined, newsId: string | number): void {
-  doNativeMethod('pageOver', { isOver: fitButtonBar(minHeight).isOver, newsId })
+  doNativeMethod('pageOver', { isOver: placeButtonBar(minHeight).isOver, newsId })
 }
 
 export function h5pageHeight(minHeight?: number) {
-  return { h5height: fitButtonBar(minHeight).height, ...videoState() }
+  return { h5height: placeButtonBar(minHeight).height, ...videoState() }
 }
 
 export function setFontLevel(level: number): void {

@@ -33,51 +33,51 @@ const sides = ['left', 'right', 'inline-start', 'inline-end']
 /** Removes styles of an element that don't work on a phone, or that the page sets itself. */
 function adaptStyles(element: HTMLElement | SVGElement): void {
   const { style } = element
-  const drop = (...properties: string[]) => {
+  const removeStyles = (...properties: string[]) => {
     for (const property of properties) style.removeProperty(property)
   }
   // A positioned element could cover the page's buttons. The page's language decides on the fonts.
-  drop('position', 'font-family', 'overflow-wrap')
+  removeStyles('position', 'font-family', 'overflow-wrap')
   // A phone has no space for text beside a floating picture.
   const wasFloating = /left|right/.test(style.getPropertyValue('float'))
-  drop('float')
+  removeStyles('float')
   // A text grows with the user's font level, so it may not have a fixed height.
-  if ((style.height || style.maxHeight) && element.textContent?.trim()) drop('height', 'max-height')
+  if ((style.height || style.maxHeight) && element.textContent?.trim()) removeStyles('height', 'max-height')
   // Lines of a fixed height would overlap at larger font levels. Elements with their own font size get a new line
   // height below.
-  drop('line-height')
+  removeStyles('line-height')
   // The texts in an SVG drawing keep their font size, because it fits the size of the drawing.
   if (element instanceof HTMLElement) {
     convertFontSize(element)
     // `transform` may have centred a box together with its position. Without the position, it would move the box partly
     // out of the page. `-webkit-line-clamp` cuts off a text after some lines, and the user couldn't open the rest.
-    drop('transform', '-webkit-line-clamp')
+    removeStyles('transform', '-webkit-line-clamp')
   }
   if (style.fontSize) style.lineHeight = '1.5'
   // Word processors use negative margins to move tables and paragraphs over the edge of the paper.
   for (const side of ['top', 'bottom', ...sides]) {
-    if (style.getPropertyValue(`margin-${side}`).startsWith('-')) drop(`margin-${side}`)
+    if (style.getPropertyValue(`margin-${side}`).startsWith('-')) removeStyles(`margin-${side}`)
   }
   // The page's own styles indent lists and centre pictures.
-  if (element.matches('ul, ol, li, img')) drop(...sides.map((side) => `margin-${side}`))
-  if (element.matches('ul, ol')) drop(...sides.map((side) => `padding-${side}`))
-  if (element.matches('ul, ol, li')) drop('text-indent')
+  if (element.matches('ul, ol, li, img')) removeStyles(...sides.map((side) => `margin-${side}`))
+  if (element.matches('ul, ol')) removeStyles(...sides.map((side) => `padding-${side}`))
+  if (element.matches('ul, ol, li')) removeStyles('text-indent')
   if (wasFloating && (element.matches('img, svg') || element.querySelector('img, svg'))) {
     style.marginLeft = style.marginRight = 'auto'
     style.display ||= 'block'
   }
   // A picture that shrinks to the width of the page only keeps its proportions without a fixed height.
-  if (element.matches('img, video')) drop('height', 'min-height', 'max-height')
+  if (element.matches('img, video')) removeStyles('height', 'min-height', 'max-height')
   // A table is as wide as its texts need. If the page is narrower, the table scrolls.
   if (element.matches(tableParts)) {
-    drop('width', 'min-width', 'max-width', 'height', 'white-space', 'padding')
+    removeStyles('width', 'min-width', 'max-width', 'height', 'white-space', 'padding')
     for (const name of ['width', 'height', 'nowrap']) element.removeAttribute(name)
   }
   // Outside tables, an element that can't shrink to the width of the page would be cut off.
   if (element.closest('table')) return
-  drop('min-width')
-  if (style.maxWidth === 'none' || /\d(?!%)\D+$/.test(style.width)) drop('max-width')
-  if (/^(nowrap|pre)$/.test(style.whiteSpace)) drop('white-space')
+  removeStyles('min-width')
+  if (style.maxWidth === 'none' || /\d(?!%)\D+$/.test(style.width)) removeStyles('max-width')
+  if (/^(nowrap|pre)$/.test(style.whiteSpace)) removeStyles('white-space')
   const margins = [style.marginLeft, style.marginRight].filter((margin) => Number.parseFloat(margin) > 0)
   if (margins.length > 0 && /^(100%)?$/.test(style.maxWidth)) style.maxWidth = `calc(100% - ${margins.join(' - ')})`
 }
@@ -132,7 +132,7 @@ function wrapTable(table: Element): void {
 }
 
 /** Whether an iframe is invisible, such as one that only counts views. */
-const isHidden = ({ style, width, height }: HTMLIFrameElement) =>
+const isHiddenFrame = ({ style, width, height }: HTMLIFrameElement) =>
   style.display === 'none' || (/^[01]$/.test(width) && /^[01]$/.test(height))
 
 /**
@@ -158,7 +158,7 @@ function wrapPlayer(player: Element): void {
     if (!ancestor.textContent?.trim()) style.removeProperty('padding')
   }
   if (!(player instanceof HTMLIFrameElement)) return
-  if (isHidden(player)) {
+  if (isHiddenFrame(player)) {
     player.style.cssText = 'display: none'
     return
   }
@@ -170,7 +170,7 @@ function wrapPlayer(player: Element): void {
 }
 
 /** Returns the cleaned elements of an article, or null if there is nothing to show. */
-export function articleMarkup(html: string): DocumentFragment | null {
+export function sanitizeArticle(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   for (const control of article.querySelectorAll(formControls)) control.remove()
@@ -193,4 +193,4 @@ export function articleMarkup(html: string): DocumentFragment | null {
 /**
  * Escapes the tags in a title, so that they are shown as text. Character references such as "&amp;" keep their meaning.
  */
-export const titleMarkup = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;')
+export const escapeTitle = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;')

@@ -19,7 +19,7 @@ class MiniChart {
   private points: { time: number; price: number }[] = []
   /** The visible points: the index of the first one, and their number. Both may have decimals. */
   private view = { first: 0, count: 0 }
-  private highlighted: number | null = null
+  private highlightedIndex: number | null = null
   private readonly canvas = el('canvas')
   private readonly tooltip = div('tool_tip')
   private pointFill = ''
@@ -41,8 +41,8 @@ class MiniChart {
     this.tooltip.hidden = true
     container.addEventListener('touchstart', (event) => this.startGesture(event), { passive: true })
     container.addEventListener('touchmove', (event) => this.moveGesture(event), { passive: false })
-    container.addEventListener('touchend', (event) => this.endTouch(event))
-    container.addEventListener('touchcancel', (event) => this.endTouch(event))
+    container.addEventListener('touchend', (event) => this.handleTouchEnd(event))
+    container.addEventListener('touchcancel', (event) => this.handleTouchEnd(event))
   }
 
   show({ precision, t, c, h }: MiniKlineData): void {
@@ -55,15 +55,15 @@ class MiniChart {
     })
     this.view = { first: 0, count: this.points.length }
     this.pointFill = themeColors.setBgColor
-    this.highlight(null)
+    this.highlightPoint(null)
     this.resize()
   }
 
   resize(): void {
     const { clientWidth, clientHeight } = this.container
-    const ratio = window.devicePixelRatio || 1
-    this.canvas.width = Math.round(clientWidth * ratio)
-    this.canvas.height = Math.round(clientHeight * ratio)
+    const pixelRatio = window.devicePixelRatio || 1
+    this.canvas.width = Math.round(clientWidth * pixelRatio)
+    this.canvas.height = Math.round(clientHeight * pixelRatio)
     this.paint()
   }
 
@@ -86,42 +86,42 @@ class MiniChart {
     const context = this.canvas.getContext('2d')
     const { clientWidth: width, clientHeight: height } = this.container
     if (!context || width === 0 || this.points.length === 0) return
-    const ratio = this.canvas.width / width
-    context.setTransform(ratio, 0, 0, ratio, 0, 0)
+    const pixelRatio = this.canvas.width / width
+    context.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0)
     context.clearRect(0, 0, width, height)
 
     const [low, high] = this.priceRange()
     const [top, bottom] = [height * 0.05, height * 0.95]
-    const y = (price: number) => bottom - ((price - low) / (high - low || 1)) * (bottom - top)
-    const first = Math.max(0, Math.floor(this.view.first))
-    const last = Math.min(this.points.length, Math.ceil(this.view.first + this.view.count)) - 1
+    const yOf = (price: number) => bottom - ((price - low) / (high - low || 1)) * (bottom - top)
+    const firstIndex = Math.max(0, Math.floor(this.view.first))
+    const lastIndex = Math.min(this.points.length, Math.ceil(this.view.first + this.view.count)) - 1
 
     context.beginPath()
-    for (let n = first; n <= last; n++) context.lineTo(this.xOf(n), y(this.points[n]!.price))
+    for (let n = firstIndex; n <= lastIndex; n++) context.lineTo(this.xOf(n), yOf(this.points[n]!.price))
     context.strokeStyle = LINE_COLOUR
     context.lineWidth = 1
     context.lineJoin = 'round'
     context.stroke()
 
-    context.lineTo(this.xOf(last), bottom)
-    context.lineTo(this.xOf(first), bottom)
-    const area = context.createLinearGradient(0, top, 0, bottom)
-    area.addColorStop(0, AREA_COLOURS[0])
-    area.addColorStop(1, AREA_COLOURS[1])
-    context.fillStyle = area
+    context.lineTo(this.xOf(lastIndex), bottom)
+    context.lineTo(this.xOf(firstIndex), bottom)
+    const gradient = context.createLinearGradient(0, top, 0, bottom)
+    gradient.addColorStop(0, AREA_COLOURS[0])
+    gradient.addColorStop(1, AREA_COLOURS[1])
+    context.fillStyle = gradient
     context.fill()
 
-    if (this.highlighted === null) return
+    if (this.highlightedIndex === null) return
     context.beginPath()
-    context.arc(this.xOf(this.highlighted), y(this.points[this.highlighted]!.price), 3, 0, 2 * Math.PI)
+    context.arc(this.xOf(this.highlightedIndex), yOf(this.points[this.highlightedIndex]!.price), 3, 0, 2 * Math.PI)
     context.fillStyle = this.pointFill
     context.fill()
     context.lineWidth = 2
     context.stroke()
   }
 
-  private highlight(index: number | null): void {
-    this.highlighted = index
+  private highlightPoint(index: number | null): void {
+    this.highlightedIndex = index
     this.tooltip.hidden = index === null
     if (index === null) return
     const { time, price } = this.points[index]!
@@ -159,7 +159,7 @@ class MiniChart {
     this.highlightAt(x)
   }
 
-  private endTouch(event: TouchEvent): void {
+  private handleTouchEnd(event: TouchEvent): void {
     if (event.touches.length > 0) {
       this.startGesture(event)
     } else {
@@ -169,7 +169,7 @@ class MiniChart {
 
   private endGesture(): void {
     this.gestureStart = null
-    this.highlight(null)
+    this.highlightPoint(null)
     this.paint()
   }
 
@@ -185,7 +185,7 @@ class MiniChart {
   private highlightAt(x: number): void {
     if (this.points.length === 0) return
     const index = Math.floor(this.view.first + (x / (this.container.clientWidth * 0.99)) * this.view.count)
-    this.highlight(Math.min(this.points.length - 1, Math.max(0, index)))
+    this.highlightPoint(Math.min(this.points.length - 1, Math.max(0, index)))
     this.paint()
   }
 }

@@ -15,12 +15,12 @@ export type Outcome = 'flat' | 'profit' | 'loss'
 type PriceRange = Pick<AnalystOrderState, 'tradeDirection' | 'entryPrice' | 'stopPrice' | 'profitPrice'>
 
 /** Returns the profit of a trade between two prices. A loss is negative. */
-const gain = (order: PriceRange, from: number, to: number) => (order.tradeDirection === BUY ? to - from : from - to)
+const profitOf = (order: PriceRange, from: number, to: number) => (order.tradeDirection === BUY ? to - from : from - to)
 
 /** Returns the target or the stop if the price has reached it, otherwise null. */
 export function reachedEndPrice(order: PriceRange, price: number): number | null {
-  if (gain(order, order.profitPrice, price) >= 0) return order.profitPrice
-  if (gain(order, order.stopPrice, price) <= 0) return order.stopPrice
+  if (profitOf(order, order.profitPrice, price) >= 0) return order.profitPrice
+  if (profitOf(order, order.stopPrice, price) <= 0) return order.stopPrice
   return null
 }
 
@@ -35,7 +35,7 @@ export function resultAt(
   order: PriceRange & Pick<AnalystOrderState, 'precision'>,
   price: number,
 ): { outcome: Outcome; points: number | null } {
-  const profit = gain(order, order.entryPrice, price)
+  const profit = profitOf(order, order.entryPrice, price)
   const points = order.precision === null ? null : roundHalfAwayFromZero(profit * 10 ** order.precision)
   const sign = Math.sign(points ?? profit)
   return { outcome: sign === 0 ? 'flat' : sign > 0 ? 'profit' : 'loss', points: points && Math.abs(points) }
@@ -58,14 +58,18 @@ type Stage = 'open' | 'closed' | 'neverEntered'
  * and its CSS class.
  */
 export function rangeBarSegment(order: PriceRange, price: number, stage: Stage) {
-  const [entry, end] = [rangeBarPosition(order), rangeBarPosition(order, price)]
-  return { start: Math.min(entry, end), length: Math.abs(end - entry), className: segmentClass(order, price, stage) }
+  const [entryPosition, pricePosition] = [rangeBarPosition(order), rangeBarPosition(order, price)]
+  return {
+    start: Math.min(entryPosition, pricePosition),
+    length: Math.abs(pricePosition - entryPosition),
+    className: segmentClass(order, price, stage),
+  }
 }
 
 function segmentClass(order: PriceRange, price: number, stage: Stage): string {
   if (stage === 'closed' && price === order.profitPrice) return 'sucssce'
   if (stage === 'closed' && price === order.stopPrice) return 'error'
-  const profit = gain(order, order.entryPrice, price)
+  const profit = profitOf(order, order.entryPrice, price)
   if (profit === 0) return 'flat'
   const outcome = profit > 0 ? 'profit' : 'loss'
   return stage === 'open' ? outcome : `${outcome}error`

@@ -1,6 +1,7 @@
 /** Shows an article with an analyst's opinion on a trade. */
 import {
   clearBlocks,
+  createTextLookup,
   showAuthorsAndTime,
   showBody,
   showButtons,
@@ -8,13 +9,12 @@ import {
   showSummary,
   showTitle,
   showTopics,
-  textLookup,
 } from './blocks'
 import { doAnalystQua } from './card'
 import { mainElement, setVisible } from './dom'
 import { getpageHeight } from './height'
 import { applyLook, type LookOptions, setPageLanguage } from './look'
-import { attempt } from './parts'
+import { tryBuild } from './parts'
 import { findPriceElements } from './quotes'
 import type { NewsColorScheme, NewsDetail } from './record'
 import { page } from './state'
@@ -66,19 +66,19 @@ function render(options: OpinionOptions): void {
   page.phoneType = options.phoneType
   mainElement().classList.add('nosep')
 
-  const text = textLookup(langId)
+  const textOf = createTextLookup(langId)
   const steps = [
     () => showAuthorsAndTime(news, langId),
-    () => showTopics(news.topicColumnList, text),
+    () => showTopics(news.topicColumnList, textOf),
     () => showTitle(news.title),
-    () => showSummary(news.summary, text),
+    () => showSummary(news.summary, textOf),
     () => showBody(news.content),
     () => doAnalystQua(news, langId),
-    () => showRisk(text),
+    () => showRisk(textOf),
     () => showButtons(news, langId, ['analyst-article', news.newsId, options.seg1, options.seg2]),
   ]
   clearBlocks()
-  for (const step of steps) attempt(step)
+  for (const step of steps) tryBuild(step)
   findPriceElements()
   getpageHeight(options.minHeight, news.newsId)
 }

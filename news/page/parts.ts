@@ -5,7 +5,7 @@
  */
 
 /** Returns the result of `build`. If `build` fails, logs the error and returns undefined. */
-export function attempt<Part>(build: () => Part): Part | undefined {
+export function tryBuild<Part>(build: () => Part): Part | undefined {
   try {
     return build()
   } catch (failure) {
@@ -20,5 +20,5 @@ export function buildParts<Entry, Part>(
   build: (entry: Entry) => Part | undefined,
 ): Part[] {
   if (!Array.isArray(entries)) return []
-  return entries.map((entry) => attempt(() => build(entry))).filter((part) => part !== undefined)
+  return entries.map((entry) => tryBuild(() => build(entry))).filter((part) => part !== undefined)
 }

@@ -3,7 +3,7 @@
  * The host sends the ticks of all symbols that it follows, so this has to be fast: ticks of other symbols are ignored
  * at once, and the elements that show prices are looked up only once per render.
  */
-import { textLookup } from './blocks'
+import { createTextLookup } from './blocks'
 import { analyst } from './card'
 import { findBlock } from './dom'
 import { parseNumber, parsePrice, priceText, rateText } from './numbers'
@@ -46,32 +46,32 @@ let elementsBySymbol = new Map<string, { cards: CardElements[]; boxes: BoxElemen
 /** Finds the elements that quotes update. Call at the end of each render. */
 export function findPriceElements(): void {
   elementsBySymbol = new Map()
-  const elementsOf = (id: string | null) => {
+  const getOrCreateElements = (id: string | null) => {
     const key = (id ?? '').toLowerCase()
     const elements = elementsBySymbol.get(key) ?? { cards: [], boxes: [] }
     elementsBySymbol.set(key, elements)
     return elements
   }
   for (const card of findBlock('news_qua_box_app')?.querySelectorAll('.news_qua_box') ?? []) {
-    const find = (name: string) => card.querySelector(`.news_qua_top .${name}`)!
-    elementsOf(card.getAttribute('data-stockId')).cards.push({
+    const findInTopRow = (name: string) => card.querySelector(`.news_qua_top .${name}`)!
+    getOrCreateElements(card.getAttribute('data-stockId')).cards.push({
       card,
-      close: find('close'),
-      change: find('chang_data'),
-      rate: find('chang_rate'),
+      close: findInTopRow('close'),
+      change: findInTopRow('chang_data'),
+      rate: findInTopRow('chang_rate'),
     })
   }
   for (const box of findBlock('stock_box_app')?.querySelectorAll('.stock_box') ?? []) {
-    const find = (selector: string) => box.querySelector(selector)!
-    elementsOf(box.getAttribute('data-id')).boxes.push({
+    const findInBox = (selector: string) => box.querySelector(selector)!
+    getOrCreateElements(box.getAttribute('data-id')).boxes.push({
       precision: box.getAttribute('data-precision')!,
       closeAtRender: parseNumber(box.getAttribute('data-close')),
-      close: find('.symbol_now .close'),
-      rate: find('.symbol_now .rate'),
-      extended: find('.symbol_other') && {
-        close: find('.symbol_other .close'),
-        rate: find('.symbol_other .rate'),
-        label: find('.symbol_other .rate_text'),
+      close: findInBox('.symbol_now .close'),
+      rate: findInBox('.symbol_now .rate'),
+      extended: findInBox('.symbol_other') && {
+        close: findInBox('.symbol_other .close'),
+        rate: findInBox('.symbol_other .rate'),
+        label: findInBox('.symbol_other .rate_text'),
       },
     })
   }
@@ -124,7 +124,7 @@ export function initMessageData(line: string): void {
       for (const [i, card] of elements.cards.entries()) updateCard(card, quote, previous[i]!)
     })
   }
-  for (const box of elements.boxes) updateBox(box, quote)
+  for (const box of elements.boxes) updateStockBox(box, quote)
 }
 
 /** Returns the trend from one price to another, or `fallback` if the prices are equal or one is missing. */
@@ -157,7 +157,7 @@ function updateCard(elements: CardElements, quote: Quote, previous: { price: num
   for (const element of [rate, change]) setTrendClass(element, trendOf(dayChange), cardTrendClasses)
 }
 
-function updateBox({ close, rate, precision, closeAtRender }: BoxElements, quote: Quote): void {
+function updateStockBox({ close, rate, precision, closeAtRender }: BoxElements, quote: Quote): void {
   setTrendClass(
     close,
     trendBetween(closeAtRender, parseNumber(quote.close), currentTrend(close, boxTrendClasses)),
@@ -170,10 +170,10 @@ function updateBox({ close, rate, precision, closeAtRender }: BoxElements, quote
 
 function updateExtendedHours({ extended, precision }: BoxElements, quote: Quote): void {
   if (!extended) return
-  const text = textLookup()
+  const textOf = createTextLookup()
   extended.close.textContent = priceText(quote.close, precision)
   extended.rate.textContent = rateText(quote.changeRate, quote.change)
-  extended.label.textContent = text(
+  extended.label.textContent = textOf(
     quote.tickType === PRE_MARKET ? 'market_front_post_short' : 'market_after_post_short',
   )
 }

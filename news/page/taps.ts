@@ -10,7 +10,7 @@ import { page } from './state'
 const COLLECT_PAUSE_MS = 500
 let collectTimer: ReturnType<typeof setTimeout> | undefined
 
-const isInBlock = (block: string, element: Element) => !!findBlock(block)?.contains(element)
+const isInBlock = (blockName: string, element: Element) => !!findBlock(blockName)?.contains(element)
 
 /**
  * Whether an element belongs to the page itself. Elements of an article may have the same classes as the page's
@@ -35,7 +35,7 @@ export function listenForTaps(): void {
 
   onTap(document.body, '.btn_collect', (button, event) => {
     event.preventDefault()
-    toggleCollected(button)
+    requestCollectionChange(button)
   })
   const onButtonTap = (selector: string, action: (button: HTMLElement) => void) =>
     onPageTap(document.body, selector, (button, event) => {
@@ -59,7 +59,7 @@ export function listenForTaps(): void {
  * Asks the host to add an article to the user's collection, or to remove it. The button changes when the
  * host calls `collectInfor`.
  */
-function toggleCollected(button: HTMLElement): void {
+function requestCollectionChange(button: HTMLElement): void {
   if (!page.collectFlag) return
   page.collectFlag = false
   clearTimeout(collectTimer)
@@ -81,10 +81,10 @@ export function collectInfor({ id, type }: { id: string | number; type: number }
   if (type !== 1 && type !== 2) return
   for (const button of document.querySelectorAll<HTMLElement>('.btn_collect')) {
     if (button.dataset.id !== String(id)) continue
-    const collected = type === 1
-    button.classList.toggle('collected', collected)
+    const isCollected = type === 1
+    button.classList.toggle('collected', isCollected)
     const icon = button.querySelector('.icon-h5-collection-def, .icon-h5-collection-sel')
-    icon?.classList.toggle('icon-h5-collection-sel', collected)
-    icon?.classList.toggle('icon-h5-collection-def', !collected)
+    icon?.classList.toggle('icon-h5-collection-sel', isCollected)
+    icon?.classList.toggle('icon-h5-collection-def', !isCollected)
   }
 }

@@ -27,9 +27,9 @@ export const changeTime = (time: number | string) => Number(time) + HOUR * (page
  * The other getters would apply the device's daylight saving time, which may differ between today and the date of an
  * article.
  */
-const wallClock = (time: number | string) => new Date(Number(time) - HOUR * (page.UTC ?? 0))
+const wallClockDate = (time: number | string) => new Date(Number(time) - HOUR * (page.UTC ?? 0))
 
-function dateText(date: Date, langId: number, withYear: boolean): string {
+function dateText(date: Date, langId: number, showsYear: boolean): string {
   const year = date.getUTCFullYear()
   const month = date.getUTCMonth() + 1
   const day = date.getUTCDate()
@@ -37,15 +37,15 @@ function dateText(date: Date, langId: number, withYear: boolean): string {
   const time = `${stirngZero(date.getUTCHours())}:${stirngZero(date.getUTCMinutes())}`
   switch (languageOf(langId).dates) {
     case 'english':
-      return `${enMonth(month)} ${DD}${withYear ? `, ${year}` : ''} ${time}`
+      return `${enMonth(month)} ${DD}${showsYear ? `, ${year}` : ''} ${time}`
     case 'malay':
-      return `${DD} ${msMonth(month)}${withYear ? ` ${year}` : ''} ${time}`
+      return `${DD} ${msMonth(month)}${showsYear ? ` ${year}` : ''} ${time}`
     case 'indonesian':
-      return `${day} ${idMonth(month)}${withYear ? ` ${year}` : ''} ${time}`
+      return `${day} ${idMonth(month)}${showsYear ? ` ${year}` : ''} ${time}`
     case 'timeFirst':
-      return `${time}, ${DD}/${MM}${withYear ? `/${year}` : ''}`
+      return `${time}, ${DD}/${MM}${showsYear ? `/${year}` : ''}`
     case 'numeric':
-      return `${withYear ? `${year}-` : ''}${MM}-${DD} ${time}`
+      return `${showsYear ? `${year}-` : ''}${MM}-${DD} ${time}`
   }
 }
 
@@ -54,10 +54,10 @@ function dateText(date: Date, langId: number, withYear: boolean): string {
  * text such as "2 hours ago".
  */
 export function timeAgo(time: number | string, langId: number): string {
-  const date = wallClock(time)
-  return dateText(date, langId, date.getUTCFullYear() !== wallClock(Date.now()).getUTCFullYear())
+  const date = wallClockDate(time)
+  return dateText(date, langId, date.getUTCFullYear() !== wallClockDate(Date.now()).getUTCFullYear())
 }
 
 /** Formats a time without its year. `_form` has no effect: 16 is the only format. */
 export const formatDates = (time: number | string | null | undefined, _form: 16, langId: number) =>
-  Number(time) ? dateText(wallClock(time as number | string), langId, false) : ''
+  Number(time) ? dateText(wallClockDate(time as number | string), langId, false) : ''

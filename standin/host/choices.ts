@@ -70,7 +70,7 @@ export function addButton(parentSelector: string, title: string, onClick: () => 
 }
 
 /** Scrolls to a section of the host page and highlights it, because the user has to choose something there. */
-export function highlight(selector: string) {
+export function highlightSection(selector: string) {
   const section = findElement(selector)
   section.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
   section.classList.remove('asked')

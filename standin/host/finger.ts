@@ -47,9 +47,9 @@ function dispatchTouch(
 /**
  * Scrolls the nearest scrollable element, as a browser does if the page doesn't prevent the default action of a touch.
  */
-function scrollNearest(from: Element, direction: 'Left' | 'Top', distance: number): void {
+function scrollNearestAncestor(startElement: Element, direction: 'Left' | 'Top', distance: number): void {
   const [property, overflow] = [`scroll${direction}`, direction === 'Left' ? 'overflowX' : 'overflowY'] as const
-  for (let element: Element | null = from; element && distance !== 0; element = element.parentElement) {
+  for (let element: Element | null = startElement; element && distance !== 0; element = element.parentElement) {
     if (getComputedStyle(element)[overflow] === 'hidden') continue
     const previousPosition = element[property]
     element[property] -= distance
@@ -70,28 +70,28 @@ function scrollChart(page: Window, x: number, y: number, distance: number): void
 }
 
 export function simulateTouches(page: Window): void {
-  let activeTouch: { readonly target: Element; readonly start: Point; last: Point } | undefined
+  let activeTouch: { readonly target: Element; readonly startPoint: Point; lastPoint: Point } | undefined
   let isTap = true
 
   page.addEventListener('pointerdown', (event) => {
     isTap = true
     if (event.pointerType !== 'mouse' || event.button !== 0) return
-    activeTouch = { target: event.target as Element, start: event, last: event }
+    activeTouch = { target: event.target as Element, startPoint: event, lastPoint: event }
     isTap = dispatchTouch('touchstart', activeTouch.target, [event])
   })
   const moveOrEndTouch = (event: PointerEvent) => {
     if (!activeTouch || event.pointerType !== 'mouse') return
-    const { target, start, last } = activeTouch
+    const { target, startPoint, lastPoint } = activeTouch
     if (event.buttons === 0) {
       activeTouch = undefined
       isTap = dispatchTouch('touchend', target, [event], []) && isTap
       return
     }
-    activeTouch.last = event
-    if (Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > tapTolerance) isTap = false
+    activeTouch.lastPoint = event
+    if (Math.hypot(event.clientX - startPoint.clientX, event.clientY - startPoint.clientY) > tapTolerance) isTap = false
     if (!dispatchTouch('touchmove', target, [event])) return
-    scrollNearest(target, 'Left', event.clientX - last.clientX)
-    scrollNearest(target, 'Top', event.clientY - last.clientY)
+    scrollNearestAncestor(target, 'Left', event.clientX - lastPoint.clientX)
+    scrollNearestAncestor(target, 'Top', event.clientY - lastPoint.clientY)
   }
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) page.addEventListener(type, moveOrEndTouch)
 
@@ -116,17 +116,17 @@ export function simulateTouches(page: Window): void {
     const { clientX, clientY, pageX, pageY, deltaX, ctrlKey } = event
     // A pinch on a trackpad has small steps, a mouse wheel has large ones.
     const deltaY = event.deltaY * (ctrlKey && Math.abs(event.deltaY) < 50 ? trackpadScale : 1)
-    let distance = 200
-    const touchPoints = () => [event, { clientX, clientY: clientY + distance }]
-    dispatchTouch('touchstart', target, touchPoints())
+    let fingerDistance = 200
+    const getTouchPoints = () => [event, { clientX, clientY: clientY + fingerDistance }]
+    dispatchTouch('touchstart', target, getTouchPoints())
     if (Math.abs(deltaX) > Math.abs(deltaY)) scrollChart(page, pageX, pageY, -deltaX)
     else {
       for (wheelDelta += deltaY; Math.abs(wheelDelta) >= pinchStep; wheelDelta -= Math.sign(wheelDelta) * pinchStep) {
-        distance -= 2 * Math.sign(wheelDelta)
-        dispatchTouch('touchmove', target, touchPoints())
+        fingerDistance -= 2 * Math.sign(wheelDelta)
+        dispatchTouch('touchmove', target, getTouchPoints())
       }
     }
-    dispatchTouch('touchend', target, touchPoints(), [])
+    dispatchTouch('touchend', target, getTouchPoints(), [])
   }
   page.addEventListener('wheel', handleWheel, { passive: false })
 }

@@ -1,5 +1,5 @@
 /** The page of the mock host app: a phone with the chart page, and controls for everything that a host app can do. */
-import { addButton, addOptions, changeSetting, findElement, highlight, settings } from './choices'
+import { addButton, addOptions, changeSetting, findElement, highlightSection, settings } from './choices'
 import { callPage, changeFullType, colourParameters, leaveChart, loadPage, openChart, turnPhone } from './phone'
 import { callControl, currentAccount, currentUser, fetchClock, marketTime, users } from './services'
 import { refreshSymbols } from './symbols'
@@ -8,7 +8,7 @@ const optionsOf = (labels: Readonly<Record<string, string>>) => Object.entries(l
 
 // ---- Phone ----
 
-const setTheme = () => document.documentElement.classList.toggle('dark', settings.theme === 'dark')
+const applyTheme = () => document.documentElement.classList.toggle('dark', settings.theme === 'dark')
 
 addOptions('#switches', 'view', optionsOf({ chart: 'Chart', news: 'News' }), loadPage)
 addOptions('#switches', 'device', optionsOf({ android: 'Android', iphone: 'iPhone' }), loadPage)
@@ -16,7 +16,7 @@ addOptions('#switches', 'fullType', optionsOf({ 0: 'Small', 1: 'Full screen', 2:
   changeFullType(settings.fullType),
 )
 addOptions('#switches', 'theme', optionsOf({ light: 'Light', dark: 'Dark' }), () => {
-  setTheme()
+  applyTheme()
   callPage('updateData', { dark: settings.theme === 'dark' ? 1 : 0 })
 })
 findElement('#left button').addEventListener('click', openChart)
@@ -107,7 +107,7 @@ const showTime = (time: number) => {
 }
 
 /** Sets the market's clock. Also reloads the page, because it takes over the clock only when it starts. */
-async function setClock(setting: { now?: number; speed?: number }) {
+async function setClockAndReload(setting: { now?: number; speed?: number }) {
   await callControl('clock', setting)
   await fetchClock()
   loadPage()
@@ -117,15 +117,15 @@ let inputTimer: ReturnType<typeof setTimeout> | undefined
 // Browsers send an event for each digit, so wait until the user has stopped typing.
 timeInput.addEventListener('input', () => {
   clearTimeout(inputTimer)
-  inputTimer = setTimeout(() => timeInput.validity.valid && setClock({ now: timeInput.valueAsNumber }), 1000)
+  inputTimer = setTimeout(() => timeInput.validity.valid && setClockAndReload({ now: timeInput.valueAsNumber }), 1000)
 })
 addButton('#market', 'Now', () => {
   clearTimeout(inputTimer)
   showTime(Date.now())
-  setClock({ now: Date.now(), speed: 1 })
+  setClockAndReload({ now: Date.now(), speed: 1 })
 })
 const speeds = ['1', '5', '20'].map((speed): [string, string] => [speed, `× ${speed}`])
-addOptions('#market', 'speed', speeds, () => setClock({ speed: Number(settings.speed) }))
+addOptions('#market', 'speed', speeds, () => setClockAndReload({ speed: Number(settings.speed) }))
 
 // ---- Network conditions ----
 
@@ -139,13 +139,13 @@ addButton('#weather', 'Close tick socket', () => callControl('cut', { socket: 't
 addButton('#weather', 'Back to normal', () => callControl('calm', {}))
 addButton('#weather', 'Order from another device', () => {
   const account = currentAccount()
-  if (!account) return highlight('#person')
+  if (!account) return highlightSection('#person')
   return callControl('order', { accountId: account.id, symbolId: settings.symbol, orderType: 0, ticket: 0.1 })
 })
 
 // ---- Start ----
 
-setTheme()
+applyTheme()
 turnPhone(settings.fullType)
 await fetchClock()
 showTime(marketTime())

@@ -19,17 +19,17 @@ export const builtChart = serveFiles('/chart/', builtFolder, (html) =>
 
 /** Serves the files of the mock host app. Its scripts are few and small, so they are compiled for each request. */
 export function hostPages(): Middleware {
-  const files = serveFiles('/host/', hostFolder)
+  const serveHostFile = serveFiles('/host/', hostFolder)
   return async (request, response, next) => {
     const path = request.url!.split('?')[0]
     if (path === '/') request.url = '/host/index.html'
-    const [, script] = /^\/host\/(\w+)$/.exec(path) ?? []
-    const source = script && (await readFile(`${hostFolder}${script}.ts`, 'utf8').catch(() => undefined))
-    if (!source) return files(request, response, next)
+    const [, scriptName] = /^\/host\/(\w+)$/.exec(path) ?? []
+    const sourceCode = scriptName && (await readFile(`${hostFolder}${scriptName}.ts`, 'utf8').catch(() => undefined))
+    if (!sourceCode) return serveHostFile(request, response, next)
     const { default: typescript } = await import('typescript')
     const { ModuleKind, ScriptTarget } = typescript
     const compilerOptions = { target: ScriptTarget.ES2022, module: ModuleKind.ESNext, verbatimModuleSyntax: true }
     response.writeHead(200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-store' })
-    response.end(typescript.transpileModule(source, { compilerOptions }).outputText)
+    response.end(typescript.transpileModule(sourceCode, { compilerOptions }).outputText)
   }
 }

@@ -4,7 +4,7 @@
  */
 import type { HostMessages } from '../../h5_chart/app/host/messages'
 import { chartAddress } from './address'
-import { changeSetting, findElement, highlight, settings } from './choices'
+import { changeSetting, findElement, highlightSection, settings } from './choices'
 import { simulateTouches } from './finger'
 import { logMessage } from './messageLog'
 import { callControl, clock, currentAccount, currentUser, isRealTime, marketTime } from './services'
@@ -22,9 +22,9 @@ export async function callPage(functionName: string, argument?: object): Promise
   await pageLoaded
   const page = frame.contentWindow as PageWindow
   const pageFunction = page[functionName] as ((argument?: string) => unknown) | undefined
-  const json = argument && JSON.stringify(argument)
-  logMessage('app', pageFunction ? functionName : `${functionName} (missing on the page)`, json)
-  return json ? pageFunction?.(json) : pageFunction?.()
+  const argumentJson = argument && JSON.stringify(argument)
+  logMessage('app', pageFunction ? functionName : `${functionName} (missing on the page)`, argumentJson)
+  return argumentJson ? pageFunction?.(argumentJson) : pageFunction?.()
 }
 
 /** Shows a toast of the host app. */
@@ -40,11 +40,11 @@ const messageHandlers: { readonly [Name in keyof HostMessages]?: (payload: HostM
     if (state === 0) showToast(`${data.orderType % 2 ? 'Sold' : 'Bought'} ${data.ticket} at ${data.realOpenPrice}`)
     else showToast(`Refused: ${data.message}`)
   },
-  toLogin: () => highlight('#person'),
-  addAccount: () => highlight('#person'),
+  toLogin: () => highlightSection('#person'),
+  addAccount: () => highlightSection('#person'),
   authentication: () => showToast(`No order: ${currentUser()?.nickname} isn’t verified`),
-  createOrder: () => currentAccount() ?? highlight('#person'),
-  toSearch: () => highlight('#symbols'),
+  createOrder: () => currentAccount() ?? highlightSection('#person'),
+  toSearch: () => highlightSection('#symbols'),
   onBack: leaveChart,
   chartBack: leaveChart,
   chartFullScreen: ({ fullType }) => turnPhone(String(fullType)),
@@ -120,10 +120,10 @@ export function loadPage() {
     query,
   }
   pageLoaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
-  const address = isNews ? `/news/?dark=${pageOptions.dark ? 1 : 0}` : chartAddress(location.origin, pageOptions)
+  const pageUrl = isNews ? `/news/?dark=${pageOptions.dark ? 1 : 0}` : chartAddress(location.origin, pageOptions)
   // Replace the page's entry in the browser's history, so that the browser's back button leaves the host page and
   // doesn't show an old page in the phone.
-  frame.contentWindow!.location.replace(address)
+  frame.contentWindow!.location.replace(pageUrl)
 }
 // The page also reloads by itself when its code is edited.
 frame.addEventListener('load', () => settings.view === 'chart' && openChart())

@@ -10,8 +10,8 @@ const rowsById = new Map<string, HTMLElement>()
 const isOpen = ({ tradeStatus }: Stock) => tradeStatus === 1
 
 function getOrCreateRow({ symbolId, symbolCode, name }: Stock): HTMLElement {
-  const existing = rowsById.get(symbolId)
-  if (existing) return existing
+  const existingRow = rowsById.get(symbolId)
+  if (existingRow) return existingRow
   const template = findElement<HTMLTemplateElement>('#symbols template')
   const row = createOption('symbol', symbolId, template.content.cloneNode(true), openChart)
   row.querySelector('strong')!.textContent = symbolCode

@@ -49,15 +49,17 @@ export const tradingSecondsOf = (hours: Hours, day: number) =>
 
 /** Returns the trading day before `day`, or the next one if `step` is 1. */
 export function adjacentTradingDay(hours: Hours, day: number, step: 1 | -1 = -1): number {
-  let candidate = day + step
-  while (!isTradingDay(hours, candidate)) candidate += step
-  return candidate
+  let adjacentDay = day + step
+  while (!isTradingDay(hours, adjacentDay)) adjacentDay += step
+  return adjacentDay
 }
 
 /** Returns when a trading day begins, in minutes from midnight. Negative if the day begins on the evening before. */
 export function dayStartMinutes({ trade }: Hours): number {
-  const sessions = trade.find((list) => list.length > 0)!
-  return sessions[0].open >= sessions[sessions.length - 1].close ? minutesOf(sessions[0].open) - 1440 : 0
+  const firstSessions = trade.find((daySessions) => daySessions.length > 0)!
+  return firstSessions[0].open >= firstSessions[firstSessions.length - 1].close
+    ? minutesOf(firstSessions[0].open) - 1440
+    : 0
 }
 
 const cachedSessionTimes = new WeakMap<Hours, Map<number, SessionTime[]>>()
@@ -82,7 +84,7 @@ function computeSessionTimes(hours: Hours, day: number): SessionTime[] {
 }
 
 /** Returns the last trading day that has opened at or before `time`. */
-export function dayAt(hours: Hours, time: number): number {
+export function tradingDayAt(hours: Hours, time: number): number {
   let day = Math.floor((time + utcOffsetAt(hours.zone, time) * 60_000) / dayMs) + 1
   while (!isTradingDay(hours, day) || sessionTimesOf(hours, day)[0].start > time) day--
   return day

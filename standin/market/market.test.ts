@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { getBars, lastTick, type MarketBar, marketStatus, statusOf, ticksBetween, withAdjustedPrices } from './market'
+import {
+  getBars,
+  lastTick,
+  type MarketBar,
+  marketStatus,
+  marketStatusOf,
+  ticksBetween,
+  withAdjustedPrices,
+} from './market'
 import { CombinedBar } from './prices'
 import { type Period, unit } from './slots'
 import { type MarketSymbol, symbols } from './symbols'
@@ -217,5 +225,5 @@ test.each([
   ['HRBR', '2026-03-18T21:00:00', marketStatus.afterMarket],
   ['DAWN', '2026-03-18T15:00:00', marketStatus.notOpen],
 ])('the market of %s at %s has the status %i', (code, now, status) => {
-  expect(statusOf(symbolOf(code), at(now))).toBe(status)
+  expect(marketStatusOf(symbolOf(code), at(now))).toBe(status)
 })

@@ -3,7 +3,16 @@
  * computed from the symbol and the time, so that bars, quotes and live ticks always agree.
  */
 import { getOrCreate } from '../getOrCreate'
-import { adjacentTradingDay, dayAt, dayMs, isTradingDay, minutesOf, sessionTimesOf, timestampOf, yearOf } from './hours'
+import {
+  adjacentTradingDay,
+  dayMs,
+  isTradingDay,
+  minutesOf,
+  sessionTimesOf,
+  timestampOf,
+  tradingDayAt,
+  yearOf,
+} from './hours'
 import { type Bar, CombinedBar, PriceHistory } from './prices'
 import {
   isIntraday,
@@ -60,14 +69,14 @@ export const withAdjustedPrices = (symbol: MarketSymbol, now: number): MarketSym
   symbol.dividend ? { ...symbol, adjustedTo: yearOf(now) } : symbol
 
 /** Returns the first trading day of a symbol. For a symbol with the state "new", this is always tomorrow. */
-const firstDayOf = (symbol: MarketSymbol, now: number) =>
+const firstTradingDay = (symbol: MarketSymbol, now: number) =>
   symbol.state === 'new' ? Math.floor(now / dayMs) + 1 : symbol.since
 
 /** Returns up to `size` bars, newest first. There are fewer at the beginning and the end of the history. */
 export function getBars(symbol: MarketSymbol, { period, direction, time, size, now }: BarQuery): MarketBar[] {
   const { hours } = symbol
-  const firstDay = firstDayOf(symbol, now)
-  const today = dayAt(hours, now)
+  const firstDay = firstTradingDay(symbol, now)
+  const today = tradingDayAt(hours, now)
   const ticksToday = tickCountAt(hours, today, now)
   const intraday = isIntraday(period)
   // `key` is a trading day for intraday periods, and a year for all others.
@@ -77,9 +86,9 @@ export function getBars(symbol: MarketSymbol, { period, direction, time, size, n
 
   if (direction === 'older') {
     const until = Math.min(time, now)
-    const first = intraday ? firstDay : yearOf(firstDay * dayMs)
-    let key = intraday ? dayAt(hours, until) : yearOf(until) + 1
-    for (; slots.length < size && key >= first; key = intraday ? adjacentTradingDay(hours, key) : key - 1) {
+    const firstKey = intraday ? firstDay : yearOf(firstDay * dayMs)
+    let key = intraday ? tradingDayAt(hours, until) : yearOf(until) + 1
+    for (; slots.length < size && key >= firstKey; key = intraday ? adjacentTradingDay(hours, key) : key - 1) {
       const candidates = slotsOf(key)
       for (let i = countWhile(candidates, ({ start }) => start <= until) - 1; i >= 0 && slots.length < size; i--) {
         const slot = candidates.at(i)
@@ -89,9 +98,9 @@ export function getBars(symbol: MarketSymbol, { period, direction, time, size, n
     }
   } else {
     const from = Math.max(time, firstDay * dayMs)
-    const last = intraday ? today : yearOf(now) + 1
-    let key = intraday ? dayAt(hours, from) : yearOf(from) - 1
-    for (; slots.length < size && key <= last; key = intraday ? adjacentTradingDay(hours, key, 1) : key + 1) {
+    const lastKey = intraday ? today : yearOf(now) + 1
+    let key = intraday ? tradingDayAt(hours, from) : yearOf(from) - 1
+    for (; slots.length < size && key <= lastKey; key = intraday ? adjacentTradingDay(hours, key, 1) : key + 1) {
       const candidates = slotsOf(key)
       for (let i = countWhile(candidates, ({ end }) => end <= from); i < candidates.count && slots.length < size; i++) {
         const slot = candidates.at(i)
@@ -113,11 +122,11 @@ export function getBars(symbol: MarketSymbol, { period, direction, time, size, n
 /** Returns the number of bars that begin between `from` and `until`, both inclusive. */
 export function countBars({ hours }: MarketSymbol, period: Period, from: number, until: number): number {
   const intraday = isIntraday(period)
-  const last = intraday ? dayAt(hours, until) : yearOf(until)
+  const lastDayOrYear = intraday ? tradingDayAt(hours, until) : yearOf(until)
   let count = 0
   for (
-    let dayOrYear = intraday ? dayAt(hours, from) : yearOf(from);
-    dayOrYear <= last;
+    let dayOrYear = intraday ? tradingDayAt(hours, from) : yearOf(from);
+    dayOrYear <= lastDayOrYear;
     dayOrYear = intraday ? adjacentTradingDay(hours, dayOrYear, 1) : dayOrYear + 1
   ) {
     const slots = intraday ? slotsOfDay(hours, period, dayOrYear) : slotsOfYear(hours, period, dayOrYear)
@@ -143,14 +152,14 @@ function countWhile(slots: Slots, condition: (slot: Slot) => boolean): number {
 function barOf(symbol: MarketSymbol, slot: Slot, historyFirstDay: number, today: number, ticksToday: number): Bar {
   const { hours } = symbol
   const prices = priceHistoryOf(symbol)
-  const combined = new CombinedBar()
+  const combinedBar = new CombinedBar()
   for (let day = Math.max(slot.firstDay, historyFirstDay); day <= Math.min(slot.lastDay, today); day++) {
     if (!isTradingDay(hours, day)) continue
     const fromTick = day === slot.firstDay ? slot.fromTick : 0
     const toTick = day === slot.lastDay ? slot.toTick : tickCountOf(hours, day)
-    prices.addTicks(day, fromTick, day === today ? Math.min(toTick, ticksToday) : toTick, combined)
+    prices.addTicks(day, fromTick, day === today ? Math.min(toTick, ticksToday) : toTick, combinedBar)
   }
-  return combined
+  return combinedBar
 }
 
 function previousCloseOf(symbol: MarketSymbol, { firstDay, fromTick }: Slot): number {
@@ -163,13 +172,13 @@ function previousCloseOf(symbol: MarketSymbol, { firstDay, fromTick }: Slot): nu
 /** Returns the last tick at or before `now`, or undefined before the first trading day. */
 export function lastTick(symbol: MarketSymbol, now: number): Tick | undefined {
   const { hours } = symbol
-  let day = dayAt(hours, now)
+  let day = tradingDayAt(hours, now)
   let tickCount = tickCountAt(hours, day, now)
   if (tickCount === 0) {
     day = adjacentTradingDay(hours, day)
     tickCount = tickCountOf(hours, day)
   }
-  return day < firstDayOf(symbol, now) ? undefined : tickOf(symbol, day, tickCount - 1)
+  return day < firstTradingDay(symbol, now) ? undefined : tickOf(symbol, day, tickCount - 1)
 }
 
 /** Returns the ticks after the time `after`, up to `until`. Oldest first. */
@@ -177,10 +186,10 @@ export function ticksBetween(symbol: MarketSymbol, after: number, until: number)
   const { hours } = symbol
   const ticks: Tick[] = []
   if (symbol.state) return ticks
-  const last = dayAt(hours, until)
-  for (let day = dayAt(hours, after); day <= last; day = adjacentTradingDay(hours, day, 1)) {
-    const to = tickCountAt(hours, day, until)
-    for (let tick = tickCountAt(hours, day, after); tick < to; tick++) ticks.push(tickOf(symbol, day, tick))
+  const lastDay = tradingDayAt(hours, until)
+  for (let day = tradingDayAt(hours, after); day <= lastDay; day = adjacentTradingDay(hours, day, 1)) {
+    const tickCount = tickCountAt(hours, day, until)
+    for (let tick = tickCountAt(hours, day, after); tick < tickCount; tick++) ticks.push(tickOf(symbol, day, tick))
   }
   return ticks
 }
@@ -201,9 +210,9 @@ function tickOf(symbol: MarketSymbol, day: number, tickIndex: number): Tick {
 }
 
 /** Returns the market status of a symbol: one of the codes in `marketStatus`. */
-export function statusOf({ hours, state }: MarketSymbol, now: number): number {
+export function marketStatusOf({ hours, state }: MarketSymbol, now: number): number {
   if (state) return marketStatus.notOpen
-  const today = dayAt(hours, now)
+  const today = tradingDayAt(hours, now)
   if (sessionTimesOf(hours, today).some(({ start, end }) => start <= now && now < end)) return marketStatus.open
   for (const sessionType of ['preMarket', 'afterMarket'] as const) {
     const session = hours[sessionType]

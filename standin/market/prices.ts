@@ -42,7 +42,7 @@ const maxSplitBars = 2000
 const referenceDay = Date.UTC(2026, 0, 1) / dayMs
 
 export class PriceHistory {
-  private readonly days = new Map<number, PriceBar>()
+  private readonly dayBars = new Map<number, PriceBar>()
   private readonly splitBars: PriceBar[] = []
   private readonly seed: number
   private readonly referenceDrift: number
@@ -54,7 +54,7 @@ export class PriceHistory {
 
   /** Returns the bar of a whole trading day. */
   dayBar(day: number): Bar {
-    return this.getDayBar(day)
+    return this.getOrCreateDayBar(day)
   }
 
   /** Combines the ticks `fromTick` (inclusive) to `toTick` (exclusive) of a day into a bar. */
@@ -66,22 +66,22 @@ export class PriceHistory {
 
   /** Adds the ticks `fromTick` (inclusive) to `toTick` (exclusive) of a day to a combined bar. */
   addTicks(day: number, fromTick: number, toTick: number, combinedBar: CombinedBar) {
-    if (toTick > fromTick) this.addPart(this.getDayBar(day), fromTick, toTick, combinedBar)
+    if (toTick > fromTick) this.addTicksOfBar(this.getOrCreateDayBar(day), fromTick, toTick, combinedBar)
   }
 
-  private addPart(bar: PriceBar, fromTick: number, toTick: number, combinedBar: CombinedBar) {
+  private addTicksOfBar(bar: PriceBar, fromTick: number, toTick: number, combinedBar: CombinedBar) {
     if (fromTick <= 0 && toTick >= bar.tickCount) {
       combinedBar.add(bar)
       return
     }
     const ticksPerPart = ticksInPart[bar.depth]
-    const parts = this.partsOf(bar)
+    const parts = this.getOrSplitParts(bar)
     for (let i = Math.max(0, Math.floor(fromTick / ticksPerPart)); i < parts.length && i * ticksPerPart < toTick; i++) {
-      this.addPart(parts[i], fromTick - i * ticksPerPart, toTick - i * ticksPerPart, combinedBar)
+      this.addTicksOfBar(parts[i], fromTick - i * ticksPerPart, toTick - i * ticksPerPart, combinedBar)
     }
   }
 
-  private partsOf(bar: PriceBar): PriceBar[] {
+  private getOrSplitParts(bar: PriceBar): PriceBar[] {
     if (bar.parts) return bar.parts
     bar.parts = splitBar(bar)
     this.splitBars.push(bar)
@@ -89,8 +89,8 @@ export class PriceHistory {
     return bar.parts
   }
 
-  private getDayBar(day: number): PriceBar {
-    return getOrCreate(this.days, day, () => this.createDayBar(day))
+  private getOrCreateDayBar(day: number): PriceBar {
+    return getOrCreate(this.dayBars, day, () => this.createDayBar(day))
   }
 
   private createDayBar(day: number): PriceBar {
@@ -211,9 +211,9 @@ function createPricePath(
   random: () => number,
 ): Int32Array {
   const randomIndex = () => 1 + Math.floor(random() * (lastIndex - 1))
-  const chooseIndex = (price: number) => (price === open ? 0 : price === close ? lastIndex : randomIndex())
-  const highIndex = chooseIndex(high)
-  let lowIndex = chooseIndex(low)
+  const pathIndexOf = (price: number) => (price === open ? 0 : price === close ? lastIndex : randomIndex())
+  const highIndex = pathIndexOf(high)
+  let lowIndex = pathIndexOf(low)
   if (lowIndex === highIndex && high !== low) lowIndex += lowIndex === 1 ? 1 : -1
   const fixedPoints = [
     { index: 0, price: open },
@@ -242,7 +242,7 @@ function createPricePath(
       const fraction = (index - start.index) / steps
       const price =
         start.price + (end.price - start.price) * fraction + (randomWalk[index] - walked * fraction) * range * 0.7
-      path[index] = reflect(Math.round(price), low, high)
+      path[index] = reflectIntoRange(Math.round(price), low, high)
     }
     path[start.index] = start.price
     path[end.index] = end.price
@@ -251,7 +251,7 @@ function createPricePath(
 }
 
 /** Reflects a price at `low` and `high`, so that it lies between them. */
-function reflect(price: number, low: number, high: number): number {
+function reflectIntoRange(price: number, low: number, high: number): number {
   const range = high - low
   if (range === 0) return low
   const distance = (((price - low) % (2 * range)) + 2 * range) % (2 * range)

@@ -46,7 +46,7 @@ export interface Slots {
 }
 
 const unitSeconds: Partial<Record<Unit, number>> = { [unit.second]: 1, [unit.minute]: 60, [unit.hour]: 3600 }
-const standardCounts: Partial<Record<Unit, readonly number[]>> = {
+const standardUnitCounts: Partial<Record<Unit, readonly number[]>> = {
   [unit.second]: [1, 3, 5, 10, 15, 30, 45],
   [unit.minute]: [1, 5, 15, 30],
   [unit.hour]: [1, 4],
@@ -56,7 +56,7 @@ const standardCounts: Partial<Record<Unit, readonly number[]>> = {
  * Whether a period is a standard one, which every user has. The bars of standard periods end with each trading session.
  * The bars of periods that users add continue after a break.
  */
-const isStandard = ({ unit, count }: Period) => standardCounts[unit]?.includes(count) ?? false
+const isStandard = ({ unit, count }: Period) => standardUnitCounts[unit]?.includes(count) ?? false
 
 export const isIntraday = (period: Period) => period.unit < unit.day
 
@@ -112,13 +112,13 @@ export function slotsOfDay(hours: Hours, period: Period, day: number): Slots {
     ...range,
     firstSlot: 0,
   }))
-  let count = 0
+  let slotCount = 0
   for (const range of unitRanges) {
-    range.firstSlot = count
-    count += Math.ceil(range.count / period.count)
+    range.firstSlot = slotCount
+    slotCount += Math.ceil(range.count / period.count)
   }
   return {
-    count,
+    count: slotCount,
     at(i) {
       const { firstUnit, count, firstSlot } = findLast(unitRanges, ({ firstSlot }) => firstSlot <= i)!
       const firstUnitOfSlot = firstUnit + (i - firstSlot) * period.count
@@ -140,8 +140,8 @@ export function slotsOfDay(hours: Hours, period: Period, day: number): Slots {
  * Divides a trading day into the units of a period: seconds, minutes or hours. The last unit of a
  * session may be incomplete.
  */
-function unitsOfDay(hours: Hours, code: Unit, day: number) {
-  const ticksPerUnit = (unitSeconds[code] ?? 1 / ticksPerSecond) * ticksPerSecond
+function unitsOfDay(hours: Hours, periodUnit: Unit, day: number) {
+  const ticksPerUnit = (unitSeconds[periodUnit] ?? 1 / ticksPerSecond) * ticksPerSecond
   const tickCount = tickCountOf(hours, day)
   const firstTicks = sessionTimesOf(hours, day).map(({ secondsBefore }) => secondsBefore * ticksPerSecond)
   let unitCount = 0
@@ -176,31 +176,32 @@ function unitsOfDay(hours: Hours, code: Unit, day: number) {
  * to the year of its Monday.
  */
 export function slotsOfYear(hours: Hours, period: Period, year: number): Slots {
-  const dayRanges: { begin: number; end: number }[] = []
+  const dayRanges: { beginDay: number; endDay: number }[] = []
   const firstDayOf = (month: number) => Date.UTC(year, month) / dayMs
   if (period.unit === unit.day) {
     const days: number[] = []
     for (let day = firstDayOf(0); day < firstDayOf(12); day++) if (isTradingDay(hours, day)) days.push(day)
     for (let i = 0; i < days.length; i += period.count) {
-      dayRanges.push({ begin: days[i], end: days[Math.min(i + period.count, days.length) - 1] + 1 })
+      dayRanges.push({ beginDay: days[i], endDay: days[Math.min(i + period.count, days.length) - 1] + 1 })
     }
   } else if (period.unit === unit.week) {
     const [weeksStart, weeksEnd] = [mondayOnOrAfter(firstDayOf(0)), mondayOnOrAfter(firstDayOf(12))]
     for (let day = weeksStart; day < weeksEnd; day += 7 * period.count) {
-      dayRanges.push({ begin: day, end: Math.min(day + 7 * period.count, weeksEnd) })
+      dayRanges.push({ beginDay: day, endDay: Math.min(day + 7 * period.count, weeksEnd) })
     }
   } else {
     for (let month = 0; month < 12; month += period.count) {
-      dayRanges.push({ begin: firstDayOf(month), end: firstDayOf(Math.min(month + period.count, 12)) })
+      dayRanges.push({ beginDay: firstDayOf(month), endDay: firstDayOf(Math.min(month + period.count, 12)) })
     }
   }
   return {
     count: dayRanges.length,
     at(i) {
-      const { begin, end } = dayRanges[i]
-      const firstDay = adjacentTradingDay(hours, begin - 1, 1)
-      const lastDay = adjacentTradingDay(hours, end)
-      const start = period.unit === unit.day ? sessionTimesOf(hours, firstDay)[0].start : tradingDayStart(hours, begin)
+      const { beginDay, endDay } = dayRanges[i]
+      const firstDay = adjacentTradingDay(hours, beginDay - 1, 1)
+      const lastDay = adjacentTradingDay(hours, endDay)
+      const start =
+        period.unit === unit.day ? sessionTimesOf(hours, firstDay)[0].start : tradingDayStart(hours, beginDay)
       return {
         start,
         end: closeTimeOf(hours, lastDay),

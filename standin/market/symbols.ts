@@ -36,38 +36,45 @@ export interface MarketSymbol {
   readonly state?: 'unsupported' | 'new'
 }
 
-const dayOf = (text: string) => Date.parse(text) / dayMs
+const parseDay = (date: string) => Date.parse(date) / dayMs
 
 /** Returns the sessions of a week: the same ones on each day from `firstWeekday` to `lastWeekday`. 0 is Sunday. */
-const weekly = (firstWeekday: number, lastWeekday: number, ...sessions: Session[]): Session[][] =>
-  Array.from({ length: 7 }, (_, day) => (day >= firstWeekday && day <= lastWeekday ? sessions : []))
-const session = (open: number, close: number): Session => ({ open, close })
-const allDay = session(0, 2400)
+const weekdaySessions = (firstWeekday: number, lastWeekday: number, ...sessions: Session[]): Session[][] =>
+  Array.from({ length: 7 }, (_, weekday) => (weekday >= firstWeekday && weekday <= lastWeekday ? sessions : []))
+const createSession = (open: number, close: number): Session => ({ open, close })
+const allDay = createSession(0, 2400)
 
-const shanghaiAllDay: Hours = { zone: 'Asia/Shanghai', trade: weekly(1, 5, allDay) }
-const serverAllDay: Hours = { zone: serverZone, trade: weekly(1, 5, allDay) }
-const serverWithSummer: Hours = { zone: serverZoneWithSummer, trade: weekly(1, 5, allDay) }
-const aroundTheClock: Hours = { zone: 'UTC', trade: weekly(0, 6, allDay) }
+const shanghaiAllDay: Hours = { zone: 'Asia/Shanghai', trade: weekdaySessions(1, 5, allDay) }
+const serverAllDay: Hours = { zone: serverZone, trade: weekdaySessions(1, 5, allDay) }
+const serverWithSummer: Hours = { zone: serverZoneWithSummer, trade: weekdaySessions(1, 5, allDay) }
+const aroundTheClock: Hours = { zone: 'UTC', trade: weekdaySessions(0, 6, allDay) }
 const newYorkFromTheEvening: Hours = {
   zone: 'America/New_York',
-  trade: weekly(1, 5, session(1800, 2400), session(0, 1700)),
+  trade: weekdaySessions(1, 5, createSession(1800, 2400), createSession(0, 1700)),
 }
 const newYorkDay: Hours = {
   zone: 'America/New_York',
-  trade: weekly(1, 5, session(930, 1600)),
-  preMarket: session(400, 930),
-  afterMarket: session(1600, 2000),
+  trade: weekdaySessions(1, 5, createSession(930, 1600)),
+  preMarket: createSession(400, 930),
+  afterMarket: createSession(1600, 2000),
 }
 const shanghaiWithLunch: Hours = {
   zone: 'Asia/Shanghai',
-  trade: weekly(1, 5, session(930, 1130), session(1300, 1500)),
+  trade: weekdaySessions(1, 5, createSession(930, 1130), createSession(1300, 1500)),
 }
 const hongKongFromTheEvening: Hours = {
   zone: 'Asia/Hong_Kong',
-  trade: weekly(1, 5, session(1715, 2400), session(0, 300), session(915, 1200), session(1300, 1630)),
+  trade: weekdaySessions(
+    1,
+    5,
+    createSession(1715, 2400),
+    createSession(0, 300),
+    createSession(915, 1200),
+    createSession(1300, 1630),
+  ),
 }
-const berlinDay: Hours = { zone: 'Europe/Berlin', trade: weekly(1, 5, session(900, 1730)) }
-const chicagoDay: Hours = { zone: 'America/Chicago', trade: weekly(1, 5, session(830, 1330)) }
+const berlinDay: Hours = { zone: 'Europe/Berlin', trade: weekdaySessions(1, 5, createSession(900, 1730)) }
+const chicagoDay: Hours = { zone: 'America/Chicago', trade: weekdaySessions(1, 5, createSession(830, 1330)) }
 
 const forex = { type: 1, category: 'forex', contractSize: 100_000, hours: serverAllDay, growth: 0 }
 const metal = { type: 10, category: 'commodity', profitCurrency: 'USD' }
@@ -88,7 +95,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 25,
     contractSize: 5000,
     hours: shanghaiAllDay,
-    since: dayOf('1986-01-06'),
+    since: parseDay('1986-01-06'),
   },
   {
     ...metal,
@@ -103,7 +110,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 30,
     contractSize: 100,
     hours: newYorkFromTheEvening,
-    since: dayOf('1986-01-06'),
+    since: parseDay('1986-01-06'),
   },
   {
     ...forex,
@@ -116,7 +123,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.0045,
     spread: 12,
     profitCurrency: 'USD',
-    since: dayOf('1999-01-04'),
+    since: parseDay('1999-01-04'),
   },
   {
     ...forex,
@@ -129,7 +136,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.0055,
     spread: 14,
     profitCurrency: 'JPY',
-    since: dayOf('1990-01-01'),
+    since: parseDay('1990-01-01'),
   },
   {
     ...forex,
@@ -143,7 +150,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 14,
     profitCurrency: 'USD',
     hours: serverWithSummer,
-    since: dayOf('1990-01-01'),
+    since: parseDay('1990-01-01'),
   },
   {
     ...crypto,
@@ -156,7 +163,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.028,
     growth: 0.45,
     spread: 1800,
-    since: dayOf('2014-03-01'),
+    since: parseDay('2014-03-01'),
   },
   {
     ...crypto,
@@ -169,7 +176,7 @@ export const symbols: readonly MarketSymbol[] = [
     volatility: 0.034,
     growth: 0.4,
     spread: 160,
-    since: dayOf('2017-08-01'),
+    since: parseDay('2017-08-01'),
   },
   {
     ...stock,
@@ -183,7 +190,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 3,
     profitCurrency: 'USD',
     hours: newYorkDay,
-    since: dayOf('2009-05-18'),
+    since: parseDay('2009-05-18'),
   },
   {
     ...stock,
@@ -197,7 +204,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 1,
     profitCurrency: 'CNY',
     hours: shanghaiWithLunch,
-    since: dayOf('2012-09-03'),
+    since: parseDay('2012-09-03'),
   },
   {
     ...metal,
@@ -213,7 +220,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 4,
     contractSize: 1000,
     hours: newYorkFromTheEvening,
-    since: dayOf('1990-01-02'),
+    since: parseDay('1990-01-02'),
   },
   {
     ...metal,
@@ -229,7 +236,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 50,
     contractSize: 50,
     hours: chicagoDay,
-    since: dayOf('1986-01-06'),
+    since: parseDay('1986-01-06'),
   },
   {
     id: '6001',
@@ -246,7 +253,7 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'EUR',
     hours: berlinDay,
-    since: dayOf('1998-02-26'),
+    since: parseDay('1998-02-26'),
   },
   {
     id: '6002',
@@ -263,7 +270,7 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'USD',
     hours: newYorkFromTheEvening,
-    since: dayOf('1995-01-03'),
+    since: parseDay('1995-01-03'),
   },
   {
     id: '6003',
@@ -280,7 +287,7 @@ export const symbols: readonly MarketSymbol[] = [
     contractSize: 1,
     profitCurrency: 'HKD',
     hours: hongKongFromTheEvening,
-    since: dayOf('1995-01-03'),
+    since: parseDay('1995-01-03'),
   },
   {
     ...stock,
@@ -294,7 +301,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 4,
     profitCurrency: 'USD',
     hours: newYorkDay,
-    since: dayOf('2026-01-01'),
+    since: parseDay('2026-01-01'),
     state: 'new',
   },
   {
@@ -311,7 +318,7 @@ export const symbols: readonly MarketSymbol[] = [
     spread: 5,
     contractSize: 10,
     hours: shanghaiWithLunch,
-    since: dayOf('2000-01-03'),
+    since: parseDay('2000-01-03'),
     state: 'unsupported',
   },
 ]

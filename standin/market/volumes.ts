@@ -10,9 +10,9 @@ interface SideVolumes {
   sells: number
 }
 
-/** Adjacent price rows. Row `i` begins at the price (`first` + i) × the row height. */
+/** Adjacent price rows. Row `i` begins at the price (`firstRow` + i) × the row height. */
 interface Rows {
-  readonly first: number
+  readonly firstRow: number
   readonly rows: SideVolumes[]
 }
 
@@ -47,7 +47,7 @@ const maxImbalance = 0.6
 /**
  * Splits the volume of a bar into buys and sells. There are more buys in a rising bar, and more sells in a falling one.
  */
-export function buysAndSells({ open, high, low, close, volume }: Bar): SideVolumes {
+export function splitVolume({ open, high, low, close, volume }: Bar): SideVolumes {
   const trend = high > low ? (close - open) / (high - low) : 0
   const buys = Math.round((volume * (1 + maxImbalance * trend)) / 2)
   return { buys, sells: volume - buys }
@@ -56,22 +56,22 @@ export function buysAndSells({ open, high, low, close, volume }: Bar): SideVolum
 /** Adds up the buys and sells of the bars in price rows. `rowHeight` is in points. */
 export function priceRowsOf(bars: readonly MarketBar[], rowHeight: number): Rows {
   const rowAt = (price: number) => Math.floor(price / rowHeight + 1e-9)
-  if (bars.length === 0) return { first: 0, rows: [] }
-  const first = Math.min(...bars.map(({ bar }) => rowAt(bar.low)))
-  const last = Math.max(...bars.map(({ bar }) => rowAt(bar.high)))
-  const rows = Array.from({ length: last - first + 1 }, () => ({ buys: 0, sells: 0 }))
+  if (bars.length === 0) return { firstRow: 0, rows: [] }
+  const firstRow = Math.min(...bars.map(({ bar }) => rowAt(bar.low)))
+  const lastRow = Math.max(...bars.map(({ bar }) => rowAt(bar.high)))
+  const rows = Array.from({ length: lastRow - firstRow + 1 }, () => ({ buys: 0, sells: 0 }))
   for (const { bar } of bars) {
-    const { buys, sells } = buysAndSells(bar)
-    const [lowRow, highRow] = [rowAt(bar.low) - first, rowAt(bar.high) - first]
+    const { buys, sells } = splitVolume(bar)
+    const [lowRow, highRow] = [rowAt(bar.low) - firstRow, rowAt(bar.high) - firstRow]
     const rowCount = highRow - lowRow + 1
     for (let i = lowRow; i <= highRow; i++) {
       rows[i].buys += Math.floor(buys / rowCount)
       rows[i].sells += Math.floor(sells / rowCount)
     }
     // The remainder of the division goes to the row with the closing price.
-    const closeRow = rows[rowAt(bar.close) - first]
+    const closeRow = rows[rowAt(bar.close) - firstRow]
     closeRow.buys += buys % rowCount
     closeRow.sells += sells % rowCount
   }
-  return { first, rows }
+  return { firstRow, rows }
 }

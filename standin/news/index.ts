@@ -50,29 +50,29 @@ export function newsMiddleware() {
 }
 
 async function respond(path: string, options: URLSearchParams, res: ServerResponse): Promise<void> {
-  const send = (type: string, body: string | Buffer) =>
-    res.writeHead(200, { 'content-type': contentTypes[type], 'cache-control': 'no-cache' }).end(body)
+  const send = (extension: string, body: string | Buffer) =>
+    res.writeHead(200, { 'content-type': contentTypes[extension], 'cache-control': 'no-cache' }).end(body)
 
   if (path === 'symbols.json') {
     send('.json', JSON.stringify(symbols))
     return
   }
   if (path === '' || path === 'host.js' || path.startsWith('samples/')) {
-    const file = fileIn(hostFolder, path || 'host.html')
+    const file = findFile(hostFolder, path || 'host.html')
     if (file) send(extname(file), await readFile(file))
     else res.writeHead(404).end()
     return
   }
 
   await buildIfOutdated()
-  const file = fileIn(builtFolder, path)
+  const file = findFile(builtFolder, path)
   const page = Object.values(pages).find((candidate) => candidate.file === path)
   if (!file) res.writeHead(404).end()
   else if (page) send('.html', fillPage(await readFile(file, 'utf8'), page, options))
   else send(extname(file), await readFile(file))
 }
 
-function fileIn(folder: string, path: string): string | undefined {
+function findFile(folder: string, path: string): string | undefined {
   const file = join(folder, decodeURIComponent(path))
   return file.startsWith(folder) && extname(file) in contentTypes && existsSync(file) ? file : undefined
 }

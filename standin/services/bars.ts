@@ -1,5 +1,5 @@
 /** Calls that return a batch of bars, for standard periods and for periods that a user has added. */
-import { number, oneOf, read, text } from '../fields'
+import { number, oneOf, readFields, text } from '../fields'
 import { getBars, lastTick, type MarketBar, type Tick } from '../market/market'
 import { type Period, type Unit, unit } from '../market/slots'
 import type { MarketSymbol } from '../market/symbols'
@@ -26,11 +26,11 @@ const barRequestFields = {
 const maxUnits: Readonly<Record<Unit, number>> = { '-2': 1, '-1': 60, 0: 1440, 1: 24, 2: 31, 3: 52, 4: 12 }
 
 /** Returns a period of `count` units. Refuses a count that users can't choose. */
-export function createPeriod(code: Unit, count: number): Period {
-  if (!Number.isInteger(count) || count < 1 || count > maxUnits[code]) {
+export function createPeriod(periodUnit: Unit, count: number): Period {
+  if (!Number.isInteger(count) || count < 1 || count > maxUnits[periodUnit]) {
     throw new Refusal(`A period can’t have ${count} of these units.`)
   }
-  return { unit: code, count }
+  return { unit: periodUnit, count }
 }
 
 interface BarRequest {
@@ -107,12 +107,12 @@ function customBars(request: BarRequest, time: number, now: number) {
 
 export const barCalls: Calls = {
   'POST /quotes/quoteData/postOrvKline': ({ body, clock }) => {
-    const request = read(body, barRequestFields)
+    const request = readFields(body, barRequestFields)
     return standardBars(request, request.beginTimestamp, clock.now())
   },
 
   'POST /quotes/customCycle/getCustomIntervalKlineByTime': ({ body, clock }) => {
-    const request = read(body, { ...barRequestFields, beginTime: number })
+    const request = readFields(body, { ...barRequestFields, beginTime: number })
     return customBars(request, request.beginTime * 1000, clock.now())
   },
 }

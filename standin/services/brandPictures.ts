@@ -6,7 +6,7 @@
 const svgPicture = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
 
-const logo = (colour: string) =>
+const logoPicture = (colour: string) =>
   svgPicture(
     142,
     16,
@@ -20,7 +20,7 @@ const headerPicture = (colour: string) =>
     `<path d="M0 92l90-18 60 8 90-20 60 10 90-16v36z" fill="${colour}" opacity=".16"/><path d="M0 92l90-18 60 8 90-20 60 10 90-16" fill="none" stroke="${colour}" stroke-width="2"/>`,
   )
 
-const avatar = (background: string, colour: string) =>
+const avatarPicture = (background: string, colour: string) =>
   svgPicture(
     64,
     64,
@@ -28,10 +28,10 @@ const avatar = (background: string, colour: string) =>
   )
 
 export const brandPictures: Readonly<Record<string, string | undefined>> = {
-  'logo.svg': logo('#b8960a'),
+  'logo.svg': logoPicture('#b8960a'),
   'header.svg': headerPicture('#fbdc1b'),
-  'ownLogo.svg': logo('#3fac32'),
+  'ownLogo.svg': logoPicture('#3fac32'),
   'ownHeader.svg': headerPicture('#83ef75'),
-  'avatar.svg': avatar('#e4e6ea', '#a4a9b3'),
-  'avatarDark.svg': avatar('#26282d', '#5f646e'),
+  'avatar.svg': avatarPicture('#e4e6ea', '#a4a9b3'),
+  'avatarDark.svg': avatarPicture('#26282d', '#5f646e'),
 }

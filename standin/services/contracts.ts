@@ -1,5 +1,5 @@
 /** Call for the contract terms of a symbol: lot sizes, margins, fees and weekly trading hours. */
-import { number, read, text } from '../fields'
+import { number, readFields, text } from '../fields'
 import { dayStartMinutes, type Hours, type Session, zoneInfo } from '../market/hours'
 import type { MarketSymbol } from '../market/symbols'
 import { Refusal } from '../refusal'
@@ -93,7 +93,7 @@ export function contractOf(symbol: MarketSymbol) {
 
 export const contractCalls: Calls = {
   'GET /trade/symbol': (call) => {
-    const { symbolId, accountId } = read(call.query, { symbolId: text }, { accountId: number })
+    const { symbolId, accountId } = readFields(call.query, { symbolId: text }, { accountId: number })
     if (accountId !== undefined) requireAccount(call, accountId)
     const symbol = requireSymbol(symbolId)
     if (symbol.state === 'unsupported') throw new Refusal('This symbol can’t be traded here.', 'B221021')

@@ -1,13 +1,13 @@
 /**
  * Call for the event markers of a chart. For any time range, it returns a few invented events of the requested type.
  */
-import { number, read, text } from '../fields'
+import { number, readFields, text } from '../fields'
 import { type Calls, requireSymbol } from './calls'
 
 const flag =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 3 2'%3E%3Cpath fill='%23c33' d='M0 0h3v2H0z'/%3E%3C/svg%3E"
 
-const calendar = (releasedDate: number) => [
+const createReleases = (releasedDate: number) => [
   {
     type: 1,
     releasedDate,
@@ -30,11 +30,11 @@ const calendar = (releasedDate: number) => [
   },
   { type: 3, releasedDate, calenderHolidayModel: { countryImg: flag, holidayName: 'Spring holiday' } },
 ]
-const dividend = (time: number) => [
+const createDividends = (time: number) => [
   { exDividendDate: time, timezone: -5, star: 2, cashFrom: 10, cashAmount: 2.5, currency: 'USD' },
 ]
-const split = (time: number) => [{ executionTime: time, timezone: -5, star: 3, splitFrom: 1, splitTo: 4 }]
-const report = (time: number) => [
+const createSplits = (time: number) => [{ executionTime: time, timezone: -5, star: 3, splitFrom: 1, splitTo: 4 }]
+const createReports = (time: number) => [
   {
     time,
     timezone: -5,
@@ -53,7 +53,7 @@ const report = (time: number) => [
     ],
   },
 ]
-const news = (publishTime: number, pageIndex: number) =>
+const createNews = (publishTime: number, pageIndex: number) =>
   Array.from({ length: 10 }, (_, i) => ({
     publishTime: publishTime - i * 60_000,
     source: 'Market desk',
@@ -63,7 +63,7 @@ const news = (publishTime: number, pageIndex: number) =>
   }))
 
 /** The function at the index `type` creates the events of this type. */
-const eventCreators = [calendar, dividend, split, report, news]
+const eventCreators = [createReleases, createDividends, createSplits, createReports, createNews]
 const newsPageCount = 3
 
 export const eventCalls: Calls = {
@@ -76,9 +76,9 @@ export const eventCalls: Calls = {
       type: number,
       review: number,
     }
-    const { symbolId, startTime, pageIndex, type } = read(call.body, fields, { subType: number })
+    const { symbolId, startTime, pageIndex, type } = readFields(call.body, fields, { subType: number })
     requireSymbol(symbolId)
     const list = eventCreators[type]?.(startTime, pageIndex) ?? []
-    return { list, nextPage: eventCreators[type] === news && pageIndex < newsPageCount }
+    return { list, nextPage: eventCreators[type] === createNews && pageIndex < newsPageCount }
   },
 }

@@ -9,8 +9,8 @@ import { createSpecialCharts } from './specialCharts'
 
 export function createUserData(uid: string, clock: Clock): UserData {
   const { accounts = [], hasSpecialCharts } = users.find((user) => user.uid === uid) ?? {}
-  let id = 100
-  const nextId = () => ++id
+  let lastId = 100
+  const nextId = () => ++lastId
   const periods = createDefaultPeriods(nextId)
   const orders = accounts.flatMap((account) => createSampleOrders(account.id, nextId, clock))
   const reviews = createSampleReviews(nextId, clock)

@@ -2,9 +2,9 @@
 import { createDecipheriv } from 'node:crypto'
 import type { Settings } from '../../h5_chart/settings'
 import type { Clock } from '../clock'
-import { number, oneOf, read, text } from '../fields'
+import { number, oneOf, readFields, text } from '../fields'
 import { getOrCreate } from '../getOrCreate'
-import { lastTick, marketStatus, statusOf } from '../market/market'
+import { lastTick, marketStatus, marketStatusOf } from '../market/market'
 import type { MarketSymbol } from '../market/symbols'
 import type { OrderRecord } from '../records'
 import { Refusal } from '../refusal'
@@ -32,7 +32,7 @@ export interface OrderRequest {
   readonly comment?: string
 }
 
-export function openOrder(orderId: number, accountId: number, request: OrderRequest, time: number): OrderRecord {
+export function createOrder(orderId: number, accountId: number, request: OrderRequest, time: number): OrderRecord {
   const { symbol, orderType, ticket, pendingPrice = 0, takeProfit = 0, stopLoss = 0, comment = '' } = request
   const isMarketOrder = orderType < 2
   return {
@@ -86,11 +86,11 @@ export function createSampleOrders(accountId: number, nextId: () => number, { no
   const priceAt = (ratio: number) => Number((marketPrice(symbol, true, now()) * ratio).toFixed(symbol.digits))
   const openRequest = { symbol, orderType: 0, ticket: 0.1, takeProfit: priceAt(1.03), stopLoss: priceAt(0.98) }
   const pendingRequest = { symbol, orderType: 2, ticket: 0.2, pendingPrice: priceAt(0.985) }
-  const closedOrder = openOrder(nextId(), accountId, { symbol, orderType: 1, ticket: 0.1 }, now() - 9 * dayMs)
+  const closedOrder = createOrder(nextId(), accountId, { symbol, orderType: 1, ticket: 0.1 }, now() - 9 * dayMs)
   closeOrder(closedOrder, now() - 7 * dayMs)
   return [
-    openOrder(nextId(), accountId, openRequest, now() - dayMs),
-    openOrder(nextId(), accountId, pendingRequest, now() - dayMs),
+    createOrder(nextId(), accountId, openRequest, now() - dayMs),
+    createOrder(nextId(), accountId, pendingRequest, now() - dayMs),
     closedOrder,
   ]
 }
@@ -113,8 +113,8 @@ function decryptOrder(encryptedOrder: string, { orderKey, orderIv }: Settings): 
 }
 
 async function placeOrder(call: Call, settings: Settings): Promise<OrderRecord> {
-  const request = read(
-    decryptOrder(read(call.body, { param: text }).param, settings),
+  const request = readFields(
+    decryptOrder(readFields(call.body, { param: text }).param, settings),
     {
       orderType: oneOf(0, 1, 2, 3, 4, 5),
       price: number,
@@ -141,11 +141,11 @@ async function placeOrder(call: Call, settings: Settings): Promise<OrderRecord> 
     throw new Refusal(`${ticket} lots can’t be traded.`)
   }
   const now = call.clock.now()
-  if (statusOf(symbol, now) !== marketStatus.open) throw new Refusal('The market is closed.')
+  if (marketStatusOf(symbol, now) !== marketStatus.open) throw new Refusal('The market is closed.')
   const { data } = requireUser(call)
   const { orderType, price: pendingPrice, takeProfit, stopLoss, comment } = request
   const details = { pendingPrice: orderType < 2 ? 0 : pendingPrice, takeProfit, stopLoss, comment }
-  const order = openOrder(data.nextId++, account.id, { symbol, orderType, ticket, ...details }, now)
+  const order = createOrder(data.nextId++, account.id, { symbol, orderType, ticket, ...details }, now)
   data.orders.push(order)
   await call.store.save()
   call.pushServer.sendOrder(order)
@@ -160,12 +160,12 @@ export function orderCalls(settings: Settings): Calls {
   const responses = new Map<string, Promise<OrderRecord>>()
   return {
     'GET /trade/order/list': (call) => {
-      const { accountId } = read(call.query, { accountId: number, orderStatus: oneOf(2) })
+      const { accountId } = readFields(call.query, { accountId: number, orderStatus: oneOf(2) })
       return ordersOf(call, accountId, [orderStatus.pending, orderStatus.filled])
     },
 
     'GET /trade/order/page': (call) => {
-      const { accountId, pageIndex, pageSize } = read(call.query, {
+      const { accountId, pageIndex, pageSize } = readFields(call.query, {
         accountId: number,
         orderStatus: oneOf(1),
         orderType: oneOf(1),

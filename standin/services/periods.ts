@@ -1,5 +1,5 @@
 /** Calls for the list of periods from which a user can choose. */
-import { anything, flag, listOf, number, oneOf, read } from '../fields'
+import { anything, flag, listOf, number, oneOf, readFields } from '../fields'
 import { type Unit, unit } from '../market/slots'
 import type { StoredPeriod, UserData } from '../records'
 import { Refusal } from '../refusal'
@@ -43,13 +43,13 @@ export const periodCalls: Calls = {
   'GET /quotes/syncLine/getUserPeriod': (call) => requireUser(call).data.periods,
 
   'PUT /quotes/syncLine/putUserPeriodSelected': async (call) => {
-    const { periodId, selected } = read(call.body, { periodId: number, selected: flag })
+    const { periodId, selected } = readFields(call.body, { periodId: number, selected: flag })
     findPeriod(requireUser(call).data, periodId).selected = selected
     await call.store.save()
   },
 
   'POST /quotes/syncLine/postUserPeriod': async (call) => {
-    const { peiod, periodNum } = read(call.body, { peiod: oneOf(...Object.values(unit)), periodNum: number })
+    const { peiod, periodNum } = readFields(call.body, { peiod: oneOf(...Object.values(unit)), periodNum: number })
     const { data } = requireUser(call)
     createPeriod(peiod, periodNum)
     if (data.periods.some((existing) => existing.peiod === peiod && existing.periodNum === periodNum)) {
@@ -61,8 +61,8 @@ export const periodCalls: Calls = {
   },
 
   'DELETE /quotes/syncLine/deleteUserPeriod': async (call) => {
-    const { idList } = read(call.query, { idList: anything })
-    const ids = read({ ids: [idList].flat() }, { ids: listOf(number) }).ids
+    const { idList } = readFields(call.query, { idList: anything })
+    const ids = readFields({ ids: [idList].flat() }, { ids: listOf(number) }).ids
     const { data } = requireUser(call)
     if (ids.some((id) => !findPeriod(data, id).delete)) throw new Refusal('This timeframe can’t be deleted.')
     data.periods = data.periods.filter(({ id }) => !ids.includes(id))

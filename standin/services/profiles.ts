@@ -1,11 +1,11 @@
 /**
  * Calls for the volume at each price: volume profiles of time ranges, and volume deltas and footprints of single bars.
  */
-import { anything, listOf, number, oneOf, type Reader, read, text } from '../fields'
+import { anything, listOf, number, oneOf, type Reader, readFields, text } from '../fields'
 import { countBars, getBars, lastTick, type MarketBar } from '../market/market'
 import { type Period, type Unit, unit } from '../market/slots'
 import type { MarketSymbol } from '../market/symbols'
-import { barsWithin, buysAndSells, priceRowsOf } from '../market/volumes'
+import { barsWithin, priceRowsOf, splitVolume } from '../market/volumes'
 import { Refusal } from '../refusal'
 import { createPeriod } from './bars'
 import { type Calls, requireSymbol, symbolForPrices } from './calls'
@@ -44,7 +44,7 @@ const rangeFields = { startTime: number, endTime: number }
  * height if it is 1. If the number of rows is given, the profile has one row more, because the highest price
  * begins a row of its own.
  */
-function profileOf(
+function volumeProfileOf(
   symbol: MarketSymbol,
   [start, end]: TimeRange,
   { setType, setSize }: { setType: 0 | 1; setSize: number },
@@ -54,10 +54,10 @@ function profileOf(
   if (bars.length === 0) return { price: [], volume: [] }
   const high = Math.max(...bars.map(({ bar }) => bar.high))
   const low = Math.min(...bars.map(({ bar }) => bar.low))
-  const height = setType === 0 ? (high - low) / setSize || 1 : setSize
-  const { first, rows } = priceRowsOf(bars, height)
+  const rowHeight = setType === 0 ? (high - low) / setSize || 1 : setSize
+  const { firstRow, rows } = priceRowsOf(bars, rowHeight)
   return {
-    price: rows.map((_, i) => Number((((first + i) * height) / 10 ** symbol.digits).toFixed(10))),
+    price: rows.map((_, i) => Number((((firstRow + i) * rowHeight) / 10 ** symbol.digits).toFixed(10))),
     volume: rows.map(({ buys, sells }) => buys + sells),
   }
 }
@@ -77,11 +77,11 @@ function timePriceOpportunities(
     .filter(({ slot }) => slot.start >= start)
     .reverse()
   if (bars.length === 0) return { tpoMatrix: [], priceRange: [], high: 0, low: 0 }
-  const { first, rows } = priceRowsOf(bars, rowHeight)
+  const { firstRow, rows } = priceRowsOf(bars, rowHeight)
   const reachesRow = ({ bar }: MarketBar, row: number) => bar.low < (row + 1) * rowHeight && bar.high >= row * rowHeight
   return {
-    tpoMatrix: rows.map((_, i) => bars.map((bar) => (reachesRow(bar, first + i) ? 1 : 0))),
-    priceRange: [...rows, null].map((_, i) => toPrice(symbol, (first + i) * rowHeight)),
+    tpoMatrix: rows.map((_, i) => bars.map((bar) => (reachesRow(bar, firstRow + i) ? 1 : 0))),
+    priceRange: [...rows, null].map((_, i) => toPrice(symbol, (firstRow + i) * rowHeight)),
     high: toPrice(symbol, Math.max(...bars.map(({ bar }) => bar.high))),
     low: toPrice(symbol, Math.min(...bars.map(({ bar }) => bar.low))),
   }
@@ -101,21 +101,21 @@ const perBarFields = {
 const maxPartsOfBar = 60
 
 /** Returns the volume delta (buys minus sells) of a time range as a bar. It begins at 0. */
-function deltaOf(symbol: MarketSymbol, [start, end]: TimeRange, now: number, maxParts = maxPartsOfBar) {
-  const delta = { t: toSeconds(start), te: toSeconds(end), o: 0, h: 0, l: 0, c: 0 }
+function deltaBarOf(symbol: MarketSymbol, [start, end]: TimeRange, now: number, maxParts = maxPartsOfBar) {
+  const deltaBar = { t: toSeconds(start), te: toSeconds(end), o: 0, h: 0, l: 0, c: 0 }
   for (const { bar } of barsWithin(symbol, start, end, now, maxParts)) {
-    const { buys, sells } = buysAndSells(bar)
-    delta.c += buys - sells
-    delta.h = Math.max(delta.h, delta.c)
-    delta.l = Math.min(delta.l, delta.c)
+    const { buys, sells } = splitVolume(bar)
+    deltaBar.c += buys - sells
+    deltaBar.h = Math.max(deltaBar.h, deltaBar.c)
+    deltaBar.l = Math.min(deltaBar.l, deltaBar.c)
   }
-  return delta
+  return deltaBar
 }
 
 /** Returns the running sums of the bars' volume deltas, newest first. The sum restarts at 0 in each anchor period. */
 function cumulateDeltas(
   symbol: MarketSymbol,
-  deltas: readonly ReturnType<typeof deltaOf>[],
+  deltas: readonly ReturnType<typeof deltaBarOf>[],
   anchor: Period,
   now: number,
 ) {
@@ -129,7 +129,7 @@ function cumulateDeltas(
       // Splits the time from the start of the anchor period to this bar into parts that are as long as those of this
       // bar. Otherwise, the sum would depend on which bars are requested.
       const maxParts = (maxPartsOfBar * (time - start)) / (delta.te * 1000 - time)
-      if (start !== previousStart) sum = start < time ? deltaOf(symbol, [start, time], now, maxParts).c : 0
+      if (start !== previousStart) sum = start < time ? deltaBarOf(symbol, [start, time], now, maxParts).c : 0
       previousStart = start
       const [o, h, l, c] = [delta.o, delta.h, delta.l, delta.c].map((value) => value + sum)
       sum = c
@@ -138,15 +138,18 @@ function cumulateDeltas(
     .reverse()
 }
 
-function footprintOf(symbol: MarketSymbol, [start, end]: TimeRange, height: number, now: number) {
-  const { first, rows } = priceRowsOf(barsWithin(symbol, start, end, now, maxPartsOfBar), height * 10 ** symbol.digits)
+function footprintOf(symbol: MarketSymbol, [start, end]: TimeRange, rowHeight: number, now: number) {
+  const { firstRow, rows } = priceRowsOf(
+    barsWithin(symbol, start, end, now, maxPartsOfBar),
+    rowHeight * 10 ** symbol.digits,
+  )
   const buyVols = rows.map(({ buys }) => buys)
   const sellVols = rows.map(({ sells }) => sells)
   const total = (volumes: readonly number[]) => volumes.reduce((sum, volume) => sum + volume, 0)
   return {
     t: toSeconds(start),
     te: toSeconds(end),
-    priceRange: [...rows, null].map((_, i) => Number(((first + i) * height).toFixed(10))),
+    priceRange: [...rows, null].map((_, i) => Number(((firstRow + i) * rowHeight).toFixed(10))),
     buyVols,
     sellVols,
     inV: total(buyVols),
@@ -157,26 +160,28 @@ function footprintOf(symbol: MarketSymbol, [start, end]: TimeRange, height: numb
 
 export const profileCalls: Calls = {
   'GET /quotes/customCycle/getVolDistInfo': ({ query, clock }) => {
-    const request = read(query, { ...rowFields, ...barFields, ...rangeFields }, { name: text, setTime: anything })
+    const request = readFields(query, { ...rowFields, ...barFields, ...rangeFields }, { name: text, setTime: anything })
     const [[start, end]] = rangesToMs([[Math.floor(request.startTime), Math.ceil(request.endTime)]])
     const now = clock.now()
     const symbol = symbolForPrices(request.symbolId, request.exType, now)
-    return profileOf(symbol, [start, request.setTime === 'true' ? now : end], request, now)
+    return volumeProfileOf(symbol, [start, request.setTime === 'true' ? now : end], request, now)
   },
 
   'POST /quotes/customCycle/batchGetVolDistInfo': ({ body, clock }) => {
-    const request = read(
+    const request = readFields(
       body,
       { ...rowFields, ...barFields, ...rangeFields, timeRange: timeRanges },
       { name: text, group: listOf(anything) },
     )
     if (request.timeRange.length > 20) throw new Refusal('Ask for up to 20 ranges at a time.')
     const symbol = symbolForPrices(request.symbolId, request.exType, clock.now())
-    return rangesToMs(request.timeRange).map((range) => JSON.stringify(profileOf(symbol, range, request, clock.now())))
+    return rangesToMs(request.timeRange).map((range) =>
+      JSON.stringify(volumeProfileOf(symbol, range, request, clock.now())),
+    )
   },
 
   'POST /quotes/customCycle/batchTimePriceOpportunity': ({ body, clock }) => {
-    const request = read(body, { ...barFields, digits: number, priceStep: number, timeRange: timeRanges })
+    const request = readFields(body, { ...barFields, digits: number, priceStep: number, timeRange: timeRanges })
     const symbol = symbolForPrices(request.symbolId, request.exType, clock.now())
     const period = createPeriod(request.period, request.periodNum)
     const step = Math.max(1, Math.round(request.priceStep * 10 ** symbol.digits))
@@ -187,7 +192,7 @@ export const profileCalls: Calls = {
 
   'POST /quotes/volKLine/vol': ({ body, clock }) => {
     const { symbolId: _, ...fields } = perBarFields
-    const request = read(
+    const request = readFields(
       body,
       { ...fields, insidePeriod: text, anchorPeriod: text, flag: oneOf(1, 3), postType: oneOf(0, 1, 2) },
       { outsidePeriod: unitCode, outsidePeriodNum: number },
@@ -197,26 +202,26 @@ export const profileCalls: Calls = {
       request.outsidePeriod ?? request.period,
       request.outsidePeriodNum ?? request.periodNum,
     )
-    const delta = request.timeQuantum.map((range) => deltaOf(symbol, range, clock.now()))
+    const delta = request.timeQuantum.map((range) => deltaBarOf(symbol, range, clock.now()))
     return { delta, cvdDelta: cumulateDeltas(symbol, delta, anchor, clock.now()) }
   },
 
   'POST /quotes/volKLine/volFp': ({ body, clock }) => {
     const { symbolId: _, ...fields } = perBarFields
-    const request = read(body, { ...fields, high: positiveNumber })
+    const request = readFields(body, { ...fields, high: positiveNumber })
     const symbol = symbolForPrices(request.symbol, request.exType, clock.now())
     return request.timeQuantum.map((range) => footprintOf(symbol, range, request.high, clock.now()))
   },
 
   'GET /quotes/customCycle/getCountByYear': ({ query }) => {
     const { exType: _, ...fields } = barFields
-    const { symbolId, period, periodNum, startTime, endTime } = read(query, { ...fields, ...rangeFields })
+    const { symbolId, period, periodNum, startTime, endTime } = readFields(query, { ...fields, ...rangeFields })
     const [[from, until]] = rangesToMs([[startTime, endTime]])
     return { count: countBars(requireSymbol(symbolId), createPeriod(period, periodNum), from, until) }
   },
 
   'GET /quotes/chart/getAboutIndexTime': ({ query, clock }) => {
-    const symbol = requireSymbol(read(query, { stockId: text }).stockId)
+    const symbol = requireSymbol(readFields(query, { stockId: text }).stockId)
     const now = new Date(clock.now())
     const quarterStart = Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - (now.getUTCMonth() % 3))
     const isStock = symbol.type === 5

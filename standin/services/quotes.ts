@@ -1,7 +1,7 @@
 /** Calls of the quotes service: symbols with their last price, snapshots, and a user's favourites. */
-import { anything, listOf, number, oneOf, read, text } from '../fields'
-import { dayAt, dayMs, utcOffsetHours } from '../market/hours'
-import { getBars, lastTick, statusOf, type Tick } from '../market/market'
+import { anything, listOf, number, oneOf, readFields, text } from '../fields'
+import { dayMs, tradingDayAt, utcOffsetHours } from '../market/hours'
+import { getBars, lastTick, marketStatusOf, type Tick } from '../market/market'
 import { tradingDayStart, unit } from '../market/slots'
 import { categories, type MarketSymbol, symbolById, symbols } from '../market/symbols'
 import { Refusal } from '../refusal'
@@ -64,14 +64,14 @@ export function tickFields(symbol: MarketSymbol, tick: Tick) {
 }
 
 /** Returns the highest and the lowest price of the last 52 weeks. */
-function yearRange(symbol: MarketSymbol, now: number) {
+function yearPriceRange(symbol: MarketSymbol, now: number) {
   const period = { unit: unit.day, count: 1 }
-  const days = getBars(symbol, { period, direction: 'older', time: now, size: 366, now })
-  const since = now - 364 * dayMs
-  const lastYear = days.filter(({ slot }) => slot.start >= since).map(({ bar }) => bar)
+  const dayBars = getBars(symbol, { period, direction: 'older', time: now, size: 366, now })
+  const yearStart = now - 364 * dayMs
+  const yearBars = dayBars.filter(({ slot }) => slot.start >= yearStart).map(({ bar }) => bar)
   return {
-    price52WeekHigh: toPrice(symbol, Math.max(...lastYear.map(({ high }) => high))),
-    price52WeekLow: toPrice(symbol, Math.min(...lastYear.map(({ low }) => low))),
+    price52WeekHigh: toPrice(symbol, Math.max(...yearBars.map(({ high }) => high))),
+    price52WeekLow: toPrice(symbol, Math.min(...yearBars.map(({ low }) => low))),
   }
 }
 
@@ -91,7 +91,7 @@ export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly 
     selected: favourites.includes(symbol.id),
     active: 1,
     stockStatus: 3,
-    tradeStatus: statusOf(symbol, now),
+    tradeStatus: marketStatusOf(symbol, now),
     dataPlatform: 1,
     exType: symbol.dividend ? 1 : 2,
     ...(tick &&
@@ -101,25 +101,26 @@ export function stockOf(symbol: MarketSymbol, now: number, favourites: readonly 
         vol: quote.vol,
         change: quote.change,
         changeRate: quote.changeRate,
-        ...yearRange(symbol, now),
+        ...yearPriceRange(symbol, now),
       }),
   }
 }
 
 /** Returns how the price has changed over several durations, and the largest loss after a peak. */
 function changeRates(symbol: MarketSymbol, now: number) {
-  const days = getBars(symbol, {
+  const dayBars = getBars(symbol, {
     period: { unit: unit.day, count: 1 },
     direction: 'older',
     time: now,
     size: 20_000,
     now,
   })
-  if (days.length === 0) throw noBarsError()
-  const closes = days.map(({ bar }) => bar.close)
+  if (dayBars.length === 0) throw noBarsError()
+  const closes = dayBars.map(({ bar }) => bar.close)
   const changeOverDays = (calendarDays: number) => {
-    const start = tradingDayStart(symbol.hours, dayAt(symbol.hours, now) - calendarDays)
-    const previousClose = days.find(({ slot }) => slot.start < start)?.bar.close ?? days[days.length - 1].bar.open
+    const start = tradingDayStart(symbol.hours, tradingDayAt(symbol.hours, now) - calendarDays)
+    const previousClose =
+      dayBars.find(({ slot }) => slot.start < start)?.bar.close ?? dayBars[dayBars.length - 1].bar.open
     return toRate(closes[0] - previousClose, previousClose)
   }
   let peak = 0
@@ -140,7 +141,7 @@ function changeRates(symbol: MarketSymbol, now: number) {
 }
 
 function symbolList(call: Call) {
-  const { pageIndex, pageSize, key, categoryId } = read(
+  const { pageIndex, pageSize, key, categoryId } = readFields(
     call.query,
     { pageIndex: number, pageSize: number, categoryId: text },
     { key: text },
@@ -171,11 +172,11 @@ function symbolList(call: Call) {
 
 export const quoteCalls: Calls = {
   'POST /quotes/quoteData/getSnapshot': ({ body, clock }) =>
-    read(body, { symbolIdList: listOf(text) }).symbolIdList.flatMap((id) => {
+    readFields(body, { symbolIdList: listOf(text) }).symbolIdList.flatMap((id) => {
       const symbol = requireSymbol(id)
       const tick = symbol.state ? undefined : lastTick(symbol, clock.now())
       if (!tick) return []
-      const status = statusOf(symbol, clock.now())
+      const status = marketStatusOf(symbol, clock.now())
       return { ...quoteOf(symbol, tick), spread: symbol.spread, time: toSeconds(tick.time), marketDispStatus: status }
     }),
 
@@ -184,19 +185,21 @@ export const quoteCalls: Calls = {
   'GET /quotes/symbol/marketListByKey': symbolList,
 
   'GET /quotes/symbol/getChgRateStats': ({ query, clock }) =>
-    changeRates(requireSymbol(read(query, { symbolId: text }).symbolId), clock.now()),
+    changeRates(requireSymbol(readFields(query, { symbolId: text }).symbolId), clock.now()),
 
   'GET /quotes/userOperate/getOptionalList': (call) =>
     requireUser(call).data.favourites.map((id) => ({ groupId: 0, symbolId: id })),
 
   'POST /quotes/userOperate/modifyOptional': async (call) => {
     const { data } = requireUser(call)
-    const { optional, stockArr } = read(
+    const { optional, stockArr } = readFields(
       call.body,
       { optional: oneOf(0, 1), stockArr: listOf(anything) },
       { deleteAll: oneOf(1) },
     )
-    const ids = stockArr.map((stock) => requireSymbol(read(stock, { groupId: oneOf(0), symbolId: text }).symbolId).id)
+    const ids = stockArr.map(
+      (stock) => requireSymbol(readFields(stock, { groupId: oneOf(0), symbolId: text }).symbolId).id,
+    )
     data.favourites = data.favourites.filter((id) => !ids.includes(id))
     if (optional === 0) data.favourites.push(...ids)
     await call.store.save()

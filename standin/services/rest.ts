@@ -48,7 +48,7 @@ export function restServices({ settings, network, pictures, reportRefusal, ...co
   }
   const checkRandom = createRandomCheck()
 
-  async function handle(request: IncomingMessage, endpoint: string, query: string): Promise<unknown> {
+  async function handleRequest(request: IncomingMessage, endpoint: string, query: string): Promise<unknown> {
     if (endpoint === 'POST /upload/file') {
       if (request.headers.sign !== undefined) throw new Refusal('An upload must not have session headers.')
       return pictures.save(request.headers['content-type'] ?? '', await readBody(request))
@@ -79,7 +79,7 @@ export function restServices({ settings, network, pictures, reportRefusal, ...co
       if (picture) return response.writeHead(200, { 'Content-Type': picture.type }).end(picture.content)
       await network.delayOrFail(endpoint)
       if (network.isOffline) return request.socket.destroy()
-      const payload = await handle(request, endpoint, query)
+      const payload = await handleRequest(request, endpoint, query)
       if (await network.simulateLostResponse(endpoint)) return request.socket.destroy()
       sendResult(response, payload)
     } catch (error) {
@@ -114,8 +114,8 @@ function allowLocalPages({ headers: { origin } }: IncomingMessage, response: Ser
 function createRandomCheck() {
   const signByRandom = new Map<unknown, string>()
   return (random: unknown, sign: string) => {
-    const value = Number(random || 'none')
-    if (!(value >= 0 && value < 1)) throw new Refusal('A GET needs the random number "r".')
+    const randomNumber = Number(random || 'none')
+    if (!(randomNumber >= 0 && randomNumber < 1)) throw new Refusal('A GET needs the random number "r".')
     if ((signByRandom.get(random) ?? sign) !== sign) throw new Refusal('The random number "r" was used before.')
     signByRandom.set(random, sign)
     if (signByRandom.size > 1000) signByRandom.delete(signByRandom.keys().next().value)

@@ -1,7 +1,7 @@
 /** Calls of the review service: it stores a user's trainings with their orders, and computes the results. */
 
 import type { Clock } from '../clock'
-import { listOf, number, oneOf, read, record, text } from '../fields'
+import { listOf, number, oneOf, readFields, record, text } from '../fields'
 import { seededRandom } from '../market/random'
 import { unit } from '../market/slots'
 import type { Review } from '../records'
@@ -9,7 +9,7 @@ import { Refusal } from '../refusal'
 import { standardBars } from './bars'
 import { type Call, type Calls, requireSymbol, requireUser } from './calls'
 import { contractOf } from './contracts'
-import { closeOrder, openOrder } from './orders'
+import { closeOrder, createOrder } from './orders'
 
 type Fields = Record<string, unknown>
 
@@ -63,7 +63,7 @@ export function createSampleReviews(nextId: () => number, { now }: Clock): Revie
     const endTime = createdTime - (60 + 9 * i) * dayMs
     const trades = Array.from({ length: i % 4 }, (_, k) => {
       const openTime = endTime - 7 * k * dayMs - 36 * hourMs
-      const order = openOrder(10_001 + k, 0, { symbol, orderType: (i + k) % 2, ticket: 0.1 }, openTime)
+      const order = createOrder(10_001 + k, 0, { symbol, orderType: (i + k) % 2, ticket: 0.1 }, openTime)
       closeOrder(order, openTime + 30 * hourMs)
       const { realOpenPrice: openPrice, realClosePrice: closePrice, totalProfit: profit } = order
       const times = { openStartTime: openTime, openEndTime: openTime, closeStartTime: order.closeTime }
@@ -86,7 +86,7 @@ export function createSampleReviews(nextId: () => number, { now }: Clock): Revie
 }
 
 /** Returns the ranking of the exams with `months` months of bars: invented users with their results, best first. */
-function rankingOf(months: number) {
+function createRanking(months: number) {
   const random = seededRandom(months)
   return Array.from({ length: 45 }, (_, i) => ({
     nickname: `Trader ${Math.floor(random() * 9000) + 1000}`,
@@ -117,18 +117,18 @@ function requireReview(call: Call, reviewId: unknown): Review {
  * may still arrive after later ones. So an order is added only once, and a closed order doesn't change any more.
  */
 function saveOrder(review: Review, order: Fields, isNew = false): void {
-  const existing = review.orders.find(({ orderId }) => String(orderId) === String(order.orderId))
-  if (!existing) review.orders.push(order)
-  else if (!isNew && existing.orderStatus !== closedStatus) Object.assign(existing, order)
+  const savedOrder = review.orders.find(({ orderId }) => String(orderId) === String(order.orderId))
+  if (!savedOrder) review.orders.push(order)
+  else if (!isNew && savedOrder.orderStatus !== closedStatus) Object.assign(savedOrder, order)
 }
 
 const closedTradesOf = ({ orders }: Review) =>
   orders.filter(({ orderType, orderStatus }) => Number(orderType) < 2 && orderStatus === closedStatus)
 /** Returns the user's rank among exams of the same length, and the fraction of the other users who did worse. */
 function examRankOf(months: number, profitLoss: number) {
-  const others = rankingOf(months)
-  const betterCount = others.filter((other) => other.profitLoss > profitLoss).length
-  return { ranking: betterCount + 1, beyond: 1 - betterCount / others.length }
+  const otherTraders = createRanking(months)
+  const betterCount = otherTraders.filter((other) => other.profitLoss > profitLoss).length
+  return { ranking: betterCount + 1, beyond: 1 - betterCount / otherTraders.length }
 }
 
 const sum = (values: readonly unknown[]) => values.reduce<number>((total, value) => total + (Number(value) || 0), 0)
@@ -181,7 +181,7 @@ const finishedReviews = (call: Call) =>
 
 export const reviewCalls: Calls = {
   'GET /quotes/chart/getKlineTime': ({ query, clock }) => {
-    const { symbolId } = read(query, { symbolId: text })
+    const { symbolId } = readFields(query, { symbolId: text })
     const now = clock.now()
     const startOfBar = (unitAndCount: (typeof periods)[keyof typeof periods], type: 0 | 1, time: number) => {
       const [peiod, periodNum] = unitAndCount
@@ -197,7 +197,7 @@ export const reviewCalls: Calls = {
 
   'GET /symbol/rate': (call) => {
     const currency = oneOf('USD')
-    const { symbolId, commissions } = read(call.query, {
+    const { symbolId, commissions } = readFields(call.query, {
       symbolId: text,
       reviewMode: mode,
       commissionsCurrency: currency,
@@ -216,10 +216,10 @@ export const reviewCalls: Calls = {
     }
   },
 
-  'POST /review/addViewInfo': (call) => registerReview(call, read(call.body, registrationFields), []),
+  'POST /review/addViewInfo': (call) => registerReview(call, readFields(call.body, registrationFields), []),
 
   'POST /review/addReviewArchive': (call) => {
-    const { orderList, ...setting } = read(call.body, { ...registrationFields, orderList: listOf(record) })
+    const { orderList, ...setting } = readFields(call.body, { ...registrationFields, orderList: listOf(record) })
     return registerReview(call, setting, orderList)
   },
 
@@ -231,7 +231,11 @@ export const reviewCalls: Calls = {
 
   'POST /review/closeOrderBatch': async (call) => {
     const orders = listOf(record)
-    const { reviewId, updateList, addList } = read(call.body, { reviewId: number, updateList: orders, addList: orders })
+    const { reviewId, updateList, addList } = readFields(call.body, {
+      reviewId: number,
+      updateList: orders,
+      addList: orders,
+    })
     const review = requireReview(call, reviewId)
     for (const order of updateList) saveOrder(review, order)
     for (const order of addList) saveOrder(review, order, true)
@@ -245,7 +249,7 @@ export const reviewCalls: Calls = {
   },
 
   'GET /review/getOrderListByReviewId': (call) => {
-    const { reviewId } = read(call.query, { isPage: oneOf(0), reviewId: number })
+    const { reviewId } = readFields(call.query, { isPage: oneOf(0), reviewId: number })
     const review = requireReview(call, reviewId)
     const pageDatas = review.orders.map((order) => ({
       ...symbolInfo(review.setting.symbolId),
@@ -259,7 +263,11 @@ export const reviewCalls: Calls = {
   },
 
   'POST /review/finish': async (call) => {
-    const { reviewId, reviewEndTime } = read(call.body, { reviewEndTime: number, duration: number, reviewId: number })
+    const { reviewId, reviewEndTime } = readFields(call.body, {
+      reviewEndTime: number,
+      duration: number,
+      reviewId: number,
+    })
     const review = requireReview(call, reviewId)
     review.finishTime ??= call.clock.now()
     // Store the real end, because the user may have ended the training early. If the user opens the training from the
@@ -273,19 +281,19 @@ export const reviewCalls: Calls = {
   },
 
   'GET /review/getInfoList': (call) => {
-    const { pageIndex, pageSize } = read(call.query, { pageIndex: number, pageSize: number })
+    const { pageIndex, pageSize } = readFields(call.query, { pageIndex: number, pageSize: number })
     const entries = finishedReviews(call).map(historyEntry)
     return { pageDatas: entries.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: entries.length }
   },
 
   'GET /review/getRanking': (call) => {
-    const { type, pageIndex, pageSize } = read(call.query, { type: number, pageIndex: number, pageSize: number })
-    const entries = rankingOf(type)
+    const { type, pageIndex, pageSize } = readFields(call.query, { type: number, pageIndex: number, pageSize: number })
+    const entries = createRanking(type)
     return { pageDatas: entries.slice((pageIndex - 1) * pageSize, pageIndex * pageSize), totalCount: entries.length }
   },
 
   'DELETE /review/delInfoByViewId/': async (call) => {
-    const { id } = read(call.query, { id: number })
+    const { id } = readFields(call.query, { id: number })
     const review = requireReview(call, id)
     const { data } = requireUser(call)
     data.reviews = data.reviews.filter((other) => other !== review)

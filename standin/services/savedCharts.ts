@@ -1,6 +1,6 @@
 /** Calls for what all devices of a user share: chart settings, templates and saved charts. */
 import { randomBytes } from 'node:crypto'
-import { anything, flag, listOf, number, oneOf, read, record, text } from '../fields'
+import { anything, flag, listOf, number, oneOf, readFields, record, text } from '../fields'
 import { Refusal } from '../refusal'
 import { type Call, type Calls, requireUser } from './calls'
 
@@ -35,8 +35,8 @@ const defaultTemplates = [
 
 /** Reads the ids of a DELETE request. A single id arrives as a text, several ids as a list. */
 const readIds = ({ query }: Call) => {
-  const { idList } = read(query, { idList: anything })
-  return read({ ids: [idList].flat() }, { ids: listOf(number) }).ids
+  const { idList } = readFields(query, { idList: anything })
+  return readFields({ ids: [idList].flat() }, { ids: listOf(number) }).ids
 }
 
 const namedRecord = (value: unknown): (Record<string, unknown> & { name: string }) | undefined => {
@@ -55,12 +55,12 @@ export const savedChartCalls: Calls = {
   },
 
   'GET /quotes/syncLine/getUserChartTemplate': (call) => {
-    read(call.query, { isDefault: oneOf('true') })
+    readFields(call.query, { isDefault: oneOf('true') })
     return [...(call.session.user ? requireUser(call).data.chartTemplates : []), ...defaultTemplates]
   },
 
   'POST /quotes/syncLine/postUserChartTemplate': async (call) => {
-    const { template } = read({ template: call.body }, { template: namedRecord })
+    const { template } = readFields({ template: call.body }, { template: namedRecord })
     const { data } = requireUser(call)
     const id = data.nextId++
     data.chartTemplates = [{ ...template, id }, ...data.chartTemplates.filter(({ name }) => name !== template.name)]
@@ -76,12 +76,12 @@ export const savedChartCalls: Calls = {
   },
 
   'GET /quotes/syncLine/getUserDrawTemplate': (call) => {
-    const { type } = read(call.query, { type: number })
+    const { type } = readFields(call.query, { type: number })
     return requireUser(call).data.drawTemplates.filter((template) => template.type === type)
   },
 
   'POST /quotes/syncLine/postUserDrawTemplate': async (call) => {
-    const template = read(call.body, { name: text, type: number, content: text })
+    const template = readFields(call.body, { name: text, type: number, content: text })
     const { data } = requireUser(call)
     const id = data.nextId++
     const otherTemplates = data.drawTemplates.filter(
@@ -105,19 +105,22 @@ export const savedChartCalls: Calls = {
   },
 
   'PUT /quotes/syncLine/putEnableSyncStock': async (call) => {
-    requireUser(call).data.chartSync = read(call.body, { enabled: flag }).enabled
+    requireUser(call).data.chartSync = readFields(call.body, { enabled: flag }).enabled
     await call.store.save()
   },
 
   'PUT /quotes/syncLine/putEnableSyncName': async (call) => {
-    const { name } = read(call.body, { name: text, enabled: oneOf(0) })
+    const { name } = readFields(call.body, { name: text, enabled: oneOf(0) })
     const { data } = requireUser(call)
     data.charts = data.charts.filter((chart) => chart.name !== name)
     await call.store.save()
   },
 
   'POST /quotes/syncLine/v2/postUserSyncLine': async (call) => {
-    const { overwrite, userSyncLineList } = read(call.body, { overwrite: flag, userSyncLineList: listOf(namedRecord) })
+    const { overwrite, userSyncLineList } = readFields(call.body, {
+      overwrite: flag,
+      userSyncLineList: listOf(namedRecord),
+    })
     const { data } = requireUser(call)
     const chartsByName = new Map(data.charts.map((chart) => [chart.name, chart]))
     const newCharts = userSyncLineList.map((chart) => {
@@ -131,7 +134,7 @@ export const savedChartCalls: Calls = {
   },
 
   'POST /quotes/syncLine/postImgUrlByShareId': async (call) => {
-    const { imgUrl, shareId } = read(call.body, { imgUrl: text, shareId: text })
+    const { imgUrl, shareId } = readFields(call.body, { imgUrl: text, shareId: text })
     const chart = requireUser(call).data.charts.find((candidate) => candidate.shareId === shareId)
     if (!chart || shareId === '') throw new Refusal('No chart is shared under this id.')
     chart.imgUrl = imgUrl

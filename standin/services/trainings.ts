@@ -1,5 +1,5 @@
 /** Calls that suggest what to train in a replay: past events, and time ranges with a given chart pattern. */
-import { flag, number, oneOf, read, text } from '../fields'
+import { flag, number, oneOf, readFields, text } from '../fields'
 import { unit } from '../market/slots'
 import { Refusal } from '../refusal'
 import { createPeriod, noBarsError, standardBars } from './bars'
@@ -27,9 +27,9 @@ const eventCount = 45
 
 /** Creates the past events, one every three weeks, newest first. The id and the date of an event never change. */
 function createEvents(now: number) {
-  const nextId = Math.floor(now / (21 * dayMs))
+  const nextEventId = Math.floor(now / (21 * dayMs))
   return Array.from({ length: eventCount }, (_, i) => {
-    const id = nextId - i - 1
+    const id = nextEventId - i - 1
     const { flag: colour, ...eventType } = eventTypes[id % eventTypes.length]
     const flagUrl = svgUrl(3, 2, `<path fill="${colour}" d="M0 0h3v2H0z"/><path fill="#fff" d="M0 .7h3v.6H0z"/>`)
     return { ...eventType, id, flagUrl, startTime: id * 21 * dayMs + 13 * hourMs }
@@ -93,7 +93,11 @@ const patternLength = 200
 
 export const trainingCalls: Calls = {
   'GET /quotes/chart/getBigEvents': (call) => {
-    const { catId, pageIndex, pageSize } = read(call.query, { catId: number, pageIndex: number, pageSize: number })
+    const { catId, pageIndex, pageSize } = readFields(call.query, {
+      catId: number,
+      pageIndex: number,
+      pageSize: number,
+    })
     const { events: favouriteIds } = requireUser(call).data
     const events = createEvents(call.clock.now())
       .map((event) => ({ ...event, favour: favouriteIds.includes(event.id) }))
@@ -106,7 +110,7 @@ export const trainingCalls: Calls = {
   },
 
   'POST /quotes/chart/postFavourEvent': async (call) => {
-    const { id, status } = read(call.body, { id: number, status: flag })
+    const { id, status } = readFields(call.body, { id: number, status: flag })
     if (!createEvents(call.clock.now()).some((event) => event.id === id)) throw new Refusal('There is no such event.')
     const { data } = requireUser(call)
     data.events = [...data.events.filter((favouriteId) => favouriteId !== id), ...(status ? [id] : [])]
@@ -114,7 +118,7 @@ export const trainingCalls: Calls = {
   },
 
   'GET /quotes/chart/getClassicForm': (call) => {
-    const { period, periodNum } = read(call.query, symbolAndPeriod)
+    const { period, periodNum } = readFields(call.query, symbolAndPeriod)
     createPeriod(period, periodNum)
     return patternGroups
   },
@@ -123,7 +127,7 @@ export const trainingCalls: Calls = {
    * Returns a random range of the last bars. The prices are invented, so the range doesn't really contain the pattern.
    */
   'GET /quotes/chart/getRandomClassicForm': (call) => {
-    const { formId, ...barFields } = read(call.query, { ...symbolAndPeriod, formId: number })
+    const { formId, ...barFields } = readFields(call.query, { ...symbolAndPeriod, formId: number })
     if (!patterns.some(([, id]) => id === formId)) throw new Refusal('There is no such pattern.')
     const now = call.clock.now()
     const { t, te } = standardBars({ ...barFields, peiod: barFields.period, size: 1000, type: 0 }, now, now)

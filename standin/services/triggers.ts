@@ -17,8 +17,8 @@ function isTriggered(order: OrderRecord, symbol: MarketSymbol, tick: Tick): bool
   const isBuy = orderType % 2 === 0
   const price = (isBuy === isPending ? prices.buy : prices.sell) / 10 ** symbol.digits
   if (isPending) return isBuy === orderType < 4 ? price <= pendingPrice : price >= pendingPrice
-  const [high, low] = isBuy ? [takeProfit, stopLoss] : [stopLoss, takeProfit]
-  return (high > 0 && price >= high) || (low > 0 && price <= low)
+  const [upperLimit, lowerLimit] = isBuy ? [takeProfit, stopLoss] : [stopLoss, takeProfit]
+  return (upperLimit > 0 && price >= upperLimit) || (lowerLimit > 0 && price <= lowerLimit)
 }
 
 export class OrderTriggers {

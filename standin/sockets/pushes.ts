@@ -4,11 +4,11 @@
  */
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
-import { listOf, number, oneOf, read, text } from '../fields'
-import { statusOf } from '../market/market'
+import { listOf, number, oneOf, readFields, text } from '../fields'
+import { marketStatusOf } from '../market/market'
 import { symbolById } from '../market/symbols'
 import type { OrderRecord } from '../records'
-import { type Account, findAccount, type User } from '../users'
+import { type Account, findUserAndAccount, type User } from '../users'
 
 const cmd = { order: 11, ping: 100, account: 200, symbols: 220, status: 221, chartSync: 301 } as const
 
@@ -37,37 +37,37 @@ export class PushServer {
   ) {}
 
   accept(socket: WebSocket, query: Readonly<Record<string, string | string[]>>) {
-    const owner = findAccount(({ token }) => token === query.orvToken)
-    if ((!owner && query.orvToken !== this.guestToken) || !/^\d{13}_\d{1,8}$/.test(String(query.deviceId))) {
+    const accountEntry = findUserAndAccount(({ token }) => token === query.orvToken)
+    if ((!accountEntry && query.orvToken !== this.guestToken) || !/^\d{13}_\d{1,8}$/.test(String(query.deviceId))) {
       this.reportRefusal('quote socket', 'The URL has no valid token or device id.')
       socket.close(noReconnectCode, 'Unknown token')
       return
     }
-    const device: Device = { socket, ...owner, symbolIds: [] }
+    const device: Device = { socket, ...accountEntry, symbolIds: [] }
     this.devices.add(device)
     socket.on('close', () => this.devices.delete(device))
     socket.on('message', (frame) => {
       try {
-        this.receive(device, JSON.parse(String(frame)))
+        this.handleFrame(device, JSON.parse(String(frame)))
       } catch (error) {
         this.reportRefusal('quote socket', `${frame}: ${error instanceof Error ? error.message : error}`)
       }
     })
   }
 
-  private receive(device: Device, frame: unknown) {
-    const code = oneOf(...Object.values(cmd))((frame as { cmd?: unknown } | null)?.cmd)
-    if (code === cmd.ping) {
-      read(frame, { cmd: number, data: oneOf('ping') })
+  private handleFrame(device: Device, frame: unknown) {
+    const command = oneOf(...Object.values(cmd))((frame as { cmd?: unknown } | null)?.cmd)
+    if (command === cmd.ping) {
+      readFields(frame, { cmd: number, data: oneOf('ping') })
       send(device, cmd.ping, 'pong')
-    } else if (code === cmd.account) {
-      const [accountId] = read(frame, { cmd: number, data: listOf(number) }).data
+    } else if (command === cmd.account) {
+      const [accountId] = readFields(frame, { cmd: number, data: listOf(number) }).data
       if (accountId !== device.account?.id) throw new Error('The token belongs to another account.')
-    } else if (code === cmd.symbols) {
-      device.symbolIds = read(frame, { cmd: number, data: listOf(text) }).data
+    } else if (command === cmd.symbols) {
+      device.symbolIds = readFields(frame, { cmd: number, data: listOf(text) }).data
       for (const id of device.symbolIds) this.sendStatus(device, id)
-    } else if (code === cmd.chartSync) {
-      const message: ChartMessage = JSON.parse(read(frame, { cmd: number, data: text }).data)
+    } else if (command === cmd.chartSync) {
+      const message: ChartMessage = JSON.parse(readFields(frame, { cmd: number, data: text }).data)
       if (device.user) this.sendChartMessage(device.user.uid, message, device)
     } else {
       throw new Error('The command is unknown.')
@@ -76,7 +76,7 @@ export class PushServer {
 
   private sendStatus(device: Device, symbolId: string) {
     const symbol = symbolById(symbolId)
-    if (symbol) send(device, cmd.status, { symbolId, marketStatus: statusOf(symbol, this.clock.now()) })
+    if (symbol) send(device, cmd.status, { symbolId, marketStatus: marketStatusOf(symbol, this.clock.now()) })
   }
 
   /** Sends the status of each market that has opened or closed since the last call. */
@@ -85,7 +85,7 @@ export class PushServer {
     for (const id of requestedIds) {
       const symbol = symbolById(id)
       if (!symbol) continue
-      const status = statusOf(symbol, this.clock.now())
+      const status = marketStatusOf(symbol, this.clock.now())
       const previousStatus = this.lastStatuses.get(id)
       this.lastStatuses.set(id, status)
       if (previousStatus === undefined || previousStatus === status) continue

@@ -4,8 +4,8 @@
  */
 import type { WebSocket } from 'ws'
 import type { Clock } from '../clock'
-import { anything, read, text } from '../fields'
-import { statusOf, ticksBetween } from '../market/market'
+import { anything, readFields, text } from '../fields'
+import { marketStatusOf, ticksBetween } from '../market/market'
 import { type MarketSymbol, symbolById } from '../market/symbols'
 import { tickFields } from '../services/quotes'
 import { closeSocket } from './pushes'
@@ -50,7 +50,7 @@ export class TickServer {
     socket.on('close', () => this.subscribers.delete(subscriber))
     socket.on('message', (frame) => {
       try {
-        const ids = read(JSON.parse(String(frame)), { accountId: anything, t: text }).t.split('|')
+        const ids = readFields(JSON.parse(String(frame)), { accountId: anything, t: text }).t.split('|')
         const unknownId = ids.find((id) => !symbolById(id))
         if (unknownId !== undefined) throw new Error(`No symbol has the id "${unknownId}".`)
         subscriber.symbols = ids.map((id) => symbolById(id)!)
@@ -84,7 +84,7 @@ export class TickServer {
 
   private sendStatusChanges(subscriber: Subscriber, now: number) {
     for (const symbol of subscriber.symbols) {
-      const status = statusOf(symbol, now)
+      const status = marketStatusOf(symbol, now)
       if (subscriber.sentStatuses.get(symbol.id) === status) continue
       subscriber.sentStatuses.set(symbol.id, status)
       send(subscriber, { category: category.marketStatus, id: `MARKET_${status}`, data: { stockIds: [symbol.id] } })

@@ -28,7 +28,7 @@ const maxClosedDays = 14
 type TradingWeek = readonly (readonly SessionHours[])[]
 
 /** Converts HHMM to ms since midnight. 2400 is midnight at the end of the day. */
-const clockToMs = (hhmm: number) => Math.floor(hhmm / 100) * hour + (hhmm % 100) * minute
+const timeOfDayMs = (hhmm: number) => Math.floor(hhmm / 100) * hour + (hhmm % 100) * minute
 
 /**
  * Returns the trading hours of each weekday in the time zone of the panel's calendar. In this time zone, no trading day
@@ -42,7 +42,7 @@ function tradingWeekOf(panelName: string): TradingWeek | undefined {
 const wallTimeOf = (time: number, panelName: string) => wallTime(getTimeZoneByPanelName(time, panelName), time)
 
 /** Returns the time `count` units later in the panel's calendar, also across changes to and from summer time. */
-function addUnits(time: number, count: number, unit: PeriodDate, panelName: string): number {
+function addCalendarUnits(time: number, count: number, unit: PeriodDate, panelName: string): number {
   const zone = getTimeZoneByPanelName(time, panelName)
   return changeTimeBySpecialTimeZone(addPeriods(time, count, unit, zone), panelName, zone)
 }
@@ -54,49 +54,49 @@ export function createdEndTime(startTime: number, { name, peiod }: Period, panel
   const week = tradingWeekOf(panelName)
   if (!week) return startTime
   const start = startTime * second
-  const end = addUnits(start, 1, getPeriodDate(name), panelName)
+  const end = addCalendarUnits(start, 1, getPeriodDate(name), panelName)
   if (peiod >= PeriodUnit.day) return lastClosingTimeBefore(end, week, panelName) / second
-  const session = remainingSessions(start, start, week, panelName)[0]
+  const session = sessionsEndingAfter(start, start, week, panelName)[0]
   return (session && session.open <= start ? Math.min(end, session.close) : end) / second
 }
 
 /**
- * Returns the close (ms) of the last trading day before `end`, the end of a period. Returns `end` if there was no
+ * Returns the close (ms) of the last trading day before `time`, the end of a period. Returns `time` if there was no
  * trading day shortly before.
  */
-function lastClosingTimeBefore(end: number, week: TradingWeek, panelName: string): number {
-  const zone = getTimeZoneByPanelName(end, panelName)
-  const endDay = Math.floor(wallTime(zone, end) / day)
+function lastClosingTimeBefore(time: number, week: TradingWeek, panelName: string): number {
+  const zone = getTimeZoneByPanelName(time, panelName)
+  const endDay = Math.floor(wallTime(zone, time) / day)
   for (let daysBack = 1; daysBack <= maxDaysBack; daysBack++) {
     const closingTime = week[weekdayOf(endDay - daysBack)]?.at(-1)?.close
     if (closingTime === undefined) continue
     // A close at midnight becomes the last second of its day. Otherwise, it would belong to the next day.
-    const timeOfDay = Math.min(clockToMs(closingTime), day - second)
+    const timeOfDay = Math.min(timeOfDayMs(closingTime), day - second)
     return changeTimeBySpecialTimeZone(instantOf(zone, (endDay - daysBack) * day + timeOfDay), panelName, zone)
   }
-  return end
+  return time
 }
 
 /** Returns the sessions (ms) that aren't over at `afterTime`, on the trading day that contains `anyTimeOnDay`. */
-function remainingSessions(afterTime: number, anyTimeOnDay: number, week: TradingWeek, panelName: string) {
+function sessionsEndingAfter(afterTime: number, anyTimeOnDay: number, week: TradingWeek, panelName: string) {
   const zone = getTimeZoneByPanelName(anyTimeOnDay, panelName)
   const dayNumber = Math.floor(wallTime(zone, anyTimeOnDay) / day)
   return (week[weekdayOf(dayNumber)] ?? [])
     .map(({ open, close }) => ({
-      open: instantOf(zone, dayNumber * day + clockToMs(open)),
-      close: instantOf(zone, dayNumber * day + clockToMs(close)),
+      open: instantOf(zone, dayNumber * day + timeOfDayMs(open)),
+      close: instantOf(zone, dayNumber * day + timeOfDayMs(close)),
     }))
     .filter(({ close }) => close > afterTime)
 }
 
 /**
- * Returns the end (s) of a bar of a user-made period, such as five days. `t` is the end in the response, and
- * `unitCount` the number of units (here days) that the bar contains. The service ends the newest bar where its data
- * ends. The missing units are then added, but the bar never ends after its trading day, or, for periods of a day
+ * Returns the end (s) of a bar of a user-made period, such as five days. `reportedEnd` is the end in the response,
+ * and `unitCount` the number of units (here days) that the bar contains. The service ends the newest bar where its
+ * data ends. The missing units are then added, but the bar never ends after its trading day, or, for periods of a day
  * and longer, after its year.
  */
 export function adjustCustomBarEnd(
-  t: number,
+  reportedEnd: number,
   unitCount: number,
   beginTime: number | undefined,
   isNewest: boolean,
@@ -104,48 +104,54 @@ export function adjustCustomBarEnd(
   panelName: string,
 ): number {
   const week = tradingWeekOf(panelName)
-  if (!week) return t
+  if (!week) return reportedEnd
   const isWithinDay = period.peiod < PeriodUnit.day
-  const isGrowing = isNewest && beginTime && (isWithinDay ? t >= beginTime : t <= beginTime)
+  const isGrowing = isNewest && beginTime && (isWithinDay ? reportedEnd >= beginTime : reportedEnd <= beginTime)
   const missingUnits = isGrowing ? period.periodNum - unitCount : 0
-  const end = t * second
+  const end = reportedEnd * second
   if (isWithinDay) {
     return addTradingTime(end, missingUnits, period.millisecond / period.periodNum, week, panelName) / second
   }
   const oneUnit = getPeriodDate(`${period.periodType}1`)
   let units = period.peiod === PeriodUnit.day ? countCalendarDays(end, missingUnits, week, panelName) : missingUnits
-  const yearAfter = (count: number) => yearOf(wallTimeOf(addUnits(end, count, oneUnit, panelName), panelName))
+  const yearAfter = (count: number) => yearOf(wallTimeOf(addCalendarUnits(end, count, oneUnit, panelName), panelName))
   while (units > 0 && yearAfter(units) > yearAfter(0)) units--
   const singlePeriod = { ...period, name: `${period.periodType}1`, periodNum: 1 }
-  return createdEndTime(addUnits(end, units, oneUnit, panelName) / second, singlePeriod, panelName)
+  return createdEndTime(addCalendarUnits(end, units, oneUnit, panelName) / second, singlePeriod, panelName)
 }
 
 /**
- * Returns when `units` more units have been traded, or the close of the trading day if that is earlier. A unit never
- * extends beyond its session.
+ * Returns when `unitCount` more units have been traded, or the close of the trading day if that is earlier. A unit
+ * never extends beyond its session.
  */
-function addTradingTime(from: number, units: number, unitLength: number, week: TradingWeek, panelName: string): number {
-  let end = from
-  for (let i = 0; i < units; i++) {
+function addTradingTime(
+  startTime: number,
+  unitCount: number,
+  unitLength: number,
+  week: TradingWeek,
+  panelName: string,
+): number {
+  let endTime = startTime
+  for (let i = 0; i < unitCount; i++) {
     // A bar that ends at midnight belongs to the previous day.
-    const [session] = remainingSessions(end, from - second, week, panelName)
+    const [session] = sessionsEndingAfter(endTime, startTime - second, week, panelName)
     if (!session) break
-    end = Math.min(Math.max(end, session.open) + unitLength, session.close)
+    endTime = Math.min(Math.max(endTime, session.open) + unitLength, session.close)
   }
-  return end
+  return endTime
 }
 
 /**
- * Returns how many calendar days after `from` contain `tradingDays` trading days. Returns `tradingDays` if the
+ * Returns how many calendar days after `startTime` contain `tradingDays` trading days. Returns `tradingDays` if the
  * symbol has no trading days.
  */
-function countCalendarDays(from: number, tradingDays: number, week: TradingWeek, panelName: string): number {
-  const startDay = Math.floor(wallTimeOf(from, panelName) / day)
-  let days = 0
-  for (let foundDays = 0; foundDays < tradingDays; ) {
-    days += 1
-    if (week[weekdayOf(startDay + days)]?.length) foundDays += 1
-    if (days > maxClosedDays * tradingDays) return tradingDays
+function countCalendarDays(startTime: number, tradingDays: number, week: TradingWeek, panelName: string): number {
+  const startDay = Math.floor(wallTimeOf(startTime, panelName) / day)
+  let calendarDays = 0
+  for (let foundTradingDays = 0; foundTradingDays < tradingDays; ) {
+    calendarDays += 1
+    if (week[weekdayOf(startDay + calendarDays)]?.length) foundTradingDays += 1
+    if (calendarDays > maxClosedDays * tradingDays) return tradingDays
   }
-  return days
+  return calendarDays
 }

@@ -63,21 +63,21 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
    * Sets the state of requested bars when their request has ended. Bars that a tick has changed in the meantime, and
    * bars that aren't complete yet, will be requested again.
    */
-  const endLoading = (requested: readonly DeltaSlot[], state: PointState) => {
-    for (const { t, te } of requested) {
+  const endLoading = (requestedSlots: readonly DeltaSlot[], finalState: PointState) => {
+    for (const { t, te } of requestedSlots) {
       const slot = slotsByTime.get(t)
-      if (slot?.state === pointState.loading) slot.state = te < slot.te ? pointState.request : state
+      if (slot?.state === pointState.loading) slot.state = te < slot.te ? pointState.request : finalState
     }
   }
-  const markAsLoading = (group: readonly DeltaSlot[]) =>
-    group.map(({ t, te }): TimePair => {
+  const startLoadingSlots = (slots: readonly DeltaSlot[]) =>
+    slots.map(({ t, te }): TimePair => {
       const slot = slotsByTime.get(t)
       if (slot) slot.state = pointState.loading
       return [t, te]
     })
 
   await caller.callApiInGroups(
-    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: markAsLoading },
+    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: startLoadingSlots },
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
@@ -136,11 +136,11 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
    * Sets the state of requested bars when their request has ended. Bars that a tick has changed in the meantime, and
    * bars that aren't complete yet, will be requested again.
    */
-  const endLoading = (pairs: readonly TimePair[], state: PointState) => {
-    for (const [t, te] of pairs) {
+  const endLoading = (requestedRanges: readonly TimePair[], finalState: PointState) => {
+    for (const [t, te] of requestedRanges) {
       const bar = barsByTime.get(t)
       if (bar?.state === pointState.loading && lastRequests.get(bar) === request)
-        bar.state = te < bar.te ? pointState.request : state
+        bar.state = te < bar.te ? pointState.request : finalState
     }
   }
 
@@ -161,7 +161,7 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
         if (bars.length === 0) throw new Error('The service has no footprint of these bars.')
         for (const responseBar of bars) {
           const bar = barsByTime.get(responseBar.t * 1000)
-          if (bar && (lastRequests.get(bar) === request || !bar.priceRange?.length)) setRows(bar, responseBar)
+          if (bar && (lastRequests.get(bar) === request || !bar.priceRange?.length)) copyVolumes(bar, responseBar)
         }
         endLoading(params.group, pointState.finish)
       } catch (error) {
@@ -171,20 +171,20 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
       }
       webChart_refresh_now(panelParam)
     },
-    footprintGroupSize(panelParam, params.high),
+    barsPerRequest(panelParam, params.high),
   )
   // If the request was aborted, its remaining bars must be requested again.
   endLoading(timeRanges, pointState.wait)
 }
 
 /** Returns how many bars to request at a time: fewer if the bars have many rows. */
-function footprintGroupSize(panel: _PanelParam, rowHeight: number): number {
+function barsPerRequest(panel: _PanelParam, rowHeight: number): number {
   const bars = webChart_GetPanelPoints(panel.name)
   const rowsPerBar = bars.reduce((sum, { h, l }) => sum + (h - l) / rowHeight + 1, 0) / bars.length
   return Math.min(Math.max(Math.floor(maxRowsInGroup / rowsPerBar) || 1, 1), maxFootprintGroupSize)
 }
 
-function setRows(bar: FootprintBar, responseBar: Omit<FootprintBar, 'state'>): void {
+function copyVolumes(bar: FootprintBar, responseBar: Omit<FootprintBar, 'state'>): void {
   const { priceRange, buyVols, sellVols, inV, outV, v } = responseBar
   const volumns = buyVols?.map((buys, row) => DecimalAdd(buys, sellVols?.[row]))
   Object.assign(bar, { priceRange, buyVols, sellVols, volumns, inV, outV, v })

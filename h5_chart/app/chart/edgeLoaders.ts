@@ -8,7 +8,7 @@ import { webChart_TryNeedMoreData } from '../../webchart/engine'
 import { waitBeforeRetry } from '../net/persistentRequest'
 import { retryDelay } from '../net/retryDelay'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { Direction, type GetStockData, isNoData } from './historyLoader'
+import { Direction, type GetStockData, isNoDataError } from './historyLoader'
 import { keepVisibleBars } from './view'
 
 const requestMissingBars = () => {
@@ -22,21 +22,21 @@ function createEdgeLoader(direction: Direction, getStockData: GetStockData) {
   let { signal } = panelData
   let failureCount = 0
   let failedAt = 0
-  let currentDelay: Promise<void> | undefined
+  let pendingDelay: Promise<void> | undefined
 
   async function delayNextRequest(): Promise<void> {
     const delay = waitBeforeRetry(failureCount++)
-    currentDelay = delay
+    pendingDelay = delay
     await delay
-    if (currentDelay !== delay) return
-    currentDelay = undefined
+    if (pendingDelay !== delay) return
+    pendingDelay = undefined
     // The view may still lack bars, and the engine only requests them while the user moves the chart.
     requestMissingBars()
   }
 
   function resetDelay(): void {
     failureCount = 0
-    currentDelay = undefined
+    pendingDelay = undefined
   }
 
   return {
@@ -58,14 +58,14 @@ function createEdgeLoader(direction: Direction, getStockData: GetStockData) {
         signal = panelData.signal
         resetDelay()
       }
-      const batch = currentDelay ? undefined : getStockData(direction, onBatch)
+      const batch = pendingDelay ? undefined : getStockData(direction, onBatch)
       if (!batch) return
       try {
         await batch
         failureCount = 0
       } catch (error) {
         failedAt = performance.now()
-        if (!isNoData(error)) delayNextRequest()
+        if (!isNoDataError(error)) delayNextRequest()
         // The view may also lack bars at the other end. Requests for them were ignored during this one.
         requestMissingBars()
       }

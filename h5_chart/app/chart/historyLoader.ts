@@ -29,7 +29,7 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
-import { customBars, customEarlierTotals, earlierTotals, standardBars } from './parseBars'
+import { customBars, customTotalsBeforeBar, standardBars, totalsBeforeBar } from './parseBars'
 import { keepVisibleBars } from './view'
 
 /** Number of bars in a full batch. */
@@ -69,7 +69,7 @@ const noColumnsError = (response: unknown) => (response ? noBarsError() : new Ap
 /**
  * Whether an error means that there are no bars beyond the requested time. After any other error, there may be some.
  */
-export const isNoData = (error: unknown): boolean => error instanceof ApiError && error.subCode === SubCode.noData
+export const isNoDataError = (error: unknown): boolean => error instanceof ApiError && error.subCode === SubCode.noData
 
 export type KLineLoader = ReturnType<typeof useKLineLoader>
 export type GetStockData = KLineLoader['getStockData']
@@ -109,9 +109,9 @@ export function useKLineLoader() {
    * Sets `lastVol` and `lastTurnOver` of the newest bar in a batch. Only the newest bar of the whole series needs them,
    * but they do no harm in others.
    */
-  function setEarlierTotals(
+  function setTotalsBeforeNewestBar(
     bars: KLinePoint[],
-    computeTotals: typeof earlierTotals,
+    computeTotals: typeof totalsBeforeBar,
     columns: KLineColumns,
     period: Period,
   ): void {
@@ -125,7 +125,7 @@ export function useKLineLoader() {
     const isTick = period.peiod === PeriodUnit.tick
     const msPerUnit = isTick ? 1 : 1000
     const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
-    setEarlierTotals(bars, earlierTotals, columns, period)
+    setTotalsBeforeNewestBar(bars, totalsBeforeBar, columns, period)
     const isLastBatch = columns.t.length < pageSize
     const batch: Batch = {
       bars,
@@ -152,7 +152,7 @@ export function useKLineLoader() {
     )
     // The service returns whole blocks of bars, which may extend beyond the requested time.
     const bars = allBars.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
-    setEarlierTotals(bars, customEarlierTotals, columns, period)
+    setTotalsBeforeNewestBar(bars, customTotalsBeforeBar, columns, period)
     const isLastBatch = !columns.nextStatus
     const batch: Batch = {
       bars,
@@ -193,7 +193,7 @@ export function useKLineLoader() {
     if (panelData.loading || hasAllBars || !panel || !panelData.init) return undefined
     panelData.loading = true
     showLoading(panel)
-    return load(direction, panel, panelData.signal, onBatch, silent)
+    return loadAndAddBatch(direction, panel, panelData.signal, onBatch, silent)
   }
 
   /** Shows the loading overlay and removes the message of an earlier failure. */
@@ -225,7 +225,7 @@ export function useKLineLoader() {
     return signal.aborted ? undefined : { ...response, period }
   }
 
-  async function load(
+  async function loadAndAddBatch(
     direction: Direction,
     panel: _PanelParam,
     signal: AbortSignal,
@@ -273,7 +273,7 @@ export function useKLineLoader() {
     panel.period = period.name
     const previousCount = webChart_GetPanelPoints(panel.name).length
     webChart_addPoints(panel, bars, direction, gapStart)
-    markFirstBar(panel)
+    markOldestBar(panel)
     webChart_CalcAllIndexData(panel.name, true)
     webChart_CalcAllDrawObj(panel.name)
     const isFirstBatch = !panelData.initLoaded
@@ -288,36 +288,36 @@ export function useKLineLoader() {
   }
 
   /** Marks the oldest loaded bar as the first one of the market, if there are no older bars. */
-  function markFirstBar({ name }: _PanelParam): void {
-    const oldest = webChart_GetPanelPoints(name).at(-1)
-    if (oldest && panelData.oldFinish) oldest.isFirst = true
+  function markOldestBar({ name }: _PanelParam): void {
+    const oldestBar = webChart_GetPanelPoints(name).at(-1)
+    if (oldestBar && panelData.oldFinish) oldestBar.isFirst = true
   }
 
   function handleFailure(error: ApiError, direction: Direction, panel: _PanelParam, silent: boolean): void {
     const { code, subCode } = error
     // After any error but "no data", there may be newer bars. If the chart counted as up to date, ticks
     // would be added behind a gap.
-    if (direction === Direction.newer) panelData.newFinish = isNoData(error)
-    else panelData.oldFinish = isNoData(error)
+    if (direction === Direction.newer) panelData.newFinish = isNoDataError(error)
+    else panelData.oldFinish = isNoDataError(error)
     if (subCode === SubCode.unsupported) chart.notSupport = true
     if (panelData.oldFinish && panelData.dataCount > 0) {
-      markFirstBar(panel)
+      markOldestBar(panel)
       webChart_CalcAllIndexData(panel.name, true)
       webChart_refresh_now(panel)
     }
     if (!silent && panelData.dataCount <= 1) {
       webChart_ClearPointsInPanel(panel.name)
-      webChart_ShowNoData(panel.name, noDataReason(code, subCode))
+      webChart_ShowNoData(panel.name, noDataTypeOf(code, subCode))
     }
   }
 
-  /** Loads one batch of bars that begins at `from`. The batch is empty if the market has been closed since. */
-  async function loadBatchSince(from: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
+  /** Loads one batch of bars that begins at `startTime`. The batch is empty if the market has been closed since. */
+  async function loadBatchSince(startTime: number, period: Period, panel: _PanelParam, signal: AbortSignal) {
     try {
-      const request = createRequest(period, panel, Direction.newer, from, from)
+      const request = createRequest(period, panel, Direction.newer, startTime, startTime)
       return (await loadPage(request, period, panel, signal)).batch
     } catch (error) {
-      if (isNoData(error)) return { bars: [], isLast: true }
+      if (isNoDataError(error)) return { bars: [], isLast: true }
       throw error
     }
   }
@@ -329,15 +329,15 @@ export function useKLineLoader() {
    * loading overlay, and keeps the view if the user is looking at older bars. Returns false if more than one batch is
    * missing and the user is looking at the newest bars: reloading the chart is faster then.
    */
-  async function fillGap(gapStart: number): Promise<boolean> {
+  async function tryFillGap(gapStart: number): Promise<boolean> {
     const panel = currentPanel()
     if (!panel) return true
     const { signal } = panelData
     panelData.loading = true
     const period = chart.getPeriodByName()
     try {
-      for (let from = gapStart; ; ) {
-        const { bars, isLast } = await loadBatchSince(from, period, panel, signal)
+      for (let batchStart = gapStart; ; ) {
+        const { bars, isLast } = await loadBatchSince(batchStart, period, panel, signal)
         if (signal.aborted || bars.length === 0) return true
         const isViewingOlderBars = panel.first_element_idx > 0
         if (!isLast && !isViewingOlderBars) return false
@@ -345,8 +345,8 @@ export function useKLineLoader() {
           if (stage === 'behind' && isViewingOlderBars) keepVisibleBars(panel, addedCount)
         }
         addBatch(bars, Direction.newer, panel, period, keepView, gapStart)
-        if (isLast || bars[0].t <= from) return true
-        from = bars[0].t
+        if (isLast || bars[0].t <= batchStart) return true
+        batchStart = bars[0].t
       }
     } finally {
       if (!signal.aborted) {
@@ -360,7 +360,7 @@ export function useKLineLoader() {
     }
   }
 
-  return { getStockData, loadBarsSince, fillGap }
+  return { getStockData, loadBarsSince, tryFillGap }
 }
 
 /** Removes all bars from the chart. Call right before others are added. */
@@ -370,12 +370,12 @@ export function clearBars(): void {
 }
 
 /** Ignores the failure of a load, because the chart already shows it. For callers that don't need the result. */
-export function ignoreFailure(load: Promise<unknown> | undefined): void {
-  load?.catch(() => {})
+export function ignoreFailure(pendingLoad: Promise<unknown> | undefined): void {
+  pendingLoad?.catch(() => {})
 }
 
 /** Returns the message that the chart shows after its first batch has failed. */
-function noDataReason(code: string, subCode: string): NoDataType {
+function noDataTypeOf(code: string, subCode: string): NoDataType {
   if (subCode === SubCode.noData) return noDataType.noBars
   if (subCode === SubCode.unsupported) return noDataType.unsupported
   return code === 'Network' ? noDataType.offline : noDataType.failed

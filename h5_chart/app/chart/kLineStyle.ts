@@ -3,5 +3,5 @@ import { changePanel } from '../../webchart/engine'
 import { currentPanel } from '../stores/chart'
 
 /** Set `isUndoable` to false if the change must not become an undo step. */
-export const changeKLineStyle = (type: number, isUndoable = true): void =>
-  changePanel(currentPanel(), { k_line_type: type }, isUndoable ? undefined : false)
+export const changeKLineStyle = (style: number, isUndoable = true): void =>
+  changePanel(currentPanel(), { k_line_type: style }, isUndoable ? undefined : false)

@@ -18,17 +18,17 @@ function startWatching() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   Object.assign(useChartStore().panelData, { dataCount: 500, newFinish: true, newestBarTime: 7 })
-  const fillGap = vi.fn(async () => {
+  const tryFillGap = vi.fn(async () => {
     await new Promise((resolve) => setTimeout(resolve, 100))
     return true
   })
   const reload = vi.fn(async () => {})
-  watchMissedTicks(fillGap, reload)
-  return { fillGap, reload }
+  watchMissedTicks(tryFillGap, reload)
+  return { tryFillGap, reload }
 }
 
 test('ticks that are missed while a gap is being filled make a new gap', async () => {
-  const { fillGap } = startWatching()
+  const { tryFillGap } = startWatching()
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(50)
   useChartStore().panelData.loading = true
@@ -36,20 +36,20 @@ test('ticks that are missed while a gap is being filled make a new gap', async (
   await vi.advanceTimersByTimeAsync(100)
   useChartStore().panelData.loading = false
   await vi.advanceTimersByTimeAsync(10)
-  expect(fillGap.mock.calls).toEqual([[7], [7]])
+  expect(tryFillGap.mock.calls).toEqual([[7], [7]])
 })
 
 test('a failed request for missing bars is retried', async () => {
-  const { fillGap } = startWatching()
-  fillGap.mockRejectedValueOnce(new Error('offline'))
+  const { tryFillGap } = startWatching()
+  tryFillGap.mockRejectedValueOnce(new Error('offline'))
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(fillGap.mock.calls).toEqual([[7], [7]])
+  expect(tryFillGap.mock.calls).toEqual([[7], [7]])
 })
 
 test('the chart reloads if a gap can’t be filled', async () => {
-  const { fillGap, reload } = startWatching()
-  fillGap.mockResolvedValueOnce(false)
+  const { tryFillGap, reload } = startWatching()
+  tryFillGap.mockResolvedValueOnce(false)
   eventBus.emit('tick_socket_opened')
   await vi.advanceTimersByTimeAsync(0)
   expect(reload).toHaveBeenCalledOnce()

@@ -36,7 +36,7 @@ const requestPrice = () => useVarietyStore().getSnapshotData()
  * first and keep the old bars.
  */
 export function watchMissedTicks(
-  fillGap: (from: number) => Promise<boolean>,
+  tryFillGap: (from: number) => Promise<boolean>,
   reload: () => Promise<unknown> | undefined,
 ): void {
   const chart = useChartStore()
@@ -67,13 +67,13 @@ export function watchMissedTicks(
       gap = undefined
       return
     }
-    const currentGap = gap
+    const gapToFill = gap
     try {
       // Bars that another request has loaded in the meantime are no longer missing.
-      const isFilled = !hasFailed && (await fillGap(Math.max(currentGap.since, panelData.newestBarTime)))
+      const isFilled = !hasFailed && (await tryFillGap(Math.max(gapToFill.since, panelData.newestBarTime)))
       if (!isFilled) await reload()
       failureCount = 0
-      if (gap === currentGap) gap = undefined
+      if (gap === gapToFill) gap = undefined
     } catch {
       retryTimer = setTimeout(fillGapWhenIdle, retryDelay(failureCount++))
     }
@@ -86,10 +86,10 @@ export function watchMissedTicks(
   function markGap(): void {
     // The live chart reports its missing bars when the replay ends.
     if (replay.isReplay) return
-    const newestStart = panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
+    const newestBarStart = panelPointsMap[chart.panelName ?? '']?.[0]?.t ?? 0
     // The period may have changed since an older gap was marked. The newest bar of the new
     // period may have begun earlier.
-    gap = { since: Math.min(gap?.since ?? newestStart, newestStart) }
+    gap = { since: Math.min(gap?.since ?? newestBarStart, newestBarStart) }
   }
   /**
    * Handles the event `barsMissed`. Loads the bars since the newest loaded one as soon as no other bars are loading,

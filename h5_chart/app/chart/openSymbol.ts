@@ -66,7 +66,7 @@ export function useSymbolOpener() {
     const panel = createSavedPanel(savedChart)
     chart.setShownVersion(savedChart)
     if (findSymbolChart(stock.symbolId, [savedChart])) setPanelSymbol(panel, stock)
-    else variety.applyToChart()
+    else variety.applySymbolToChart()
     return panel
   }
 

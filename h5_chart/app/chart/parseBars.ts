@@ -25,8 +25,8 @@ const numberAt = (column: readonly unknown[] | undefined, i: number) => Number(c
  * Creates a bar as one object literal. Merging several objects would take ten times as long for
  * a hundred thousand bars.
  */
-function barAt(columns: KLineColumns, i: number, t: number, te: number, endDay?: number): KLinePoint {
-  const to = numberAt(columns.to, i)
+function createBar(columns: KLineColumns, i: number, t: number, te: number, endDay?: number): KLinePoint {
+  const turnOver = numberAt(columns.to, i)
   return {
     t,
     te,
@@ -35,8 +35,8 @@ function barAt(columns: KLineColumns, i: number, t: number, te: number, endDay?:
     l: numberAt(columns.l, i),
     c: numberAt(columns.c, i),
     v: numberAt(columns.vt, i) || numberAt(columns.v, i),
-    to,
-    a: to,
+    to: turnOver,
+    a: turnOver,
     cha: numberAt(columns.chg, i),
     char: numberAt(columns.chgRate, i),
     buy: columns.bid && numberAt(columns.bid, i),
@@ -47,10 +47,10 @@ function barAt(columns: KLineColumns, i: number, t: number, te: number, endDay?:
 
 /** Converts the bars that the host has passed with a symbol. Returns no bars if a column is missing. */
 export function columnsToBars(columns: Partial<KLineColumns>): KLinePoint[] {
-  const hasAllColumns = (partial: Partial<KLineColumns>): partial is KLineColumns =>
-    (['t', 'te', 'o', 'h', 'l', 'c'] as const).every((name) => Array.isArray(partial[name]))
+  const hasAllColumns = (candidate: Partial<KLineColumns>): candidate is KLineColumns =>
+    (['t', 'te', 'o', 'h', 'l', 'c'] as const).every((name) => Array.isArray(candidate[name]))
   if (!hasAllColumns(columns)) return []
-  return columns.t.map((t, i) => barAt(columns, i, toMs(t), toMs(columns.te[i]))).filter(hasPrice)
+  return columns.t.map((t, i) => createBar(columns, i, toMs(t), toMs(columns.te[i]))).filter(hasPrice)
 }
 
 /**
@@ -68,7 +68,7 @@ export function standardBars(
   return columns.t
     .map((t, i) => {
       const te = columns.te[i] === t && !isTick ? computeEnd(t) : columns.te[i]
-      return barAt(columns, i, toMs(t, msPerUnit), toMs(te, msPerUnit), endDay)
+      return createBar(columns, i, toMs(t, msPerUnit), toMs(te, msPerUnit), endDay)
     })
     .filter(hasPrice)
 }
@@ -82,7 +82,7 @@ export const customBars = (
   return columns.st
     .map((start, i) => {
       const te = adjustEnd(columns.t[i], columns.aggregatedCount?.[i] || 1, i === 0)
-      return barAt(columns, i, toMs(start), toMs(te), endDay)
+      return createBar(columns, i, toMs(start), toMs(te), endDay)
     })
     .filter(hasPrice)
 }
@@ -92,22 +92,22 @@ export const customBars = (
  * ticks contain, and the totals of the bar. For periods below one day, they are what was traded on this day before the
  * bar began. For periods above one day, they are what was traded in the bar on earlier days.
  */
-export function earlierTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
-  const { v, to = 0 } = bar
+export function totalsBeforeBar(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
+  const { v: volume, to: turnOver = 0 } = bar
   if (periodUnit <= PeriodUnit.hour) {
-    return { lastVol: Math.abs(day.volume - v), lastTurnOver: Math.abs(day.turnOver - to) }
+    return { lastVol: Math.abs(day.volume - volume), lastTurnOver: Math.abs(day.turnOver - turnOver) }
   }
   if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: 0, lastTurnOver: 0 }
-  return { lastVol: v - day.volume, lastTurnOver: to - day.turnOver }
+  return { lastVol: volume - day.volume, lastTurnOver: turnOver - day.turnOver }
 }
 
 /**
- * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in `earlierTotals`:
- * a bar of one day gets the totals of the day instead of 0.
+ * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in
+ * `totalsBeforeBar`: a bar of one day gets the totals of the day instead of 0.
  */
-export function customEarlierTotals(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
-  const { v, to = 0 } = bar
-  if (periodUnit <= PeriodUnit.hour) return { lastVol: day.volume - v, lastTurnOver: day.turnOver - to }
+export function customTotalsBeforeBar(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
+  const { v: volume, to: turnOver = 0 } = bar
+  if (periodUnit <= PeriodUnit.hour) return { lastVol: day.volume - volume, lastTurnOver: day.turnOver - turnOver }
   if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: day.volume, lastTurnOver: day.turnOver }
-  return { lastVol: v - day.volume, lastTurnOver: to - day.turnOver }
+  return { lastVol: volume - day.volume, lastTurnOver: turnOver - day.turnOver }
 }

@@ -13,7 +13,7 @@ import type { BarReloader } from './reloadBars'
 export function usePeriodChange(loadBarsAt: BarReloader['loadBarsAt']) {
   const chart = useChartStore()
   /** What the chart showed when the user last left a period, by panel and period. Undefined means the newest bars. */
-  const previousTargets = new Map<string, ViewTarget | undefined>()
+  const lastViewTargets = new Map<string, ViewTarget | undefined>()
 
   /**
    * Returns the time at the left edge of the view, or undefined if the view shows the newest bars. While the first bars
@@ -36,9 +36,9 @@ export function usePeriodChange(loadBarsAt: BarReloader['loadBarsAt']) {
     if (mode === PeriodChangeMode.NEW_KLINE) return undefined
     const viewTarget = currentViewTarget(panel)
     if (mode !== PeriodChangeMode.LAST_KLINE) return viewTarget
-    const key = (name: string) => `${panel.name}_${name}`
-    previousTargets.set(key(chart.currentPeriod.name), viewTarget)
-    return previousTargets.get(key(period.name))
+    const periodKey = (name: string) => `${panel.name}_${name}`
+    lastViewTargets.set(periodKey(chart.currentPeriod.name), viewTarget)
+    return lastViewTargets.get(periodKey(period.name))
   }
 
   function changePeriod(period: Pick<Period, 'name'>): void {

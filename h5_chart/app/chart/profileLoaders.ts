@@ -44,10 +44,10 @@ const marketParams = (panel: _PanelParam) => ({
 
 export function useProfileLoaders() {
   /** The pending requests for objects with a single range, by the names of the objects. */
-  const pendingRequests = new Map<string, AbortController>()
+  const pendingControllers = new Map<string, AbortController>()
   const callers = new Map<string, GroupApiCaller>()
 
-  function callerOf({ name }: { readonly name: string }): GroupApiCaller {
+  function getOrCreateCaller({ name }: { readonly name: string }): GroupApiCaller {
     const caller = callers.get(name) ?? new GroupApiCaller()
     callers.set(name, caller)
     return caller
@@ -56,7 +56,7 @@ export function useProfileLoaders() {
   async function getVolDistInfo({ drawObj: requestingObj, panelParam, params }: RangeRequest): Promise<void> {
     // After an undo, the drawing is a new record with the same name.
     const drawObj = webChart_GetObjByName(requestingObj.name) ?? requestingObj
-    pendingRequests.get(drawObj.name)?.abort()
+    pendingControllers.get(drawObj.name)?.abort()
     if (isDrawType(drawObj)) {
       if (!webChart_GetObjByName(drawObj.name)) {
         volumnDistributionData[drawObj.name]?.minuteTimer?.stop()
@@ -68,17 +68,17 @@ export function useProfileLoaders() {
     const endTime = Math.min(params.endTime, Math.floor(volumeTimeLimit(panelParam) / 1000))
     // In a replay, the whole range may be in the future.
     if (endTime <= params.startTime) return
-    const request = new AbortController()
-    pendingRequests.set(drawObj.name, request)
+    const controller = new AbortController()
+    pendingControllers.set(drawObj.name, controller)
     const guard = createRequestGuard(panelParam, () => volumnDistributionData[drawObj.name]?.key)
     const query = { ...params, ...marketParams(panelParam), endTime }
     try {
-      const response = parseResponse(await guard.request(() => quotesApi.getVolDistInfo(query, request.signal)))
+      const response = parseResponse(await guard.request(() => quotesApi.getVolDistInfo(query, controller.signal)))
       showSingleRange(drawObj, panelParam, params, response, endTime < params.endTime)
     } catch (error) {
       if (!isCancelled(error)) drawObj.drawLine = true
     } finally {
-      if (pendingRequests.get(drawObj.name) === request) pendingRequests.delete(drawObj.name)
+      if (pendingControllers.get(drawObj.name) === controller) pendingControllers.delete(drawObj.name)
     }
   }
 
@@ -88,15 +88,15 @@ export function useProfileLoaders() {
     const timeRanges = requestedRanges
       .filter(({ t }) => t < maxTime)
       .map((range) => (range.te > maxTime ? { ...range, te: maxTime } : range))
-    callerOf(drawObj).callApiInGroups(
+    getOrCreateCaller(drawObj).callApiInGroups(
       { drawObj, panelParam, params: { ...params, ...marketParams(panelParam) }, timeRanges, fn: rangesInSeconds },
       async ({ params: body }, signal) => {
         const profileTexts = listOrEmpty(
           parseResponse(await guard.request(() => quotesApi.batchGetVolDistInfo(body, signal))),
         )
         if (profileTexts.length === 0) return
-        for (const [i, item] of body.group.entries())
-          showPeriodicRange(drawObj, panelParam, params, item, profileTexts[i])
+        for (const [i, profileRange] of body.group.entries())
+          showPeriodicRange(drawObj, panelParam, params, profileRange, profileTexts[i])
         engine.need_refresh = true
       },
     )
@@ -109,12 +109,12 @@ export function useProfileLoaders() {
     try {
       const guard = createRequestGuard(panel, () => undefined)
       const times = (await guard.request(() => quotesApi.getAboutIndexTime(params))) ?? {}
-      const toEvent = (time: number | undefined) => ({ state: Boolean(time), time })
+      const toEventEntry = (time: number | undefined) => ({ state: Boolean(time), time })
       eventTimeList[objectName] = {
         lastTime: times.snapshotTime ?? 0,
-        7: toEvent(times.statementIncomeTime),
-        8: toEvent(times.dividendsTime),
-        9: toEvent(times.distShareholdersTime),
+        7: toEventEntry(times.statementIncomeTime),
+        8: toEventEntry(times.dividendsTime),
+        9: toEventEntry(times.distShareholdersTime),
       }
       webChart_RedrawPanel(panel)
     } catch (error) {
@@ -133,7 +133,7 @@ export function useProfileLoaders() {
 
   // Ends all requests and timers when the chart is closed. They begin again when the next chart opens.
   eventBus.on('clearIndexData', () => {
-    for (const request of pendingRequests.values()) request.abort()
+    for (const request of pendingControllers.values()) request.abort()
     for (const caller of callers.values()) caller.cancel()
     for (const entry of Object.values(volumnDistributionData)) entry?.minuteTimer?.stop()
     for (const timer of Object.values(requestTimer)) clearInterval(timer)
@@ -143,8 +143,8 @@ export function useProfileLoaders() {
   return {
     getVolDistInfo,
     getVolDistList,
-    getDeltaVolDistInfo: (request: DeltaRequest) => getDeltaVolDistInfo(request, callerOf(request.drawObj)),
-    getVolFootPrint: (request: FootprintRequest) => getVolFootPrint(request, callerOf(request.drawObj)),
+    getDeltaVolDistInfo: (request: DeltaRequest) => getDeltaVolDistInfo(request, getOrCreateCaller(request.drawObj)),
+    getVolFootPrint: (request: FootprintRequest) => getVolFootPrint(request, getOrCreateCaller(request.drawObj)),
   }
 }
 
@@ -192,14 +192,14 @@ function showPeriodicRange(
   drawObj: DrawObj,
   panel: _PanelParam,
   layout: RowLayout,
-  item: ProfileRangeItem,
-  text: string,
+  requestedRange: ProfileRangeItem,
+  responseText: string,
 ): void {
   const entry = periodicProfileOf(drawObj)
-  const index = entry?.timeDataList.findIndex(({ t }) => t === item.t) ?? -1
+  const index = entry?.timeDataList.findIndex(({ t }) => t === requestedRange.t) ?? -1
   if (!entry || index < 0) return
   try {
-    const response: VolDistResult = JSON.parse(text)
+    const response: VolDistResult = JSON.parse(responseText)
     const price = response.price ?? []
     const rows = readRows(response, layout)
     const range = entry.timeDataList[index]
@@ -210,7 +210,7 @@ function showPeriodicRange(
       priceOffset: rowHeight(price, range.priceOffset || defaultRowHeight(panel, layout)),
       ...rows,
       ...(calcPocHandle(rows, drawObj.strandOption.volumnPoint) ?? { beforeSize: 0, afterSize: 0, midSize: 0 }),
-      isNeedRequest: item.te < range.te,
+      isNeedRequest: requestedRange.te < range.te,
     }
     drawObj.drawLine = false
   } catch (error) {
@@ -229,7 +229,7 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
   if (!panel) return Promise.resolve([])
   record.tokens ??= []
   const { tokens: controllers } = record
-  const newSignal = () => {
+  const createSignal = () => {
     const controller = new AbortController()
     controllers.push(controller)
     return controller.signal
@@ -242,7 +242,7 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
   )
   const timeParams = { digits, period, periodNum, priceStep, exType, timeRange, symbolId }
   const requests: Promise<unknown>[] = [
-    guard.request(() => quotesApi.batchTimePriceOpportunity(timeParams, newSignal())),
+    guard.request(() => quotesApi.batchTimePriceOpportunity(timeParams, createSignal())),
   ]
   if (withVolumes) {
     const bounds = timeRange.flat()
@@ -257,7 +257,7 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
       ...chartPeriod,
       symbolId,
     }
-    requests.push(guard.request(() => quotesApi.batchGetVolDistInfo(volumeParams, newSignal())))
+    requests.push(guard.request(() => quotesApi.batchGetVolDistInfo(volumeParams, createSignal())))
   }
   return Promise.allSettled(requests)
 }

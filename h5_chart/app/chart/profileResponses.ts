@@ -17,11 +17,11 @@ export interface VolDistResult {
  * number of rows is requested.
  */
 export function readRows({ price = [], volume = [] }: VolDistResult, { setType, setSize }: RowLayout): VolumeRows {
-  const count = setType === 0 ? setSize : volume.length
-  const rows = volume.slice(0, count)
-  return { price: price.slice(0, count), volume: rows, volumeRate: relativeVolumes(rows) }
+  const rowCount = setType === 0 ? setSize : volume.length
+  const rows = volume.slice(0, rowCount)
+  return { price: price.slice(0, rowCount), volume: rows, volumeRate: relativeVolumes(rows) }
 }
 
 /** Returns the distance between two rows, or `fallback` if there are fewer than two. */
-export const rowHeight = ([firstPrice, secondPrice]: readonly number[], fallback: number): number =>
-  secondPrice === undefined ? fallback : Math.abs(DecimalSub(secondPrice, firstPrice))
+export const rowHeight = ([firstRowPrice, secondRowPrice]: readonly number[], fallback: number): number =>
+  secondRowPrice === undefined ? fallback : Math.abs(DecimalSub(secondRowPrice, firstRowPrice))

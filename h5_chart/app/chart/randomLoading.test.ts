@@ -101,7 +101,7 @@ function createSteps(
       if (symbolId === expected.symbolId) return
       controller.changeStock({ symbolId })
       // The panel may still have the previous symbol.
-      expectChart({ symbolId, adjustment: variety.isOnChart() ? currentPanel()!.adjustment : Adjustment.NONE })
+      expectChart({ symbolId, adjustment: variety.isSymbolOnChart() ? currentPanel()!.adjustment : Adjustment.NONE })
     }),
     period: onLiveChart(() => controller.changePeriod({ name: expectChart({ period: pickFrom(periods) }).period })),
     date: onLiveChart(() => {

@@ -19,7 +19,7 @@ import { t } from '../locales/translator'
 import { retryDelay } from '../net/retryDelay'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { type ViewTarget, viewTargetOf } from '../stores/panelData'
-import { clearBars, Direction, type GetStockData, ignoreFailure, isNoData } from './historyLoader'
+import { clearBars, Direction, type GetStockData, ignoreFailure, isNoDataError } from './historyLoader'
 import { barAreaWidth, moveView } from './view'
 
 /** Settles when the bars have arrived or the request has failed. Undefined if no request can be sent now. */
@@ -64,7 +64,7 @@ export function useBarReloader(getStockData: GetStockData) {
         const panel = currentPanel()
         // There are no bars after `time`. There may be older ones, but their request failed: shows that
         // failure instead of "no data".
-        if (panel && isNoData(error) && !panelData.oldFinish) {
+        if (panel && isNoDataError(error) && !panelData.oldFinish) {
           webChart_ShowNoData(panel.name, noDataType.none)
           webChart_ShowNoData(panel.name, noDataType.failed)
         }
@@ -81,8 +81,8 @@ export function useBarReloader(getStockData: GetStockData) {
         return
       }
       moveView((panel) => {
-        const hiddenCount = bars.length - barAreaWidth(panel) / 2 / panel.wItem
-        return hiddenCount * panel.wItem - panel.wItem / 2
+        const hiddenBarCount = bars.length - barAreaWidth(panel) / 2 / panel.wItem
+        return hiddenBarCount * panel.wItem - panel.wItem / 2
       })
       flashJumpTarget()
       const oldestTime = bars[bars.length - 1].t
@@ -97,10 +97,10 @@ export function useBarReloader(getStockData: GetStockData) {
     return getStockData(Direction.newer, (stage, bars) => {
       if (stage === 'front') clearBars()
       else {
-        const index = Math.min(findBarIndexByTime(bars, time), bars.length - 1)
+        const barIndex = Math.min(findBarIndexByTime(bars, time), bars.length - 1)
         // The view begins just inside the slot of the bar. At the edge of the slot, the previous bar would count
         // as the first visible one.
-        moveView((panel) => (index + 0.4) * panel.wItem - barAreaWidth(panel))
+        moveView((panel) => (barIndex + 0.4) * panel.wItem - barAreaWidth(panel))
       }
     })
   }
@@ -169,12 +169,12 @@ export function useBarReloader(getStockData: GetStockData) {
       webChart_ShowLoading(panel.name, false)
       if (failureCount === 0) showToast(t('chart.loadFailed'))
       const retrySignal = panelData.signal
-      const retry = () => {
+      const reloadWhenIdle = () => {
         if (retrySignal.aborted) return
-        if (panelData.loading) setTimeout(retry, retryDelay(0))
+        if (panelData.loading) setTimeout(reloadWhenIdle, retryDelay(0))
         else reloadBars(failureCount + 1)
       }
-      setTimeout(retry, retryDelay(failureCount))
+      setTimeout(reloadWhenIdle, retryDelay(failureCount))
     }
   }
 

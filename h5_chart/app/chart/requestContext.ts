@@ -61,9 +61,9 @@ export function createRequestGuard(panel: _PanelParam, getSettingsKey: () => str
     if (chartStateKey() !== initialKey) throw new ApiError(requestCancel, '', 'The chart shows something else by now.')
   }
   return {
-    async request(send) {
+    async request(sendRequest) {
       throwIfChartChanged()
-      const [outcome] = await Promise.allSettled([send()])
+      const [outcome] = await Promise.allSettled([sendRequest()])
       throwIfChartChanged()
       if (outcome.status === 'rejected') throw outcome.reason
       return outcome.value

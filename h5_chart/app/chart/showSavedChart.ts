@@ -145,19 +145,19 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
 
   /**
    * Applies a saved chart to its panel, and keeps the loaded bars. Other bars are only loaded for another period, or
-   * for another symbol if `switchesSymbol` is true.
+   * for another symbol if `shouldSwitchSymbol` is true.
    */
-  function updatePanel(record: SyncRecord, oldVersion?: SyncRecord, switchesSymbol = false): void {
+  function updatePanel(record: SyncRecord, oldVersion?: SyncRecord, shouldSwitchSymbol = false): void {
     const { name } = record
     const panel = webChart_GetPanelParamByName(name)
     if (!panel) return
     const { adjustment, stock } = panel
     // The chosen period, even if its bars are still loading.
     const { name: period } = chart.currentPeriod
-    const keptFields = switchesSymbol || symbolIdOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
+    const keptFields = shouldSwitchSymbol || symbolIdOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
     const defaults: object = webChart_initPanelParamConfig(name, { stock })
-    const shownFields = (oldVersion ? panelFieldsOf(oldVersion) : webChart_GetPanelSyncInfo(name)) ?? {}
-    const defaultEntries = Object.keys(shownFields).map((field) => [field, Reflect.get(defaults, field)])
+    const previousFields = (oldVersion ? panelFieldsOf(oldVersion) : webChart_GetPanelSyncInfo(name)) ?? {}
+    const defaultEntries = Object.keys(previousFields).map((field) => [field, Reflect.get(defaults, field)])
     // Fields that the record doesn't have are reset to their defaults. A price scale that was set manually stays, and
     // so does the price step of its grid cells.
     Object.assign(
@@ -178,26 +178,29 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   }
 
   /**
-   * Calls `act` with the result of `findReason` as soon as there is one and the user isn't editing the chart. During an
-   * edit, a text field would close while the user types, or a dragged drawing would disappear. The user's latest
+   * Calls `action` with the result of `findReason` as soon as there is one and the user isn't editing the chart. During
+   * an edit, a text field would close while the user types, or a dragged drawing would disappear. The user's latest
    * changes are saved first, which may change the reason or remove it.
    */
-  function actWhenIdle<Reason>(findReason: () => Reason | undefined | false, act: (reason: Reason) => void): void {
-    function actOrWait(): void {
+  function runWhenNotEditing<Reason>(
+    findReason: () => Reason | undefined | false,
+    action: (reason: Reason) => void,
+  ): void {
+    function runOrWait(): void {
       if (!findReason()) return
       if (isUserEditing()) {
-        setTimeout(actOrWait, editingCheckMs)
+        setTimeout(runOrWait, editingCheckMs)
         return
       }
       chart.saveNow()
       const reason = findReason()
-      if (reason) act(reason)
+      if (reason) action(reason)
     }
-    watch(findReason, actOrWait)
+    watch(findReason, runOrWait)
   }
 
-  actWhenIdle(() => chart.incomingChart, showIncomingVersion)
-  actWhenIdle(() => chart.mustReplaceChart, reopenChart)
+  runWhenNotEditing(() => chart.incomingChart, showIncomingVersion)
+  runWhenNotEditing(() => chart.mustReplaceChart, reopenChart)
 
   let hiddenAt = Number.POSITIVE_INFINITY
   document.addEventListener('visibilitychange', () => {

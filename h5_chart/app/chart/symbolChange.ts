@@ -28,29 +28,29 @@ export function useSymbolChange(
   function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
     const panel = currentPanel()
     const previousStock = { ...variety.stock }
-    const difference =
+    const stockDifference =
       withHistory && stock.symbolId !== previousStock.symbolId && _h_filterDifferentValue(previousStock, stock)
-    if (!panel || !difference) {
-      switchTo(withHistory ? { ...stock } : withoutTradingData(stock))
+    if (!panel || !stockDifference) {
+      switchSymbol(withHistory ? { ...stock } : withoutTradingData(stock))
       return
     }
     let newStock: Partial<Stock> = { ...stock }
-    // The undo step contains only the fields that differ, but `switchTo` needs the whole record of a symbol.
+    // The undo step contains only the fields that differ, but `switchSymbol` needs the whole record of a symbol.
     const applyStockChange = (changedFields: Partial<Stock>) => {
-      switchTo(changedFields.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
+      switchSymbol(changedFields.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
       newStock = withoutTradingData(newStock)
     }
-    const changes = { fn: applyStockChange, ...(difference as { from: ChartStock; to: ChartStock }), noSync }
+    const changes = { fn: applyStockChange, ...(stockDifference as { from: ChartStock; to: ChartStock }), noSync }
     performAndRecord(panel, HISTORY_EVENTS.CHANGE_STOCK, changes)
   }
 
-  function switchTo(stock: Partial<Stock>): void {
+  function switchSymbol(stock: Partial<Stock>): void {
     const { symbolId } = stock
     if (!symbolId || symbolId === variety.stock.symbolId) return
     callNative('changeStock', stock)
     variety.updateStock(stock, { isChange: true })
     // The price adjustment of the panel still belongs to the previous symbol. The new symbol begins without one.
-    if (!variety.isOnChart()) useChartStore().panelData.pendingAdjustment = Adjustment.NONE
+    if (!variety.isSymbolOnChart()) useChartStore().panelData.pendingAdjustment = Adjustment.NONE
     variety.getVarietyData()
     ignoreFailure(loadBarsAt(undefined))
   }
@@ -60,7 +60,7 @@ export function useSymbolChange(
    * adjustment for the new one.
    */
   function changeAdjustment(adjustment: number): void {
-    if (variety.isOnChart()) changePanel(currentPanel(), { adjustment }, false)
+    if (variety.isSymbolOnChart()) changePanel(currentPanel(), { adjustment }, false)
     else useChartStore().panelData.pendingAdjustment = adjustment
     if (useReplayStore().isReplay) replayReloadData()
     else ignoreFailure(clearDataLoadNew(true))

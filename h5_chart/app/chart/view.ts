@@ -13,14 +13,14 @@ export const keepVisibleBars = (panel: _PanelParam, addedCount: number): void =>
   webChart_SetMainPanelXOffset(panel, panel.xOffset + addedCount * panel.wItem)
 
 /**
- * Moves the view to the offset that `computeOffset` returns. Redraws the panel first, because the redraw sets the
+ * Moves the view to the offset that `computeXOffset` returns. Redraws the panel first, because the redraw sets the
  * width of the price axis.
  */
-export function moveView(computeOffset: (panel: _PanelParam) => number): void {
+export function moveView(computeXOffset: (panel: _PanelParam) => number): void {
   const panel = currentPanel()
   if (!panel) return
   webChart_refresh_now(panel)
-  webChart_SetMainPanelXOffset(panel, computeOffset(panel))
+  webChart_SetMainPanelXOffset(panel, computeXOffset(panel))
   // Price scales that the user has set are still fitted to the bars at the old offset. Fits them again.
   for (const { y_axis } of [panel, ...panel.child]) y_axis.calc_value_finish = false
   webChart_refresh_now(panel)

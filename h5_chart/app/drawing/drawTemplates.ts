@@ -65,7 +65,7 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
   const templatesOf = (type: number | undefined) => (type === undefined ? [] : (templatesByTool[type] ?? []))
 
   let isMounted = true
-  async function load(): Promise<void> {
+  async function loadTemplates(): Promise<void> {
     const type = getDrawing()?.type
     if (!main.isLogin || type === undefined) return
     const { uid } = main
@@ -73,11 +73,11 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
     const result = await requestUntilAnswered({ request: () => quotesApi.getDrawTemplate({ type }), isStillNeeded })
     if (result) templatesByTool[type] = result.response
   }
-  watch(() => getDrawing()?.type, load, { immediate: true })
-  eventBus.on('login', load)
+  watch(() => getDrawing()?.type, loadTemplates, { immediate: true })
+  eventBus.on('login', loadTemplates)
   onBeforeUnmount(() => {
     isMounted = false
-    eventBus.off('login', load)
+    eventBus.off('login', loadTemplates)
   })
 
   const tempList = computed((): TemplateEntry[] => [

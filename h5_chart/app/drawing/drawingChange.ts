@@ -33,7 +33,7 @@ const lineFieldsOf = (drawing: DrawObj): string[] =>
   )
 
 /** Returns the fields with the lines of a drawing, after `update` has changed one property of each line. */
-const updatedLines = (drawing: DrawObj, property: string, update: (value: unknown) => unknown) =>
+const lineFieldsWithUpdate = (drawing: DrawObj, property: string, update: (value: unknown) => unknown) =>
   Object.fromEntries(
     lineFieldsOf(drawing).map((field) => [field, withUpdatedProperty(drawing[field], property, update)]),
   )
@@ -61,7 +61,7 @@ export function applyDrawObjectProperty(drawing: DrawObj, property: string, valu
   const changesBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
   const changesPin = property === 'lineColor' && noteTools.includes(drawing.type)
   changeDrawing(drawing, property, {
-    ...(!changesOnlyFill && updatedLines(drawing, property, () => value)),
+    ...(!changesOnlyFill && lineFieldsWithUpdate(drawing, property, () => value)),
     ...(changesBand && { tendency: { ...drawing.tendency, lineColor: `${String(value).slice(0, 7)}33` } }),
     ...(changesPin && { iconColor: value }),
     [property]: value,
@@ -73,7 +73,7 @@ export const setDrawingOpacity = (drawing: DrawObj, alpha: number): void =>
   changeDrawing(
     drawing,
     'opacity',
-    updatedLines(drawing, 'lineColor', (colour) => replaceOpacity(String(colour), alpha)),
+    lineFieldsWithUpdate(drawing, 'lineColor', (colour) => replaceOpacity(String(colour), alpha)),
   )
 
 /**

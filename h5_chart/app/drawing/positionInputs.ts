@@ -42,19 +42,19 @@ function expectedMagnitude(position: DrawObj, field: PositionField, decimals: nu
 }
 
 /** Applies a typed value to a field of the position. Does nothing if the text isn't a number. */
-export function applyTypedValue(position: DrawObj, field: PositionField, typed: string, decimals: number): void {
-  if (typed === '' || Number.isNaN(Number(typed))) return
-  const value = Number(dropThousandsPoint(typed, expectedMagnitude(position, field, decimals)))
+export function applyTypedValue(position: DrawObj, field: PositionField, typedText: string, decimals: number): void {
+  if (typedText === '' || Number.isNaN(Number(typedText))) return
+  const value = Number(dropThousandsPoint(typedText, expectedMagnitude(position, field, decimals)))
   const priceStep = 10 ** -decimals
   // The target of a long position is above the entry price, and its stop is below. For a short position,
   // it is the other way round.
   const direction = position.type === D.LONG_POSITION ? 1 : -1
   const [profitIndex, stopIndex] = direction > 0 ? [2, 3] : [3, 2]
-  const entry = Number(position.entryPrice)
+  const entryPrice = Number(position.entryPrice)
   const formatPrice = (price: number) => formatFixed(price, decimals) ?? ''
-  const ticksBetween = (a: number, b: number) => Math.round(Math.abs(a - b) / priceStep)
-  const setPointPrices = (price: string, ...indexes: number[]) => {
-    for (const i of indexes) if (position.points[i]) position.points[i].yPrice = Number(price)
+  const ticksBetween = (priceA: number, priceB: number) => Math.round(Math.abs(priceA - priceB) / priceStep)
+  const setPointPrices = (price: string, ...pointIndexes: number[]) => {
+    for (const i of pointIndexes) if (position.points[i]) position.points[i].yPrice = Number(price)
   }
 
   if (field === 'risk') position.risk = formatFixed(Math.max(value, 0), 2)
@@ -62,16 +62,16 @@ export function applyTypedValue(position: DrawObj, field: PositionField, typed: 
   else if (field === 'profitTicks' || field === 'stopTicks') {
     const ticks = Math.max(value, 0)
     const isProfit = field === 'profitTicks'
-    const newPrice = formatPrice(entry + (isProfit ? direction : -direction) * ticks * priceStep)
+    const newPrice = formatPrice(entryPrice + (isProfit ? direction : -direction) * ticks * priceStep)
     Object.assign(position, { [field]: ticks, [isProfit ? 'profitPrice' : 'stopPrice']: newPrice })
     setPointPrices(newPrice, isProfit ? profitIndex : stopIndex)
   } else if (field === 'profitPrice') {
-    const newPrice = formatPrice((value - entry) * direction > 0 ? value : entry + direction * priceStep)
-    Object.assign(position, { profitPrice: newPrice, profitTicks: ticksBetween(Number(newPrice), entry) })
+    const newPrice = formatPrice((value - entryPrice) * direction > 0 ? value : entryPrice + direction * priceStep)
+    Object.assign(position, { profitPrice: newPrice, profitTicks: ticksBetween(Number(newPrice), entryPrice) })
     setPointPrices(newPrice, profitIndex)
   } else if (field === 'stopPrice') {
-    const newPrice = formatPrice((entry - value) * direction > 0 ? value : entry - direction * priceStep)
-    Object.assign(position, { stopPrice: newPrice, stopTicks: ticksBetween(Number(newPrice), entry) })
+    const newPrice = formatPrice((entryPrice - value) * direction > 0 ? value : entryPrice - direction * priceStep)
+    Object.assign(position, { stopPrice: newPrice, stopTicks: ticksBetween(Number(newPrice), entryPrice) })
     setPointPrices(newPrice, stopIndex)
   } else {
     const [target, stop] = [Number(position.profitPrice), Number(position.stopPrice)]

@@ -113,8 +113,8 @@ export const lineRow = (label: string, path: SettingPath = '', checkbox?: Settin
   checkbox,
 })
 
-export const colour = (path: SettingPath): Control => ({ kind: 'colour', path })
-export const opacity = (path: SettingPath): Control => ({ kind: 'opacity', path })
+export const colourPicker = (path: SettingPath): Control => ({ kind: 'colour', path })
+export const opacitySlider = (path: SettingPath): Control => ({ kind: 'opacity', path })
 /** Creates a control with one button for each option. */
 export const optionButtons = (path: SettingPath, options: readonly Option[]): Control => ({
   kind: 'choice',
@@ -123,8 +123,8 @@ export const optionButtons = (path: SettingPath, options: readonly Option[]): Co
 })
 /** Creates a field that opens a list of options. */
 export const select = (path: SettingPath, options: readonly Option[]): Control => ({ kind: 'select', path, options })
-export const width = (path: SettingPath): Control => ({ kind: 'width', path })
-export const dashStyle = (path: SettingPath): Control => ({ kind: 'style', path })
+export const widthPicker = (path: SettingPath): Control => ({ kind: 'width', path })
+export const dashPicker = (path: SettingPath): Control => ({ kind: 'style', path })
 export const letterButton = (path: SettingPath, letter: 'B' | 'I' | 'U'): Control => ({
   kind: 'letter',
   path,

@@ -3,37 +3,37 @@ import type { Language } from '../tables/languages'
 
 type ByLanguage<Value> = Partial<Record<Language, Value>>
 
-const split = (names: string) => names.split('|')
+const splitNames = (names: string) => names.split('|')
 
 /** From January to December. Missing for languages that write months as numbers. */
 export const monthNames: ByLanguage<string[]> = {
-  en: split('Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec'),
-  ru: split('Январь|Февраль|Март|Апрель|Май|Июнь|Июль|Август|Сентябрь|Октябрь|Ноябрь|Декабрь'),
-  ar: split('يناير|فبراير|مارس|أبريل|مايو|يونيو|يوليو|أغسطس|سبتمبر|أكتوبر|نوفمبر|ديسمبر'),
-  es: split('Ene.|Feb.|Mar.|Abr.|May.|Jun.|Jul.|Ago.|Sep.|Oct.|Nov.|Dic.'),
-  id: split('Jan|Feb|Mar|Apr|Mei|Jun|Jul|Agus|Sept|Okt|Nov|Des'),
-  ms: split('Jan|Feb|Mac|Apr|Mei|Jun|Jul|Ogos|Sep|Okt|Nov|Dis'),
-  fr: split('Jan|Fév|Mars|Avr|Mai|Juin|Juil|Août|Sep|Oct|Nov|Déc'),
-  it: split('Gen|Feb|Mar|Apr|Mag|Giu|Lug|Ago|Set|Ott|Nov|Dic'),
+  en: splitNames('Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec'),
+  ru: splitNames('Январь|Февраль|Март|Апрель|Май|Июнь|Июль|Август|Сентябрь|Октябрь|Ноябрь|Декабрь'),
+  ar: splitNames('يناير|فبراير|مارس|أبريل|مايو|يونيو|يوليو|أغسطس|سبتمبر|أكتوبر|نوفمبر|ديسمبر'),
+  es: splitNames('Ene.|Feb.|Mar.|Abr.|May.|Jun.|Jul.|Ago.|Sep.|Oct.|Nov.|Dic.'),
+  id: splitNames('Jan|Feb|Mar|Apr|Mei|Jun|Jul|Agus|Sept|Okt|Nov|Des'),
+  ms: splitNames('Jan|Feb|Mac|Apr|Mei|Jun|Jul|Ogos|Sep|Okt|Nov|Dis'),
+  fr: splitNames('Jan|Fév|Mars|Avr|Mai|Juin|Juil|Août|Sep|Oct|Nov|Déc'),
+  it: splitNames('Gen|Feb|Mar|Apr|Mag|Giu|Lug|Ago|Set|Ott|Nov|Dic'),
 }
 
-const chineseWeekdays = split('星期天|星期一|星期二|星期三|星期四|星期五|星期六')
+const chineseWeekdays = splitNames('星期天|星期一|星期二|星期三|星期四|星期五|星期六')
 
 /** From Sunday to Saturday. */
 export const weekdayNames: ByLanguage<string[]> = {
   cn: chineseWeekdays,
   tw: chineseWeekdays,
-  en: split('Sunday|Monday|Tuesday|Wednesday|Thursday|Friday|Saturday'),
-  es: split('Domingo|Lunes|Martes|Miércoles|Jueves|Viernes|Sábado'),
-  ar: split('الأحد|الاثنين|الثلاثاء|الأربعاء|الخميس|الجمعة|السبت'),
-  id: split('Minggu|Senin|Selasa|Rabu|Kamis|Jumat|Sabtu'),
-  vi: split('Chủ Nhật|Thứ 2|Thứ 3|Thứ 4|Thứ 5|Thứ 6|Thứ 7'),
-  th: split('วันอาทิตย์|วันจันทร์|วันอังคาร|วันพุธ|วันพฤหัสบดี|วันศุกร์|วันเสาร์'),
-  fr: split('Dimanche|Lundi|Mardi|Mercredi|Jeudi|Vendredi|Samedi'),
-  it: split('Domenica|Lunedì|Martedì|Mercoledì|Giovedì|Venerdì|Sabato'),
-  tr: split('Pazar|Pazartesi|Salı|Çarşamba|Perşembe|Cuma|Cumartesi'),
-  ru: split('Воскресенье|Понедельник|Вторник|Среда|Четверг|Пятница|Суббота'),
-  ms: split('Ahad|Isnin|Selasa|Rabu|Khamis|Jumaat|Sabtu'),
+  en: splitNames('Sunday|Monday|Tuesday|Wednesday|Thursday|Friday|Saturday'),
+  es: splitNames('Domingo|Lunes|Martes|Miércoles|Jueves|Viernes|Sábado'),
+  ar: splitNames('الأحد|الاثنين|الثلاثاء|الأربعاء|الخميس|الجمعة|السبت'),
+  id: splitNames('Minggu|Senin|Selasa|Rabu|Kamis|Jumat|Sabtu'),
+  vi: splitNames('Chủ Nhật|Thứ 2|Thứ 3|Thứ 4|Thứ 5|Thứ 6|Thứ 7'),
+  th: splitNames('วันอาทิตย์|วันจันทร์|วันอังคาร|วันพุธ|วันพฤหัสบดี|วันศุกร์|วันเสาร์'),
+  fr: splitNames('Dimanche|Lundi|Mardi|Mercredi|Jeudi|Vendredi|Samedi'),
+  it: splitNames('Domenica|Lunedì|Martedì|Mercoledì|Giovedì|Venerdì|Sabato'),
+  tr: splitNames('Pazar|Pazartesi|Salı|Çarşamba|Perşembe|Cuma|Cumartesi'),
+  ru: splitNames('Воскресенье|Понедельник|Вторник|Среда|Четверг|Пятница|Суббота'),
+  ms: splitNames('Ahad|Isnin|Selasa|Rabu|Khamis|Jumaat|Sabtu'),
 }
 
 /**

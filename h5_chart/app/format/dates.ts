@@ -20,17 +20,17 @@ export const deviceOffset = (time = Date.now()): number => -new Date(time).getTi
  * Shifts a time so that the getters of a `Date` return the clock time in the time zone with this offset,
  * instead of that of the device.
  */
-export function shiftToUtc(time: number | Date, offset?: number | null): number {
+export function shiftToUtc(time: number | Date, utcOffset?: number | null): number {
   const ms = Number(time)
-  if (typeof offset !== 'number' || Number.isNaN(offset)) return ms
-  const shifted = ms - (deviceOffset(ms) - offset) * hour
+  if (typeof utcOffset !== 'number' || Number.isNaN(utcOffset)) return ms
+  const shiftedTime = ms - (deviceOffset(ms) - utcOffset) * hour
   // Uses the device's offset at the shifted time, because summer time may begin or end between the two times.
-  return ms - (deviceOffset(shifted) - offset) * hour
+  return ms - (deviceOffset(shiftedTime) - utcOffset) * hour
 }
 
 /** Reverses `shiftToUtc`: returns the real time for a shifted time. */
-export const zoneClockToTime = (shiftedTime: number, offset: number): number =>
-  shiftedTime + (deviceOffset(shiftedTime) - offset) * hour
+export const zoneClockToTime = (shiftedTime: number, utcOffset: number): number =>
+  shiftedTime + (deviceOffset(shiftedTime) - utcOffset) * hour
 
 const language = () => pageLanguage.value as Language
 const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -58,13 +58,17 @@ const patternOf = ({ byLanguage, defaultPattern }: DatePatterns) => byLanguage[l
 const isSameDay = (a: Date, b: Date) => a.toDateString() === b.toDateString()
 
 /** Formats a time with one of the numbered `dateFormats`. Returns "" without a time. */
-export function formatDate(time: number | Date | null | undefined, format: number, offset?: number | null): string {
+export function formatDate(
+  time: number | Date | null | undefined,
+  formatId: number,
+  utcOffset?: number | null,
+): string {
   if (!time) return ''
-  const date = new Date(shiftToUtc(time, offset))
+  const date = new Date(shiftToUtc(time, utcOffset))
   const now = new Date()
-  if (timeOnlyTodayFormats.includes(format) && isSameDay(date, now)) return formatPattern('HH:mm:ss', date)
-  const omitsYear = format === 11 && date.getFullYear() === now.getFullYear()
-  const patterns = omitsYear ? currentYearPatterns : dateFormats[format]
+  if (timeOnlyTodayFormats.includes(formatId) && isSameDay(date, now)) return formatPattern('HH:mm:ss', date)
+  const omitsYear = formatId === 11 && date.getFullYear() === now.getFullYear()
+  const patterns = omitsYear ? currentYearPatterns : dateFormats[formatId]
   return patterns ? formatPattern(patternOf(patterns), date) : ''
 }
 
@@ -100,10 +104,10 @@ const agoText = (key: string, count: number) => t(key, { x: count }, count)
 export function formatRelativeTime(time: number): string {
   const now = new Date()
   const date = new Date(time)
-  const age = Math.round(Math.abs(now.getTime() - time) / second)
+  const ageSeconds = Math.round(Math.abs(now.getTime() - time) / second)
   if (isSameDay(date, now)) {
-    if (age >= 3600) return agoText('chart.hourAgo', Math.floor(age / 3600))
-    return age >= 60 ? agoText('chart.minuteAgo', Math.floor(age / 60)) : t('chart.justNow')
+    if (ageSeconds >= 3600) return agoText('chart.hourAgo', Math.floor(ageSeconds / 3600))
+    return ageSeconds >= 60 ? agoText('chart.minuteAgo', Math.floor(ageSeconds / 60)) : t('chart.justNow')
   }
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
   if (isSameDay(date, yesterday)) return yesterdayText(formatPattern('HH:mm', date))
@@ -113,15 +117,15 @@ export function formatRelativeTime(time: number): string {
 
 /** Returns a text such as "Yesterday 13:05". In some languages, the time comes first. English omits it. */
 function yesterdayText(timeText: string): string {
-  const yesterday = () => t('chart.yesterday', { x: '' })
+  const yesterdayWord = () => t('chart.yesterday', { x: '' })
   switch (language()) {
     case 'en':
-      return yesterday()
+      return yesterdayWord()
     case 'vi':
-      return `${timeText}, ${yesterday()}`
+      return `${timeText}, ${yesterdayWord()}`
     case 'ms':
     case 'th':
-      return `${timeText} ${yesterday()}`
+      return `${timeText} ${yesterdayWord()}`
     default:
       return t('chart.yesterday', { x: timeText })
   }
@@ -131,26 +135,26 @@ function yesterdayText(timeText: string): string {
  * Returns when a replay was saved: as "5 minutes ago" within an hour, later as a clock time or a date in the
  * time zone with this offset.
  */
-export function formatTimeAgo(time: number, offset?: number | null): string {
-  const age = (Date.now() - time) / second
-  if (age > 0 && age < 60) return t('chart.justNow')
-  if (age >= 60 && age < 3600) return agoText('chart.minuteAgo', Math.floor(age / 60))
-  const shiftedTime = shiftToUtc(time, offset)
+export function formatTimeAgo(time: number, utcOffset?: number | null): string {
+  const ageSeconds = (Date.now() - time) / second
+  if (ageSeconds > 0 && ageSeconds < 60) return t('chart.justNow')
+  if (ageSeconds >= 60 && ageSeconds < 3600) return agoText('chart.minuteAgo', Math.floor(ageSeconds / 60))
+  const shiftedTime = shiftToUtc(time, utcOffset)
   const midnight = new Date().setHours(0, 0, 0, 0)
-  const clock = formatPattern('HH:mm', new Date(shiftedTime))
-  if (shiftedTime >= midnight && shiftedTime < midnight + day) return clock
-  if (shiftedTime >= midnight - day && shiftedTime < midnight) return t('chart.yesterday', { x: clock })
-  return formatDate(time, 3, offset)
+  const timeText = formatPattern('HH:mm', new Date(shiftedTime))
+  if (shiftedTime >= midnight && shiftedTime < midnight + day) return timeText
+  if (shiftedTime >= midnight - day && shiftedTime < midnight) return t('chart.yesterday', { x: timeText })
+  return formatDate(time, 3, utcOffset)
 }
 
 export function formatDuration(ms: number | null | undefined): string {
   const seconds = Math.round(Number(ms) / second)
   if (!ms || Number.isNaN(seconds)) return '--'
-  const text = (key: string, value: number, decimals: number) => t(key, { x: formatFixed(value, decimals) ?? '' })
+  const unitText = (key: string, value: number, decimals: number) => t(key, { x: formatFixed(value, decimals) ?? '' })
   if (seconds < 60) return t('chart.shortsecond', { x: seconds })
-  if (seconds < 3600) return text('chart.shortminutes', seconds / 60, 0)
-  if (seconds < 86_400) return text('chart.shorthour', seconds / 3600, 1)
-  return text('chart.shortday', seconds / 86_400, 1)
+  if (seconds < 3600) return unitText('chart.shortminutes', seconds / 60, 0)
+  if (seconds < 86_400) return unitText('chart.shorthour', seconds / 3600, 1)
+  return unitText('chart.shortday', seconds / 86_400, 1)
 }
 
 /** Formats a time, or the current time, with a pattern of YYYY, MM, DD, HH, mm and ss. */

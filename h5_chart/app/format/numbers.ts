@@ -52,11 +52,11 @@ function unitSize(unitWord: string): number {
  */
 function scaleByUnit(value: Numeric, unitWord: string, digits?: number): string {
   if (value === '--') return '--'
-  const scaled = Number(value) / unitSize(unitWord)
-  const fraction = String(scaled).split('.')[1]
-  if (!fraction) return String(scaled)
-  if (digits !== undefined) return formatFixed(scaled, digits) ?? ''
-  return fraction.length <= 3 ? String(scaled) : String(Number(formatFixed(scaled, 3)))
+  const scaledValue = Number(value) / unitSize(unitWord)
+  const fraction = String(scaledValue).split('.')[1]
+  if (!fraction) return String(scaledValue)
+  if (digits !== undefined) return formatFixed(scaledValue, digits) ?? ''
+  return fraction.length <= 3 ? String(scaledValue) : String(Number(formatFixed(scaledValue, 3)))
 }
 
 /** Returns the number, a space and the unit. There is no space before a percent sign. */

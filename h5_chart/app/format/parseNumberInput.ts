@@ -45,8 +45,8 @@ export function dropThousandsPoint(text: string, previousValue: number): string 
 
 /** Returns the digits of a whole number, or "" if the text has a point, a comma or a space between digits. */
 export function wholeNumberDigits(text: string): string {
-  const number = normalizeNumberText(text)
-  return /\d[\s.,]+\d/.test(number) ? '' : number.replace(/\D/g, '')
+  const numberText = normalizeNumberText(text)
+  return /\d[\s.,]+\d/.test(numberText) ? '' : numberText.replace(/\D/g, '')
 }
 
 /** Parses a text as a number. Ignores all characters except digits, minus signs and the first point. */
@@ -56,14 +56,14 @@ function parseLoosely(text: string): number {
 }
 
 /**
- * Whether a field may replace an entered text with `cleaned`, the same text without invalid characters. The number
+ * Whether a field may replace an entered text with `cleanedText`, the same text without invalid characters. The number
  * may lose digits, but must not become another one. So this function returns false, for example, in these cases:
  * - A field for whole numbers would turn a pasted "1.5" into 15.
- * - The points in "1.234." may separate thousands. The same is true of "1.23.": a field with two decimals may have
- * cut off the 4.
+ * - The points in "1.234." may separate thousands. The same is true of "1.23.": a field with two decimals may have cut
+ * off the 4.
  */
-export function isSafeCleanup(text: string, cleaned: string): boolean {
+export function isSafeCleanup(text: string, cleanedText: string): boolean {
   if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
-  const [entered, result] = [parseLoosely(text), Number(cleaned)]
-  return Number.isNaN(entered) || (entered * result >= 0 && Math.abs(result) <= Math.abs(entered))
+  const [entered, cleaned] = [parseLoosely(text), Number(cleanedText)]
+  return Number.isNaN(entered) || (entered * cleaned >= 0 && Math.abs(cleaned) <= Math.abs(entered))
 }

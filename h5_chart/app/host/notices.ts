@@ -5,27 +5,27 @@
 import { showToast, toastShownAt } from './uiKit'
 
 /** Time for which a notice is visible, ms. */
-const duration = 2000
+const toastDuration = 2000
 /**
  * Maximum number of waiting notices. In a fast replay, patterns appear faster than users can read, so the
  * oldest notices are dropped.
  */
-const maxWaiting = 10
+const maxWaitingTexts = 10
 
 const waitingTexts: string[] = []
 let isShowing = false
 
 export async function showNotice(text: string): Promise<void> {
   waitingTexts.push(text)
-  if (waitingTexts.length > maxWaiting) waitingTexts.shift()
+  if (waitingTexts.length > maxWaitingTexts) waitingTexts.shift()
   if (isShowing) return
   isShowing = true
   try {
     while (waitingTexts.length > 0) {
       // Waits until another toast has disappeared, because it may report an error.
-      const remainingMs = toastShownAt + duration - performance.now()
+      const remainingMs = toastShownAt + toastDuration - performance.now()
       if (remainingMs > 0) await new Promise((done) => setTimeout(done, remainingMs))
-      else await showToast({ message: waitingTexts.shift(), duration })
+      else await showToast({ message: waitingTexts.shift(), duration: toastDuration })
     }
   } finally {
     isShowing = false

@@ -5,29 +5,29 @@
 import type { DialogOptions } from 'vant/es/dialog'
 import type { ToastOptions } from 'vant/es/toast'
 
-let kitLoad: Promise<typeof import('./uiKitModules')> | undefined
+let kitPromise: Promise<typeof import('./uiKitModules')> | undefined
 /**
- * Loads the kit. All calls share one promise, so that callers continue in their order. If loading fails,
+ * Loads the kit. All calls share one promise, so that callers continue in the order of their calls. If loading fails,
  * the next call tries again.
  */
-export function loadUiKit(): NonNullable<typeof kitLoad> {
-  kitLoad ??= import('./uiKitModules').catch((error) => {
-    kitLoad = undefined
+export function loadUiKit(): NonNullable<typeof kitPromise> {
+  kitPromise ??= import('./uiKitModules').catch((error) => {
+    kitPromise = undefined
     throw error
   })
-  return kitLoad
+  return kitPromise
 }
 
 /** Time of the newest toast, from `performance.now()`. */
 export let toastShownAt = Number.NEGATIVE_INFINITY
 export async function showToast(options: string | ToastOptions) {
-  const { showToast: show } = await loadUiKit()
+  const { showToast: showLoadedToast } = await loadUiKit()
   toastShownAt = performance.now()
-  return show(options)
+  return showLoadedToast(options)
 }
 /** Returns the UI kit if it is loaded or loading. Otherwise, no toast or dialog can be open. */
-const loadedKit = () => kitLoad?.catch(() => undefined)
-export const closeToast = async (all: boolean) => (await loadedKit())?.closeToast(all)
+const requestedKit = () => kitPromise?.catch(() => undefined)
+export const closeToast = async (all: boolean) => (await requestedKit())?.closeToast(all)
 export const showDialog = async (options: DialogOptions) => (await loadUiKit()).showDialog(options)
 export const showConfirmDialog = async (options: DialogOptions) => (await loadUiKit()).showConfirmDialog(options)
-export const closeDialog = async () => (await loadedKit())?.closeDialog()
+export const closeDialog = async () => (await requestedKit())?.closeDialog()

@@ -5,7 +5,7 @@ import { type FootprintOptions, footprintLayout } from '../../webchart/engine'
 import {
   type Control,
   checkboxRow,
-  colour,
+  colourPicker,
   group,
   optionButtons,
   row,
@@ -40,19 +40,21 @@ export function footprintParameterGroups({ lineType }: FootprintOptions): StyleG
 }
 
 export function footprintStyleGroups({ type, isGradient }: FootprintOptions): StyleGroup[] {
-  const backgroundColours = (name: 'buy' | 'sell' | 'sum'): Control[] =>
-    isGradient ? [0, 1, 2, 3].map((shade) => colour(`${name}Bgs.${shade}`)) : [colour(`${name}Bg`)]
-  const [buy, sell] = [t('chart.buyBackgroundLayout'), t('chart.sellBackgroundLayout')]
+  const backgroundPickers = (name: 'buy' | 'sell' | 'sum'): Control[] =>
+    isGradient
+      ? [0, 1, 2, 3].map((shadeIndex) => colourPicker(`${name}Bgs.${shadeIndex}`))
+      : [colourPicker(`${name}Bg`)]
+  const [buyLabel, sellLabel] = [t('chart.buyBackgroundLayout'), t('chart.sellBackgroundLayout')]
   const backgroundRows: StyleRow[] =
     type === footprintLayout.TOTAL
-      ? [row(buy, ...backgroundColours('sum'))]
-      : [row(buy, ...backgroundColours('buy')), row(sell, ...backgroundColours('sell'))]
+      ? [row(buyLabel, ...backgroundPickers('sum'))]
+      : [row(buyLabel, ...backgroundPickers('buy')), row(sellLabel, ...backgroundPickers('sell'))]
   return [
     group(t('chart.background'), ...backgroundRows),
     group(
       t('chart.volume'),
       checkboxRow('isVolumnPoint', t('chart.valueArea'), wholeNumber('volumnPoint', 1, 100, '%')),
-      checkboxRow('showPOC', 'POC', colour('pocColor')),
+      checkboxRow('showPOC', 'POC', colourPicker('pocColor')),
       checkboxRow('showBoard', t('chart.displayVolumeValue')),
     ),
     group(
@@ -62,8 +64,8 @@ export function footprintStyleGroups({ type, isGradient }: FootprintOptions): St
       checkboxRow(
         'imbalanceHighLight',
         t('chart.highlight'),
-        colour('buyImbalanceColor'),
-        colour('sellImbalanceColor'),
+        colourPicker('buyImbalanceColor'),
+        colourPicker('sellImbalanceColor'),
       ),
       checkboxRow('showImbalance', t('chart.imbalanceStack'), wholeNumber('imbalanceSize', 1, 100)),
     ),

@@ -6,8 +6,8 @@
 const maxNumber = 999_999_999
 
 /** Limits the size of a number. Also removes the minus if the parameter can't be negative. */
-export function sanitizeParameter(minimum: number, typed: string): string {
-  const text = minimum < 0 ? typed : typed.replace(/-/g, '')
+export function sanitizeParameter(minimum: number, typedText: string): string {
+  const text = minimum < 0 ? typedText : typedText.replace(/-/g, '')
   return Math.abs(Number(text)) > maxNumber ? String(Math.sign(Number(text)) * maxNumber) : text
 }
 

@@ -38,17 +38,17 @@ type Labels = readonly string[] | Readonly<Record<number, string>>
 
 const toText = (value: unknown) => String(value ?? '')
 /** Returns the label of a code in the user's language, or the code itself if it has no label. */
-const labelOf = (labels: Labels, code: unknown): string => {
-  const label = (labels as Readonly<Record<number, string>>)[Number(code)]
-  return code !== undefined && code !== '' && label ? t(label) : toText(code)
+const labelOf = (labelKeys: Labels, code: unknown): string => {
+  const labelKey = (labelKeys as Readonly<Record<number, string>>)[Number(code)]
+  return code !== undefined && code !== '' && labelKey ? t(labelKey) : toText(code)
 }
-const row = (label: string, value: string): ContractRow => ({ label: t(label), value })
+const row = (labelKey: string, value: string): ContractRow => ({ label: t(labelKey), value })
 const formatMoney = (value: number | undefined) => (value === undefined ? '' : (formatFixed(value, 2) ?? ''))
 const formatPlain = (value: number | undefined) => String(toPlainNumberText(value))
 
 /** Joins the names of the bits that are set in `mask`. */
-const bitNames = (mask: number | undefined, names: Readonly<Record<number, string>>): string =>
-  Object.entries(names)
+const bitNamesText = (mask: number | undefined, nameKeys: Readonly<Record<number, string>>): string =>
+  Object.entries(nameKeys)
     .filter(([bit]) => (Number(mask) & Number(bit)) !== 0)
     .map(([, name]) => t(name))
     .join(', ')
@@ -57,10 +57,10 @@ const spreadLabels: Readonly<Record<number, string>> = { 1: 'chart.floatMode', 2
 const spreadText = (mode: number | undefined) => (mode && spreadLabels[mode] ? t(spreadLabels[mode]) : '')
 
 /** Joins the names of `rights`, which are trading or order rights. Leaves out rights without a name. */
-const rightsText = (rights: number | number[], labels: Readonly<Record<number, string>>): string =>
+const rightsText = (rights: number | number[], labelKeys: Readonly<Record<number, string>>): string =>
   [rights]
     .flat()
-    .flatMap((right) => (labels[right] ? [t(labels[right])] : []))
+    .flatMap((right) => (labelKeys[right] ? [t(labelKeys[right])] : []))
     .join(', ')
 /** Returns the names of the rights that `mask` grants, or an empty text if the service has sent no mask. */
 export const tradeRightText = (mask: number | undefined): string =>
@@ -117,7 +117,7 @@ const swapTypeText = ({ swapType }: Stock, account: Account) =>
  */
 export function contractSections(stock: Stock, account: Account): ContractSection[] {
   const commissions = commissionRows(stock, account)
-  const section = (title: string, ...rows: ContractRow[]) => ({ title: t(title), rows })
+  const section = (titleKey: string, ...rows: ContractRow[]) => ({ title: t(titleKey), rows })
   return [
     section(
       'chart.baseInfo',
@@ -147,7 +147,7 @@ export function contractSections(stock: Stock, account: Account): ContractSectio
       row('chart.tradePower', tradeRightText(stock.tradeRight)),
       row('chart.orderType', orderRightText(stock.orderRight)),
       row('chart.fillMode', labelOf(specLabelTables.fillingType, stock.fillingType)),
-      row('chart.overtimeType', bitNames(stock.expirationType, expirationTypeLabels)),
+      row('chart.overtimeType', bitNamesText(stock.expirationType, expirationTypeLabels)),
     ),
     section(
       'chart.closeAttrubete',
@@ -199,21 +199,21 @@ const formatClock = (hhmm: number) => `${Math.floor(hhmm / 100)}:${String(hhmm %
  * Returns the trading hours of a week as tables: one for the regular sessions, and one for special
  * sessions if the symbol has any.
  */
-export function tradingHours({ tradeSessions, timezone }: Stock): HoursTable[] {
+export function tradingHoursTables({ tradeSessions, timezone }: Stock): HoursTable[] {
   if (!tradeSessions) return []
   const { data } = parseTradeSessions(tradeSessions)
-  const createTable = (title: string, sessionKinds: typeof regularSessions): HoursTable => ({
-    title: `${t(title)} (${timezone ?? ''})`,
+  const createTable = (titleKey: string, sessionKinds: typeof regularSessions): HoursTable => ({
+    title: `${t(titleKey)} (${timezone ?? ''})`,
     columns: [
       { name: t('chart.time'), days: specLabelTables.week.map((day) => t(day)) },
-      ...sessionKinds.flatMap(([kind, label]) => {
+      ...sessionKinds.flatMap(([kind, labelKey]) => {
         const days = data[kind].map((sessions) =>
           sessions
             .filter(({ open, close }) => open !== 0 || close !== 0)
             .map(({ open, close }) => `${formatClock(open)} - ${formatClock(close)}`)
             .join(', '),
         )
-        return days.some(Boolean) ? [{ name: t(label), days: days.map((text) => text || '---') }] : []
+        return days.some(Boolean) ? [{ name: t(labelKey), days: days.map((text) => text || '---') }] : []
       }),
     ],
   })

@@ -108,7 +108,7 @@ const timeFields = ['releasedDate', 'exDividendDate', 'executionTime', 'time', '
  * Returns the time of a calendar event or of news in the chart's time zone. Other events only have a date, which is in
  * the time zone of their exchange.
  */
-export function eventTime(item: EventItem, type: number, chartOffset = deviceOffset()): string {
+export function eventTimeText(item: EventItem, type: number, chartOffset = deviceOffset()): string {
   const time = item[timeFields[type]]
   if (type === CALENDAR || type === NEWS) return dateText(time, 1, chartOffset)
   const { timezone = 0 } = item
@@ -117,7 +117,7 @@ export function eventTime(item: EventItem, type: number, chartOffset = deviceOff
 }
 
 /** Returns the number of stars of an event. Holidays and news have none. */
-export function eventStars(item: EventItem, type: number): number | undefined {
+export function eventStarCount(item: EventItem, type: number): number | undefined {
   if (type === NEWS || (type === CALENDAR && item.type === CalendarItemType.HOLIDAY)) return undefined
   if (type !== CALENDAR) return item.star ?? 0
   return (item.calendarDataModel ?? item.calenderEventModel)?.star ?? 0
@@ -167,7 +167,7 @@ function formatAmount(value: ReportedValue | undefined, currency = '', isSigned 
 
 /** Returns the revenue and the earnings per share of each report, compared with the expected values. */
 export function reportValues({ currency, timezone, incomeList = [] }: EventItem) {
-  const comparison = (
+  const comparisonRows = (
     name: string,
     value?: ReportedValue,
     expected?: ReportedValue,
@@ -188,13 +188,13 @@ export function reportValues({ currency, timezone, incomeList = [] }: EventItem)
   return incomeList.map((income) => ({
     title: `${t('chart.reportPublish')} (${dateText(income.period, 21, timezone)})`,
     blocks: [
-      comparison(
+      comparisonRows(
         t('chart.operatingIncome'),
         income.operatingRevenue,
         income.predictionRate,
         income.firstPredictionRate,
       ),
-      comparison(t('chart.earningsPerShare'), income.eps, income.consensus, income.secondPredictionRate),
+      comparisonRows(t('chart.earningsPerShare'), income.eps, income.consensus, income.secondPredictionRate),
     ],
   }))
 }
@@ -203,8 +203,8 @@ export function reportValues({ currency, timezone, incomeList = [] }: EventItem)
 export function dividendOrSplitText(item: EventItem, type: number, decimals: number): string | undefined {
   const { cashFrom = 1, cashAmount, currency = '', splitFrom = 1, splitTo = 1 } = item
   if (type === DIVIDEND) {
-    const y = `${formatFixed(cashAmount, decimals)} ${currency}`
-    return t('chart.dividendPerShare', { x: cashFrom, y }, cashFrom)
+    const dividendText = `${formatFixed(cashAmount, decimals)} ${currency}`
+    return t('chart.dividendPerShare', { x: cashFrom, y: dividendText }, cashFrom)
   }
   if (type !== SPLIT) return undefined
   return t(splitFrom < splitTo ? 'chart.stockSplit' : 'chart.stockJoin', { x: splitFrom, y: splitTo })

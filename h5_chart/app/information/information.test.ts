@@ -5,9 +5,9 @@ import {
   marginRateRows,
   orderRightText,
   tradeRightText,
-  tradingHours,
+  tradingHoursTables,
 } from './contract'
-import { EventListType, eventTime } from './events'
+import { EventListType, eventTimeText } from './events'
 import { performanceCells } from './performance'
 
 test('the trading rights and order types in a bit mask are listed by name', () => {
@@ -47,7 +47,10 @@ test('contract terms are shown only in the sections that apply to the symbol', (
 
 test('trading hours have a column for each kind of session of the symbol', () => {
   const day = { trade: [{ open: 930, close: 1600 }] }
-  const [hours, ...otherTables] = tradingHours({ timezone: 'New York', tradeSessions: JSON.stringify({ monday: day }) })
+  const [hours, ...otherTables] = tradingHoursTables({
+    timezone: 'New York',
+    tradeSessions: JSON.stringify({ monday: day }),
+  })
   expect(hours.columns.map(({ name, days }) => [name, days[0], days[1]])).toEqual([
     ['Time', 'Sun', 'Mon'],
     ['Trade', '---', '9:30 - 16:00'],
@@ -73,7 +76,7 @@ test('events with a time are shown in the chart’s time zone, events with only 
     executionTime: tokyoMidnight,
     time: tokyoMidnight,
   }
-  const timeText = (type: number) => eventTime({ ...times, timezone: tokyo }, type, newYork)
+  const timeText = (type: number) => eventTimeText({ ...times, timezone: tokyo }, type, newYork)
   expect(timeText(CALENDAR)).toBe('Mar 04, 2024 10:00:00')
   expect([DIVIDEND, SPLIT, REPORT].map(timeText)).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
 })

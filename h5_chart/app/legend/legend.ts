@@ -50,7 +50,7 @@ const margin = 12
 const copyLegendTexts = (indicatorName: string): readonly TopLeftTextItem[] =>
   (indexDataMap[indicatorName]?._top_left_TextArr ?? []).map((item) => ({ ...item }))
 
-const hasSameTexts = (texts: readonly TopLeftTextItem[], otherTexts: readonly TopLeftTextItem[]): boolean =>
+const areSameTexts = (texts: readonly TopLeftTextItem[], otherTexts: readonly TopLeftTextItem[]): boolean =>
   texts.length === otherTexts.length &&
   texts.every(({ text, color }, i) => text === otherTexts[i].text && color === otherTexts[i].color)
 
@@ -66,7 +66,7 @@ const createRows = ({ name }: _PanelParam): LegendRow[] =>
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
     .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: copyLegendTexts(obj.name) }))
 
-const plotPositionOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
+const plotBoundsOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
 
 const setCssVariable = (name: string, value = '') => document.documentElement.style.setProperty(`--${name}`, value)
 
@@ -82,7 +82,7 @@ export function useLegend() {
     if (values && displayedFields.some((field) => values[field] !== bar.value?.[field])) bar.value = { ...values }
     for (const row of sections.value.flatMap(({ indicatorsList }) => indicatorsList)) {
       const texts = indexDataMap[row.name]?._top_left_TextArr ?? []
-      if (!hasSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyLegendTexts(row.name)
+      if (!areSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyLegendTexts(row.name)
     }
   }
 
@@ -96,7 +96,7 @@ export function useLegend() {
     sections.value = stackedPanelsOf(panel).map((stackedPanel) =>
       shallowReactive({
         name: stackedPanel.name,
-        ...plotPositionOf(stackedPanel),
+        ...plotBoundsOf(stackedPanel),
         indicatorsList: createRows(stackedPanel),
       }),
     )
@@ -107,7 +107,7 @@ export function useLegend() {
   function updateSectionPositions(): void {
     for (const section of sections.value) {
       const panel = webChart_GetPanelParamByName(section.name)
-      if (panel) Object.assign(section, plotPositionOf(panel))
+      if (panel) Object.assign(section, plotBoundsOf(panel))
     }
   }
 
@@ -122,7 +122,7 @@ export function useLegend() {
     else timer = setTimeout(createSections, layoutDelayMs)
   }
 
-  function updateColours(): void {
+  function updateCssColours(): void {
     const theme = currentPanel()?._themeOption
     if (!theme) return
     setCssVariable('chart-bg-color', getFillColorByLineColor(theme.backgroundColor, 15))
@@ -132,12 +132,12 @@ export function useLegend() {
   }
 
   Object.assign(page, {
-    webchart_setTopLeftTextColor: updateColours,
+    webchart_setTopLeftTextColor: updateCssColours,
     webchart_update_topLeftData: updateValues,
     webChart_create_boundaryLine: updateSections,
     webchart_resize_setPannelListLine: updateSections,
   })
-  updateColours()
+  updateCssColours()
   createSections()
   eventBus.on('clearIndexData', () => {
     sections.value = []

@@ -40,7 +40,7 @@ export class PushSocket {
    */
   protected missedDataLoadedAt = 0
   /** A new connection counts as unstable if missed data was last loaded less than this time ago, ms. */
-  private readonly unstablePeriod = 10_000
+  private readonly unstableMs = 10_000
   /** Time for which an unstable connection must last before it loads missed data, ms. */
   private readonly stabilityDelay = 2000
   /**
@@ -77,18 +77,18 @@ export class PushSocket {
     const socket = new WebSocket(this.url)
     socket.binaryType = 'arraybuffer'
     // Returns a handler that ignores late events of a previous connection.
-    const ifCurrent =
+    const ignoreIfReplaced =
       <Event>(handler: (event: Event) => void) =>
       (event: Event) => {
         if (this.socket === socket) handler(event)
       }
-    socket.onopen = ifCurrent(() => this.onopen())
-    socket.onmessage = ifCurrent((event: MessageEvent) => {
+    socket.onopen = ignoreIfReplaced(() => this.onopen())
+    socket.onmessage = ignoreIfReplaced((event: MessageEvent) => {
       this.currentPingTimestamp = Date.now()
       this.onmessage(event)
     })
-    socket.onclose = ifCurrent((event: CloseEvent) => this.onclose(event))
-    socket.onerror = ifCurrent(() => this.onerror())
+    socket.onclose = ignoreIfReplaced((event: CloseEvent) => this.onclose(event))
+    socket.onerror = ignoreIfReplaced(() => this.onerror())
     this.socket = socket
     this.connectTimer = setTimeout(() => this.reconnect(), this.connectTimeout)
   }
@@ -131,17 +131,17 @@ export class PushSocket {
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
-    const openedConnection = ++this.openCount
-    const loadIfOpen = () => {
-      if (this.connectionNumber !== openedConnection) return
+    const openedNumber = ++this.openCount
+    const loadMissedDataIfOpen = () => {
+      if (this.connectionNumber !== openedNumber) return
       this.missedDataLoadedAt = Date.now()
       this.loadMissedData()
     }
     // The second connection always loads the data without delay, because the first one may break right after the start.
     // `Math.abs` is needed because the phone's clock may be set back.
-    const mayBeUnstable = openedConnection > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstablePeriod
-    if (mayBeUnstable) setTimeout(loadIfOpen, this.stabilityDelay)
-    else loadIfOpen()
+    const mayBeUnstable = openedNumber > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstableMs
+    if (mayBeUnstable) setTimeout(loadMissedDataIfOpen, this.stabilityDelay)
+    else loadMissedDataIfOpen()
   }
 
   /** Loads the data that the server has pushed while there was no connection. */
@@ -169,8 +169,8 @@ export class PushSocket {
 
   private reconnectIfSilent(): void {
     const isSilent = Date.now() - this.currentPingTimestamp > 4 * this.heartPingInterval + 1000
-    const wasOpened = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
-    if (wasOpened && isSilent) this.reconnect()
+    const isOpenOrClosing = this.isOpen || this.socket?.readyState === WebSocket.CLOSING
+    if (isOpenOrClosing && isSilent) this.reconnect()
   }
 
   private closeSocket(): void {

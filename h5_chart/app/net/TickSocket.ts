@@ -37,7 +37,7 @@ const tickFields = [
   'time',
 ] as const satisfies readonly (keyof TickRecord)[]
 
-function toTickRecord(values: readonly string[]): TickRecord {
+function parseTick(values: readonly string[]): TickRecord {
   const record = Object.fromEntries(tickFields.map((field, i) => [field, values[i]]))
   return { ...record, time: Number.parseInt(values[20], 10) } as TickRecord
 }
@@ -153,7 +153,7 @@ export class TickSocket extends PushSocket {
       return
     }
     if (message.category !== TickCategory.tick && message.category !== TickCategory.sameTick) return
-    const tick = toTickRecord(String(message.data).split(','))
+    const tick = parseTick(String(message.data).split(','))
     const type = Number(tick.tickType)
     if (type === TickType.preTick || type === TickType.afterTick) return
     if (Date.now() - this.lastTime >= 10_000) {

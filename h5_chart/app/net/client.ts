@@ -53,7 +53,7 @@ export const tooManyRequests = 429
  * failed or is overloaded, or the signature was used before. Browsers cause the last case, because they repeat a
  * request when a connection breaks.
  */
-export function isInconclusive(error: unknown): boolean {
+export function isOutcomeUnknown(error: unknown): boolean {
   const status = error instanceof ApiError ? Number(error.status) : 0
   return hasNoResponse(error) || status === unauthorised || status === tooManyRequests || status >= 500
 }

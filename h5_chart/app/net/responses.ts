@@ -20,14 +20,14 @@ export const idOrUndefined = <Id extends string | number>(response: Id | null): 
  * empty one: null means either that there are no items, or that the service can't load them at the moment. Throws if
  * the response is a record, because that says neither.
  */
-export function listOrNull<Item>(response: Item[] | null | undefined): Item[] | null {
+export function requireListOrNull<Item>(response: Item[] | null | undefined): Item[] | null {
   const list = response ?? null
   if (list !== null && !Array.isArray(list)) throw noResponseError()
   return list
 }
-/** Like `listOrNull`, for the items of a page. */
+/** Like `requireListOrNull`, for the items of a page. */
 export const itemsOrNull = <Item>(page: { readonly pageDatas?: Item[] | null } | null | undefined): Item[] | null =>
-  listOrNull(page?.pageDatas)
+  requireListOrNull(page?.pageDatas)
 
 const isEmptyValue = (value: unknown) =>
   value === null || value === undefined || value === '' || (typeof value === 'number' && Number.isNaN(value))

@@ -32,7 +32,7 @@ function fullUrl({ url, params = {} }: HttpRequest): string {
 }
 
 /** Removes characters that headers can't contain, such as the line breaks in some tokens of hosts. */
-const validHeaderValue = (value: string): string => value.replace(/[^\t\x20-\x7e\x80-\xff]/g, '')
+const removeInvalidCharacters = (value: string): string => value.replace(/[^\t\x20-\x7e\x80-\xff]/g, '')
 
 function tryParseJson(text: string): unknown {
   try {
@@ -55,7 +55,7 @@ export function sendRequest(request: HttpRequest): Promise<HttpResponse | undefi
     const isForm = body instanceof FormData || body instanceof URLSearchParams
     const isJson = body !== undefined && !isForm
     if (isJson) xhr.setRequestHeader('Content-Type', 'application/json')
-    for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, validHeaderValue(value))
+    for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, removeInvalidCharacters(value))
     const abort = () => xhr.abort()
     signal?.addEventListener('abort', abort)
     if (onProgress) xhr.onprogress = onProgress

@@ -19,8 +19,8 @@ export interface RequestSession {
 let readSession: (() => RequestSession) | undefined
 
 /** Sets the function that reads the session. The session store calls it when it is created. */
-export function provideSession(readFromStore: () => RequestSession): void {
-  readSession = readFromStore
+export function setSessionReader(reader: () => RequestSession): void {
+  readSession = reader
 }
 
 export function currentSession(): RequestSession {

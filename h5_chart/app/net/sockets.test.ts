@@ -284,8 +284,8 @@ test('while tick connections keep breaking, the bars since the first incomplete 
   const setNewestBar = (t: number) => Object.assign(panelPointsMap, { main: [{ t }] })
   const loadedState = { panelName: 'main', dataCount: 500, newFinish: true, newestBarTime: 0 }
   Object.assign(useChartStore().panelData, loadedState)
-  const fillGap = vi.fn(async () => true)
-  watchMissedTicks(fillGap, async () => {})
+  const tryFillGap = vi.fn(async () => true)
+  watchMissedTicks(tryFillGap, async () => {})
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')
   setNewestBar(1)
@@ -295,7 +295,7 @@ test('while tick connections keep breaking, the bars since the first incomplete 
    * reload of the chart began.
    */
   async function loadsDuring(connectionCount: number) {
-    fillGap.mockClear()
+    tryFillGap.mockClear()
     for (let i = 0; i < connectionCount; i++) {
       newestSocket().closeByServer()
       await vi.advanceTimersByTimeAsync(1000)
@@ -303,7 +303,7 @@ test('while tick connections keep breaking, the bars since the first incomplete 
       setNewestBar(panelPointsMap.main[0].t + 1)
       await vi.advanceTimersByTimeAsync(500)
     }
-    return fillGap.mock.calls
+    return tryFillGap.mock.calls
   }
   await vi.advanceTimersByTimeAsync(0)
   expect(await loadsDuring(1)).toEqual([[1]])

@@ -3,7 +3,7 @@ import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replayRecords'
 import { ClientKind, createClient } from './client'
-import { itemsOrNull, listOrNull, pageOrEmpty, requireData, undefinedIfEmpty } from './responses'
+import { itemsOrNull, pageOrEmpty, requireData, requireListOrNull, undefinedIfEmpty } from './responses'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
 
@@ -14,7 +14,7 @@ export const tradeApi = {
   getTradeSymbol: (params: Params, signal?: AbortSignal) =>
     client.get<Stock>('/trade/symbol', params, signal).then(undefinedIfEmpty),
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
-    client.get<OrderRecord[]>('/trade/order/list', params).then(listOrNull),
+    client.get<OrderRecord[]>('/trade/order/list', params).then(requireListOrNull),
   getHistoryOrderList: (params: Params) =>
     client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(itemsOrNull),
   getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) =>

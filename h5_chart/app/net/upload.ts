@@ -18,7 +18,7 @@ export async function uploadImage(file: File | Blob, mediaType: number): Promise
   form.append('keepName', 'true')
   form.append('mediaType', String(mediaType))
   form.append('productType', String(productType))
-  const path = await client.post<string>('/upload/file', form)
-  if (!path) throw new ApiError('Error', '', t('chart.uploadErrorMessage'))
-  return { url: (pageSettings.imageHost || env.tlApi) + path }
+  const imagePath = await client.post<string>('/upload/file', form)
+  if (!imagePath) throw new ApiError('Error', '', t('chart.uploadErrorMessage'))
+  return { url: (pageSettings.imageHost || env.tlApi) + imagePath }
 }

@@ -3,7 +3,7 @@ import { formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
 import { isBuySide, OrderType, orderTypeLabels, orderTypeOptions } from '../tables/orders'
 
-/** Returns the label of an order's type, which isn't translated, and the CSS class that colours it by its side. */
+/** Returns the untranslated label of an order's type, and the CSS class with the colour for buy or sell. */
 export const orderTypeDisplay = ({ orderType }: { readonly orderType: number }) => ({
   label: orderTypeLabels[orderType],
   colour: isBuySide(orderType) ? 'rise-color' : 'fall-color',

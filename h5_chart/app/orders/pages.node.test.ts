@@ -349,7 +349,7 @@ const errors = {
   unauthorised: 401,
   tooManyRequests: 429,
   isCancelled: ({ code }: ApiError) => code === 'cancelled',
-  isInconclusive: ({ code }: ApiError) => code === 'Network Error',
+  isOutcomeUnknown: ({ code }: ApiError) => code === 'Network Error',
   noResponseError: () => new ApiError('Network Error'),
 }
 

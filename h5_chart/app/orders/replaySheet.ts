@@ -7,10 +7,10 @@ import { useReplayStore } from '../stores/replay'
 
 export function closeOnReplayChange(show: Ref<boolean>, isOfReplay = true): void {
   const replay = useReplayStore()
-  const closeIfOutdated = () => {
+  const closeIfReplayChanged = () => {
     if (replay.isReplay !== isOfReplay) show.value = false
   }
-  watch(() => replay.isReplay, closeIfOutdated)
+  watch(() => replay.isReplay, closeIfReplayChanged)
   // The replay may have ended while the code of the sheet was loading.
-  onMounted(closeIfOutdated)
+  onMounted(closeIfReplayChanged)
 }

@@ -25,7 +25,7 @@ const currentAccountId = () => (useReplayStore().isReplay ? 'replay' : String(us
  * Maps an account to the type of its slow order. An order is slow if its result isn't known after `slowAfterMs`. Only
  * the button for this order type shows that the order is slow.
  */
-const slowOrders = shallowReactive(new Map<string, number>())
+const slowOrderTypes = shallowReactive(new Map<string, number>())
 
 /**
  * Whether the current account takes no new order. Also true until the storage is restored, because a page that was
@@ -37,7 +37,7 @@ export const areOrdersBlocked = () =>
  * Returns the type of the current account's order that has been waiting for its result for more than a
  * second, if there is one.
  */
-export const typeOfSlowOrder = () => slowOrders.get(currentAccountId())
+export const slowOrderType = () => slowOrderTypes.get(currentAccountId())
 
 /**
  * Returns whether the current account takes a new order. Call at each tap on an order button, because another page of
@@ -51,13 +51,13 @@ export function prepareToSend(): boolean {
 /** Time after which an order without a result counts as slow, ms. */
 const slowAfterMs = 1000
 
-/** Adds an order to `slowOrders` if it is slow, and removes it when the result has been reported. */
+/** Adds an order to `slowOrderTypes` if it is slow, and removes it when the result has been reported. */
 async function trackSlowOrder({ accountId, orderType }: OrderSummary): Promise<void> {
   const account = String(accountId)
-  const timer = setTimeout(() => slowOrders.set(account, orderType), slowAfterMs)
+  const timer = setTimeout(() => slowOrderTypes.set(account, orderType), slowAfterMs)
   await waitUntil(() => !hasUnconfirmedOrder(account))
   clearTimeout(timer)
-  slowOrders.delete(account)
+  slowOrderTypes.delete(account)
 }
 
 /** Sends an order. The promise settles when the result is known and this page must report it. */

@@ -12,7 +12,7 @@ test.each([
   if (lots > 0) expect([1, 2, 3, 4].map((part) => lotsToClose(lots, part, rules))).toEqual(parts)
 })
 
-test('a minimum volume between two steps is rounded down for a new order, but not for a close', () => {
+test('a minimum volume between two steps is rounded down for a new order, but not when an order is closed', () => {
   const uneven = { minVolume: 0.015, volumeStep: 0.01 }
   expect([lotsToOpen(0.02, 2, uneven), lotsToClose(0.02, 2, uneven)]).toEqual([0.01, 0.015])
   expect(lotsToClose(0.005, 2, uneven)).toBe(0.005)

@@ -38,7 +38,7 @@ const groupLabels: readonly (readonly [group: keyof typeof DrawToolGroup, label:
 ]
 
 /** Returns the palette's entry for a type of drawing tool, or undefined if the palette doesn't offer the tool. */
-export function paletteTool(toolType: number | undefined): PaletteToolEntry | undefined {
+export function paletteToolOf(toolType: number | undefined): PaletteToolEntry | undefined {
   const tool = drawToolOf(toolType)
   return tool?.icon && { value: tool.type, icon: tool.icon }
 }
@@ -48,7 +48,7 @@ export function paletteTool(toolType: number | undefined): PaletteToolEntry | un
  * offer; the user's saved favourites may contain some.
  */
 export const paletteToolsOf = (toolTypes: readonly number[]): PaletteToolEntry[] =>
-  toolTypes.map(paletteTool).filter((entry) => entry !== undefined)
+  toolTypes.map(paletteToolOf).filter((entry) => entry !== undefined)
 
 /** The groups of the palette with their tools. Each group is shown with the icon of its first tool. */
 export const paletteGroups: readonly PaletteGroup[] = groupLabels.map(([name, label]) => ({

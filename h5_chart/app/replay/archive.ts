@@ -105,7 +105,7 @@ async function fetchArchive(
   return undefined
 }
 
-function showDrawings(drawList: readonly DrawObj[]): void {
+function replaceDrawings(drawList: readonly DrawObj[]): void {
   const { panelName } = useChartStore()
   if (!panelName) return
   webChart_DeleteDrawIndex(panelName, DeleteKind.ALL, true, false)
@@ -139,7 +139,7 @@ export async function loadArchive(
   // Sets these account settings first, because the contract terms and the prices of the newest bar depend on them.
   const { spreads, spreadsId, commissions } = setting
   replay.updateAccountInfo({ spreads, spreadsId, commissions })
-  showDrawings(archive.drawList)
+  replaceDrawings(archive.drawList)
   loadTimeRanges()
   const [reviewId, newest] = (await loadContractTerms(player))
     ? await Promise.all([replay.waitFor(registerArchive(archive)).catch(() => undefined), player.load(replayTime)])

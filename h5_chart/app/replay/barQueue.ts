@@ -18,7 +18,7 @@ const minBars = 100
 const retryDelayStep = 50
 const maxRetryDelay = 2000
 
-const isPermanent = (error: unknown) =>
+const isPermanentError = (error: unknown) =>
   error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
 
 /** A queue with the next bars of a replay. Call `begin` first, then `takeBarAfter` for each bar that is played. */
@@ -28,9 +28,9 @@ export class BarQueue {
   private abortController = new AbortController()
   private pendingBatch: Promise<void> | undefined
   /** The end of the newest loaded bar, in ms. The next batch begins there. */
-  private from = 0
+  private nextBatchStart = 0
   /** The end of the replay, in ms. */
-  private until = 0
+  private replayEnd = 0
   private isFullyLoaded = true
 
   constructor(private readonly loadBatch: LoadBatch) {}
@@ -58,7 +58,7 @@ export class BarQueue {
    */
   begin(from: number, until: number): Promise<void> {
     this.clear()
-    Object.assign(this, { from, until, isFullyLoaded: false })
+    Object.assign(this, { nextBatchStart: from, replayEnd: until, isFullyLoaded: false })
     return this.loadNextBatch()
   }
 
@@ -86,13 +86,13 @@ export class BarQueue {
   private async requestBatch(signal: AbortSignal): Promise<void> {
     for (let delay = retryDelayStep; !signal.aborted; delay = Math.min(delay + retryDelayStep, maxRetryDelay)) {
       try {
-        const batch = await this.loadBatch(this.from, signal)
+        const batch = await this.loadBatch(this.nextBatchStart, signal)
         if (signal.aborted) return
         this.addBatch(batch)
         break
       } catch (error) {
         if (signal.aborted) return
-        if (isPermanent(error)) {
+        if (isPermanentError(error)) {
           this.isFullyLoaded = true
           break
         }
@@ -108,10 +108,10 @@ export class BarQueue {
   }
 
   private addBatch(batch: readonly KLinePoint[]): void {
-    const barsToPlay = batch.filter(({ te }) => te <= this.until)
-    const batchEnd = batch[0]?.te ?? this.from
-    this.isFullyLoaded = barsToPlay.length < batch.length || batchEnd <= this.from
-    this.from = batchEnd
+    const barsToPlay = batch.filter(({ te }) => te <= this.replayEnd)
+    const batchEnd = batch[0]?.te ?? this.nextBatchStart
+    this.isFullyLoaded = barsToPlay.length < batch.length || batchEnd <= this.nextBatchStart
+    this.nextBatchStart = batchEnd
     this.bars = [...barsToPlay, ...this.bars]
   }
 }

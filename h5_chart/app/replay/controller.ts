@@ -56,7 +56,7 @@ export function useReplayController(loader: KLineLoader) {
   const player = createPlayer(loader)
   let liveChart: LiveChart | undefined
 
-  function createPanel(precision: number): _PanelParam {
+  function createReplayPanel(precision: number): _PanelParam {
     const stock = { ...variety.replayStock }
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     chart.panelData.panelName = name
@@ -87,7 +87,7 @@ export function useReplayController(loader: KLineLoader) {
     replay.setReplayMode(ReplayMode.DRILL)
     setReplaySymbol(variety.stock)
     player.reset()
-    const panel = createPanel(liveChart.precision)
+    const panel = createReplayPanel(liveChart.precision)
     webchart_history_center.changePanel(panel.name)
     // Right after a change of symbol or period, the chart still has the bars of the previous one.
     const hasCurrentBars = !liveChart.panelData.fLoading && liveChart.unsavedValues.period === panel.period

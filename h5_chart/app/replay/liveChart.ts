@@ -42,7 +42,7 @@ const unsavedFields = [
   'zoomInList',
 ] as const satisfies readonly (keyof _PanelParam)[]
 
-const sizesOf = ({ height, rateLevel, wItem, wItemRect }: Partial<_PanelParam>) => ({
+const pickSizes = ({ height, rateLevel, wItem, wItemRect }: Partial<_PanelParam>) => ({
   height,
   rateLevel,
   wItem,
@@ -82,7 +82,7 @@ export function suspendLiveChart(): LiveChart | undefined {
     scales: new Map(
       [panel, ...panel.child].map((scaledPanel) => [
         scaledPanel.name,
-        { ...sizesOf(scaledPanel), ...copyPriceScale(scaledPanel) },
+        { ...pickSizes(scaledPanel), ...copyPriceScale(scaledPanel) },
       ]),
     ),
   }
@@ -103,7 +103,7 @@ export function restoreLiveChart({ record, panelData, bars, xOffset, unsavedValu
   Object.assign(panel, unsavedValues)
   for (const scaledPanel of [panel, ...panel.child]) {
     const scale = scales.get(scaledPanel.name)
-    if (scale) restorePriceScale(Object.assign(scaledPanel, sizesOf(scale)), scale)
+    if (scale) restorePriceScale(Object.assign(scaledPanel, pickSizes(scale)), scale)
   }
   webChart_LayoutPanel(panel, true)
   chart.resetLoading(panelData)

@@ -31,22 +31,22 @@ async function confirmPeriodChange(range?: HintRange): Promise<boolean> {
 }
 
 /** Changes the period. Returns false if the period stays the same. */
-export async function changePeriod(player: Player, name: string): Promise<boolean> {
+export async function changePeriod(player: Player, periodName: string): Promise<boolean> {
   const chart = useChartStore()
   const replay = useReplayStore()
   const training = player.training
   const currentName = chart.currentPeriod.name
-  const period = chart.getPeriodByName(name)
+  const period = chart.getPeriodByName(periodName)
   if (comparePeriodNames(period.name, currentName) === 0) return false
-  const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
+  const barRange = rangeOfPeriod(replay.kLineTimeRange, period.name)
   const time = replay.replayTime
   // Limits the time to the end of the replay. The newest bar may end later, at a time for which no period has bars.
-  const hasNoBars = range && time !== '' && hasNoBarAt(range, period, Math.min(time, Number(replay.endTime)))
-  const missingRange = hasNoBars ? { ...range, period: period.name, currentPeriod: currentName } : undefined
-  if (time !== '' && !(await confirmPeriodChange(missingRange))) return false
+  const hasNoBars = barRange && time !== '' && hasNoBarAt(barRange, period, Math.min(time, Number(replay.endTime)))
+  const hintRange = hasNoBars ? { ...barRange, period: period.name, currentPeriod: currentName } : undefined
+  if (time !== '' && !(await confirmPeriodChange(hintRange))) return false
   if (training !== player.training) return false
   if (hasNoBars) {
-    replay.replayTime = range.firstTime + 100
+    replay.replayTime = barRange.firstTime + 100
     player.partialBar.endPeriodSwitch()
   } else {
     player.partialBar.preparePeriodSwitch(period.name)

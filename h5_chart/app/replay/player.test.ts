@@ -53,7 +53,7 @@ const loader: KLineLoader = {
     return bars
   },
   loadBarsSince: async (from, { name }) => barsUpTo(from + 9 * barLength(name), 10, barLength(name)),
-  fillGap: async () => true,
+  tryFillGap: async () => true,
 }
 
 const newestBar = () => panelPointsMap[name][0]
@@ -131,7 +131,7 @@ test('a replay is registered once with the review service, even if its period ch
   expect(useOrderStore().historyList).toMatchObject([{ orderId: '10000', profit: 100_000 }])
 })
 
-test('a reset cancels the registration of a replay', async () => {
+test('a reset of the replay cancels its registration with the review service', async () => {
   const responses = delayRegistrations()
   player.startReplay()
   player.reset()
@@ -142,7 +142,7 @@ test('a reset cancels the registration of a replay', async () => {
   expect(newestBar()).toBe(previousBar)
 })
 
-test('a pause cancels the registration of a replay', async () => {
+test('a pause of the replay cancels its registration with the review service', async () => {
   const [responses, previousBar] = [delayRegistrations(), newestBar()]
   // The page is hidden, or a sheet opens, before the review service has registered the replay.
   player.startReplay()
@@ -153,7 +153,7 @@ test('a pause cancels the registration of a replay', async () => {
   expect(newestBar()).toBe(previousBar)
 })
 
-test('the start of a replay after a pause doesn’t wait for the previous registration', async () => {
+test('a replay that starts again after a pause doesn’t wait for its previous registration with the review service', async () => {
   const responses = delayRegistrations()
   // The previous registration may have other account settings.
   player.startReplay()

@@ -129,7 +129,7 @@ export function createPlayer(loader: KLineLoader) {
    * Registers the training with the review service, and opens its account. Returns false if that fails, or if the
    * replay was paused or reset meanwhile.
    */
-  async function register(training: Training): Promise<boolean> {
+  async function registerTraining(training: Training): Promise<boolean> {
     const registration = new AbortController()
     training.pendingRegistration = registration
     const setting = reviewSettings(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
@@ -166,7 +166,7 @@ export function createPlayer(loader: KLineLoader) {
     const canStart = replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
     if (training.pendingRegistration || !canStart) return
     training.isStartPending = true
-    if (!replay.replayUserSetting.reviewId && !(await register(training))) return
+    if (!replay.replayUserSetting.reviewId && !(await registerTraining(training))) return
     // If bars are still loading, the pending `reload` will start the replay. If there are no bars, loading
     // has failed and is repeated.
     if (bars.isLoading) return
@@ -204,11 +204,11 @@ export function createPlayer(loader: KLineLoader) {
       webChart_replayAddOnePoint(panelName, { ...bar, a: bar.to }, { sell, buy })
       bars.updateProgress(bar)
     }
-    if (queue.isExhausted) finish()
+    if (queue.isExhausted) finishReplay()
     else queue.loadAhead()
   }
 
-  async function finish(): Promise<void> {
+  async function finishReplay(): Promise<void> {
     const training = currentTraining
     stopPlayback()
     clock.stop()
@@ -235,7 +235,7 @@ export function createPlayer(loader: KLineLoader) {
   function stopReplay(): void {
     if (!replay.isInProgress) return
     partialBar.endPeriodSwitch()
-    finish()
+    finishReplay()
     bars.load(Number(replay.endTime))
   }
 

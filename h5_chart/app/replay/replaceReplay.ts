@@ -28,8 +28,8 @@ export async function askToReplaceReplay(player: Pick<Player, 'training'>, quest
       () => true,
       () => false,
     ))
-  const hasContinued = () => replay.replayState === ReplayState.PLAYING && previousState !== ReplayState.PLAYING
-  return () => isConfirmed && latestChoiceToken === choiceToken && training === player.training && !hasContinued()
+  const hasResumed = () => replay.replayState === ReplayState.PLAYING && previousState !== ReplayState.PLAYING
+  return () => isConfirmed && latestChoiceToken === choiceToken && training === player.training && !hasResumed()
 }
 
 /** Replaces the orders of the simulated account, also on the chart. */

@@ -9,7 +9,7 @@ import { useReplayStore } from '../stores/replay'
 import { BarQueue } from './barQueue'
 import { newestBar, updatePricesAndOrders } from './newestBar'
 import type { PartialBar } from './partialBar'
-import { progressAt } from './times'
+import { percentAt } from './times'
 
 export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, partialBar: PartialBar) {
   const chart = useChartStore()
@@ -29,7 +29,7 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
   }
 
   function updateProgress({ te }: KLinePoint): void {
-    replay.percent = queue.isExhausted ? 100 : progressAt(te, Number(replay.startTime), Number(replay.endTime))
+    replay.percent = queue.isExhausted ? 100 : percentAt(te, Number(replay.startTime), Number(replay.endTime))
   }
 
   /**

@@ -28,7 +28,7 @@ export function setReplaySymbol(stock: Partial<Stock>): void {
 /** Changes the symbol of the replay and of its chart. */
 export function changeStock(stock: Partial<Stock>): void {
   setReplaySymbol(stock)
-  useVarietyStore().applyToChart()
+  useVarietyStore().applySymbolToChart()
 }
 
 /**
@@ -39,12 +39,12 @@ export async function loadTimeRanges(isNeeded = () => true): Promise<readonly Pe
   const replay = useReplayStore()
   const variety = useVarietyStore()
   const { symbolId = '' } = variety.replayStock
-  const response = await requestUntilAnswered({
+  const result = await requestUntilAnswered({
     request: () => quotesApi.getStockKLineTimeRange({ symbolId }),
     isStillNeeded: () => replay.isReplay && variety.replayStock.symbolId === symbolId && isNeeded(),
   })
-  if (response) replay.kLineTimeRange = response.response
-  return response?.response
+  if (result) replay.kLineTimeRange = result.response
+  return result?.response
 }
 
 /**

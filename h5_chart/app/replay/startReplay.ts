@@ -20,9 +20,9 @@ import { ReplayMode, ReplayState } from '../tables/replay'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
-import { randomStart, rangeOfPeriod, rangeOfStartTimes } from './times'
+import { randomStartTime, rangeOfPeriod, rangeOfStartTimes } from './times'
 
-function setRange(startTime: number, endTime = Date.now()): void {
+function setReplayRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
 }
 
@@ -32,7 +32,7 @@ function prepareReplay(player: Player, { startTime, endTime, mode }: ReplayStart
   // Setting the mode also restores the user's account settings, which a finished or saved replay may have replaced.
   replay.setReplayMode(mode ?? replay.replayMode)
   player.reset()
-  setRange(startTime, endTime)
+  setReplayRange(startTime, endTime)
 }
 
 /**
@@ -65,7 +65,7 @@ export async function startAtRandomTime(player: Player): Promise<void> {
   showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
   if (!ranges || training !== player.training) return
-  setRange(randomStart(rangeOfStartTimes(ranges, useChartStore().currentPeriod.name), Date.now()))
+  setReplayRange(randomStartTime(rangeOfStartTimes(ranges, useChartStore().currentPeriod.name), Date.now()))
   await loadTermsAndBars(player)
 }
 
@@ -86,7 +86,7 @@ export async function startFromLiveBars(
     await startReplayInRange(player, { startTime: newest.te, endTime: Date.now() })
     return
   }
-  setRange(newest.te)
+  setReplayRange(newest.te)
   const { t: lastTime } = olderBars[olderBars.length - 1]
   useChartStore().resetLoading({
     time: newest.te,

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { parsePeriodName } from '../tables/periods'
-import { earliestStart, hasNoBarAt, progressAt, randomStart, rangeOfPeriod, startMonthsAgo, truncateBar } from './times'
+import {
+  earliestStart,
+  hasNoBarAt,
+  percentAt,
+  randomStartTime,
+  rangeOfPeriod,
+  startMonthsAgo,
+  truncateBar,
+} from './times'
 
 const day = 86_400_000
 const now = Date.UTC(2026, 0, 1)
@@ -21,7 +29,7 @@ test.each([
   ],
   ['half a year ago at the latest if the range is unknown', undefined, 1 - 1e-12, now - 180 * day - 1],
 ])('a replay at a random time starts %s', (_, range, random, start) => {
-  expect(randomStart(range && { period: 'H1', ...range }, now, random)).toBe(start)
+  expect(randomStartTime(range && { period: 'H1', ...range }, now, random)).toBe(start)
 })
 
 test('the time range of monthly bars is found by both names of the period, "MN" and "MN1"', () => {
@@ -39,7 +47,7 @@ test.each([
 })
 
 test('the progress of a replay is a whole percentage from 0 to 100', () => {
-  expect([progressAt(5, 10, 20), progressAt(17.95, 10, 20), progressAt(30, 10, 20), progressAt(10, 10, 10)]).toEqual([
+  expect([percentAt(5, 10, 20), percentAt(17.95, 10, 20), percentAt(30, 10, 20), percentAt(10, 10, 10)]).toEqual([
     0, 79, 100, 0,
   ])
 })

@@ -28,17 +28,17 @@ const minDuration = 180 * day
  * Finds the time range of the bars in a period. A month is found by both of its names: "MN" from the service,
  * and "MN1" from the page.
  */
-export const rangeOfPeriod = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
-  ranges.find(({ period }) => comparePeriodNames(period, name) === 0)
+export const rangeOfPeriod = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
+  ranges.find(({ period }) => comparePeriodNames(period, periodName) === 0)
 
 /**
  * Returns the range in which a replay can begin. A longer period that the service doesn't list, such as a user-made
  * one, has the range of the shortest period, because its bars are built from those of the shortest period.
  */
-export const rangeOfStartTimes = (ranges: readonly PeriodRange[], name: string): PeriodRange | undefined =>
-  rangeOfPeriod(ranges, name) ??
+export const rangeOfStartTimes = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
+  rangeOfPeriod(ranges, periodName) ??
   ranges
-    .filter(({ period }) => comparePeriodNames(period, name) < 0)
+    .filter(({ period }) => comparePeriodNames(period, periodName) < 0)
     .sort((a, b) => comparePeriodNames(a.period, b.period))[0]
 
 /** Whether a period has no bar at a time. The last bar begins at `lastTime`, and has data up to its end. */
@@ -50,21 +50,21 @@ export function hasNoBarAt({ firstTime, lastTime }: PeriodRange, period: Readonl
 }
 
 /** Returns a random start time within the range of a period's bars. `random` is a number from 0 to 1. */
-export function randomStart(range: PeriodRange | undefined, now: number, random = Math.random()): number {
+export function randomStartTime(range: PeriodRange | undefined, now: number, random = Math.random()): number {
   const latest = (range?.lastTime || now) - minDuration
   const earliest = Math.max(range?.firstTime || 0, earliestStart)
   return latest < earliest ? earliest : Math.floor(earliest + random * (latest - earliest))
 }
 
 /** Subtracts calendar months from a time. */
-const monthsBefore = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
+const subtractMonths = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
 
 /** Returns the start time of a replay of the last months. This is a later time if the service has no bars that old. */
 export const startMonthsAgo = (range: PeriodRange | undefined, now: number, months: number): number =>
-  Math.max(monthsBefore(now, months), range?.firstTime ?? 0, earliestStart)
+  Math.max(subtractMonths(now, months), range?.firstTime ?? 0, earliestStart)
 
 /** Returns the progress of a replay in whole percent. */
-export const progressAt = (time: number, start: number, end: number): number =>
+export const percentAt = (time: number, start: number, end: number): number =>
   end > start ? Math.min(Math.trunc((Math.max(time - start, 0) / (end - start)) * 100), 100) : 0
 
 /**
@@ -72,15 +72,15 @@ export const progressAt = (time: number, start: number, end: number): number =>
  * from the shorter bars since its start.
  */
 export function truncateBar(completeBar: KLinePoint, shorterBars: readonly KLinePoint[], price: number): KLinePoint {
-  const parts = shorterBars.filter(({ t }) => t >= completeBar.t)
+  const innerBars = shorterBars.filter(({ t }) => t >= completeBar.t)
   const previousClose = completeBar.c - completeBar.cha
   const cha = price - previousClose
   return {
     ...completeBar,
-    h: Math.max(completeBar.o, price, ...parts.map(({ h }) => h)),
-    l: Math.min(completeBar.o, price, ...parts.map(({ l }) => l)),
+    h: Math.max(completeBar.o, price, ...innerBars.map(({ h }) => h)),
+    l: Math.min(completeBar.o, price, ...innerBars.map(({ l }) => l)),
     c: price,
-    v: parts.reduce((total, { v }) => total + v, 0),
+    v: innerBars.reduce((total, { v }) => total + v, 0),
     cha,
     char: cha / previousClose || 0,
   }

@@ -71,7 +71,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
    * the sheet while it closes.
    */
   let isFinished = false
-  function finish(): void {
+  function finishEdit(): void {
     isFinished = true
     endPreview(obj)
   }
@@ -89,7 +89,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
    * Copies changes from the chart into the sheet, for example after the user has dragged the drawing, or after an undo.
    * `cancel` doesn't revert these changes.
    */
-  function copyOutsideChanges(): void {
+  function copyChartChanges(): void {
     if (isFinished) return
     const currentObj = _drawObjArray.find(({ name }) => name === initialObj.name)
     if (!currentObj) {
@@ -116,7 +116,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     previewSettings()
     previewFields(obj, { periodList: toRaw(periodList) }, getSavedFields)
   }
-  watch(() => chart.panelRevision, copyOutsideChanges)
+  watch(() => chart.panelRevision, copyChartChanges)
 
   watch(settings, previewSettings, { deep: true, flush: 'sync' })
   watch(
@@ -141,7 +141,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
       // The object may have been deleted while the sheet was open.
       if (_drawObjArray.includes(obj))
         changeObject(obj, { ...(hasChanged && currentSettings), periodList: obj.periodList })
-      finish()
+      finishEdit()
       if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(settingsRecord()))
       else webChart_modifyDrawToolOption(obj.type, obj)
       close()
@@ -156,7 +156,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
       isPreviewEnabled = true
       previewSettings()
       Object.assign(periodList, copy(original.periodList))
-      finish()
+      finishEdit()
     },
   }
 }

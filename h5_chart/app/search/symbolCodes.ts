@@ -1,10 +1,10 @@
 /**
- * Finds the codes of symbols by their ids, for the list of saved charts. Older drawings contain only the id. If no
- * saved chart has the code, it is loaded with the contract terms of the symbol.
+ * Finds the codes of symbols by their ids, for the list of saved charts: older drawings contain only the id of their
+ * symbol. If no saved chart has the code, it is loaded with the contract terms of the symbol.
  */
 import { computed, onBeforeUnmount, reactive, watch } from 'vue'
 import { symbolIdentity } from '../../webchart/engine'
-import { isInconclusive } from '../net/client'
+import { isOutcomeUnknown } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { useChartStore } from '../stores/chart'
 import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
@@ -18,7 +18,7 @@ async function loadSymbolCode(symbolId: string, signal: AbortSignal): Promise<vo
     const result = await requestUntilAnswered({
       request: () => loadContractTerms(symbolId, signal),
       isStillNeeded: () => !signal.aborted,
-      isRefusal: (error) => !isInconclusive(error),
+      isRefusal: (error) => !isOutcomeUnknown(error),
     })
     const { uniqueCode, symbolCode } = result?.response ?? {}
     const code = uniqueCode || symbolCode

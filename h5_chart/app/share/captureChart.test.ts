@@ -22,7 +22,7 @@ beforeAll(() => {
 })
 afterEach(clearCharts)
 
-test('a picture of the chart shows the newest price, even before the next frame is painted, and no handles of drawings', async () => {
+test('a picture of the chart shows no handles of drawings, and has the newest price even before the next frame is painted', async () => {
   setActivePinia(createPinia())
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' } })
   useChartStore().panelData.panelName = 'main'

@@ -28,7 +28,7 @@ async function loadOpenOrders(accountId: AccountId, loadPast = loadPastOrders): 
   const pastIds = new Set(pastOrders.map(({ orderId }) => String(orderId)))
   if (chart_order_list.some((order) => isOpenOrder(order) && !pastIds.has(String(order.orderId))))
     throw noResponseError()
-  for (const orderId of pastIds) currentUpToDateIds.add(orderId)
+  for (const orderId of pastIds) newestIdsToSkip.add(orderId)
   update_chart_order_list(pastOrders)
   return null
 }
@@ -65,10 +65,10 @@ let newestLoad: Promise<void> | undefined
  * Numbers of orders that a pending response must not overwrite, because the chart has newer data: orders that were
  * pushed since the request, and closed orders.
  */
-let currentUpToDateIds = new Set<string>()
+let newestIdsToSkip = new Set<string>()
 
 eventBus.on('order_socket', (order) => {
-  currentUpToDateIds.add(String(order.orderId))
+  newestIdsToSkip.add(String(order.orderId))
   update_chart_order_list([order])
 })
 // Orders may have changed while the connection was closed.
@@ -84,20 +84,20 @@ export async function getOrderInfo(): Promise<void> {
   const main = useMainStore()
   const { acctId: accountId, uid } = main
   if (!main.isLogin || !main.accountConnectState) return
-  const upToDateIds = new Set<string>()
-  currentUpToDateIds = upToDateIds
-  const isCurrentLoad = () => currentUpToDateIds === upToDateIds && main.acctId === accountId && main.uid === uid
+  const idsToSkip = new Set<string>()
+  newestIdsToSkip = idsToSkip
+  const isCurrentLoad = () => newestIdsToSkip === idsToSkip && main.acctId === accountId && main.uid === uid
 
   /** Loads orders and updates them on the chart. The chart keeps its previous orders until the response arrives. */
   async function loadAndShowOrders(load: LoadOrders, areOrdersClosed: boolean): Promise<void> {
     const result = await requestUntilAnswered({ request: () => load(accountId), isStillNeeded: isCurrentLoad })
     if (!result) return
-    const orders = (result.response ?? []).filter(({ orderId }) => !upToDateIds.has(String(orderId)))
-    if (areOrdersClosed) for (const { orderId } of orders) upToDateIds.add(String(orderId))
+    const orders = (result.response ?? []).filter(({ orderId }) => !idsToSkip.has(String(orderId)))
+    if (areOrdersClosed) for (const { orderId } of orders) idsToSkip.add(String(orderId))
     update_chart_order_list(orders)
   }
 
-  const load = Promise.all([loadAndShowOrders(loadOpenOrders, false), loadAndShowOrders(loadPastOrders, true)])
-  newestLoad = load.then(() => (currentUpToDateIds === upToDateIds ? undefined : newestLoad))
+  const allLoads = Promise.all([loadAndShowOrders(loadOpenOrders, false), loadAndShowOrders(loadPastOrders, true)])
+  newestLoad = allLoads.then(() => (newestIdsToSkip === idsToSkip ? undefined : newestLoad))
   return newestLoad
 }

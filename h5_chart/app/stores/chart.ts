@@ -22,14 +22,14 @@ export const useChartStore = defineStore('chart', () => {
   const userCharts = useUserCharts(fullStatus)
   const currentChart = useCurrentChart(panelState, periods.currentPeriod, fullStatus, userCharts)
 
-  function toggleChartFull(requestedType: unknown, notify = true): void {
+  function toggleChartFull(requestedType: unknown, notifiesHost = true): void {
     const fullType = fullTypeOf(requestedType)
     document.body.classList.remove('full', 'full-h', 'full-v')
     if (fullType === FullType.VERTICAL) document.body.classList.add('full', 'full-v')
     if (fullType === FullType.HORIZONTAL) document.body.classList.add('full', 'full-h')
     fullStatus.value = fullType
     nextTick().then(() => webChart_ToggleFullScreen(fullType))
-    if (notify) callNative('chartFullScreen', { fullType })
+    if (notifiesHost) callNative('chartFullScreen', { fullType })
   }
 
   const members = {

@@ -70,13 +70,13 @@ export function useChartConfig() {
    * Removes from the server's settings those that the user has changed since the request. Returns no settings at
    * all if none were requested.
    */
-  function withoutNewerChanges(serverSettings: Partial<ChartSettings>): Partial<ChartSettings> {
+  function omitLocallyChanged(serverSettings: Partial<ChartSettings>): Partial<ChartSettings> {
     if (!settingsBeforeRequest) return {}
-    const previous = settingsBeforeRequest
+    const previousSettings = settingsBeforeRequest
     settingsBeforeRequest = undefined
-    const keys = Object.keys(previous) as (keyof ChartSettings)[]
-    const changed = keys.filter((key) => setting.value[key] !== previous[key])
-    return omitKeys(serverSettings, changed)
+    const keys = Object.keys(previousSettings) as (keyof ChartSettings)[]
+    const changedKeys = keys.filter((key) => setting.value[key] !== previousSettings[key])
+    return omitKeys(serverSettings, changedKeys)
   }
 
   /**
@@ -86,12 +86,12 @@ export function useChartConfig() {
   async function syncSettings(serverSettings: Partial<ChartSettings>, user: string): Promise<void> {
     const unsent = readUnsentSettings(user)
     const keys = Object.keys(unsent) as (keyof ChartSettings)[]
-    modifyChartSetting({ ...withoutNewerChanges(serverSettings), ...unsent })
+    modifyChartSetting({ ...omitLocallyChanged(serverSettings), ...unsent })
     if (keys.some((key) => unsent[key] !== serverSettings[key])) await quotesApi.postUserChartConfig(unsent)
     // The user may have changed a setting again during the request. Then the newer value is still unsent.
-    const unsentNow = readUnsentSettings(user)
-    const sentKeys = keys.filter((key) => unsentNow[key] === unsent[key])
-    if (sentKeys.length > 0) writeStorage(unsentKey(user), omitKeys(unsentNow, sentKeys))
+    const currentUnsent = readUnsentSettings(user)
+    const sentKeys = keys.filter((key) => currentUnsent[key] === unsent[key])
+    if (sentKeys.length > 0) writeStorage(unsentKey(user), omitKeys(currentUnsent, sentKeys))
   }
 
   return { setting, favourites, modifyChartSetting, getUserCollect }

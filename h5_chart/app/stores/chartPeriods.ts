@@ -39,11 +39,11 @@ export function useChartPeriods() {
   })
 
   function getPeriodByName(name = currentPeriod.value.name): Period {
-    const parsed = parsePeriodName(name)
+    const parsedPeriod = parsePeriodName(name)
     return (
       periodList.value.find((period) => period.name === name) ??
-      periodList.value.find((period) => parsed && isSamePeriod(period, parsed)) ??
-      parsed ??
+      periodList.value.find((period) => parsedPeriod && isSamePeriod(period, parsedPeriod)) ??
+      parsedPeriod ??
       currentPeriod.value
     )
   }

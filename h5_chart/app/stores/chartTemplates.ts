@@ -8,7 +8,7 @@ import { useMainStore } from './main'
 export function useChartTemplates() {
   /** Undefined until the templates of the current user have been loaded. */
   const chartTempList = shallowRef<ChartTemplate[]>()
-  let owner: number | string | undefined
+  let listOwner: number | string | undefined
 
   /** Requests the templates once. If the request fails, throws, and keeps the previous templates. */
   async function refreshChartTempList(): Promise<void> {
@@ -24,8 +24,8 @@ export function useChartTemplates() {
   async function getChartTempList(): Promise<void> {
     const main = useMainStore()
     const { uid } = main
-    if (owner !== uid) chartTempList.value = undefined
-    owner = uid
+    if (listOwner !== uid) chartTempList.value = undefined
+    listOwner = uid
     await requestUntilAnswered({
       request: refreshChartTempList,
       isStillNeeded: () => main.uid === uid && !chartTempList.value,

@@ -5,10 +5,10 @@ import { engine } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { openDialogCount } from '../host/dialogs'
 import { switchLanguage } from '../locales/translator'
-import { isInconclusive } from '../net/client'
+import { isOutcomeUnknown } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
-import { provideSession } from '../net/session'
+import { setSessionReader } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
 import type { AccountInfo, UserInfo } from '../records'
 import { type Language, languageTable } from '../tables/languages'
@@ -28,7 +28,7 @@ let accountTimer: ReturnType<typeof setTimeout> | undefined
  */
 const requestCounts = { account: 0, verification: 0 }
 
-const isRefusal = (error: unknown) => !isInconclusive(error)
+const isRefusal = (error: unknown) => !isOutcomeUnknown(error)
 
 export const useMainStore = defineStore('main', {
   state: () => ({
@@ -174,7 +174,7 @@ export const useMainStore = defineStore('main', {
   },
 })
 
-provideSession(() => {
+setSessionReader(() => {
   const main = useMainStore()
   return {
     deviceId: main.deviceId,

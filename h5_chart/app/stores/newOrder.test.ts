@@ -8,7 +8,7 @@ import {
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { ApiError, requestCancel } from '../net/client'
-import { itemsOrNull, listOrNull } from '../net/responses'
+import { itemsOrNull, requireListOrNull } from '../net/responses'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
 import { awaitOrderResult, createOrder } from './newOrder'
@@ -328,10 +328,10 @@ test.each([
   { answer: { orderId: '0' }, open: [], past: { totalCount: 0 }, fails: true },
   { answer: { orderId: null }, open: {}, past: { pageDatas: [] }, fails: false },
 ])(
-  'an order whose response has no order number counts as failed, but not while the list of open orders is damaged: %j',
+  'an order whose response has no order number counts as failed, unless the list of open orders can’t be read: %j',
   async ({ answer, open, past, fails }) => {
     postOrder.mockResolvedValue(answer)
-    loadOpen.mockImplementation(async () => listOrNull(open as OrderRecord[]))
+    loadOpen.mockImplementation(async () => requireListOrNull(open as OrderRecord[]))
     loadPast.mockImplementation(async () => itemsOrNull(Object(past)))
     const result = placeOrder()
     await wait(100)
@@ -391,7 +391,7 @@ test('after an outage, a response of null instead of a list of orders doesn’t 
   expect(result.value).toBe(placed.orderId)
 })
 
-test('while another order is open, a response of null doesn’t count as an empty list of orders', async () => {
+test('if an order is open, a response of null doesn’t count as an empty list of orders', async () => {
   update_chart_order_list([makeRecord({ openTime: tapTime - 60_000 })])
   loadOpen.mockResolvedValue(null)
   const result = placeOrder()

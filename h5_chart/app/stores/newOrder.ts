@@ -12,7 +12,7 @@ import { isNumeric } from '../format/numbers'
 import {
   type ApiError,
   isCancelled,
-  isInconclusive,
+  isOutcomeUnknown,
   noResponseError,
   tooManyRequests,
   unauthorised,
@@ -96,11 +96,11 @@ const idOf = ({ orderId }: OrderRecord) => String(orderId)
  * Whether an order was opened before the tap. Such an order can't be the unconfirmed one, even if it is missing in
  * `known`, the list of orders from before the tap.
  */
-const isOlder = ({ openTime }: OrderRecord, { priceTime }: Tap) =>
+const isOlderThan = ({ openTime }: OrderRecord, { priceTime }: Tap) =>
   Boolean(openTime) && Number(openTime) < priceTime - maxClockDifference
 
 /** Returns a function that recognises the unconfirmed order among the orders of its account. */
-function createMatcher({ order: { symbolId, accountId, orderType }, tap, known: knownIds }: UnconfirmedOrder) {
+function createOrderMatcher({ order: { symbolId, accountId, orderType }, tap, known: knownIds }: UnconfirmedOrder) {
   // A pending order becomes a market order when its price is reached.
   const possibleTypes = [orderType, orderType % 2]
   const hasSentValues = (order: OrderRecord) =>
@@ -110,7 +110,7 @@ function createMatcher({ order: { symbolId, accountId, orderType }, tap, known: 
     possibleTypes.includes(Number(order.orderType)) &&
     Math.abs(Number(order.ticket) / tap.lots - 1) < 1e-9
   return (order: OrderRecord) =>
-    hasSentValues(order) && !knownIds.includes(idOf(order)) && !isOlder(order, tap) && !isReported(accountId, order)
+    hasSentValues(order) && !knownIds.includes(idOf(order)) && !isOlderThan(order, tap) && !isReported(accountId, order)
 }
 
 /** Adds the values that were sent with the order, because a service may only return the order's number. */
@@ -134,7 +134,7 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   const { symbolId, accountId, orderType } = order
   // Includes older pending orders, because one may be filled before the search, and then looks like the new order.
   const existingOrders = chart_order_list.filter(
-    (existing) => !isOlder(existing, tap) || !isMarketOrder(Number(existing.orderType)),
+    (existing) => !isOlderThan(existing, tap) || !isMarketOrder(Number(existing.orderType)),
   )
   const knownIds = [...existingOrders.map(idOf), ...reportedOrderIds(accountId)]
   const unconfirmedOrder = {
@@ -160,22 +160,22 @@ export const untrackedOrders = (): readonly UnconfirmedOrder[] =>
   readUnconfirmedOrders().filter(({ sentAt }) => !trackedOrders.has(sentAt))
 
 /**
- * Settles with the result of an unconfirmed order. Sends the order with `post`. Without `post`, only searches for the
- * order, because another page has sent it.
+ * Settles with the result of an unconfirmed order. Sends the order with `postOrder`. Without `postOrder`, only searches
+ * for the order, because another page has sent it.
  */
 export async function awaitOrderResult(
   unconfirmedOrder: UnconfirmedOrder,
-  post?: (signal: AbortSignal) => Promise<OrderRecord | null>,
+  postOrder?: (signal: AbortSignal) => Promise<OrderRecord | null>,
 ): Promise<OrderRecord> {
   const main = useMainStore()
   const account = String(unconfirmedOrder.order.accountId)
   const abortController = new AbortController()
   const wasOffline = !navigator.onLine
-  const isThisOrder = createMatcher(unconfirmedOrder)
+  const isThisOrder = createOrderMatcher(unconfirmedOrder)
   /** Whether the account of the order is the current one. The service doesn't return the orders of other accounts. */
   const isCurrentAccount = () => String(main.acctId) === account
   /** The error of the request, if it doesn't tell whether the order was placed. */
-  let inconclusiveError: ApiError | undefined
+  let unknownOutcomeError: ApiError | undefined
   let isSettled = false
   /** Whether the order can't arrive at the trading service any more. */
   let isExpired = false
@@ -187,12 +187,12 @@ export async function awaitOrderResult(
   /** Sends the order. Returns null if the response is missing or has no order number. */
   async function send(): Promise<OrderRecord | null> {
     try {
-      const result = await post?.(abortController.signal)
+      const result = await postOrder?.(abortController.signal)
       return result && Number(result.orderId) > 0 ? result : null
     } catch (error) {
       if (!isCancelled(error)) {
-        if (!isInconclusive(error)) throw error
-        inconclusiveError = error as ApiError
+        if (!isOutcomeUnknown(error)) throw error
+        unknownOutcomeError = error as ApiError
       }
       return null
     }
@@ -228,18 +228,18 @@ export async function awaitOrderResult(
         // If the service refuses this request, too, the user isn't signed in any more, and the order was really
         // refused. One refusal isn't enough: when a connection breaks, the browser may send a request twice, and
         // the second one is refused.
-        if (inconclusiveError?.status === unauthorised && error.status === unauthorised && ++unauthorisedCount > 1)
-          throw inconclusiveError
+        if (unknownOutcomeError?.status === unauthorised && error.status === unauthorised && ++unauthorisedCount > 1)
+          throw unknownOutcomeError
         return undefined
       })
       if (searchResult) unauthorisedCount = 0
       if (searchResult?.found) return searchResult.found
       if (searchResult && (searchResult.isComplete || ++nullResponseCount >= minNullResponses)) {
-        if (isFinalSearch) throw inconclusiveError ?? noResponseError()
+        if (isFinalSearch) throw unknownOutcomeError ?? noResponseError()
         // Stops waiting for an order that probably doesn't exist: the phone was offline, so the order hasn't left
         // it, or an overloaded service has refused the order. In the second case, the order only exists if the
         // browser has sent it twice.
-        if (inconclusiveError && (wasOffline || inconclusiveError.status === tooManyRequests)) abandonRequest()
+        if (unknownOutcomeError && (wasOffline || unknownOutcomeError.status === tooManyRequests)) abandonRequest()
         // If the order can't arrive any more, one more search decides whether it has failed. The service needs time
         // until it lists an order that has just arrived.
         isFinalSearch = isExpired
@@ -281,7 +281,7 @@ export async function awaitOrderResult(
   )
   // Timers stop while the phone sleeps. This one needn't make up for that, because a sleeping phone doesn't repeat
   // requests either. For an order of another page, part of the time has already passed.
-  setTimeout(abandonRequest, post ? maxArrivalMs : maxArrivalMs - Math.abs(Date.now() - unconfirmedOrder.sentAt))
+  setTimeout(abandonRequest, postOrder ? maxArrivalMs : maxArrivalMs - Math.abs(Date.now() - unconfirmedOrder.sentAt))
   eventBus.on('order_socket', handlePush)
   trackedOrders.set(unconfirmedOrder.sentAt, { account })
   const outcome = claimOrderReport(waitForOutcome(), unconfirmedOrder)
@@ -301,12 +301,12 @@ export async function awaitOrderResult(
    * Shows the order on the chart. If its push doesn't arrive, the connection may be broken, and other orders may be
    * missing. Only then loads all orders, because these are many.
    */
-  async function showOnChart(order: OrderRecord): Promise<void> {
+  async function showOrderOnChart(order: OrderRecord): Promise<void> {
     if (!isCurrentAccount() || chart_order_list.some((entry) => idOf(entry) === idOf(order))) return
     update_chart_order_list([order])
     await delay(maxPushDelay)
     if (chart_order_list.includes(order)) getOrderInfo()
   }
-  outcome.then(showOnChart, () => {})
+  outcome.then(showOrderOnChart, () => {})
   return outcome
 }

@@ -45,7 +45,7 @@ function createTradingContext(): TradingContext {
 }
 
 /** Shows orders on the chart. The chart keeps the plain records themselves, and reads them in every frame. */
-const showOnChart = (orders: readonly HistoryEntry[]) =>
+const showOrdersOnChart = (orders: readonly HistoryEntry[]) =>
   update_chart_review_order_list(orders.map((order) => toRaw(order)))
 
 export const useOrderStore = defineStore('order', {
@@ -71,7 +71,7 @@ export const useOrderStore = defineStore('order', {
       const order = list.find(({ orderId }) => String(orderId) === String(data.orderId))
       if (order) Object.assign(order, data)
       else list.push(data)
-      showOnChart(list)
+      showOrdersOnChart(list)
     },
 
     /**
@@ -90,7 +90,7 @@ export const useOrderStore = defineStore('order', {
         this.userHoldOrderList = [...openOrders.values()]
         this.userHistoryOrderList.push(...closedOrders)
       }
-      showOnChart([...closedOrders, ...this.userHoldOrderList])
+      showOrdersOnChart([...closedOrders, ...this.userHoldOrderList])
       return closedOrders
     },
 

@@ -132,7 +132,7 @@ export function usePanelData() {
    */
   const panelRevision = ref(0)
   const currentPanel = () => (panelRevision.value >= 0 ? webChart_GetPanelParamByName(panelData.panelName) : undefined)
-  const panelIfCreated = () => (panelData.init ? currentPanel() : undefined)
+  const readyPanel = () => (panelData.init ? currentPanel() : undefined)
 
   let abortController = new AbortController()
   const panelData: PanelData = reactive({
@@ -142,8 +142,8 @@ export function usePanelData() {
     signal: abortController.signal,
     loading: false,
     init: false,
-    kLineStyle: computed((): number => panelIfCreated()?.k_line_type ?? KLineStyle.CANDLESTICKS),
-    adjustment: computed((): number => panelData.pendingAdjustment ?? panelIfCreated()?.adjustment ?? Adjustment.NONE),
+    kLineStyle: computed((): number => readyPanel()?.k_line_type ?? KLineStyle.CANDLESTICKS),
+    adjustment: computed((): number => panelData.pendingAdjustment ?? readyPanel()?.adjustment ?? Adjustment.NONE),
   })
 
   return {

@@ -6,7 +6,7 @@ import { defineStore } from 'pinia'
 import { webChart_setReplayMode } from '../../webchart/engine'
 import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
-import { isCancelled, isInconclusive } from '../net/client'
+import { isCancelled, isOutcomeUnknown } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
@@ -144,7 +144,7 @@ export const useReplayStore = defineStore('replay', {
       const result = await requestUntilAnswered({
         request: quotesApi.getReplayList,
         isStillNeeded: () => requestNumber === listRequestCount && main.uid === uid,
-        isRefusal: (error) => !isInconclusive(error),
+        isRefusal: (error) => !isOutcomeUnknown(error),
       }).catch((error) => console.warn('The service refuses the list of saved replays', error))
       if (!result) return
       // The user has saved or deleted a replay during the request, so the response may be outdated.
@@ -156,9 +156,9 @@ export const useReplayStore = defineStore('replay', {
     /** Adds a replay at the top of the list, or updates it in its place if it was saved before. */
     addReplayArchives({ id, stock, period, saveTime, schedule, startTime, endTime }: ReplaySummary): void {
       const summary = { id, stock, period, saveTime, schedule, startTime, endTime }
-      const isSame = (entry: ReplaySummary) => String(entry.id) === String(id)
-      this.replayList = this.replayList.some(isSame)
-        ? this.replayList.map((entry) => (isSame(entry) ? summary : entry))
+      const isSameReplay = (entry: ReplaySummary) => String(entry.id) === String(id)
+      this.replayList = this.replayList.some(isSameReplay)
+        ? this.replayList.map((entry) => (isSameReplay(entry) ? summary : entry))
         : [summary, ...this.replayList]
     },
 

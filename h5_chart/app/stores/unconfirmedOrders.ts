@@ -40,12 +40,12 @@ const keyPrefix = 'ordersInDoubt'
  * Storage key of an order. A user has only one unconfirmed order on an account, because the order
  * buttons are disabled meanwhile.
  */
-const keyOf = ({ uid, order }: UnconfirmedOrder) => `${keyPrefix} ${uid} ${order.accountId}`
+const storageKeyOf = ({ uid, order }: UnconfirmedOrder) => `${keyPrefix} ${uid} ${order.accountId}`
 /**
  * Storage key of the list of removed orders, which contains their `sentAt`. The order itself stays stored until a new
  * order replaces it. If pages deleted it instead, a page that was suspended might delete the new order by mistake.
  */
-const removedKey = `${keyPrefix} dropped`
+const removedOrdersKey = `${keyPrefix} dropped`
 /**
  * Maximum time for which an order counts as unconfirmed, ms. After that, the user has seen the
  * result even without a report.
@@ -65,7 +65,7 @@ window.addEventListener('storage', ({ key }) => (key === null || key.startsWith(
 window.addEventListener('pageshow', countChange)
 document.addEventListener('visibilitychange', countChange)
 
-const readRemovedOrderTimes = (): readonly number[] => Object.values(Object(readStorage(removedKey)))
+const readRemovedOrderTimes = (): readonly number[] => Object.values(Object(readStorage(removedOrdersKey)))
 /** Whether a page has removed the order, after it reported the result to the user. */
 export function isRemoved({ sentAt }: UnconfirmedOrder): boolean {
   void changeCount.value
@@ -74,7 +74,7 @@ export function isRemoved({ sentAt }: UnconfirmedOrder): boolean {
 /** Returns the unconfirmed orders of all pages of the app. A watcher also runs when another page changes them. */
 export function readUnconfirmedOrders(): readonly UnconfirmedOrder[] {
   void changeCount.value
-  const keys = Object.keys(localStorage).filter((key) => key.startsWith(keyPrefix) && key !== removedKey)
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(keyPrefix) && key !== removedOrdersKey)
   const orders: UnconfirmedOrder[] = keys.flatMap((key) => Object.values(Object(readStorage(key))))
   return orders.filter((order) => isRecent(order.sentAt) && !isRemoved(order))
 }
@@ -83,7 +83,8 @@ export function readUnconfirmedOrders(): readonly UnconfirmedOrder[] {
  * Stores an order in a record, with its time as the key, because records that two pages store at the
  * same time can be merged.
  */
-export const storeUnconfirmedOrder = (order: UnconfirmedOrder) => writeStorage(keyOf(order), { [order.sentAt]: order })
+export const storeUnconfirmedOrder = (order: UnconfirmedOrder) =>
+  writeStorage(storageKeyOf(order), { [order.sentAt]: order })
 export function removeUnconfirmedOrder(order: UnconfirmedOrder): void {
-  if (!isRemoved(order)) writeStorage(removedKey, [...readRemovedOrderTimes().filter(isRecent), order.sentAt])
+  if (!isRemoved(order)) writeStorage(removedOrdersKey, [...readRemovedOrderTimes().filter(isRecent), order.sentAt])
 }

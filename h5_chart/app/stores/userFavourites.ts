@@ -5,7 +5,7 @@
  * other devices change the same lists. So each change is kept until it has been applied to the server's current list.
  */
 import { ref } from 'vue'
-import { isInconclusive } from '../net/client'
+import { isOutcomeUnknown } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import {
@@ -61,15 +61,17 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
     const user = isLogin ? String(uid) : guest
     switchFavouritesOwner(user)
     currentSession = { user, unsentChanges: readUnsentChanges(user) }
-    for (const list of favouriteLists) favourites[list].value = readList(list)
+    for (const listName of favouriteLists) favourites[listName].value = readList(listName)
   }
 
   /**
    * Reads a stored list and applies the unsent changes, because the phone may have closed the page before
    * the list itself was stored.
    */
-  const readList = (list: FavouriteList) =>
-    currentSession.unsentChanges.filter((change) => change.list === list).reduce(applyChange, readFavourites(list))
+  const readList = (listName: FavouriteList) =>
+    currentSession.unsentChanges
+      .filter((change) => change.list === listName)
+      .reduce(applyChange, readFavourites(listName))
 
   // Shows the lists that another page of the app has changed, unless this page has a newer
   // change that isn't stored yet.
@@ -84,11 +86,11 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
     if (list && saveTimer === undefined && ownsStoredLists(currentSession.user)) favourites[list].value = readList(list)
   })
 
-  function changeFavourites(list: FavouriteList, change: FavouriteChange): void {
-    favourites[list].value = applyChange(favourites[list].value, change)
+  function changeFavourites(listName: FavouriteList, change: FavouriteChange): void {
+    favourites[listName].value = applyChange(favourites[listName].value, change)
     const changeTime = Math.max(Date.now(), ...currentSession.unsentChanges.map((previous) => previous.at + 1))
     if (currentSession.user !== guest)
-      updateUnsentChanges(currentSession, (unsent) => [...unsent, { ...change, list, at: changeTime }])
+      updateUnsentChanges(currentSession, (unsent) => [...unsent, { ...change, list: listName, at: changeTime }])
     saveSoon()
   }
 
@@ -112,7 +114,7 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
     clearTimeout(saveTimer)
     saveTimer = undefined
     removeEventListener('pagehide', saveFavourites)
-    for (const list of favouriteLists) writeFavourites(list, favourites[list].value, currentSession.user)
+    for (const listName of favouriteLists) writeFavourites(listName, favourites[listName].value, currentSession.user)
   }
 
   function saveFavourites(): void {
@@ -145,7 +147,7 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
     const config = (await quotesApi.getUseChartConfig()) ?? {}
     const steps = [
       () => syncSettings(config, session.user),
-      ...favouriteLists.map((list) => () => syncList(list, config, session)),
+      ...favouriteLists.map((listName) => () => syncList(listName, config, session)),
     ]
     const connectionErrors: unknown[] = []
     for (const step of steps) {
@@ -153,23 +155,23 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
       try {
         await step()
       } catch (error) {
-        if (isInconclusive(error)) connectionErrors.push(error)
+        if (isOutcomeUnknown(error)) connectionErrors.push(error)
         else console.warn('The server refuses a setting', error)
       }
     }
     if (connectionErrors.length > 0) throw connectionErrors[0]
   }
 
-  async function syncList(list: FavouriteList, config: ServerConfig, session: Session): Promise<void> {
-    const serverCodes = config[serverFields[list]]
-    const changes = session.unsentChanges.filter((change) => change.list === list)
+  async function syncList(listName: FavouriteList, config: ServerConfig, session: Session): Promise<void> {
+    const serverCodes = config[serverFields[listName]]
+    const changes = session.unsentChanges.filter((change) => change.list === listName)
     // A user without a list on the server starts with the visible one.
-    const codes = serverCodes ? changes.reduce(applyChange, serverCodes) : favourites[list].value
+    const codes = serverCodes ? changes.reduce(applyChange, serverCodes) : favourites[listName].value
     // Don't replace an equal list, because the user may be dragging one of its entries.
-    if (String(codes) !== String(favourites[list].value)) favourites[list].value = codes
-    writeFavourites(list, codes, session.user)
+    if (String(codes) !== String(favourites[listName].value)) favourites[listName].value = codes
+    writeFavourites(listName, codes, session.user)
     const mustSend = serverCodes ? String(codes) !== String(serverCodes) : codes.length + changes.length > 0
-    if (mustSend) await quotesApi.postUserChartConfig({ [serverFields[list]]: codes })
+    if (mustSend) await quotesApi.postUserChartConfig({ [serverFields[listName]]: codes })
     if (changes.length === 0) return
     const sentChanges = new Set(changes.map((change) => JSON.stringify(change)))
     updateUnsentChanges(session, (unsent) => unsent.filter((change) => !sentChanges.has(JSON.stringify(change))))

@@ -113,7 +113,7 @@ test('without ticks, a price stays live as long as requests for the price succee
   }
   const onStaleChange = vi.fn()
   const stopWatching = watch(() => variety.isPriceStale, onStaleChange, { flush: 'sync' })
-  variety.startPolling()
+  variety.startPricePolling()
   await vi.advanceTimersByTimeAsync(200)
   expect(await countRequests(31_000)).toBe(10)
   expect(onStaleChange).not.toHaveBeenCalled()

@@ -23,7 +23,7 @@ import {
 } from '../../webchart/engine'
 import { eventBus, type Tick } from '../eventBus'
 import { t } from '../locales/translator'
-import { type ApiError, isInconclusive, noResponseError } from '../net/client'
+import { type ApiError, isOutcomeUnknown, noResponseError } from '../net/client'
 import { waitBeforeRetry } from '../net/persistentRequest'
 import { QuoteSocket } from '../net/QuoteSocket'
 import { withoutEmptyFields } from '../net/responses'
@@ -180,15 +180,15 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /** Requests the next bar if the chart doesn't know when that begins, because it has no trading hours. */
-    requestNextBar(previousTime: number): void {
-      const time = Number(this.stock.time)
-      const isDue = Math.floor(time / nextBarPollMs) > Math.floor(previousTime / nextBarPollMs)
+    requestNextBar(previousQuoteTime: number): void {
+      const quoteTime = Number(this.stock.time)
+      const isDue = Math.floor(quoteTime / nextBarPollMs) > Math.floor(previousQuoteTime / nextBarPollMs)
       const hasNextSlot = (currentPanel()?.x_stand_array.length ?? 0) > 1
-      if (isDue && !hasNextSlot && !isCoveredByBars(time)) eventBus.emit('barsMissed')
+      if (isDue && !hasNextSlot && !isCoveredByBars(quoteTime)) eventBus.emit('barsMissed')
     },
 
     /** Requests the price every few seconds. Call when no ticks arrive, because some networks block them. */
-    startPolling(): void {
+    startPricePolling(): void {
       const feed = usePriceFeed()
       if (feed.isTickFeedDown) return
       feed.isTickFeedDown = true
@@ -199,7 +199,7 @@ export const useVarietyStore = defineStore('variety', {
      * Sets the current symbol on the panel of the chart. Applies the price adjustment that was chosen for this symbol,
      * and removes that of the previous one.
      */
-    applyToChart(): void {
+    applySymbolToChart(): void {
       const chart = useChartStore()
       const { pendingAdjustment: adjustment = Adjustment.NONE } = chart.panelData
       changePanel(currentPanel(), { stock: { ...this.currentStock } as ChartStock, adjustment }, false)
@@ -210,7 +210,7 @@ export const useVarietyStore = defineStore('variety', {
      * Whether the chart has the current symbol. The chart keeps the previous symbol until the terms of the
      * current one have been loaded.
      */
-    isOnChart(): boolean {
+    isSymbolOnChart(): boolean {
       return currentPanel()?.stock?.symbolId === this.currentStock.symbolId
     },
 
@@ -221,7 +221,7 @@ export const useVarietyStore = defineStore('variety', {
      */
     isReadyForBars(): boolean {
       const { terms } = useChartStore().panelData
-      return terms === Terms.failed ? this.isOnChart() : terms !== Terms.awaited
+      return terms === Terms.failed ? this.isSymbolOnChart() : terms !== Terms.awaited
     },
 
     /**
@@ -231,7 +231,7 @@ export const useVarietyStore = defineStore('variety', {
     async waitUntilReadyForBars(): Promise<void> {
       const { panelData } = useChartStore()
       const { signal } = panelData
-      if (panelData.terms === Terms.failed && !this.isOnChart()) this.getVarietyData()
+      if (panelData.terms === Terms.failed && !this.isSymbolOnChart()) this.getVarietyData()
       await waitUntil(() => this.isReadyForBars() || panelData.signal !== signal)
     },
 
@@ -245,10 +245,10 @@ export const useVarietyStore = defineStore('variety', {
     addQueuedTicks(): void {
       const { panelData } = useChartStore()
       const panel = currentPanel()
-      for (const values of queuedTicks.splice(0)) {
-        const tick = transFormTickDataToObj(values)
-        const isOfChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
-        if (panel && panelData.newFinish && isOfChart) webChart_addNewPoint(panel, tick, values)
+      for (const tickValues of queuedTicks.splice(0)) {
+        const tick = transFormTickDataToObj(tickValues)
+        const isForChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
+        if (panel && panelData.newFinish && isForChart) webChart_addNewPoint(panel, tick, tickValues)
       }
       this.showQuote()
     },
@@ -306,14 +306,14 @@ export const useVarietyStore = defineStore('variety', {
     /** Requests the newest quote, and repeats failed requests. */
     getSnapshotData(): Promise<void> {
       const feed = usePriceFeed()
-      const { isTickFeedDown: wasTickFeedDown } = feed
+      const { isTickFeedDown: replacesTick } = feed
       return feed.requestPrice(
         () => this.stock.symbolId,
-        (snapshot) => this.addSnapshot(snapshotToTick(snapshot), wasTickFeedDown),
+        (snapshot) => this.addSnapshot(snapshotToTick(snapshot), replacesTick),
       )
     },
 
-    addSnapshot(tick: Tick, wasTickFeedDown = false): void {
+    addSnapshot(tick: Tick, replacesTick = false): void {
       if (!hasPrice(tick)) {
         this.updateStock(tick)
         return
@@ -323,7 +323,7 @@ export const useVarietyStore = defineStore('variety', {
       if (time + snapshotTimeStep <= currentTime) return
       // While the tick feed is down, a snapshot updates the newest bar instead of a tick. Later bars are
       // loaded from the service.
-      const isNewer = wasTickFeedDown && time > currentTime
+      const isNewer = replacesTick && time > currentTime
       const updatesBar = isNewer && isCoveredByBars(time)
       this.updateStock(tick, { isTick: updatesBar, isSnapshot: true })
       this.showQuote()
@@ -350,14 +350,14 @@ export const useVarietyStore = defineStore('variety', {
      * Loads the contract terms of the current symbol, and sets the trading sessions of the chart. Repeats failed
      * requests, except in a replay.
      */
-    async getSymbolData(params: SymbolQuery = {}): Promise<void> {
+    async getSymbolData(query: SymbolQuery = {}): Promise<void> {
       termsRequest.abort()
       termsRequest = new AbortController()
       const { signal } = termsRequest
       const replay = useReplayStore()
       const { symbolId } = this.currentStock
       if (replay.isReplay) {
-        const terms = await replay.getSymbolData({ ...params, symbolId }, signal)
+        const terms = await replay.getSymbolData({ ...query, symbolId }, signal)
         if (terms?.tradeSessions) this.setTradingSession(terms)
         return
       }
@@ -395,7 +395,7 @@ export const useVarietyStore = defineStore('variety', {
       // A chart without bars requests them again below, because bars that were refused for one account may be
       // available for another one.
       if (panelData.terms === Terms.known && panelData.dataCount > 0) return true
-      if (!this.isOnChart()) this.applyToChart()
+      if (!this.isSymbolOnChart()) this.applySymbolToChart()
       panelData.pendingAdjustment = undefined
       panelData.terms = response ? Terms.known : Terms.none
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
@@ -409,7 +409,7 @@ export const useVarietyStore = defineStore('variety', {
     handleTermsFailure(error: ApiError): boolean {
       const chart = useChartStore()
       const { terms } = chart.panelData
-      const isRefusal = !isInconclusive(error)
+      const isRefusal = !isOutcomeUnknown(error)
       // Keeps the bars that the chart already has. The terms may only have been requested again because the user
       // has changed the account.
       if (terms === Terms.none || (terms !== Terms.awaited && !isRefusal)) return false
@@ -455,10 +455,14 @@ export const useVarietyStore = defineStore('variety', {
     setTradingSession({ tradeSessions = '{}', zoneId = 0, timezone, dst = false, ...rest }: Stock): void {
       const { panelName } = useChartStore()
       if (!panelName) return
-      const { data, state } = parseTradeSessions(tradeSessions)
-      webChartSetTradingSession(panelName, data.trade, data.pricing, getTimezoneOffset(zoneId), timezone || '', dst, [])
-      if (state) {
-        webchartSetOriginTradingHourByTL({ panelName, diff: rest.quotesCrossDay === quotesCrossDay, trade: data.trade })
+      const { data: week, state: crossesMidnight } = parseTradeSessions(tradeSessions)
+      webChartSetTradingSession(panelName, week.trade, week.pricing, getTimezoneOffset(zoneId), timezone || '', dst, [])
+      if (crossesMidnight) {
+        webchartSetOriginTradingHourByTL({
+          panelName,
+          diff: rest.quotesCrossDay === quotesCrossDay,
+          trade: week.trade,
+        })
       }
     },
 

@@ -31,7 +31,7 @@ interface LanguageRow {
   readonly index: number
 }
 
-const row = (value: Language, text: string, serverValue: string = value): LanguageRow => ({
+const languageRow = (value: Language, text: string, serverValue: string = value): LanguageRow => ({
   text,
   value,
   serverValue,
@@ -39,20 +39,20 @@ const row = (value: Language, text: string, serverValue: string = value): Langua
 })
 
 export const languageTable: readonly LanguageRow[] = [
-  row('en', 'English'),
-  row('es', 'Español'),
-  row('ar', 'العربية'),
-  row('id', 'Bahasa Indonesia'),
-  row('ms', 'Bahasa Melayu'),
-  row('vi', 'Tiếng Việt'),
-  row('th', 'ภาษาไทย'),
-  row('fr', 'Français'),
-  row('it', 'Italiano'),
-  row('tr', 'Türkçe'),
-  row('pt', 'Português'),
-  row('ru', 'Русский язык'),
-  row('jp', '日本語'),
-  row('ko', '한국어'),
-  row('cn', '简中', 'zh-cn'),
-  row('tw', '繁中', 'zh-tw'),
+  languageRow('en', 'English'),
+  languageRow('es', 'Español'),
+  languageRow('ar', 'العربية'),
+  languageRow('id', 'Bahasa Indonesia'),
+  languageRow('ms', 'Bahasa Melayu'),
+  languageRow('vi', 'Tiếng Việt'),
+  languageRow('th', 'ภาษาไทย'),
+  languageRow('fr', 'Français'),
+  languageRow('it', 'Italiano'),
+  languageRow('tr', 'Türkçe'),
+  languageRow('pt', 'Português'),
+  languageRow('ru', 'Русский язык'),
+  languageRow('jp', '日本語'),
+  languageRow('ko', '한국어'),
+  languageRow('cn', '简中', 'zh-cn'),
+  languageRow('tw', '繁中', 'zh-tw'),
 ]

@@ -44,14 +44,14 @@ export const tradeRightLabels: Readonly<Record<number, string>> = {
 }
 
 /** Returns 0 if `mask` has none of the flags, the sum of all flags if it has all, otherwise the list of its flags. */
-function splitMask(mask: number, flags: readonly number[]): number | number[] {
+function flagsInMask(mask: number, flags: readonly number[]): number | number[] {
   const setFlags = flags.filter((flag) => mask & flag)
   if (setFlags.length === 0) return 0
   return setFlags.length === flags.length ? flags.reduce((sum, flag) => sum + flag) : setFlags
 }
 
-export const splitOrderRights = (mask: number) => splitMask(mask, orderRightFlags.slice(0, -1))
-export const splitTradeRights = (mask: number) => splitMask(mask, tradeRightFlags)
+export const splitOrderRights = (mask: number) => flagsInMask(mask, orderRightFlags.slice(0, -1))
+export const splitTradeRights = (mask: number) => flagsInMask(mask, tradeRightFlags)
 
 const buyTypes: readonly number[] = [OrderType.buy, OrderType.buyLimit, OrderType.buyStop]
 export const isBuySide = (orderType: number): boolean => buyTypes.includes(orderType)

@@ -128,11 +128,11 @@ export function parsePeriodName(name: string): Period | undefined {
   if (!name) return undefined
   const periodType = /[a-z]+/i.exec(name)?.[0] ?? ''
   const periodNum = Number.parseInt(/\d+/.exec(name)?.[0] ?? '1', 10)
-  const unit = periodUnits.find(({ shortLabel }) => shortLabel === periodType)
-  const peiod = unit?.value ?? PeriodUnit.min
+  const unitRow = periodUnits.find(({ shortLabel }) => shortLabel === periodType)
+  const peiod = unitRow?.value ?? PeriodUnit.min
   return {
     peiod,
-    dateUnit: unit?.dateUnit,
+    dateUnit: unitRow?.dateUnit,
     periodNum,
     periodType,
     name,

@@ -31,8 +31,8 @@ interface TradeSessions {
  * Whether a day has no sessions. The service may send such a day as one session that opens and
  * closes at the same midnight.
  */
-const hasNoSession = ([first]: readonly SessionHours[]): boolean =>
-  !first || (first.open === first.close && (first.open === 0 || first.open === 2400))
+const hasNoSession = ([session]: readonly SessionHours[]): boolean =>
+  !session || (session.open === session.close && (session.open === 0 || session.open === 2400))
 
 export function parseTradeSessions(table: string | SessionTable): TradeSessions {
   const week: SessionTable = typeof table === 'string' ? JSON.parse(table) : table
@@ -43,9 +43,11 @@ export function parseTradeSessions(table: string | SessionTable): TradeSessions 
     })
     return days.some((sessions) => sessions.length > 0) ? days : []
   }
-  const data = Object.fromEntries(
+  const sessionsByKind = Object.fromEntries(
     Object.entries(serviceKeys).map(([kind, key]) => [kind, dailySessionsOf(key)]),
   ) as Record<SessionKind, SessionHours[][]>
-  const state = data.trade.some((sessions) => (sessions[0]?.open ?? 0) >= (sessions.at(-1)?.close ?? 24))
-  return { state, data }
+  const crossesMidnight = sessionsByKind.trade.some(
+    (sessions) => (sessions[0]?.open ?? 0) >= (sessions.at(-1)?.close ?? 24),
+  )
+  return { state: crossesMidnight, data: sessionsByKind }
 }

@@ -60,13 +60,13 @@ function completeSettings({ type, ...values }: TemplateIndicator): DrawObj['stra
 /** Creates the objects of a template for a chart. Indicators that were in a sub-panel get a new one. */
 function createObjects({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
   const { name: belong, stock } = panel
-  const newPanelName = () => webChart_CreatePanelNameByPrefix(belong)
+  const createPanelName = () => webChart_CreatePanelNameByPrefix(belong)
   const newPanelNames = new Map<string | undefined, string>()
   const indicators = indexList.flatMap((entry) => {
     const type = Number(entry.type)
-    const isInMain = isDefault ? drawInMainIndexList.includes(type) : entry.drawInMain
-    const draw_where = isInMain ? belong : newPanelName()
-    const y_control = (isDefault ? isInMain : entry.yInMain) ? belong : newPanelName()
+    const isInMainPanel = isDefault ? drawInMainIndexList.includes(type) : entry.drawInMain
+    const draw_where = isInMainPanel ? belong : createPanelName()
+    const y_control = (isDefault ? isInMainPanel : entry.yInMain) ? belong : createPanelName()
     const strandOption = isDefault ? completeSettings(entry) : entry.setting
     if (!newPanelNames.has(entry.panelName)) newPanelNames.set(entry.panelName, draw_where)
     return strandOption ? { ...createNewDrawingObj(type), belong, draw_where, y_control, strandOption } : []

@@ -89,7 +89,7 @@ export function startLivePage(now: number) {
   const controller = useChartController(loader.getStockData, () => replayController.value?.replayReloadData())
   webChart_registerMsgHandler('chart', controller.onChartMsg)
   eventBus.on('reloadChart', () => useReplayStore().isReplay || controller.reloadBars())
-  watchMissedTicks(loader.fillGap, controller.clearDataLoadNew)
+  watchMissedTicks(loader.tryFillGap, controller.clearDataLoadNew)
   useChartStore().curUtc = { label: 'UTC', value: 0 }
   return { loader, controller }
 }

@@ -10,13 +10,13 @@ export function clearSheets(): void {
   for (const sheet of document.querySelectorAll('.van-popup')) sheet.remove()
 }
 
-export async function openSettings(sheet: Component, data: DrawObj): Promise<void> {
+export async function openSettings(sheet: Component, drawing: DrawObj): Promise<void> {
   clearSheets()
   const show = ref(true)
   const setOpen = (isOpen: boolean) => {
     show.value = isOpen
   }
-  const app = createApp(() => h(sheet, { data, show: show.value, 'onUpdate:show': setOpen }))
+  const app = createApp(() => h(sheet, { data: drawing, show: show.value, 'onUpdate:show': setOpen }))
   app.mount(document.createElement('div'))
   unmount = () => app.unmount()
   await nextTick()

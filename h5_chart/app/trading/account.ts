@@ -16,13 +16,13 @@ const zero = exactDecimal(0)
 export function usedMarginOf(positions: readonly Position[]): number {
   const marginsBySide = new Map<string, { symbolId: Position['symbolId']; margin: typeof zero }>()
   for (const { symbolId, orderType, margin } of positions) {
-    const side = `${symbolId} ${orderType}`
-    marginsBySide.set(side, { symbolId, margin: (marginsBySide.get(side)?.margin ?? zero).plus(margin) })
+    const sideKey = `${symbolId} ${orderType}`
+    marginsBySide.set(sideKey, { symbolId, margin: (marginsBySide.get(sideKey)?.margin ?? zero).plus(margin) })
   }
   const marginsBySymbol = new Map<Position['symbolId'], typeof zero>()
   for (const { symbolId, margin } of marginsBySide.values()) {
-    const largest = marginsBySymbol.get(symbolId)
-    if (!largest || margin.gt(largest)) marginsBySymbol.set(symbolId, margin)
+    const largestMargin = marginsBySymbol.get(symbolId)
+    if (!largestMargin || margin.gt(largestMargin)) marginsBySymbol.set(symbolId, margin)
   }
   return [...marginsBySymbol.values()].reduce((sum, margin) => sum.plus(margin), zero).toNumber()
 }

@@ -83,9 +83,9 @@ export async function replayCloseOrder(request: CloseRequest, context: TradingCo
  * Splits an order that is partly closed. The closed part pays the whole commission. The remainder becomes a new order
  * with the opening price and time of the old one.
  */
-function splitOrder(context: TradingContext, order: ReplayOrder, ticketAmount: number) {
+function splitOrder(context: TradingContext, order: ReplayOrder, closedAmount: number) {
   const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = order
-  const remainingAmount = DecimalSub(order.ticketAmount, ticketAmount)
+  const remainingAmount = DecimalSub(order.ticketAmount, closedAmount)
   const { margin } = replayOrderMargin(context, realOpenPrice, orderType, remainingAmount)
   const { takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade } = order
   const remainder = createReplayOrder(
@@ -99,11 +99,14 @@ function splitOrder(context: TradingContext, order: ReplayOrder, ticketAmount: n
     { margin, commissions: 0 },
     { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, since, source: 'SYSTEM' },
   )
-  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, { ...order, ticketAmount })
+  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, {
+    ...order,
+    ticketAmount: closedAmount,
+  })
   const closedPart: ReplayOrder = {
     ...order,
-    ...{ profitAsProfitCurrency, profit, totalProfit, ticketAmount },
-    ticket: lotsOf(context.symbol, ticketAmount).toNumber(),
+    ...{ profitAsProfitCurrency, profit, totalProfit, ticketAmount: closedAmount },
+    ticket: lotsOf(context.symbol, closedAmount).toNumber(),
     comment: `to ${remainder.orderId}`,
   }
   return { closedPart, remainder }

@@ -38,8 +38,8 @@ export const replayTradeJournal = {
   },
 
   /** Describes the close of an order. `lotsBefore` is the size of an order that was only partly closed. */
-  close(order: Order, symbol: Readonly<Stock>, lotsBefore?: number): Journal {
-    const lots = lotsBefore === undefined ? order.ticket : `${order.ticket} / ${lotsBefore}`
+  close(order: Order, symbol: Readonly<Stock>, previousLots?: number): Journal {
+    const lots = previousLots === undefined ? order.ticket : `${order.ticket} / ${previousLots}`
     const price = priceText(symbol, order.realClosePrice)
     const text = `Close #${order.orderId} ${tradeText(order, symbol, lots)} at price ${price}`
     return { req: text, res: text }

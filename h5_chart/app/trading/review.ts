@@ -10,7 +10,7 @@
  */
 import { shallowReactive, watch } from 'vue'
 import { eventBus } from '../eventBus'
-import { isInconclusive } from '../net/client'
+import { isOutcomeUnknown } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { currentSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
@@ -51,8 +51,8 @@ eventBus.on('logout', () => {
 
 /** Returns the stored requests of finished trainings, by user and training. */
 function readStoredTrainings(): Record<string, unknown> {
-  const stored = readStorage(unreportedTrainingsKey)
-  return isPlainRecord(stored) ? stored : {}
+  const storedTrainings = readStorage(unreportedTrainingsKey)
+  return isPlainRecord(storedTrainings) ? storedTrainings : {}
 }
 const trainingKey = (reviewId: string) => `${currentSession().uid} ${reviewId}`
 
@@ -99,7 +99,7 @@ export function sendToReviewService<Name extends MethodName>(
       requestUntilAnswered({
         request: () => reviewApi[method](body),
         isStillNeeded: () => requestSession === session,
-        isRefusal: (error) => !isInconclusive(error),
+        isRefusal: (error) => !isOutcomeUnknown(error),
       }),
     )
   const removeRequest = () => {

@@ -76,7 +76,7 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
   const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyField, sellField }: BarPrice) =>
     isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyField : sellField]
 
-  function close(position: Position, price: number, comment: string): void {
+  function closePosition(position: Position, price: number, comment: string): void {
     const { order, profitAt } = position
     const valuation = replayOrderProfit(context, order, price, profitAt)
     closings.push({
@@ -99,7 +99,7 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
       if (!(marginLevel < account.openPositionRatio)) return
       const largest = positions.reduce((current, position) => (position.margin > current.margin ? position : current))
       const amounts = [netWorth, usedMargin].map((amount) => amount.toFixed(2)).join(' / ')
-      close(largest, exitPriceOf(largest, barPrice), `so: ${marginLevel.toFixed(2)}% / ${amounts}`)
+      closePosition(largest, exitPriceOf(largest, barPrice), `so: ${marginLevel.toFixed(2)}% / ${amounts}`)
     }
   }
 
@@ -109,10 +109,11 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
       // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
       // are only checked at the open, high and low.
       const isChecked = position.isNewerThanBar === (barPrice.name === 'close')
-      const hit = isChecked ? checkTakeProfitStopLossHit(position.order, price) : undefined
+      const reachedLimit = isChecked ? checkTakeProfitStopLossHit(position.order, price) : undefined
       // If the bar opens beyond the take profit or stop loss, there was no trade at that level, so the order
       // closes at the opening price.
-      if (hit) close(position, barPrice.name === 'open' ? price : hit.level, hit.comment)
+      if (reachedLimit)
+        closePosition(position, barPrice.name === 'open' ? price : reachedLimit.level, reachedLimit.comment)
       else position.totalProfit = position.profitAt(price).totalProfit
     }
     replayStopOut(barPrice)

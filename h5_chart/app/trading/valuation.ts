@@ -118,9 +118,9 @@ export function replayOrderMargin(
 ) {
   const inputs = { units: exactDecimal(ticketAmount), lots: lotsOf(symbol, ticketAmount), price, symbol }
   const { calculateValue, isLeveraged } = marginRules[symbol.calculation ?? 0] ?? marginRules[0]
-  const value = calculateValue(inputs)
+  const contractValue = calculateValue(inputs)
   const [initialMargin, maintenanceMargin] = (rateNames[orderType] ?? []).map((name) => {
-    const margin = value.times(exactDecimal(symbol.market?.[name] || 1))
+    const margin = contractValue.times(exactDecimal(symbol.market?.[name] || 1))
     return isLeveraged ? margin.div(account.leverage) : margin
   })
   const commission = inputs.lots
@@ -130,7 +130,7 @@ export function replayOrderMargin(
     margin: (maintenanceMargin ?? exactDecimal(0)).times(exactDecimal(symbol.margin2DepositRate || 1)).toNumber(),
     mainMargin: (initialMargin ?? exactDecimal(0)).toNumber(),
     commissions: -Math.max(minCommission, commission.toNumber()),
-    orderValue: value.times(exactDecimal(symbol.profit2DepositRate || 1)).toNumber(),
+    orderValue: contractValue.times(exactDecimal(symbol.profit2DepositRate || 1)).toNumber(),
   }
 }
 
@@ -143,7 +143,7 @@ type Trade = Pick<ReplayOrder, 'realOpenPrice' | 'orderType' | 'ticketAmount' | 
 export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
   const { realOpenPrice, orderType, ticketAmount, commissions, swap } = trade
   const openPrice = exactDecimal(realOpenPrice)
-  const rate = exactDecimal(symbol.profit2DepositRate || 1)
+  const conversionRate = exactDecimal(symbol.profit2DepositRate || 1)
   const countsTicks = symbol.calculation === tickCalculation && hasTickTerms(symbol)
   const profitFactor = countsTicks
     ? lotsOf(symbol, ticketAmount).times(exactDecimal(symbol.tickPrice))
@@ -156,7 +156,7 @@ export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
       ? priceGain.times(profitFactor).div(tickSize)
       : priceGain.times(profitFactor)
     // Rounds the profit before the commission is added, because the commission may contain fractions of a cent.
-    const profit = profitAsProfitCurrency.times(rate).toDecimalPlaces(2).toNumber()
+    const profit = profitAsProfitCurrency.times(conversionRate).toDecimalPlaces(2).toNumber()
     return { priceGain, profitAsProfitCurrency, profit, totalProfit: DecimalAdd(DecimalAdd(profit, commissions), swap) }
   }
 }

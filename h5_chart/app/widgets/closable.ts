@@ -17,7 +17,7 @@ export function closeOnBack(isOpen: Ref<boolean>, staysOnChartChange = false): v
   const close = (isChartChange = false) => {
     if (!(isChartChange && staysOnChartChange)) isOpen.value = false
   }
-  function updateCount(isOpenNow: boolean): void {
+  function updatePopupCount(isOpenNow: boolean): void {
     if (isOpenNow === isCounted) return
     isCounted = isOpenNow
     main.popupCount = Math.max(main.popupCount + (isOpenNow ? 1 : -1), 0)
@@ -28,6 +28,6 @@ export function closeOnBack(isOpen: Ref<boolean>, staysOnChartChange = false): v
       detectCoveredButtons()
     }
   }
-  watch(isOpen, updateCount, { immediate: true })
-  onBeforeUnmount(() => updateCount(false))
+  watch(isOpen, updatePopupCount, { immediate: true })
+  onBeforeUnmount(() => updatePopupCount(false))
 }

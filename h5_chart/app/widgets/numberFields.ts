@@ -36,7 +36,7 @@ function selectOnFirstTap({ target }: Event): void {
  * it may separate thousands; the field decides that later. Arabic and full-width digits become 0 to 9. All this happens
  * here because the caret would jump if the field did it.
  */
-function normalizeTyped(event: Event): void {
+function normalizeTypedText(event: Event): void {
   const { target } = event
   const inputEvent = event instanceof InputEvent ? event : undefined
   if (inputEvent?.isComposing || !isNumberField(target)) return
@@ -54,4 +54,4 @@ document.addEventListener('mousedown', startTap, true)
 document.addEventListener('focusin', ({ target }) => isNumberField(target) && selectAll(target))
 document.addEventListener('click', selectOnFirstTap, true)
 // Uses the capture phase, so that the text is normalized before the field reads it.
-document.addEventListener('input', normalizeTyped, true)
+document.addEventListener('input', normalizeTypedText, true)

@@ -25,10 +25,10 @@ export const typedNumber = (text: string): number => Number(toPlainText(text))
  * result would exceed the limit.
  */
 export function addStep(text: string, change: number, { min, max, step }: NumberLimits): string {
-  const typed = typedNumber(text)
-  if (Number.isNaN(typed)) return text
-  const value = DecimalAdd(typed, change)
-  return (change > 0 ? value <= max : value >= min) ? formatWithStep(value, step) : text
+  const previousValue = typedNumber(text)
+  if (Number.isNaN(previousValue)) return text
+  const newValue = DecimalAdd(previousValue, change)
+  return (change > 0 ? newValue <= max : newValue >= min) ? formatWithStep(newValue, step) : text
 }
 
 /**

@@ -54,7 +54,7 @@ function topSheetOver(element: HTMLElement): Sheet | undefined {
 
 type Box = Pick<DOMRectReadOnly, 'left' | 'top' | 'width' | 'height'>
 const emptyBox: Box = { left: 0, top: 0, width: 0, height: 0 }
-const maxDifference = (a: Box, b: Box) =>
+const maxBoxDifference = (a: Box, b: Box) =>
   Math.max(...(['left', 'top', 'width', 'height'] as const).map((side) => Math.abs(a[side] - b[side])))
 
 /**
@@ -83,8 +83,8 @@ class OrderButton {
   private box = emptyBox
   private movedAt = performance.now()
   /**
-   * When the user could first see the order that the button now places. Infinity from a change of the order until
-   * the page is painted again.
+   * When the user could first see the order that the button now places. After the order changes, this is `Infinity`
+   * until the page is painted again.
    */
   private orderShownAt = Number.NEGATIVE_INFINITY
   /**
@@ -114,8 +114,8 @@ class OrderButton {
       this.cancelPause = undefined
       this.element.removeAttribute('aria-disabled')
     }
-    const cancelWait = afterNextPaint((time) => {
-      this.orderShownAt = Math.min(this.orderShownAt, time)
+    const cancelWait = afterNextPaint((paintTime) => {
+      this.orderShownAt = Math.min(this.orderShownAt, paintTime)
       endTimer = setTimeout(endPause, minReadingMs)
     })
     this.cancelPause = () => {
@@ -159,7 +159,7 @@ class OrderButton {
   }
 
   private updateBox(newBox: Box, time: number): void {
-    const difference = maxDifference(newBox, this.box)
+    const difference = maxBoxDifference(newBox, this.box)
     if (difference === 0) return
     // Users don't notice one or two pixels.
     if (difference > 2) {

@@ -24,7 +24,7 @@ export interface PagedItems<Item> {
 /** `requestPage` requests one page of entries. The first page has the index 1. */
 export function usePagedList<Item>(requestPage: (pageIndex: number, signal: AbortSignal) => Promise<Page<Item>>) {
   const list: PagedItems<Item> = shallowReactive({ items: [], isLoading: false, isFinished: false, hasFailed: false })
-  let nextIndex = 1
+  let nextPageIndex = 1
   let currentController: AbortController | undefined
 
   /** Loads the next page, or again the one whose request has failed. */
@@ -34,9 +34,9 @@ export function usePagedList<Item>(requestPage: (pageIndex: number, signal: Abor
     currentController = controller
     Object.assign(list, { isLoading: true, hasFailed: false })
     try {
-      const { pageDatas, totalCount } = await requestPage(nextIndex, controller.signal)
+      const { pageDatas, totalCount } = await requestPage(nextPageIndex, controller.signal)
       if (currentController !== controller) return
-      nextIndex += 1
+      nextPageIndex += 1
       list.items = [...list.items, ...pageDatas]
       list.isFinished = pageDatas.length === 0 || list.items.length >= totalCount
     } catch (error) {
@@ -48,7 +48,7 @@ export function usePagedList<Item>(requestPage: (pageIndex: number, signal: Abor
   }
 
   function restart(): Promise<void> {
-    nextIndex = 1
+    nextPageIndex = 1
     Object.assign(list, { items: [], isFinished: false })
     return loadNextPage()
   }

@@ -32,12 +32,12 @@ export interface ListPosition {
  * list then stays where it is.
  */
 function computeVerticalPosition(opener: Rect, height: number, viewport: Size, gap: number): ListPosition | undefined {
-  const above = opener.top - gap
-  const below = viewport.height - opener.bottom - gap
-  const fitsNowhere = height > above && height > below
-  const maxHeight = fitsNowhere ? Math.max(above, below) : undefined
-  if (height <= below || (fitsNowhere && below > above)) return { top: opener.bottom + gap, maxHeight }
-  if (height <= above || (fitsNowhere && above > below))
+  const spaceAbove = opener.top - gap
+  const spaceBelow = viewport.height - opener.bottom - gap
+  const fitsNowhere = height > spaceAbove && height > spaceBelow
+  const maxHeight = fitsNowhere ? Math.max(spaceAbove, spaceBelow) : undefined
+  if (height <= spaceBelow || (fitsNowhere && spaceBelow > spaceAbove)) return { top: opener.bottom + gap, maxHeight }
+  if (height <= spaceAbove || (fitsNowhere && spaceAbove > spaceBelow))
     return { bottom: viewport.height - opener.top + gap, maxHeight }
   return undefined
 }
@@ -92,11 +92,11 @@ export function findFreePosition(
     left === clamp(left, maxLeft) &&
     top === clamp(top, maxTop) &&
     obstacles.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
-  const distance = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
+  const distanceToTarget = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
   const [nearest] = [start.left, ...lefts]
     .flatMap((left) => [start.top, ...tops].map((top) => ({ left, top })))
     .filter(isFree)
-    .sort((a, b) => distance(a) - distance(b))
+    .sort((a, b) => distanceToTarget(a) - distanceToTarget(b))
   return nearest ?? (avoided.length > 0 ? findFreePosition(target, size, area, toolbars, avoided.slice(0, -1)) : start)
 }
 

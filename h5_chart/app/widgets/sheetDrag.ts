@@ -49,7 +49,7 @@ export function useSheetDrag(
     if (drag && drag.parts.scroller.scrollTop > 0) drag.hasScrolled = true
   }
 
-  function rememberStart(event: TouchEvent): void {
+  function setStartEvent(event: TouchEvent): void {
     if (event.touches.length === 1) startEvent = event
   }
 
@@ -113,5 +113,5 @@ export function useSheetDrag(
     if (endedDrag.offset > minCloseFraction * sheet.offsetHeight || isFlick) close()
   }
 
-  return { touchstart: rememberStart, touchmove: dragSheet, touchend: closeIfDraggedFar, touchcancel: endDrag }
+  return { touchstart: setStartEvent, touchmove: dragSheet, touchend: closeIfDraggedFar, touchcancel: endDrag }
 }

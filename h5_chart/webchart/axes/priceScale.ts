@@ -122,8 +122,8 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
   const cellCount = Math.floor(plotHeight(panel) / hItemFixed)
   const range = rangeToFit(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
   if (range && cellCount > 0) {
-    const space = (range.max - range.min) / 10
-    const widenedRange = { max: range.max + space, min: isVolumes ? 0 : range.min - space }
+    const margin = (range.max - range.min) / 10
+    const widenedRange = { max: range.max + margin, min: isVolumes ? 0 : range.min - margin }
     const { max, step } = fitGrid(widenedRange, cellCount, y_axis.precision)
     y_axis.calc_value_finish = true
     y_axis.idx0_value = roundTo(max, y_axis.precision)

@@ -210,18 +210,18 @@ export function webChart_ChangePanelSize(
 }
 
 /**
- * Zooms in or out by one level, or to `rateLevel`. The time at `anchor` stays in place. `anchor` is an x position on
+ * Zooms in or out by one level, or to `rateLevel`. The time at `anchorX` stays in place. `anchorX` is an x position on
  * the display canvas, or -1 for the right edge of the plot area.
  */
 export function webChart_ChangePanelRateLevel(
   panel: _PanelParam,
   enlarge: boolean,
-  anchor = -1,
+  anchorX = -1,
   options: { rateLevel?: number | null } = {},
 ): void {
   const level = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? panel.rateLevel + (enlarge ? 1 : -1))
   const zoomRatio = level.wItem / panel.wItem
-  const distanceToRightEdge = anchor === -1 ? 0 : plotWidth(panel) - (anchor - panel.x)
+  const distanceToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
   panel.rateLevel = level.rateLevel
   panel.wItem = level.wItem
   panel.wItemRect = level.wItemRect

@@ -88,8 +88,8 @@ export function getLastElementIdx(panel: _PanelParam): number {
   return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1
 }
 
-export function getElementsFrom(panelName: string, begin: number, end: number): KLinePoint[] {
-  return panelPointsMap[panelName]?.slice(Math.max(begin, 0), Math.max(end, 0)) ?? []
+export function getElementsFrom(panelName: string, beginIndex: number, endIndex: number): KLinePoint[] {
+  return panelPointsMap[panelName]?.slice(Math.max(beginIndex, 0), Math.max(endIndex, 0)) ?? []
 }
 
 /**

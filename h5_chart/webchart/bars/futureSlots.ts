@@ -33,8 +33,11 @@ export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarT
   if (xIdx < bars.length) return slotOf(bars[xIdx])
   const oldestTime = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
   const period = getPeriodDate(main.period)
-  const distance = xIdx - bars.length
-  return { s: addPeriods(oldestTime, -distance - 1, period), e: addPeriods(oldestTime, -distance, period) }
+  const slotsBack = xIdx - bars.length
+  return {
+    s: addPeriods(oldestTime, -slotsBack - 1, period),
+    e: addPeriods(oldestTime, -slotsBack, period),
+  }
 }
 
 /** Prepares new future slots if few are left, or in any case with `recompute`. */

@@ -5,8 +5,8 @@ import type { _PanelParam } from '../state/records'
 export function _set_panel_default_newPrice_options(panel?: _PanelParam): void {
   if (!panel) return
   panel._newPrice_obj ??= {}
-  const newest = panelPointsMap[panel.name]?.[0]
-  if (!newest) return
-  const { a, c, cha, char, h, l, o, t, te, v } = newest
+  const newestBar = panelPointsMap[panel.name]?.[0]
+  if (!newestBar) return
+  const { a, c, cha, char, h, l, o, t, te, v } = newestBar
   panel._newPrice_obj = { a, c, cha, char, h, l, o, t, te: te ?? null, v, buy: c, sell: c }
 }

@@ -39,8 +39,8 @@ export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period 
   if (lastVolFactor(period) < 1 || !(tick.v < v - lastVol)) return bar
   // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
   // then belong to the same day.
-  const dayAt = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
-  if (endDay !== undefined && dayAt(endDay) === dayAt(tick.t)) return bar
+  const localDayOf = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
+  if (endDay !== undefined && localDayOf(endDay) === localDayOf(tick.t)) return bar
   return { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
 }
 
@@ -50,15 +50,15 @@ export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period 
  */
 export function updatedBar(
   bar: KLinePoint,
-  previous: KLinePoint | undefined,
+  previousBar: KLinePoint | undefined,
   tick: TickData,
   period: string,
   isTickInSlot: boolean,
 ): KLinePoint {
   const price = tick.c
-  const factor = lastVolFactor(period)
-  const v = finiteOr(tick.v + factor * (bar.lastVol ?? 0), bar.v)
-  const a = finiteOr(tick.a + factor * (bar.lastTurnOver ?? 0), bar.a)
+  const volumeFactor = lastVolFactor(period)
+  const v = finiteOr(tick.v + volumeFactor * (bar.lastVol ?? 0), bar.v)
+  const a = finiteOr(tick.a + volumeFactor * (bar.lastTurnOver ?? 0), bar.a)
   // A bar of type 0 contains only virtual ticks, which the price feed marks with type 0. The next
   // tick replaces their prices.
   const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar
@@ -71,7 +71,7 @@ export function updatedBar(
     c: price,
     v,
     a,
-    ...changeSince(previous?.c, price),
+    ...changeSince(previousBar?.c, price),
     lastVol: bar.lastVol ?? v,
     lastTurnOver: bar.lastTurnOver ?? a,
     type: bar.type === 0 ? tick.type : 1,
@@ -83,7 +83,7 @@ export function updatedBar(
 }
 
 /** Returns the bar that a tick opens in the slot after `previousBar`. */
-export function nextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
+export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
   // The volume never falls within a day. If it has fallen, the first tick of a new day was missed.
   const isFirstTickOfDay = tick.tickVol === tick.v || tick.v < (previousBar.lastVol ?? 0)

@@ -34,9 +34,9 @@ function sortBars(bars: readonly KLinePoint[], keepRepeated: boolean): readonly 
 }
 
 /** Inserts bars in several portions, as the number of arguments of a call is limited. */
-function insertBars(bars: KLinePoint[], index: number, added: readonly KLinePoint[]): void {
+function insertBars(bars: KLinePoint[], index: number, addedBars: readonly KLinePoint[]): void {
   const portionSize = 10_000
-  for (let end = added.length; end > 0; end -= portionSize) {
-    bars.splice(index, 0, ...added.slice(Math.max(end - portionSize, 0), end))
+  for (let end = addedBars.length; end > 0; end -= portionSize) {
+    bars.splice(index, 0, ...addedBars.slice(Math.max(end - portionSize, 0), end))
   }
 }

@@ -26,12 +26,12 @@ export function webChart_addSuperpositionPoints(
 export function webChart_addNewSuperpositionPoints(
   panel: _PanelParam | undefined,
   symbolId: string,
-  point: readonly number[],
+  barRow: readonly number[],
 ): void {
   if (!panel) return
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   if (bars.length === 0) return
-  const liveBar = getPointObj(point)
+  const liveBar = getPointObj(barRow)
   const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
   const currentSlot = getTimestampInPanel(0, panel)
   const slot = containsLiveBar(currentSlot) ? currentSlot : getTimestampInPanel(-1, panel)

@@ -9,15 +9,15 @@ export const _h_isSameObj = (a: unknown, b: unknown): boolean => JSON.stringify(
  * becomes a number again if the old value was a number.
  */
 export function _h_filterDifferentValue(
-  obj: object | null | undefined,
-  newObj: object | null | undefined,
-  targetKeys: readonly string[] = [],
+  previous: object | null | undefined,
+  current: object | null | undefined,
+  comparedKeys: readonly string[] = [],
 ): Difference | undefined {
-  if (typeof obj !== 'object' || typeof newObj !== 'object' || !obj || !newObj) return undefined
-  const newFields = new Map<string, unknown>(Object.entries(newObj))
+  if (typeof previous !== 'object' || typeof current !== 'object' || !previous || !current) return undefined
+  const newFields = new Map<string, unknown>(Object.entries(current))
   const difference: Difference = { from: {}, to: {} }
-  for (const [key, value] of Object.entries(obj)) {
-    if (!newFields.has(key) || (targetKeys.length > 0 && !targetKeys.includes(key))) continue
+  for (const [key, value] of Object.entries(previous)) {
+    if (!newFields.has(key) || (comparedKeys.length > 0 && !comparedKeys.includes(key))) continue
     const [oldText, newText] = [JSON.stringify(value), JSON.stringify(newFields.get(key))]
     // Skips functions and undefined values, which have no JSON text.
     if (oldText === newText || oldText === undefined || newText === undefined) continue

@@ -130,8 +130,8 @@ class WebChartHistoryGenerator {
   /** Updates the page's undo and redo buttons for the chart `panelName`. */
   changePanel(panelName: string): void {
     const log = this.data[panelName]
-    const [undo, redo] = log ? [log.step >= 0, log.step < log.h.length - 1] : [false, false]
-    page.webchartSetUndoRedoStatus?.({ undo, redo })
+    const [canUndo, canRedo] = log ? [log.step >= 0, log.step < log.h.length - 1] : [false, false]
+    page.webchartSetUndoRedoStatus?.({ undo: canUndo, redo: canRedo })
   }
 
   cleanPanel(panelName: string): void {

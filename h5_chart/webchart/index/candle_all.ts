@@ -36,9 +36,14 @@ interface MarkPosition extends Point {
 /**
  * Returns the marks of a bar. `bars` begins with that bar and continues with older ones. `x` is the index of that bar.
  */
-function marksOf(obj: DrawObj, bars: readonly KLinePoint[], x: number): CandlePatternMark[] {
+function marksOf(obj: DrawObj, bars: readonly KLinePoint[], barIndex: number): CandlePatternMark[] {
   const { formType, quality } = patternSettings(obj)
-  return findCandlePatterns(bars, formType, quality).map((match, k) => ({ ...match, x, y: bars[0].h, index: k + 1 }))
+  return findCandlePatterns(bars, formType, quality).map((match, k) => ({
+    ...match,
+    x: barIndex,
+    y: bars[0].h,
+    index: k + 1,
+  }))
 }
 
 /**
@@ -51,7 +56,7 @@ function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined):
   return bar.t < lastChecked.t || (['o', 'h', 'l', 'c'] as const).every((price) => bar[price] === lastChecked[price])
 }
 
-const titleOf = ({ type }: DrawObj): TopLeftTextItem[] => [
+const legendOf = ({ type }: DrawObj): TopLeftTextItem[] => [
   { text: getCandleObj(type)?.name ?? 'All Candlestick Patterns', color: '' },
 ]
 
@@ -63,13 +68,13 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     const newestClosedIndex = bars[0]?.te <= Date.now() ? 0 : 1
     const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
-    const array: CandlePatternMark[] = []
+    const marks: CandlePatternMark[] = []
     for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--)
-      array.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
+      marks.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
     indexDataMap[obj.name] = {
-      ...{ begin, end: begin + bars.length, array },
+      ...{ begin, end: begin + bars.length, array: marks },
       lastChecked: bars[newestClosedIndex] && { ...bars[newestClosedIndex] },
-      _top_left_TextArr: titleOf(obj),
+      _top_left_TextArr: legendOf(obj),
     }
   },
 
@@ -84,12 +89,12 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
       return
     }
     // In a replay, each new bar is complete. A live bar is complete when the next one opens.
-    const index = engine.webChart_ReplayMode ? 0 : 1
-    const bars = getElementsFrom(obj.belong ?? '', index, index + barsPerCheck)
+    const newestClosedIndex = engine.webChart_ReplayMode ? 0 : 1
+    const bars = getElementsFrom(obj.belong ?? '', newestClosedIndex, newestClosedIndex + barsPerCheck)
     if (bars.length === 0 || isAlreadyChecked(bars[0], data.lastChecked)) return
     data.lastChecked = { ...bars[0] }
-    const addedMarks = marksOf(obj, bars, index)
-    data.array = [...marks.filter(({ x }) => x !== index), ...addedMarks]
+    const addedMarks = marksOf(obj, bars, newestClosedIndex)
+    data.array = [...marks.filter(({ x }) => x !== newestClosedIndex), ...addedMarks]
     for (const { indexType } of addedMarks) {
       const { label, name } = webChart_IndexOptions[indexType]
       webchart_commonNewCreateChartIndexDialog({ belong: obj.belong, strandOption: { label, name } })
@@ -99,9 +104,9 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     const marks: CandlePatternMark[] = indexDataMap[obj.name].array
     const visibleMarks = marks.filter(({ x }) => x >= firstIndex && x <= lastIndex)
-    const range = emptyRange()
-    for (const { y } of visibleMarks) includeInRange(range, y)
-    const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
+    const priceRange = emptyRange()
+    for (const { y } of visibleMarks) includeInRange(priceRange, y)
+    const yAxisPanel = initYAxis(obj, panel, priceRange.max, priceRange.min)
     const positions: MarkPosition[] = []
     obj.assistSelect = positions
     if (!yAxisPanel) return
@@ -133,7 +138,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
   },
 
   calcCurrentMouseItem(obj) {
-    indexDataMap[obj.name]._top_left_TextArr = titleOf(obj)
+    indexDataMap[obj.name]._top_left_TextArr = legendOf(obj)
   },
 }
 

@@ -7,13 +7,13 @@ import { line } from './shared/lines'
 
 const periods = { S1: 3, S2: 5, S3: 8, S4: 10, S5: 12, S6: 15, L1: 30, L2: 35, L3: 40, L4: 45, L5: 50, L6: 60 } as const
 type Name = keyof typeof periods
-const names = Object.keys(periods) as Name[]
-const lines = names.map((name) => line(name, name.startsWith('S') ? 'short' : 'long'))
+const lineNames = Object.keys(periods) as Name[]
+const lines = lineNames.map((name) => line(name, name.startsWith('S') ? 'short' : 'long'))
 
 export const index_extend_gmma = indicator({
   compute(bars, _settings: object, previous) {
     const closes = bars.map(({ c }) => c)
-    const series = names.map((name) => [
+    const series = lineNames.map((name) => [
       name,
       movingAverage(closes, periods[name], AverageMethod.EXPONENTIAL, previous?.[name]),
     ])

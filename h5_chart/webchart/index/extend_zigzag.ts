@@ -12,7 +12,7 @@ import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { webchart_resetLineStyle } from './shared/painters'
-import { barsToCompute, isOnShapes, legendValue } from './shared/series'
+import { barsToCompute, hitTestShapes, legendValue } from './shared/series'
 import { calcZigZag, updateZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
 
 const swingsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
@@ -68,7 +68,7 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
   },
 
   isMouseIn: (x, y, obj, panel) =>
-    isOnShapes(x, y, obj, panel, (yAxisPanel) => {
+    hitTestShapes(x, y, obj, panel, (yAxisPanel) => {
       const positions = positionsOf(obj, panel, yAxisPanel)
       return positions.slice(1).map((position, k) => [positions[k], position])
     }),

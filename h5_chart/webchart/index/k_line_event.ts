@@ -57,12 +57,12 @@ interface Interaction {
 const maxFutureSlots = 240
 const { marksOfBar, marksOfFutureSlot } = createMarkFunctions()
 
-function startWorker(): Worker {
+function startMarkWorker(): Worker {
   const url = URL.createObjectURL(new Blob([workerScript], { type: 'text/javascript' }))
   const worker = new Worker(url)
   URL.revokeObjectURL(url)
   worker.addEventListener('message', ({ data }: MessageEvent<MarkResponse>) => {
-    if (data.type === 'kLineEvent') applyResponse(data)
+    if (data.type === 'kLineEvent') applyMarks(data)
   })
   return worker
 }
@@ -73,7 +73,7 @@ function startWorker(): Worker {
  */
 let calculationCount = 0
 
-function applyResponse({ indexObjName, calculation, list }: MarkResponse): void {
+function applyMarks({ indexObjName, calculation, list }: MarkResponse): void {
   const data = indexDataMap[indexObjName]
   if (data?.calculation !== calculation) return
   // Each bar that has been added since the request has moved all others by one slot.
@@ -82,7 +82,7 @@ function applyResponse({ indexObjName, calculation, list }: MarkResponse): void 
   engine.need_refresh = true
 }
 
-const filterOf = (panel: _PanelParam) => ({
+const markFilterOf = (panel: _PanelParam) => ({
   kLineEvent: panel.kLineEvent,
   kLineEventType,
   replayMode: engine.webChart_ReplayMode,
@@ -95,7 +95,7 @@ const filterOf = (panel: _PanelParam) => ({
 function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
   const [bar, previousBar] = panelPointsMap[panel.name]
   const filter = {
-    ...filterOf(panel),
+    ...markFilterOf(panel),
     eventList: webChart_getKLineEventList(panel.name, previousBar ? [bar, previousBar] : [bar]),
   }
   return engine.webChart_ReplayMode
@@ -103,7 +103,7 @@ function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
     : marksOfFutureSlot(-maxFutureSlots, maxFutureSlots, panel.x_stand_array, filter)
 }
 
-const isSame = (a: KLineEventMark | null, b: KLineEventMark): boolean => a?.idx === b.idx && a.type === b.type
+const isSameMark = (a: KLineEventMark | null, b: KLineEventMark): boolean => a?.idx === b.idx && a.type === b.type
 
 /** Returns the marker at a point of the panel. */
 const markAt = (obj: DrawObj, x: number, y: number): MarkPosition | undefined =>
@@ -117,14 +117,14 @@ function markerY({ eIndex }: KLineEventMark, panel: _PanelParam): number {
 function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLineEventMark, { x, y }: Point): void {
   const { flag, color, radius, hoverObj, selectObj } = k_line_event
   const markColour = color[mark.type]
-  const isSelected = isSame(selectObj, mark)
+  const isSelected = isSameMark(selectObj, mark)
   ctx.setLineDash([])
   setContext(ctx, { fillStyle: panel._themeOption.backgroundColor, strokeStyle: markColour, lineWidth: 2 })
   ctx.beginPath()
   ctx.arc(x, y, radius, 0, 2 * Math.PI)
   ctx.fill()
   ctx.stroke()
-  if (isSelected || isSame(hoverObj, mark)) {
+  if (isSelected || isSameMark(hoverObj, mark)) {
     setContext(ctx, { fillStyle: getFillColorByLineColor(markColour, isSelected ? 100 : 15), lineWidth: 1 })
     ctx.fill()
     const price = mark.idx < 0 ? panel._newPrice_obj.c : getElement(mark.idx, panel)?.l
@@ -168,7 +168,7 @@ export const k_line_event: IndexModule & Interaction = {
     }
     const request: MarkRequest = {
       type: 'calcKLineEvent',
-      ...filterOf(panel),
+      ...markFilterOf(panel),
       indexObjName: obj.name,
       calculation: data.calculation,
       new_data_count: 0,
@@ -200,8 +200,8 @@ export const k_line_event: IndexModule & Interaction = {
     // Markers overlap in this order, from top to bottom: the touched marker, others of its type, the selected marker,
     // others of its type, all other markers.
     const zIndexOf = (mark: KLineEventMark) => {
-      if (hoverObj?.type === mark.type) return isSame(hoverObj, mark) ? 4 : 3
-      if (selectObj?.type === mark.type) return isSame(selectObj, mark) ? 2 : 1
+      if (hoverObj?.type === mark.type) return isSameMark(hoverObj, mark) ? 4 : 3
+      if (selectObj?.type === mark.type) return isSameMark(selectObj, mark) ? 2 : 1
       return 0
     }
     const visibleMarks = marks.filter(({ idx }) => idx >= firstIndex && idx <= lastIndex)
@@ -227,7 +227,7 @@ export const k_line_event: IndexModule & Interaction = {
   click(x, y, obj, panel) {
     const hit = markAt(obj, x, y)
     if (!hit || parentBoxInfoMap[panel.name]?.noDataType) return
-    if (k_line_event.closeObj && isSame(k_line_event.closeObj, hit.data)) {
+    if (k_line_event.closeObj && isSameMark(k_line_event.closeObj, hit.data)) {
       k_line_event.closeObj = null
       return
     }
@@ -241,7 +241,7 @@ export const k_line_event: IndexModule & Interaction = {
     if (!selectObj) return
     webChart_sendMsg(webChart_msgType.HIDE_EVENT_DIALOG)
     const hit = obj && markAt(obj, x, y)
-    if (hit && isSame(selectObj, hit.data)) k_line_event.closeObj = hit.data
+    if (hit && isSameMark(selectObj, hit.data)) k_line_event.closeObj = hit.data
     k_line_event.selectObj = null
     k_line_event.hoverObj = null
     const panelToRedraw = panel ?? frontPanel()
@@ -250,4 +250,4 @@ export const k_line_event: IndexModule & Interaction = {
 }
 
 indexModules.register([T.KLINE_EVENT], k_line_event)
-page.worker = startWorker()
+page.worker = startMarkWorker()

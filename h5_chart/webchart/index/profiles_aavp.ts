@@ -78,14 +78,14 @@ export const getNowTime = (): number => Math.ceil(Date.now() / 1000) * 1000
  * Returns the calendar period that contains a time, by default the current one. If its start isn't loaded, the period
  * begins with the oldest loaded bar.
  */
-export function getVolumeTimeArr(belong: string, type: number, time = Number.NaN): AnchoredRange {
-  const bars = panelPointsMap[belong] ?? []
-  const period = webChart_GetPanelParamByName(belong)?.period ?? ''
+export function getVolumeTimeArr(panelName: string, minPeriodType: number, time = Number.NaN): AnchoredRange {
+  const bars = panelPointsMap[panelName] ?? []
+  const period = webChart_GetPanelParamByName(panelName)?.period ?? ''
   // If the chart's bars are longer than the period, the period of a bar is used instead: a week on weekly bars.
-  const periodType = Math.max(type, getPeriodDate(period).type)
+  const periodType = Math.max(minPeriodType, getPeriodDate(period).type)
   const endTime = Number.isFinite(time) ? time : getNowTime()
   // Uses `endTime` - 1, because the exact end of a period is already the start of the next one.
-  const [startTime, nextBeginTime] = [false, true].map((isEnd) => getStartOf(endTime - 1, periodType, belong, isEnd))
+  const [startTime, nextBeginTime] = [false, true].map((isEnd) => getStartOf(endTime - 1, periodType, panelName, isEnd))
   return { startTime: Math.max(startTime, bars.at(-1)?.t ?? startTime), endTime, nextBeginTime }
 }
 
@@ -104,10 +104,10 @@ function anchorBarTime(obj: DrawObj, panel: _PanelParam): number | undefined {
 
 function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefined {
   const events = eventTimeList[obj.name]
-  const [newest] = barsOfPanel(panel)
-  if (!events || !newest) return undefined
+  const [newestBar] = barsOfPanel(panel)
+  if (!events || !newestBar) return undefined
   const { timeType } = optionsOf(obj)
-  const endTime = panel.isReplay ? newest.te : Math.max(newest.te, events.lastTime)
+  const endTime = panel.isReplay ? newestBar.te : Math.max(newestBar.te, events.lastTime)
   if (timeType in calendarIntervals) return getVolumeTimeArr(panel.name, timeType, endTime)
   const event = timeType === 7 || timeType === 8 || timeType === 9 ? events[timeType] : undefined
   const startTime = event ? event.time || undefined : anchorBarTime(obj, panel)
@@ -119,9 +119,9 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
  * newest bar.
  */
 function loadedHighLow(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: AnchoredRange): HighLow | undefined {
-  const [newest] = barsOfPanel(panel)
-  if (startTime >= newest.te) return undefined
-  const highLow = getHighLow(obj, panel, { startTime, endTime: Math.min(endTime, newest.te) - 1, forceDraw: true })
+  const [newestBar] = barsOfPanel(panel)
+  if (startTime >= newestBar.te) return undefined
+  const highLow = getHighLow(obj, panel, { startTime, endTime: Math.min(endTime, newestBar.te) - 1, forceDraw: true })
   return 'high' in highLow && highLow.state ? highLow : undefined
 }
 
@@ -180,7 +180,7 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
   requestRows()
 }
 
-function deleteData({ name }: DrawObj): void {
+function deleteObjectData({ name }: DrawObj): void {
   clearTimeout(indexDataMap[name]?.timer)
   deleteProfile({ name })
   delete eventTimeList[name]
@@ -190,11 +190,11 @@ function deleteData({ name }: DrawObj): void {
  * Starts the indicator. First requests the times of the symbol's latest data and events, on which the range depends,
  * and repeats the request until they have arrived.
  */
-async function init(obj: DrawObj): Promise<void> {
+async function initProfile(obj: DrawObj): Promise<void> {
   const { name } = obj
   const panel = webChart_GetPanelParamByName(obj.belong)
   if (!panel) return
-  indexDataMap[name] ??= { begin: 0, _top_left_TextArr: [{ text: 'AAVP', color: '' }], destroyed: deleteData }
+  indexDataMap[name] ??= { begin: 0, _top_left_TextArr: [{ text: 'AAVP', color: '' }], destroyed: deleteObjectData }
   const data = indexDataMap[name]
   data.end = barsOfPanel(panel).length
   if (!eventTimeList[name]) {
@@ -207,7 +207,7 @@ async function init(obj: DrawObj): Promise<void> {
       data.timer = setTimeout(
         () => {
           data.isWaiting = false
-          void init(currentObjectOf(obj))
+          void initProfile(currentObjectOf(obj))
         },
         request ? minute : retryDelay,
       )
@@ -219,15 +219,15 @@ async function init(obj: DrawObj): Promise<void> {
 }
 
 export const index_profiles_aavp: IndexModule = {
-  calc: init,
+  calc: initProfile,
 
   calcNewData(obj, kind, { point }) {
     const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel || !profile?.price) return
     if (point.t > (profile.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
-      deleteData(obj)
-      void init(obj)
+      deleteObjectData(obj)
+      void initProfile(obj)
       return
     }
     addTickToRows(profile, profile.step ?? 0, point)

@@ -8,7 +8,7 @@ import { emptyRange, includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { type DeltaCandle, isLoadedDelta, paintDeltaCandles } from '../profiles/deltaPicture'
-import { addTickToDelta, deltaSeriesOf, isCumulative, updateDelta } from '../profiles/deltaSeries'
+import { addTickToDelta, getDeltaBars, isCumulativeDelta, updateDelta } from '../profiles/deltaSeries'
 import { largeVolume, transFormNum } from '../profiles/volumeTexts'
 import { indexDataMap, panelPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
@@ -22,7 +22,7 @@ import { errorLegend } from './shared/profileIndicators'
 
 /** Whether the indicator is unavailable on a chart: bars of seconds aren't summed up over days or longer periods. */
 const checkDisabledPeriod = (obj: DrawObj, { period }: _PanelParam): boolean =>
-  isCumulative(obj) &&
+  isCumulativeDelta(obj) &&
   getPeriodDate(period).type === peiodUnitType.second &&
   getPeriodDate(obj.strandOption.anchorPeriod).type >= peiodUnitType.day
 
@@ -35,7 +35,7 @@ const legendFields = [
   ['c', 'Close'],
 ] as const
 
-function valueColour(value: number, { strandOption }: DrawObj): string {
+function deltaColour(value: number, { strandOption }: DrawObj): string {
   if (value === 0) return ''
   return value > 0 ? strandOption.bodyColorRice : strandOption.bodyColorFail
 }
@@ -48,7 +48,7 @@ function paintCandles(
   yAxisPanel: _PanelParam,
 ): void {
   const { strandOption: style, status } = obj
-  const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulative(obj) ? bar.o : 0)
+  const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulativeDelta(obj) ? bar.o : 0)
   const fallingColours = { body: style.bodyColorFail, wick: style.lineColorFail, border: style.borderColorFail }
   const risingColours = { body: style.bodyColorRice, wick: style.lineColorRice, border: style.borderColorRice }
   const interval = slotsBetweenHandles(panel)
@@ -83,14 +83,14 @@ export const index_profiles_delta: IndexModule = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']
     // In a replay, bars arrive complete and without ticks, so their deltas have to be requested.
-    if (panel?.isReplay && deltaSeriesOf(obj).length > 0) updateDelta(obj, panel, bars)
+    if (panel?.isReplay && getDeltaBars(obj).length > 0) updateDelta(obj, panel, bars)
     else addTickToDelta(obj, kind, point)
     indexDataMap[obj.name].end = bars?.length
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     const from = Math.max(firstIndex, 0)
-    const visibleDeltas = deltaSeriesOf(obj).slice(from, lastIndex + 1)
+    const visibleDeltas = getDeltaBars(obj).slice(from, lastIndex + 1)
     if (visibleDeltas.length === 0) return
     const candles = visibleDeltas.flatMap((bar, i) => (isLoadedDelta(bar) ? { barIndex: from + i, bar } : []))
     const range = emptyRange()
@@ -109,13 +109,13 @@ export const index_profiles_delta: IndexModule = {
 
   /** Writes the values of a bar into the legend. Doesn't change the legend if the bar's values aren't loaded yet. */
   calcCurrentMouseItem(obj, index) {
-    const bar = deltaSeriesOf(obj)[index]
+    const bar = getDeltaBars(obj)[index]
     if (!isLoadedDelta(bar)) return
     const isLarge = bar.h > largeVolume
     const values = legendFields.map(([name, typeLabel]) => {
       const value = bar[name]
       const text = (value < 0 ? '-' : '') + transFormNum(Math.abs(value), isLarge)
-      return { text, color: valueColour(value, obj), typeLabel }
+      return { text, color: deltaColour(value, obj), typeLabel }
     })
     indexDataMap[obj.name]._top_left_TextArr = [titleOf(obj), ...values]
   },

@@ -6,10 +6,10 @@
 import { isTickPeriod } from '../bars/barStore'
 import { HISTORY_EVENTS, undoAndRedo, webchart_history_center } from '../history/log'
 import { drawCandlesticks } from '../kline/candlesticks'
-import { isMouseOnHighLow } from '../kline/risingFalling'
+import { hitTestBars } from '../kline/risingFalling'
 import { runGuarded } from '../objects/guard'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
-import { footprintMetrics } from '../profiles/footprintColumns'
+import { getFootprintMetrics } from '../profiles/footprintColumns'
 import { type FootprintData, footprintData, footprintName } from '../profiles/footprintData'
 import { getConsecutiveNumbers, isImbalanced } from '../profiles/footprintImbalances'
 import { drawFootprints } from '../profiles/footprintPicture'
@@ -54,7 +54,7 @@ const settingNames = Object.keys(defaultFootprint()) as (keyof FootprintOptions)
  * Returns the footprint settings of a chart. Settings that a saved chart lacks, for example because an older release
  * has saved it, get their default values.
  */
-function settingsOf(panel: _PanelParam): FootprintOptions {
+function getOrCreateSettings(panel: _PanelParam): FootprintOptions {
   const { _volume_foot_option: savedOptions } = panel
   if (savedOptions && settingNames.every((name) => isSet(savedOptions[name]))) return savedOptions
   const savedEntries = Object.entries(savedOptions ?? {}).filter(([, value]) => isSet(value))
@@ -90,10 +90,10 @@ const maxRowsPerBar = 5000
  * Converts a row height from points (smallest price steps) to a price difference. If an average bar would get too many
  * rows, returns the smallest multiple of that height that avoids it.
  */
-function manualRowHeight(points: number, pointSize: number, bars: readonly KLinePoint[]): number {
-  const rowHeight = DecimalMul(points, pointSize)
-  const recent = bars.slice(0, 100)
-  const averageRange = recent.reduce((sum, { h, l }) => sum + h - l, 0) / recent.length
+function manualRowHeight(pointsPerRow: number, pointSize: number, bars: readonly KLinePoint[]): number {
+  const rowHeight = DecimalMul(pointsPerRow, pointSize)
+  const recentBars = bars.slice(0, 100)
+  const averageRange = recentBars.reduce((sum, { h, l }) => sum + h - l, 0) / recentBars.length
   return DecimalMul(rowHeight, Math.max(Math.ceil(averageRange / rowHeight / maxRowsPerBar), 1))
 }
 
@@ -139,13 +139,13 @@ function calc(obj: FootprintObject): void {
   const panel = webChart_GetPanelParamByName(obj.belong)
   const series = panelPointsMap[obj.belong]
   if (!panel || !series?.length || isTickPeriod(panel.period)) return
-  const settings = settingsOf(panel)
+  const settings = getOrCreateSettings(panel)
   const data = getOrCreateData(panel, series, settings)
   data.high ??= getTickLength(panel, series, settings)
   if (!data.high) return
-  const [newest] = data.points
+  const [newestBar] = data.points
   // Requests the previously newest bar again, because its last ticks may have been missed.
-  if (newest && newest.t !== series[0].t) newest.state = pointState.request
+  if (newestBar && newestBar.t !== series[0].t) newestBar.state = pointState.request
   const barsByTime = new Map(data.points.map((bar) => [bar.t, bar]))
   data.points = series.map(({ t, te }) => barsByTime.get(t) ?? { t, te, state: pointState.wait })
   Object.assign(data, { begin: 0, end: series.length })
@@ -212,12 +212,12 @@ const renderer: KLineRenderer = {
     if (bars.length === 0) return
     // A template or another device may have switched to the footprint without computing it.
     if (!footprintData(panel)) calc(getObjBaseInfo(panel))
-    const options = settingsOf(panel)
-    drawCandlesticks(ctx, panel, bars, obj, footprintMetrics(panel, options.type).candleWidth)
+    const options = getOrCreateSettings(panel)
+    drawCandlesticks(ctx, panel, bars, obj, getFootprintMetrics(panel, options.type).candleWidth)
     const data = footprintData(panel)
     if (data) runGuarded(data, () => drawFootprints(ctx, panel, bars, data, options))
   },
-  isMouseIn: isMouseOnHighLow,
+  isMouseIn: hitTestBars,
   calculator(panel) {
     if (isTickPeriod(panel.period)) return undefined
     const obj = getObjBaseInfo(panel)

@@ -73,7 +73,7 @@ function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: Periodic
 }
 
 /** Requests the number of bars between the start of the year and the oldest loaded bar. */
-async function countBarsBefore(obj: DrawObj, panel: _PanelParam, oldestTime: number): Promise<number> {
+async function countBarsSinceYearStart(obj: DrawObj, panel: _PanelParam, oldestTime: number): Promise<number> {
   const { periodType } = optionsOf(obj)
   const { type, n: periodNum } = getPeriodDate(panel.period)
   const response = await page.getCountByYear?.({
@@ -99,7 +99,7 @@ async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
     if (profile.countPendingFor === oldestTime) return
     profile.countPendingFor = oldestTime
     try {
-      const count = await countBarsBefore(drawObj, panel, oldestTime)
+      const count = await countBarsSinceYearStart(drawObj, panel, oldestTime)
       // The indicator may have been deleted meanwhile, or older bars may have been loaded.
       if (periodicProfileOf(drawObj) !== profile || profile.countPendingFor !== oldestTime) return
       profile.olderBars = { t: oldestTime, count }
@@ -151,10 +151,10 @@ export const index_profiles_pvp: IndexModule = {
     const previousPeriod = profile?.timeDataList[0]
     if (!panel || !previousPeriod) return
     const updatedPeriods = kind === indexNewDataType.ADD ? loadedPeriods(obj, panel, profile) : undefined
-    const opensPeriod = updatedPeriods !== undefined && updatedPeriods[0].t !== previousPeriod.t
+    const isNewPeriod = updatedPeriods !== undefined && updatedPeriods[0].t !== previousPeriod.t
     // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
     // previous one has rows. Until then, new bars belong to the previous period.
-    if (updatedPeriods && (!opensPeriod || previousPeriod.price?.length))
+    if (updatedPeriods && (!isNewPeriod || previousPeriod.price?.length))
       profile.timeDataList = reuseRows(profile.timeDataList, updatedPeriods)
     const [currentPeriod] = profile.timeDataList
     if (currentPeriod !== previousPeriod && !currentPeriod.price) {

@@ -30,14 +30,14 @@ import { calculateATR } from './shock_atr'
 interface ProfileKind {
   readonly title: string
   /** Period units of the charts on which the indicator is available. */
-  readonly units: readonly string[]
+  readonly allowedUnits: readonly string[]
   /**
    * Returns the row height in points (units of the price's last decimal), for a profile that computes it from the bars.
    * Called again only when the settings change.
    */
   readonly rowHeightInPoints?: (panel: _PanelParam) => number
   /** Returns the number or the height of the rows to request. */
-  layout(obj: DrawObj): RowLayout
+  layoutOf(obj: DrawObj): RowLayout
 }
 
 const atrLength = 14
@@ -46,27 +46,27 @@ const atrLength = 14
  * Returns the row height in points for the session volume profile with finer rows (SVP HD): a hundredth
  * of the average true range.
  */
-function fineRowHeight(panel: _PanelParam): number {
+function fineRowHeightInPoints(panel: _PanelParam): number {
   const bars = barsOfPanel(panel).slice(0, atrLength + 2)
   const averageRange = calculateATR(bars, atrLength).ExtATRBuffer.at(-2) ?? 0
   return Math.max(Math.round(averageRange * 0.01 * 10 ** panel.y_axis.precision), 1)
 }
 
-const hoursOf = ({ strandOption }: DrawObj) => strandOption as SessionHours
+const sessionHoursOf = ({ strandOption }: DrawObj) => strandOption as SessionHours
 
-function createSessionProfile({ title, units, rowHeightInPoints, layout }: ProfileKind): IndexModule {
+function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf }: ProfileKind): IndexModule {
   const isPeriodAllowed = ({ period }: _PanelParam) =>
-    units.includes(parseTimeString(period, true)[0]?.toUpperCase() ?? '')
+    allowedUnits.includes(parseTimeString(period, true)[0]?.toUpperCase() ?? '')
 
   function settingsKey(obj: DrawObj, panel: _PanelParam): string {
-    const { utc, startTime, endTime } = hoursOf(obj)
+    const { utc, startTime, endTime } = sessionHoursOf(obj)
     const { setType, setSize } = rowLayoutOf(obj)
     return [panel.period, utc, startTime, endTime, setType, setSize].join('-')
   }
 
   function requestSessions(obj: DrawObj, panel: _PanelParam): void {
     const currentObj = currentObjectOf(obj)
-    if (isIndexNeedDraw(currentObj, panel)) requestDueRanges(currentObj, panel, layout(currentObj))
+    if (isIndexNeedDraw(currentObj, panel)) requestDueRanges(currentObj, panel, layoutOf(currentObj))
   }
 
   function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
@@ -83,7 +83,10 @@ function createSessionProfile({ title, units, rowHeightInPoints, layout }: Profi
     const profile = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({
       lastRowCount: rowHeightInPoints?.(panel),
     }))
-    profile.timeDataList = reuseRows(profile.timeDataList, sessionsOf(barsOfPanel(panel), hoursOf(obj), Date.now()))
+    profile.timeDataList = reuseRows(
+      profile.timeDataList,
+      sessionsOf(barsOfPanel(panel), sessionHoursOf(obj), Date.now()),
+    )
     profile.minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
   }
 
@@ -101,7 +104,7 @@ function createSessionProfile({ title, units, rowHeightInPoints, layout }: Profi
       const panel = webChart_GetPanelParamByName(obj.belong)
       if (!profile || !panel) return
       const [bar] = barsOfPanel(panel)
-      const session = sessionAt(bar.t, hoursOf(obj))
+      const session = sessionAt(bar.t, sessionHoursOf(obj))
       if (!session) return
       const { timeDataList: sessions, minuteTimer } = profile
       const [t, sessionEnd] = session
@@ -143,15 +146,15 @@ function createSessionProfile({ title, units, rowHeightInPoints, layout }: Profi
 
 export const index_profiles_svp = createSessionProfile({
   title: 'SVP',
-  units: ['S', 'M', 'H'],
-  layout: (obj) => ({ ...rowLayoutOf(obj), name: 'pvp' }),
+  allowedUnits: ['S', 'M', 'H'],
+  layoutOf: (obj) => ({ ...rowLayoutOf(obj), name: 'pvp' }),
 })
 
 export const index_profiles_svp_hd = createSessionProfile({
   title: 'SVP HD',
-  units: ['M', 'H'],
-  rowHeightInPoints: fineRowHeight,
-  layout: (obj) => ({ setType: 1, setSize: periodicProfileOf(obj)?.lastRowCount ?? 1, name: 'pvp hd' }),
+  allowedUnits: ['M', 'H'],
+  rowHeightInPoints: fineRowHeightInPoints,
+  layoutOf: (obj) => ({ setType: 1, setSize: periodicProfileOf(obj)?.lastRowCount ?? 1, name: 'pvp hd' }),
 })
 
 indexModules.register([T.INDEX_PROFILES_SVP], index_profiles_svp)

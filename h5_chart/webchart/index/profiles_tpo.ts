@@ -57,17 +57,17 @@ export const index_profiles_tpo: IndexModule = {
       requestRanges(obj, panel)
       updateRanges(obj, obj.strandOption as MarketSettings, panel)
     }
-    const isDue = hasEnded || panel.isReplay || (await shouldRequestThisMinute(obj))
-    if (isDue && indexDataMap[obj.name]) requestRanges(obj, panel)
+    const shouldRequest = hasEnded || panel.isReplay || (await shouldRequestThisMinute(obj))
+    if (shouldRequest && indexDataMap[obj.name]) requestRanges(obj, panel)
   },
 
   draw(ctx, panel, obj, firstIndex) {
     const bars = panelPointsMap[panel.name]
     if (!bars?.length) return
     if (!marketProfileOf(obj) && !currentErrorKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
-    const entry = marketProfileOf(obj)
+    const profile = marketProfileOf(obj)
     const style = obj.strandOption as MarketStyle
-    objSelAssistMap[obj.name] = { list: entry && paintMarketProfile(ctx, panel, bars, entry, style) }
+    objSelAssistMap[obj.name] = { list: profile && paintMarketProfile(ctx, panel, bars, profile, style) }
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

@@ -6,7 +6,7 @@ import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
-import { extremesOf } from '../profiles/barSpans'
+import { findHighAndLow } from '../profiles/barSpans'
 import { addTickToRows } from '../profiles/liveRows'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
@@ -32,7 +32,7 @@ function getVisibleTimeRange(panel: _PanelParam) {
 function rangeWithExtremes(panel: _PanelParam) {
   const range = getVisibleTimeRange(panel)
   const { firstIdx: endXIdx, lastIdx: startXIdx } = range
-  return { ...range, startXIdx, endXIdx, ...extremesOf(barsOfPanel(panel), endXIdx, startXIdx) }
+  return { ...range, startXIdx, endXIdx, ...findHighAndLow(barsOfPanel(panel), endXIdx, startXIdx) }
 }
 
 /**

@@ -18,7 +18,7 @@ import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './sh
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
 import { drawLineByPriceArr, slotsBetweenHandles } from './shared/painters'
 import { legendValue } from './shared/series'
-import { nextVwap, type VwapStep } from './shared/vwap'
+import { nextVwapStep, type VwapStep } from './shared/vwap'
 
 /** The style of one line of a band, or of the fill between both lines. */
 interface BandPart extends LineStyle {
@@ -40,13 +40,13 @@ interface Band {
 }
 
 /** Value of `computedType` for bands whose distance is a percentage of the average. */
-const percentage = 1
+const percentageType = 1
 
 /** Returns the visible bands, or all of them with `includeHidden`. */
 function bandsOf({ strandOption }: DrawObj, includeHidden = false): Band[] {
-  const bands: readonly { key: string; show: boolean; value: number | string }[] = strandOption.externLine
+  const bandSettings: readonly { key: string; show: boolean; value: number | string }[] = strandOption.externLine
   const parts: readonly BandPart[] = strandOption.lineList
-  return bands
+  return bandSettings
     .filter(({ show }) => includeHidden || show)
     .map(({ key, value }) => {
       const bandParts = parts.filter((part) => part.key === key)
@@ -66,7 +66,7 @@ const shiftOf = ({ strandOption }: DrawObj): number => Math.trunc(Number(strandO
 function priceAt({ obj, data }: Results, k: number, distance: number): number {
   const { computedType, sdMultiple = 1 } = obj.strandOption
   const average = data.baseArray[k]
-  return average + distance * (computedType === percentage ? average / 100 : sdMultiple * data.deviations[k])
+  return average + distance * (computedType === percentageType ? average / 100 : sdMultiple * data.deviations[k])
 }
 
 /**
@@ -152,8 +152,10 @@ const plot: Plot<'baseArray'> = {
 
 const average = indicator({
   compute(bars, _settings: object, previous, panel, { strandOption: { periodMode, applyTo } }) {
-    const [newest, oldest] = [bars[0], bars[bars.length - 1]]
-    const periods = newest ? getTimeRange({ sTime: oldest.t, eTime: newest.te, timeType: periodMode }, panel) : []
+    const [newestBar, oldestBar] = [bars[0], bars[bars.length - 1]]
+    const periods = newestBar
+      ? getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: periodMode }, panel)
+      : []
     const periodIndexes = findPeriodIndexes(bars, periods)
     // There are no periods if a bar is at least as long as a period of the VWAP. Then each bar is a period of its own.
     const continuesPeriod = (k: number) => periods.length > 0 && periodIndexes[k] === periodIndexes[k + 1]
@@ -166,7 +168,7 @@ const average = indicator({
     }
     const steps: VwapStep[] = []
     for (let k = previous ? 0 : bars.length - 1; k >= 0; k--) {
-      step = nextVwap(bars[k], applyTo, continuesPeriod(k) ? step : undefined)
+      step = nextVwapStep(bars[k], applyTo, continuesPeriod(k) ? step : undefined)
       steps.push(step)
     }
     steps.reverse()

@@ -14,16 +14,16 @@ import { isZero, line } from './shared/lines'
  * first. Averages of too few bars are 0. If there aren't more bars than the period, the buffers stay as they are.
  */
 export function calculateATR(
-  data: readonly KLinePoint[],
+  bars: readonly KLinePoint[],
   period: number,
   ExtTRBuffer: number[] = [],
   ExtATRBuffer: number[] = [],
 ): { ExtATRBuffer: number[]; ExtTRBuffer: number[] } {
   const count = periodOr14(Number(period))
-  if (data.length > count) {
+  if (bars.length > count) {
     let sum = 0
-    for (let i = 0; i < data.length; i++) {
-      const [bar, previousBar] = [data[data.length - 1 - i], data[data.length - i]]
+    for (let i = 0; i < bars.length; i++) {
+      const [bar, previousBar] = [bars[bars.length - 1 - i], bars[bars.length - i]]
       ExtTRBuffer[i] = previousBar ? Math.max(bar.h, previousBar.c) - Math.min(bar.l, previousBar.c) : 0
       if (i <= count) sum += ExtTRBuffer[i]
       if (i < count) ExtATRBuffer[i] = 0

@@ -17,7 +17,7 @@ export interface MacdSettings {
   applyTo: number
 }
 
-export function macd(
+export function computeMacd(
   bars: readonly KLinePoint[],
   { fastEma, slowEma, macdEma, applyTo }: MacdSettings,
   previous?: Readonly<Record<string, number>>,
@@ -36,7 +36,7 @@ export function macd(
 }
 
 export const index_shock_macd = indicator({
-  compute: (bars, settings: MacdSettings, previous) => macd(bars, settings, previous),
+  compute: (bars, settings: MacdSettings, previous) => computeMacd(bars, settings, previous),
   barsPerUpdate: () => 1,
   title: ({ fastEma, slowEma, macdEma }) => `MACD(${fastEma},${slowEma},${macdEma})`,
   plots: [

@@ -3,11 +3,11 @@ import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
-import { type MacdSettings, macd } from './shock_macd'
+import { computeMacd, type MacdSettings } from './shock_macd'
 
 export const index_shock_osMa = indicator({
   compute(bars, settings: MacdSettings, previous) {
-    const { histogram: list, fast, slow, deas } = macd(bars, settings, previous)
+    const { histogram: list, fast, slow, deas } = computeMacd(bars, settings, previous)
     return { list, fast, slow, deas }
   },
   barsPerUpdate: () => 1,

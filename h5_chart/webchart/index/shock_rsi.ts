@@ -10,7 +10,7 @@ interface Settings {
   applyTo: number
 }
 
-function strength(gain: number, loss: number): number {
+function strengthIndex(gain: number, loss: number): number {
   if (loss === 0) return gain === 0 ? 50 : 100
   return 100 - 100 / (1 + gain / loss)
 }
@@ -30,7 +30,7 @@ export const index_shock_rsi = indicator({
       previous?.losses,
     )
     const warmUp = gains.length > 0 ? bars.slice(gains.length).map(() => 0) : []
-    return { rsiList: [...gains.map((gain, k) => strength(gain, losses[k])), ...warmUp], gains, losses }
+    return { rsiList: [...gains.map((gain, k) => strengthIndex(gain, losses[k])), ...warmUp], gains, losses }
   },
   barsPerUpdate: () => 2,
   title: ({ period }) => `RSI(${period})`,

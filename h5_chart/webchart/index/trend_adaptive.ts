@@ -10,7 +10,7 @@ import { line, shiftSetting } from './shared/lines'
 const plots = [line('array', 'line', { shift: shiftSetting })]
 
 /** Adds up the changes from bar to bar in a window: `total` is the sum of all changes, `up` that of the upward ones. */
-function movement(prices: readonly number[], from: number, count: number): { total: number; up: number } {
+function sumMoves(prices: readonly number[], from: number, count: number): { total: number; up: number } {
   let total = 0
   let up = 0
   for (let i = from; i < from + count; i++) {
@@ -30,7 +30,7 @@ interface AmaSettings {
 
 /** Returns how directly the price has moved: 1 for a move without detours, 0 if the price is where it began. */
 export function CalculateER(index: number, prices: readonly number[], period: number): number {
-  const { total } = movement(prices, index, period)
+  const { total } = sumMoves(prices, index, period)
   return total === 0 ? 0 : Math.abs(prices[index] - prices[index + period]) / total
 }
 
@@ -92,7 +92,7 @@ interface VidyaSettings {
  */
 export function calculateCMO(prices: readonly number[], period: number, index: number): number {
   if (index > prices.length - period - 1) return 0
-  const { total, up } = movement(prices, index, period)
+  const { total, up } = sumMoves(prices, index, period)
   return total === 0 ? 0 : (2 * up - total) / total
 }
 

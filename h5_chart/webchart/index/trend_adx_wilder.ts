@@ -8,7 +8,7 @@ import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 import { drawHorizontalsLine } from './shared/painters'
 
-const module = indicator({
+const baseIndicator = indicator({
   compute(bars, settings: { period: number }, previous) {
     const period = effectivePeriod(settings.period)
     /**
@@ -52,11 +52,11 @@ const module = indicator({
   endCountsValues: true,
 })
 
-export const index_trend_adx_wilder: typeof module = {
-  ...module,
+export const index_trend_adx_wilder: typeof baseIndicator = {
+  ...baseIndicator,
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     // The lines for rises and falls are only shown together with the ADX line.
-    if (indexDataMap[obj.name]?.adx.length) module.draw(ctx, panel, obj, firstIndex, lastIndex)
+    if (indexDataMap[obj.name]?.adx.length) baseIndicator.draw(ctx, panel, obj, firstIndex, lastIndex)
     else drawHorizontalsLine(ctx, obj)
   },
 }

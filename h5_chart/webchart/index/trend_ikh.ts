@@ -62,10 +62,10 @@ const cloud: Plot<'spanAArr'> = {
     let [spanAPoints, spanBPoints]: [Point[], Point[]] = [[], []]
     const closeRegion = () => {
       const region = spanAPoints[1]?.y > spanBPoints[1]?.y ? regions.spanA : regions.spanB
-      const path = new Path2D()
-      for (const { x, y } of [...spanAPoints, ...spanBPoints.reverse()]) path.lineTo(x, y)
-      path.closePath()
-      region.addPath(path)
+      const outline = new Path2D()
+      for (const { x, y } of [...spanAPoints, ...spanBPoints.reverse()]) outline.lineTo(x, y)
+      outline.closePath()
+      region.addPath(outline)
     }
     for (let k = from; k <= to; k++) {
       spanAPoints.push(positionOf(k, spanA[k]))

@@ -25,26 +25,26 @@ interface Settings {
 
 /** Returns the stop price of each bar, newest first. The stop of the newest bar is projected from the bar before it. */
 export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings): number[] {
-  const oldest = bars.length - 1
-  if (oldest < 0) return []
+  const oldestIndex = bars.length - 1
+  if (oldestIndex < 0) return []
   const sar = new Array<number>(bars.length)
-  sar[oldest] = bars[oldest].h
-  if (oldest === 0) return sar
-  sar[oldest - 1] = Math.max(bars[oldest].h, bars[oldest - 1].h)
+  sar[oldestIndex] = bars[oldestIndex].h
+  if (oldestIndex === 0) return sar
+  sar[oldestIndex - 1] = Math.max(bars[oldestIndex].h, bars[oldestIndex - 1].h)
 
   let isLong = false
   let factor = step
-  let extreme = bars[oldest - 1].l
-  let lastTurn = oldest
-  for (let i = oldest - 1; i > 0; i--) {
+  let extreme = bars[oldestIndex - 1].l
+  let lastTurnIndex = oldestIndex
+  for (let i = oldestIndex - 1; i > 0; i--) {
     const { h, l } = bars[i]
     if (isLong ? sar[i] > l : sar[i] < h) {
       isLong = !isLong
-      const trendBars = bars.slice(i, lastTurn + 1)
+      const trendBars = bars.slice(i, lastTurnIndex + 1)
       sar[i] = isLong ? Math.min(...trendBars.map((bar) => bar.l)) : Math.max(...trendBars.map((bar) => bar.h))
       extreme = isLong ? h : l
       factor = step
-      lastTurn = i
+      lastTurnIndex = i
     } else if (isLong ? h > extreme : l < extreme) {
       extreme = isLong ? h : l
       factor = Math.min(factor + step, maximum)
@@ -57,7 +57,7 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
   return sar
 }
 
-const radiusOf = ({ wItemRect }: _PanelParam) => Math.min(Math.max(wItemRect / 2, 1), 5)
+const dotRadius = ({ wItemRect }: _PanelParam) => Math.min(Math.max(wItemRect / 2, 1), 5)
 
 function visiblePositions({ data, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
   const { begin = 0, array } = data
@@ -83,7 +83,7 @@ const circles: Plot<'array'> = {
   paint(ctx, view, yAxisPanel) {
     const { obj, panel, styles } = view
     const { lineColor, lineWidth = 1, lineStyle } = styles.line
-    const radius = radiusOf(panel)
+    const radius = dotRadius(panel)
     const positions = visiblePositions(view, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
@@ -99,7 +99,7 @@ const circles: Plot<'array'> = {
   },
 
   hitShapes(view, yAxisPanel) {
-    const radius = radiusOf(view.panel)
+    const radius = dotRadius(view.panel)
     // The smallest circles have a hit area that is larger than the circle.
     const size = radius === 1 ? 3 : 2 * radius
     return visiblePositions(view, yAxisPanel).map(({ x, y }) => ({
@@ -118,7 +118,7 @@ const circles: Plot<'array'> = {
 /** Number of newest bars from which a live update computes the stop prices. */
 const barsPerUpdate = 100
 
-const module = indicator({
+const baseIndicator = indicator({
   compute: (bars, settings: Settings) => ({ array: calcSAR(bars, settings) }),
   barsPerUpdate: () => barsPerUpdate,
   title: ({ step, maximum }) => `SAR(${step},${maximum})`,
@@ -126,9 +126,9 @@ const module = indicator({
 })
 
 export const index_trend_sar: IndexModule = {
-  ...module,
+  ...baseIndicator,
   calcNewData(obj, type, detail) {
-    module.calcNewData?.(obj, type, detail)
+    baseIndicator.calcNewData?.(obj, type, detail)
     const data = indexDataMap[obj.name]
     if (type !== indexNewDataType.ADD || !data || data.begin) return
     // The bar that has just closed may have reversed the trend. Its stop price is then on the other side of the price,

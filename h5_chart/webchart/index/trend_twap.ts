@@ -17,8 +17,8 @@ interface Settings {
 
 export const index_trend_twap = indicator({
   compute(bars, { period, applyTo }: Settings, previous, panel) {
-    const [newest, oldest] = [bars[0], bars[bars.length - 1]]
-    const periods = newest ? getTimeRange({ sTime: oldest.t, eTime: newest.te, timeType: period }, panel) : []
+    const [newestBar, oldestBar] = [bars[0], bars[bars.length - 1]]
+    const periods = newestBar ? getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: period }, panel) : []
     if (periods.length === 0) return { array: [], totals: [], counts: [] }
     const periodIndexes = findPeriodIndexes(bars, periods)
     const prices = pricesOf(bars, applyTo)

@@ -12,14 +12,14 @@ import { indicator } from './shared/indicator'
 /** Number of bars that a value of the Accelerator Oscillator (AC) needs. The Awesome Oscillator (AO) needs fewer. */
 const barsPerUpdate = 38
 
-export function calcAO(data: readonly KLinePoint[]): number[] {
-  const middlePrices = data.map(({ h, l }) => (h + l) / 2)
-  const fast = SimpleMA(middlePrices, 5)
-  return SimpleMA(middlePrices, 34).map((slow, k) => fast[k] - slow)
+export function calcAO(bars: readonly KLinePoint[]): number[] {
+  const middlePrices = bars.map(({ h, l }) => (h + l) / 2)
+  const fastAverages = SimpleMA(middlePrices, 5)
+  return SimpleMA(middlePrices, 34).map((slow, k) => fastAverages[k] - slow)
 }
 
-export function calcAC(data: readonly KLinePoint[]): number[] {
-  const awesomeValues = calcAO(data)
+export function calcAC(bars: readonly KLinePoint[]): number[] {
+  const awesomeValues = calcAO(bars)
   return SimpleMA(awesomeValues, 5).map((average, k) => awesomeValues[k] - average)
 }
 

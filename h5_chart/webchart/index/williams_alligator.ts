@@ -14,7 +14,7 @@ export interface AlligatorSettings {
   applyTo: number
 }
 
-export function alligator(
+export function computeAlligator(
   bars: readonly KLinePoint[],
   { jawsPeriod, teethPeriod, lipsPeriod, calMode, applyTo }: AlligatorSettings,
   previous?: Readonly<Record<string, number>>,
@@ -31,7 +31,7 @@ export const maxPeriod = ({ jawsPeriod, teethPeriod, lipsPeriod }: AlligatorSett
   Math.max(jawsPeriod, teethPeriod, lipsPeriod)
 
 export const index_williams_alligator = indicator({
-  compute: (bars, settings: AlligatorSettings, previous) => alligator(bars, settings, previous),
+  compute: (bars, settings: AlligatorSettings, previous) => computeAlligator(bars, settings, previous),
   barsPerUpdate: maxPeriod,
   title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Alligator(${jawsPeriod},  ${teethPeriod}, ${lipsPeriod})`,
   plots: [

@@ -23,7 +23,7 @@ type Direction = 1 | -1
  * Returns the high or the low of each bar that stands out from its neighbours, and NaN for all other bars. A bar needs
  * two newer and two older bars to stand out.
  */
-function fractals(bars: readonly KLinePoint[], direction: Direction): number[] {
+function fractalsOf(bars: readonly KLinePoint[], direction: Direction): number[] {
   const prices = bars.map(({ h, l }) => (direction === 1 ? h : l))
   const standsOut = (k: number) =>
     [k - 2, k - 1, k + 1, k + 2].every((neighbour) => direction * prices[k] > direction * prices[neighbour])
@@ -35,7 +35,7 @@ interface Arrow {
   readonly wings: readonly [Point, Point]
 }
 
-function arrows(view: View, seriesName: string, direction: Direction, yAxisPanel: _PanelParam): Arrow[] {
+function createArrows(view: View, seriesName: string, direction: Direction, yAxisPanel: _PanelParam): Arrow[] {
   const { data, panel, firstIndex, lastIndex } = view
   const { begin = 0 } = data
   const width = panel.wItemRect
@@ -64,7 +64,7 @@ const arrowPlot = <Name extends string>(seriesName: Name, styleName: string, dir
     const { obj, panel, styles } = view
     const width = panel.wItemRect
     const { lineColor, lineWidth = 1 } = styles[styleName]
-    const visibleArrows = arrows(view, seriesName, direction, yAxisPanel)
+    const visibleArrows = createArrows(view, seriesName, direction, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth: Math.min(width, lineWidth) })
     ctx.beginPath()
     for (const { tip, wings } of visibleArrows) {
@@ -80,39 +80,39 @@ const arrowPlot = <Name extends string>(seriesName: Name, styleName: string, dir
   },
 
   hitShapes: (view, yAxisPanel) =>
-    arrows(view, seriesName, direction, yAxisPanel).flatMap(({ tip, wings }) => wings.map((wing) => [tip, wing])),
+    createArrows(view, seriesName, direction, yAxisPanel).flatMap(({ tip, wings }) => wings.map((wing) => [tip, wing])),
 
   legend: ({ obj, data, styles }, index) => [
     legendValue(obj, data[seriesName]?.[index - (data.begin ?? 0)], styles[styleName].lineColor),
   ],
 })
 
-const module = indicator({
-  compute: (bars) => (bars.length < 5 ? undefined : { upList: fractals(bars, 1), downList: fractals(bars, -1) }),
+const baseIndicator = indicator({
+  compute: (bars) => (bars.length < 5 ? undefined : { upList: fractalsOf(bars, 1), downList: fractalsOf(bars, -1) }),
   barsPerUpdate: () => 5,
   title: () => 'Fractals',
   plots: [arrowPlot('upList', 'valueUp', 1), arrowPlot('downList', 'valueDown', -1)],
 })
 
 export const index_williams_fractals: IndexModule = {
-  ...module,
+  ...baseIndicator,
   calcNewData(obj, type, detail) {
     const data = indexDataMap[obj.name]
     if (data?.begin) {
-      module.calcNewData?.(obj, type, detail)
+      baseIndicator.calcNewData?.(obj, type, detail)
       return
     }
     if (!data) return
     // The newest bar decides whether the second bar before it stands out.
     const bars = getElementsFrom(obj.belong ?? '', 0, 5)
-    const isNew = type === indexNewDataType.ADD
+    const isNewBar = type === indexNewDataType.ADD
     for (const [list, direction] of [
       [data.upList, 1],
       [data.downList, -1],
     ] as const) {
-      list.splice(0, isNew ? 2 : 3, ...fractals(bars, direction).slice(0, 3))
+      list.splice(0, isNewBar ? 2 : 3, ...fractalsOf(bars, direction).slice(0, 3))
     }
-    if (isNew) data.end = (data.end ?? 0) + 1
+    if (isNewBar) data.end = (data.end ?? 0) + 1
     delete objSelAssistMap[obj.name]
   },
 }

@@ -7,29 +7,29 @@ import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { histogram } from './shared/histogram'
 import { type IndexBar, indicator, type Results } from './shared/indicator'
-import { type AlligatorSettings, alligator, maxPeriod } from './williams_alligator'
+import { type AlligatorSettings, computeAlligator, maxPeriod } from './williams_alligator'
 
 interface LinePair {
-  readonly lines: readonly [series: string, series: string]
-  readonly shifts: readonly [setting: string, setting: string]
+  readonly seriesNames: readonly [series: string, series: string]
+  readonly shiftSettings: readonly [setting: string, setting: string]
   /** 1 for bars above zero, -1 for bars below. */
   readonly side: 1 | -1
 }
 
 const above: LinePair = {
-  lines: ['jawsList', 'teethList'],
-  shifts: ['jawsShift', 'teethShift'],
+  seriesNames: ['jawsList', 'teethList'],
+  shiftSettings: ['jawsShift', 'teethShift'],
   side: 1,
 }
 const below: LinePair = {
-  lines: ['lipsList', 'teethList'],
-  shifts: ['lipsShift', 'teethShift'],
+  seriesNames: ['lipsList', 'teethList'],
+  shiftSettings: ['lipsShift', 'teethShift'],
   side: -1,
 }
 
-function distanceAt({ data, settings }: Results, { lines, shifts }: LinePair, slot: number): number {
-  const [valueA, valueB] = lines.map((name, i): number => {
-    const barIndex = slot + settings[shifts[i]]
+function distanceAt({ data, settings }: Results, { seriesNames, shiftSettings }: LinePair, slot: number): number {
+  const [valueA, valueB] = seriesNames.map((name, i): number => {
+    const barIndex = slot + settings[shiftSettings[i]]
     return data[name]?.[barIndex - (data.begin ?? 0)]
   })
   return Math.abs(valueA - valueB)
@@ -63,7 +63,7 @@ const distanceHistogram = (pair: LinePair, styleTests: Readonly<Record<string, (
   })
 
 export const index_williams_gator = indicator({
-  compute: (bars, settings: AlligatorSettings, previous) => alligator(bars, settings, previous),
+  compute: (bars, settings: AlligatorSettings, previous) => computeAlligator(bars, settings, previous),
   barsPerUpdate: maxPeriod,
   title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Gator(${jawsPeriod}, ${teethPeriod}, ${lipsPeriod})`,
   plots: [

@@ -62,7 +62,7 @@ export class ChartDrag implements Gesture {
   }
 
   move(touch: ChartTouch): boolean {
-    if (!this.shouldScrollChart(touch)) return false
+    if (!this.detectScroll(touch)) return false
     const { panel, fingerPositions } = this
     redrawWhileMoving()
     if (engine.customXOffset) {
@@ -83,7 +83,7 @@ export class ChartDrag implements Gesture {
    * Returns whether the touch scrolls the chart. With an automatic price scale, the chart scrolls only horizontally, so
    * a touch that begins vertically is left to the page, except in full screen.
    */
-  private shouldScrollChart({ clientX, clientY }: FingerPosition): boolean {
+  private detectScroll({ clientX, clientY }: FingerPosition): boolean {
     if (!this.panel.y_axis.fixed || engine._chartFullScreen !== fullScreenMode.NONE) return true
     const [dx, dy] = [clientX - this.start.clientX, clientY - this.start.clientY].map(Math.abs)
     if (Math.hypot(dx, dy) >= directionThreshold) this.scrollsChart ??= dx >= dy

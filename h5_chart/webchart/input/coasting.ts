@@ -24,7 +24,7 @@ interface CoastState {
  * Returns the distance of a step in px, and the state after the step. A quick fling towards older bars goes up to three
  * times as far.
  */
-export function coastStep({ speed, damping }: CoastState): CoastState & { distance: number } {
+export function nextCoastStep({ speed, damping }: CoastState): CoastState & { distance: number } {
   const boost = speed > 1.5 ? Math.min(speed, 3) : 1
   return {
     distance: speed * 16 * damping * boost,
@@ -48,7 +48,7 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
   stopCoasting()
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (speed === 0 || !mainPanel) return
-  let step = coastStep({ speed, damping: 1 })
+  let step = nextCoastStep({ speed, damping: 1 })
   let stepEnd = performance.now() + stepMs
   let completedStepsDistance = 0
   let movedDistance = 0
@@ -57,7 +57,7 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
     if (!webChartPanelArray.includes(panel)) return
     while (frameTime >= stepEnd && Math.abs(step.speed) >= minSpeed) {
       completedStepsDistance += step.distance
-      step = coastStep(step)
+      step = nextCoastStep(step)
       stepEnd += stepMs
     }
     const stepFraction = Math.min(Math.max(1 - (stepEnd - frameTime) / stepMs, 0), 1)

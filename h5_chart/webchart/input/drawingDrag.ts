@@ -22,7 +22,7 @@ import { finishEditDrawObj } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { isBrushStroke, toolInfoOf } from '../vocabulary/toolFacts'
 import { isDrawType } from '../vocabulary/toolTypes'
-import { type ChartTouch, exceedsTap, type Gesture, tapTolerance } from './gesture'
+import { type ChartTouch, exceedsTapTolerance, type Gesture, tapTolerance } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
 let activeDrag: DrawingDrag | undefined
@@ -87,7 +87,7 @@ export class DrawingDrag implements Gesture {
    */
   private resetToStart(): void {
     const { drawing, originalPositions } = this
-    this.restore()
+    this.restoreOriginal()
     drawing.points.forEach((point, i) => {
       const { x, y } = originalPositions[i] ?? point
       Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
@@ -128,7 +128,7 @@ export class DrawingDrag implements Gesture {
   private tryStartDrag({ offsetX, offsetY }: ChartTouch): boolean {
     const { position, fingerOffset } = this
     const [dx, dy] = [offsetX - fingerOffset.x - position.x, offsetY - fingerOffset.y - position.y]
-    if (!exceedsTap(dx, dy)) return false
+    if (!exceedsTapTolerance(dx, dy)) return false
     const fraction = tapTolerance / Math.hypot(dx, dy)
     this.fingerOffset = { x: fingerOffset.x + Math.round(dx * fraction), y: fingerOffset.y + Math.round(dy * fraction) }
     return true
@@ -161,7 +161,7 @@ export class DrawingDrag implements Gesture {
 
   cancel(): void {
     const { drawing } = this
-    this.restore()
+    this.restoreOriginal()
     this.clearDragState()
     drawing.status = webChart_DrawObjStatus.normal
     for (const point of drawing.points) point.ing = 0
@@ -184,7 +184,7 @@ export class DrawingDrag implements Gesture {
     const positions = positionsOf(drawing)
     finishEditDrawObj(drawing, panel)
     if (isMoved) this.recordMove(positions)
-    else this.restore()
+    else this.restoreOriginal()
     this.clearDragState()
     if (isPinch) this.restoreSelection(touch)
   }
@@ -201,13 +201,13 @@ export class DrawingDrag implements Gesture {
       if (!hasMoved) Object.assign(point, originalContent.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
-    const difference = this.difference()
+    const difference = this.computeDifference()
     // Fields that are computed from the points may differ until the next paint, though the user has changed nothing.
     if (!difference || isSameObject(originalContent, undoableState(drawing))) return
     webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
   }
 
-  private difference(): Difference | undefined {
+  private computeDifference(): Difference | undefined {
     return _h_filterDifferentValue(this.originalContent, undoableState(this.drawing))
   }
 
@@ -215,10 +215,10 @@ export class DrawingDrag implements Gesture {
    * Restores the drawing as it was before the touch. If the drag hasn't started, other changes since then are kept,
    * such as those of the open settings.
    */
-  private restore(): void {
+  private restoreOriginal(): void {
     const { drawing, panel, originalContent } = this
     const { points } = drawing
-    if (this.isDragging) Object.assign(drawing, this.difference()?.from, { points })
+    if (this.isDragging) Object.assign(drawing, this.computeDifference()?.from, { points })
     points.forEach((point, i) => {
       Object.assign(point, originalContent.points[i])
     })

@@ -36,7 +36,7 @@ export interface Gesture {
 export const tapTolerance = 8
 
 /** Whether a finger has moved too far for a tap or a long press. */
-export const exceedsTap = (dx: number, dy: number): boolean => Math.hypot(dx, dy) >= tapTolerance
+export const exceedsTapTolerance = (dx: number, dy: number): boolean => Math.hypot(dx, dy) >= tapTolerance
 
 /** Does nothing, and keeps the page from scrolling. */
 export const idleGesture: Gesture = { move: () => true }

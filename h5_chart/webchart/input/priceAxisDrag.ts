@@ -30,7 +30,7 @@ export class PriceAxisDrag implements Gesture {
     const distance = offsetY - this.lastStepY
     if (Math.abs(distance) > stepDistance && this.isOnPriceAxis(offsetX, offsetY)) {
       this.lastStepY = offsetY
-      this.scale(distance)
+      this.scalePriceAxis(distance)
     }
     return true
   }
@@ -42,7 +42,7 @@ export class PriceAxisDrag implements Gesture {
   }
 
   /** Scales the axis by one step. Until the finger lifts, the axis still adapts to the visible bars. */
-  private scale(direction: number): void {
+  private scalePriceAxis(direction: number): void {
     const { panel } = this
     this.hasScaled = true
     panel.y_axis.fixed = true

@@ -9,7 +9,7 @@ import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { tapAt, touchAt } from '../testing/touches'
 import { type FullScreenMode, fullScreenMode } from '../vocabulary/enumerations'
-import { coastStep } from './coasting'
+import { nextCoastStep } from './coasting'
 
 const { NONE, VERTICAL } = fullScreenMode
 const [x, y] = [200, 100]
@@ -92,10 +92,10 @@ test('the chart follows the finger while new bars arrive, and while the finger i
 })
 
 test('a quick fling goes farther towards older bars than towards newer ones, and ends after about a second', () => {
-  let coast = coastStep({ speed: 2, damping: 1 })
-  expect([coast.distance, coastStep({ speed: -2, damping: 1 }).distance]).toEqual([64, -32])
+  let coast = nextCoastStep({ speed: 2, damping: 1 })
+  expect([coast.distance, nextCoastStep({ speed: -2, damping: 1 }).distance]).toEqual([64, -32])
   let steps = 1
-  for (; coast.speed >= 0.005; steps++) coast = coastStep(coast)
+  for (; coast.speed >= 0.005; steps++) coast = nextCoastStep(coast)
   expect(steps).toBeGreaterThan(40)
   expect(steps).toBeLessThan(60)
 })

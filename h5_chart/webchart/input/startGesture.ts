@@ -1,5 +1,5 @@
 /** Chooses the gesture of one finger by the active tool and by what lies under the finger. */
-import { findTouchedObject, markTouched } from '../objects/hitTest'
+import { findTouchedObject, setHoveredObject } from '../objects/hitTest'
 import { indexModules } from '../objects/kinds'
 import { clearSelection, selectObject, webChartUnselectedAll } from '../objects/selection'
 import { isReplacingBars } from '../panels/overlays'
@@ -35,8 +35,8 @@ export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCo
   const isLoading = isReplacingBars(panel)
   const createDrag = () => createDragGesture(area, touch, panel)
   const tool = engine._curDrawingToolType
-  const isPointer = tool < webChart_ToolType.HORIZONTAL_LINE
-  const hitObject = isPointer && !isLoading ? findTouchedObject(x, y, panel) : null
+  const isPointerTool = tool < webChart_ToolType.HORIZONTAL_LINE
+  const hitObject = isPointerTool && !isLoading ? findTouchedObject(x, y, panel) : null
   closeEventDialog(hitObject, touch, panel)
   if (isLoading) return new TapOrDrag(touch, createDrag(), () => {})
   if (engine._curDrawingObj || canStartDrawing(panel, x, y)) {
@@ -54,7 +54,11 @@ export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCo
   // Forgets the last hit object. Otherwise, the click after this tap could open an event marker
   // that an earlier tap has hit.
   engine._prev_selected_drawobj = null
-  return new TapOrDrag(touch, createDrag(), () => isEraser || hasStoppedCoasting || selectTapped(tapTarget, touch))
+  return new TapOrDrag(
+    touch,
+    createDrag(),
+    () => isEraser || hasStoppedCoasting || selectTappedObject(tapTarget, touch),
+  )
 }
 
 /**
@@ -83,9 +87,9 @@ function removeMeasurement(): void {
  * open the event again, so `close` gets the position of the finger.
  */
 function closeEventDialog(hitObject: DrawObj | null, { offsetX, offsetY }: ChartTouch, panel: _PanelParam): void {
-  const module = indexModules.find(webChart_ToolType.KLINE_EVENT)
-  if (hitObject && isKLineEvent(hitObject)) module?.close?.(panel, hitObject, offsetX - panel.x, offsetY - panel.y)
-  else module?.close?.(panel)
+  const eventModule = indexModules.find(webChart_ToolType.KLINE_EVENT)
+  if (hitObject && isKLineEvent(hitObject)) eventModule?.close?.(panel, hitObject, offsetX - panel.x, offsetY - panel.y)
+  else eventModule?.close?.(panel)
 }
 
 /** Starts the drag of a drawing. The drawing follows once the finger has moved too far for a tap. */
@@ -94,24 +98,24 @@ function startDrawingDrag(drawing: DrawObj, touch: ChartTouch, panel: _PanelPara
   // deselected it since the last tap.
   const selectedObjects = _drawObjArray.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
   const tapOpensEditor = selectedObjects.includes(drawing) && toolInfoOf(drawing).hasEditor === true
-  markHit(drawing, touch)
+  highlightHitObject(drawing, touch)
   return new DrawingDrag(drawing, panel, touch, tapOpensEditor, selectedObjects)
 }
 
 /** Selects the tapped object, or nothing. An event marker isn't selected: it opens with the click that follows. */
-function selectTapped(hitObject: DrawObj | null, touch: ChartTouch): void {
+function selectTappedObject(hitObject: DrawObj | null, touch: ChartTouch): void {
   if (!hitObject) {
     clearSelection({ targetTouches: touch.fingers })
     return
   }
-  markHit(hitObject, touch)
+  highlightHitObject(hitObject, touch)
   if (!isKLineEvent(hitObject)) selectObject(hitObject)
 }
 
 /** Deselects all objects, shows the handles of the one that was hit, and reports a hit drawing to the page. */
-function markHit(hitObject: DrawObj, { fingers }: ChartTouch): void {
+function highlightHitObject(hitObject: DrawObj, { fingers }: ChartTouch): void {
   webChartUnselectedAll({ targetTouches: fingers })
-  markTouched(hitObject)
+  setHoveredObject(hitObject)
   if (!isDrawType(hitObject)) return
   engine._prevClickedDrawObjName = hitObject.name
   webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, hitObject)

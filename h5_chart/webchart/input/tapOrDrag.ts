@@ -1,6 +1,6 @@
 /** A touch that moves no drawing: it drags the chart or an axis, or is a tap if the finger hardly moves. */
 import { stopCoasting } from './coasting'
-import { type ChartTouch, exceedsTap, type Gesture } from './gesture'
+import { type ChartTouch, exceedsTapTolerance, type Gesture } from './gesture'
 
 export class TapOrDrag implements Gesture {
   /** Whether the finger has moved too far for a tap or a long press. */
@@ -18,7 +18,7 @@ export class TapOrDrag implements Gesture {
   move(touch: ChartTouch): boolean {
     const { start } = this
     this.lastTouch = touch
-    this.isDrag ||= exceedsTap(touch.clientX - start.clientX, touch.clientY - start.clientY)
+    this.isDrag ||= exceedsTapTolerance(touch.clientX - start.clientX, touch.clientY - start.clientY)
     return this.drag.move(touch)
   }
 

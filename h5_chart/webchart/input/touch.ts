@@ -29,15 +29,15 @@ const longPressMs = 500
 const idsOf = (touches: TouchList): number[] => Array.from(touches, ({ identifier }) => identifier)
 
 /** Allows or prevents the selection of text. A long press would select the text that is nearest to the chart. */
-const allowTextSelection = (allowed: boolean): void =>
-  document.body.style.setProperty('-webkit-user-select', allowed ? 'auto' : 'none')
+const setTextSelectable = (isSelectable: boolean): void =>
+  document.body.style.setProperty('-webkit-user-select', isSelectable ? 'auto' : 'none')
 
 export class MouseEventHandler {
   private gesture: Gesture | null = null
   /** The identifiers of the fingers that make the gesture. */
   private fingerIds: number[] = []
   /** The panel on which the gesture began. */
-  private panel: _PanelParam | undefined
+  private touchedPanel: _PanelParam | undefined
   /**
    * The position of the display canvas in the window. Measured when a finger comes down, because measuring would delay
    * each movement.
@@ -58,7 +58,7 @@ export class MouseEventHandler {
       this.hasStoppedCoasting = stopCoasting()
     }
     document.addEventListener('touchstart', stopCoastingChart, { capture: true, passive: true })
-    document.addEventListener('touchmove', preventPageScroll, { passive: false })
+    document.addEventListener('touchmove', preventScrollWhileDrawing, { passive: false })
     for (const end of ['touchend', 'touchcancel'] as const) {
       container?.addEventListener(end, (event) => this.touchEnd(event))
       document.addEventListener(end, () => {
@@ -89,11 +89,11 @@ export class MouseEventHandler {
     // A second finger ends the gesture of the first one. The chart must not coast during the pinch.
     this.gesture?.end?.(touch)
     stopCoasting()
-    allowTextSelection(false)
+    setTextSelectable(false)
     webChart_EndChangeElemntPos(panel)
     clearTimeout(this.longPress)
     this.fingerIds = idsOf(targetTouches)
-    this.panel = panel
+    this.touchedPanel = panel
     const gesture = targetTouches.length === 2 ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     this.gesture = gesture
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
@@ -120,7 +120,7 @@ export class MouseEventHandler {
   }
 
   private touchEnd(event: TouchEvent): void {
-    const { gesture, panel, fingerIds } = this
+    const { gesture, touchedPanel: panel, fingerIds } = this
     const liftedFinger = Array.from(event.changedTouches).find(({ identifier }) => fingerIds.includes(identifier))
     if (!gesture || !liftedFinger) return
     clearTimeout(this.longPress)
@@ -129,8 +129,8 @@ export class MouseEventHandler {
     // A finger that remains on the chart does nothing until another one comes down.
     this.fingerIds = idsOf(event.targetTouches)
     this.gesture = this.fingerIds.length > 0 ? idleGesture : null
-    this.panel = undefined
-    if (!this.gesture) allowTextSelection(true)
+    this.touchedPanel = undefined
+    if (!this.gesture) setTextSelectable(true)
 
     const touch = this.toChartTouch(event, liftedFinger)
     gesture.end?.(event.type === 'touchcancel' ? { ...touch, panel: undefined } : touch)
@@ -150,7 +150,7 @@ export class MouseEventHandler {
 }
 
 /** Prevents the page from scrolling while the user draws or drags a drawing, wherever on the page the finger is. */
-function preventPageScroll(event: TouchEvent): void {
+function preventScrollWhileDrawing(event: TouchEvent): void {
   const isDrawing = engine._curEditDrawObj !== null || engine._curDrawingObj !== null
   if (isDrawing && event.cancelable) event.preventDefault()
 }

@@ -2,7 +2,7 @@
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { colorFrom16toRgba } from '../paint/colours'
 import { webChart_KLineType } from '../vocabulary/enumerations'
-import { closePricePoints, isMouseOnCloseLine } from './line'
+import { closePricePoints, hitTestCloseLine } from './line'
 import { seriesLineColor, tracePoints, webchart_kLine_line_draw_fn } from './polyline'
 
 export const webchart_kLine_polygonalLine_area: KLineRenderer = {
@@ -23,7 +23,7 @@ export const webchart_kLine_polygonalLine_area: KLineRenderer = {
     ctx.fill()
     webchart_kLine_line_draw_fn(ctx, panel, points, obj, { strokeStyle })
   },
-  isMouseIn: isMouseOnCloseLine,
+  isMouseIn: hitTestCloseLine,
 }
 
 kLineRenderers.register([webChart_KLineType.AREACHART], webchart_kLine_polygonalLine_area)

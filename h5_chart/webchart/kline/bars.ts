@@ -8,29 +8,29 @@ import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLineXaxisPointWithItemWidth } from './common'
-import { groupByDirection, isMouseOnHighLow } from './risingFalling'
+import { groupByDirection, hitTestBars } from './risingFalling'
 
 export const webchart_kLine_barsChart: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
     const scale = panelScale(panel)
     const { lineCentre, snapToPixel, lineWidth } = crispPen(ctx, 1)
-    const width = _kLineXaxisPointWithItemWidth(panel)
+    const barWidth = _kLineXaxisPointWithItemWidth(panel)
     // Length of each horizontal dash, including the width of the vertical line. Aligned to device pixels.
-    const dashLength = snapToPixel((width - lineWidth) / 2) + lineWidth
+    const dashLength = snapToPixel((barWidth - lineWidth) / 2) + lineWidth
     for (const group of groupByDirection(panel, bars, obj)) {
-      setContext(ctx, { fillStyle: group.frame })
-      for (const { x: index, e } of group.bars) {
+      setContext(ctx, { fillStyle: group.frameColor })
+      for (const { x: index, e: bar } of group.bars) {
         const left = lineCentre(scale.x(index)) - lineWidth / 2
-        const [high, low] = [scale.y(e.h), scale.y(e.l)]
+        const [high, low] = [scale.y(bar.h), scale.y(bar.l)]
         const top = snapToPixel(high)
         ctx.fillRect(left, top, lineWidth, snapToPixel(low - high < 1 ? low + 1 : low) - top)
-        if (width === 1) continue
-        ctx.fillRect(left + lineWidth - dashLength, lineCentre(scale.y(e.o)) - lineWidth / 2, dashLength, lineWidth)
-        ctx.fillRect(left, lineCentre(scale.y(e.c)) - lineWidth / 2, dashLength, lineWidth)
+        if (barWidth === 1) continue
+        ctx.fillRect(left + lineWidth - dashLength, lineCentre(scale.y(bar.o)) - lineWidth / 2, dashLength, lineWidth)
+        ctx.fillRect(left, lineCentre(scale.y(bar.c)) - lineWidth / 2, dashLength, lineWidth)
       }
     }
   },
-  isMouseIn: isMouseOnHighLow,
+  isMouseIn: hitTestBars,
 }
 
 kLineRenderers.register([webChart_KLineType.BARCHART], webchart_kLine_barsChart)

@@ -8,13 +8,13 @@ import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
 import { webChart_KLineType } from '../vocabulary/enumerations'
 import { _kLineXaxisPointWithItemWidth } from './common'
-import { type BarGroup, groupByDirection, isMouseOnHighLow } from './risingFalling'
+import { type BarGroup, groupByDirection, hitTestBars } from './risingFalling'
 
 type Context = CanvasRenderingContext2D
 
 export const webchart_kLine_candlesticks: KLineRenderer = {
   draw: (ctx, panel, bars, obj) => drawCandlesticks(ctx, panel, bars, obj, _kLineXaxisPointWithItemWidth(panel)),
-  isMouseIn: isMouseOnHighLow,
+  isMouseIn: hitTestBars,
 }
 
 export function drawCandlesticks(
@@ -26,18 +26,18 @@ export function drawCandlesticks(
 ): void {
   const isNarrow = _kLineXaxisPointWithItemWidth(panel) === 1
   for (const group of groupByDirection(panel, bars, obj)) {
-    if (isNarrow) drawHighLows(ctx, panel, group)
+    if (isNarrow) drawHighLowLines(ctx, panel, group)
     else drawCandles(ctx, panel, group, candleWidth)
   }
 }
 
 /** Paints bars that are too narrow for a candle body as vertical lines. */
-function drawHighLows(ctx: Context, panel: _PanelParam, { bars, frame }: BarGroup): void {
+function drawHighLowLines(ctx: Context, panel: _PanelParam, { bars, frameColor }: BarGroup): void {
   const scale = panelScale(panel)
-  setContext(ctx, { fillStyle: frame })
-  for (const { x, e } of bars) {
-    const [high, low] = [scale.y(e.h), scale.y(e.l)]
-    ctx.fillRect(scale.x(x) - 0.5, high, 1, low - high < 1 ? low - high + 1 : low - high)
+  setContext(ctx, { fillStyle: frameColor })
+  for (const { x: index, e: bar } of bars) {
+    const [high, low] = [scale.y(bar.h), scale.y(bar.l)]
+    ctx.fillRect(scale.x(index) - 0.5, high, 1, low - high < 1 ? low - high + 1 : low - high)
   }
 }
 
@@ -55,33 +55,38 @@ interface Candle {
 function layOutCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[] {
   const scale = panelScale(panel)
   const priceFactor = 10 ** panel.y_axis.precision
-  return bars.map(({ x, e }) => {
-    const [open, close] = [scale.y(e.o), scale.y(e.c)]
+  return bars.map(({ x: index, e: bar }) => {
+    const [open, close] = [scale.y(bar.o), scale.y(bar.c)]
     const top = Math.min(open, close)
-    const isFlat = Math.round(e.o * priceFactor) === Math.round(e.c * priceFactor)
+    const isFlat = Math.round(bar.o * priceFactor) === Math.round(bar.c * priceFactor)
     const bottom = isFlat ? top : top + Math.max(Math.abs(open - close), 1)
-    return { x: scale.x(x), high: scale.y(e.h), low: scale.y(e.l), top, bottom, isFlat }
+    return { x: scale.x(index), high: scale.y(bar.h), low: scale.y(bar.l), top, bottom, isFlat }
   })
 }
 
-function drawCandles(ctx: Context, panel: _PanelParam, { bars, fill, frame }: BarGroup, width: number): void {
+function drawCandles(
+  ctx: Context,
+  panel: _PanelParam,
+  { bars, fillColor, frameColor }: BarGroup,
+  bodyWidth: number,
+): void {
   const candles = layOutCandles(panel, bars)
-  const isOneColour = fill === frame
-  setContext(ctx, { fillStyle: frame, strokeStyle: frame, lineWidth: 1 })
+  const isOneColour = fillColor === frameColor
+  setContext(ctx, { fillStyle: frameColor, strokeStyle: frameColor, lineWidth: 1 })
   for (const { x, high, low, top, bottom, isFlat } of candles) {
     ctx.fillRect(x - 0.5, high, 1, top - high)
     ctx.fillRect(x - 0.5, bottom, 1, low - bottom)
-    if (isFlat) ctx.fillRect(x - width / 2, top - 0.5, width, 1)
-    else if (isOneColour) ctx.fillRect(x - width / 2 - 0.5, top - 0.5, width + 1, bottom - top + 1)
+    if (isFlat) ctx.fillRect(x - bodyWidth / 2, top - 0.5, bodyWidth, 1)
+    else if (isOneColour) ctx.fillRect(x - bodyWidth / 2 - 0.5, top - 0.5, bodyWidth + 1, bottom - top + 1)
   }
   if (isOneColour) return
 
   ctx.setLineDash([])
-  setContext(ctx, { fillStyle: fill })
+  setContext(ctx, { fillStyle: fillColor })
   for (const { x, top, bottom, isFlat } of candles) {
     if (isFlat) continue
-    ctx.fillRect(x - width / 2, top, Math.trunc(width), bottom - top)
-    ctx.strokeRect(x - width / 2, top, width, bottom - top)
+    ctx.fillRect(x - bodyWidth / 2, top, Math.trunc(bodyWidth), bottom - top)
+    ctx.strokeRect(x - bodyWidth / 2, top, bodyWidth, bottom - top)
   }
 }
 

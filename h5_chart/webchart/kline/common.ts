@@ -64,13 +64,13 @@ export function _kLine_set_cursor_point(obj: DrawObj, editStatus: DrawObj['edit_
 
 /** Returns whether the point (mx, my) lies in the square around (tx, ty). */
 export function kline_isMouseInTargetPoint(
-  mx: number,
-  my: number,
-  tx: number,
-  ty: number,
+  mouseX: number,
+  mouseY: number,
+  targetX: number,
+  targetY: number,
   lineWidth = 1,
   tolerance = 4,
 ): boolean {
   const halfSize = lineWidth / 2 + tolerance
-  return isMouseOnRect(mx, my, tx - halfSize, ty - halfSize, 2 * halfSize)
+  return isMouseOnRect(mouseX, mouseY, targetX - halfSize, targetY - halfSize, 2 * halfSize)
 }

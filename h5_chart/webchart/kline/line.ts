@@ -9,7 +9,7 @@ import { webchart_kLine_line_draw_fn } from './polyline'
 
 export function closePricePoints(panel: _PanelParam, bars: readonly VisibleBar[]): Point[] {
   const scale = panelScale(panel)
-  return bars.map(({ x, e }) => ({ x: scale.x(x), y: scale.y(e.c) }))
+  return bars.map(({ x: index, e: bar }) => ({ x: scale.x(index), y: scale.y(bar.c) }))
 }
 
 /** Returns whether (x, y) lies on the line through `points`, or near one of the points. */
@@ -24,7 +24,7 @@ export function isOnPolyline(x: number, y: number, points: readonly Point[]): bo
 }
 
 /** Returns whether (x, y) hits the line of the closing prices. Also used by the area display. */
-export function isMouseOnCloseLine(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
+export function hitTestCloseLine(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
   const isHit = isOnPolyline(x, y, closePricePoints(panel, visibleBars(panel)))
   if (isHit) _kLine_set_cursor_point(obj)
   return isHit
@@ -32,7 +32,7 @@ export function isMouseOnCloseLine(x: number, y: number, obj: DrawObj, panel: _P
 
 export const webchart_kLine_polygonalLine: KLineRenderer = {
   draw: (ctx, panel, bars, obj) => webchart_kLine_line_draw_fn(ctx, panel, closePricePoints(panel, bars), obj),
-  isMouseIn: isMouseOnCloseLine,
+  isMouseIn: hitTestCloseLine,
 }
 
 kLineRenderers.register([webChart_KLineType.LINECHART], webchart_kLine_polygonalLine)

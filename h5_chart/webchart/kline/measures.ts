@@ -37,13 +37,13 @@ export function _getDrawkLineColor(open: number, close: number): string {
 }
 
 /** Returns the lengths of a candle's parts in px, at least 1. All parameters are y positions. */
-export function _getDrawKLine_LineHeight_PieceHeight(high: number, open: number, low: number, close: number) {
-  const length = (from: number, to: number) => Math.max(Math.abs(from - to), 1)
+export function _getDrawKLine_LineHeight_PieceHeight(highY: number, openY: number, lowY: number, closeY: number) {
+  const visibleLength = (from: number, to: number) => Math.max(Math.abs(from - to), 1)
   return {
-    hMiddleLine: length(high, low),
-    hMiddlePiece: length(open, close),
-    topDiff: length(high, Math.min(open, close)),
-    bottomDiff: length(Math.max(open, close), low),
+    hMiddleLine: visibleLength(highY, lowY),
+    hMiddlePiece: visibleLength(openY, closeY),
+    topDiff: visibleLength(highY, Math.min(openY, closeY)),
+    bottomDiff: visibleLength(Math.max(openY, closeY), lowY),
   }
 }
 

@@ -12,8 +12,8 @@ import {
 
 export interface BarGroup {
   readonly bars: readonly VisibleBar[]
-  readonly fill: string
-  readonly frame: string
+  readonly fillColor: string
+  readonly frameColor: string
 }
 
 /** Divides bars into rising and falling ones, with their colours. A bar that closes at its open counts as falling. */
@@ -24,18 +24,18 @@ export function groupByDirection(panel: _PanelParam, bars: readonly VisibleBar[]
     : [theme.riseSolidColor, theme.riseFrameColor, theme.fallSolidColor, theme.fallFrameColor]
   const [riseFill, riseFrame, fallFill, fallFrame] = colours
   return [
-    { bars: bars.filter(({ e }) => e.c > e.o), fill: riseFill, frame: riseFrame },
-    { bars: bars.filter(({ e }) => !(e.c > e.o)), fill: fallFill, frame: fallFrame },
+    { bars: bars.filter(({ e: bar }) => bar.c > bar.o), fillColor: riseFill, frameColor: riseFrame },
+    { bars: bars.filter(({ e: bar }) => !(bar.c > bar.o)), fillColor: fallFill, frameColor: fallFrame },
   ]
 }
 
 /** Returns whether (x, y) hits the rectangle between high and low of a visible bar. */
-export function isMouseOnHighLow(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
+export function hitTestBars(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
   const scale = panelScale(panel)
-  const width = _kLineXaxisPointWithItemWidth(panel)
-  const isHit = visibleBars(panel).some(({ x: index, e }) => {
-    const top = scale.y(e.h)
-    return isMouseOnRect(x, y, scale.x(index) - width / 2, top, width, scale.y(e.l) - top)
+  const barWidth = _kLineXaxisPointWithItemWidth(panel)
+  const isHit = visibleBars(panel).some(({ x: index, e: bar }) => {
+    const top = scale.y(bar.h)
+    return isMouseOnRect(x, y, scale.x(index) - barWidth / 2, top, barWidth, scale.y(bar.l) - top)
   })
   if (isHit) _kLine_set_cursor_point(obj)
   return isHit

@@ -13,9 +13,9 @@ type Quote = 'c' | 'buy' | 'sell'
 /** Returns the points of one line. Skips ticks without this quote, which the price feed marks with 0. */
 function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], quote: Quote): Point[] {
   const scale = panelScale(panel)
-  return bars.flatMap(({ x, e }) => {
-    const price = e[quote]
-    return price ? [{ x: scale.x(x), y: scale.y(price) }] : []
+  return bars.flatMap(({ x: index, e: bar }) => {
+    const price = bar[quote]
+    return price ? [{ x: scale.x(index), y: scale.y(price) }] : []
   })
 }
 

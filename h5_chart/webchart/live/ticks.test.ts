@@ -121,7 +121,7 @@ test.each([
   { period: 'D2', length: 2880 * minute, lastVol: 700, v: 1750 },
   { period: 'W1', length: 10080 * minute, lastVol: 700, v: 1750 },
 ])(
-  'a tick sets the volume of the newest $period bar to $v if the volume of the day is 1050',
+  'when the day’s volume is 1050, a tick sets the volume of the newest $period bar to $v',
   ({ period, length, lastVol, v }) => {
     createChart(period, [bar('10:03', length, { lastVol }), bar('00:00', minute)])
     addTick(tick('10:03:40', 1.2))

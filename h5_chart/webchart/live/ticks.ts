@@ -4,7 +4,7 @@
  */
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { barOfTick, carryOverVolume, nextBar, updatedBar } from '../bars/liveBar'
+import { barOfTick, carryOverVolume, createNextBar, updatedBar } from '../bars/liveBar'
 import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
@@ -115,25 +115,25 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const bars = panelPointsMap[panel.name]
   if (!bars?.length) return
   if (isTickPeriod(panel.period)) {
-    addBarOfTick(panel, bars, tick, originTick)
+    addTickAsBar(panel, bars, tick, originTick)
     return
   }
   const newestBar = bars[0]
-  const time = tick.t
-  const hasSkippedSlots = time >= endOfBar(newestBar, panel) && removePassedSlots(panel, newestBar, time)
+  const tickTime = tick.t
+  const hasSkippedSlots = tickTime >= getBarEndTime(newestBar, panel) && removePassedSlots(panel, newestBar, tickTime)
   const forwardedTick = hasSkippedSlots ? undefined : originTick
-  const barEnd = endOfBar(newestBar, panel)
+  const barEndTime = getBarEndTime(newestBar, panel)
   const nextSlot = panel.x_stand_array[1]
-  const isInSlot = newestBar.t <= time && time < barEnd
-  const isInBreak = nextSlot && barEnd <= time && time < nextSlot.s
-  const isInNextSlot = nextSlot && Math.max(barEnd, nextSlot.s) <= time && time < nextSlot.e
+  const isInSlot = newestBar.t <= tickTime && tickTime < barEndTime
+  const isInBreak = nextSlot && barEndTime <= tickTime && tickTime < nextSlot.s
+  const isInNextSlot = nextSlot && Math.max(barEndTime, nextSlot.s) <= tickTime && tickTime < nextSlot.e
   if (isInSlot || isInBreak) {
     bars[0] = updatedBar(carryOverVolume(tick, newestBar, panel), bars[1], tick, panel.period, isInSlot)
-    updateObjects(panel, indexNewDataType.UPDATE, { ...tick, t: newestBar.t }, forwardedTick)
+    updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { ...tick, t: newestBar.t }, forwardedTick)
   } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
     panel._load_one_line_time_s = newestBar.t
     requestClosedBar(panel, newestBar, tick)
-    bars.unshift(nextBar(newestBar, nextSlot, tick, panel.period))
+    bars.unshift(createNextBar(newestBar, nextSlot, tick, panel.period))
     panel.new_data_count++
     panel.x_stand_array.shift()
     tryNeedMoreFutureTradingTimeInXAaxis(panel)
@@ -145,23 +145,23 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
  * Returns the end of the newest bar. Before the history is loaded, the page adds an initial bar without a length. This
  * bar lasts until the end of the next slot.
  */
-const endOfBar = (newestBar: KLinePoint, panel: _PanelParam): number =>
+const getBarEndTime = (newestBar: KLinePoint, panel: _PanelParam): number =>
   newestBar.te > newestBar.t ? newestBar.te : (panel.x_stand_array[1]?.e ?? newestBar.te)
 
 /** Removes the time slots that ended without a tick, so that they get no bars. Returns whether there were any. */
-function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, time: number): boolean {
+function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: number): boolean {
   const slots = panel.x_stand_array
   let passedCount = 0
-  while (passedCount + 1 < slots.length && slots[passedCount + 1].e <= time) passedCount++
+  while (passedCount + 1 < slots.length && slots[passedCount + 1].e <= tickTime) passedCount++
   if (passedCount === 0) return false
   panel._load_one_line_time_s = slots[passedCount].s
   panel.idx0_timestamp = newestBar.t
   slots.splice(0, passedCount)
-  if (slots.length < minSlots) reCreatedFutureTradingByTickTime(panel, time)
+  if (slots.length < minSlots) reCreatedFutureTradingByTickTime(panel, tickTime)
   return true
 }
 
-function addBarOfTick(
+function addTickAsBar(
   panel: _PanelParam,
   bars: KLinePoint[],
   tick: TickData,
@@ -183,17 +183,17 @@ function requestClosedBar(panelParam: _PanelParam, closedBar: KLinePoint, _point
   setTimeout(() => webChart_sendMsg(webChart_msgType.LOAD_ONE_KLINE, { curRangeObj, panelParam, _point }), 1000)
 }
 
-function updateObjects(
+function updateIndicatorsAndDrawings(
   panel: _PanelParam,
-  kind: IndexNewDataType,
+  changeType: IndexNewDataType,
   tick: TickData,
   originTick: readonly unknown[] | undefined,
 ): void {
-  calcIndexNewData(panel, kind, { point: tick, originTick })
-  calcDrawNewData(panel, kind, { point: tick, originTick })
+  calcIndexNewData(panel, changeType, { point: tick, originTick })
+  calcDrawNewData(panel, changeType, { point: tick, originTick })
 }
 
 function updateAfterNewBar(panel: _PanelParam, tick: TickData, originTick: readonly unknown[] | undefined): void {
-  updateObjects(panel, indexNewDataType.ADD, tick, originTick)
+  updateIndicatorsAndDrawings(panel, indexNewDataType.ADD, tick, originTick)
   keepPositionsAfterNewBar(panel)
 }

@@ -4,7 +4,7 @@ import { drawHideType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { drawTools } from './dispatch'
 import { createNewDrawingObj } from './drawObj'
-import { paintLayer } from './guard'
+import { paintWithSavedState } from './guard'
 import { drawToolModules } from './kinds'
 
 afterEach(clearCharts)
@@ -25,7 +25,7 @@ test('a drawing that fails to paint or has no tool doesn’t keep the next drawi
     createNewDrawingObj(type, panel),
   )
   const paint = () => {
-    paintLayer(ctx, () => {
+    paintWithSavedState(ctx, () => {
       for (const drawing of drawings) drawTools(ctx, drawing, panel)
     })
   }

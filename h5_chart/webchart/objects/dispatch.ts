@@ -5,14 +5,14 @@
 import { drawPriceInYAxis, drawTimeInXAxis } from '../paint/axisTags'
 import { editGraph } from '../paint/dragStep'
 import type { HitRect } from '../paint/hit'
-import { findPaintedParts } from '../paint/paintedParts'
+import { collectPaintedParts } from '../paint/paintedParts'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, DrawPoint } from '../state/records'
 import { drawHideType } from '../vocabulary/enumerations'
 import { toolInfoOf } from '../vocabulary/toolFacts'
 import { convertPanelIdxPrice2PanelXy } from './drawObj'
-import { paintGuarded, paintLayer } from './guard'
+import { paintGuarded, paintWithSavedState } from './guard'
 import { drawToolModules } from './kinds'
 
 type Context = CanvasRenderingContext2D
@@ -60,8 +60,8 @@ export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, pane
 }
 
 /**
- * Context of a canvas that is never shown. `handleAndTextBoxes` paints on it to find out where the parts of a drawing
- * lie.
+ * Context of a canvas that is never shown. `findHandleAndTextBoxes` paints on it to find out where
+ * the parts of a drawing lie.
  */
 const hiddenCtx = document.createElement('canvas').getContext('2d')
 
@@ -69,10 +69,10 @@ const hiddenCtx = document.createElement('canvas').getContext('2d')
  * Returns the boxes of a drawing's texts, and of its handles if it is selected. They are in display pixels, with the
  * smallest box first.
  */
-export function handleAndTextBoxes(drawObj: DrawObj): HitRect[] {
+export function findHandleAndTextBoxes(drawObj: DrawObj): HitRect[] {
   const panel = webChart_GetPanelParamByName(drawObj.belong)
   if (!panel || !hiddenCtx || !convertPanelIdxPrice2PanelXy(drawObj, panel)) return []
-  const boxes = findPaintedParts(() => drawTools(hiddenCtx, drawObj, panel))
+  const boxes = collectPaintedParts(() => drawTools(hiddenCtx, drawObj, panel))
   return boxes.map((box) => ({ ...box, x: box.x + panel.x, y: box.y + panel.y }))
 }
 
@@ -86,12 +86,12 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
     return
   }
   const oldPoints = new Set(drawObj.points)
-  const restorers = drawObj.points.map((point) => convertToPanelPixels(point, panel))
-  paintLayer(ctx, () => {
+  const restoreFunctions = drawObj.points.map((point) => convertToPanelPixels(point, panel))
+  paintWithSavedState(ctx, () => {
     ctx.translate(panel.x, panel.y)
     paintGuarded(ctx, drawObj, paint)
   })
-  for (const restore of restorers) restore()
+  for (const restore of restoreFunctions) restore()
   // `paint` may have added points. They are converted to display pixels, too.
   for (const point of drawObj.points) {
     if (!oldPoints.has(point)) Object.assign(point, { x: point.x + panel.x, y: point.y + panel.y })

@@ -59,12 +59,12 @@ export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj 
     allPeriod: true,
     periodList: getPeriodListByCreateDrawObj(type),
     ..._webchart_obj_copy(options, true),
-    ...(type === T.ICON ? takeSelectedIcon(panel) : null),
+    ...(type === T.ICON ? consumeSelectedIcon(panel) : null),
     strandOption: {},
   }
 }
 
-function takeSelectedIcon(panel: _PanelParam | undefined) {
+function consumeSelectedIcon(panel: _PanelParam | undefined) {
   const icon = _webchart_obj_copy(engine._webchart_icon_model_item_select_options, true)
   // In continuous drawing, each tap places the same icon, so it stays selected.
   if (!webChart_GetMainPanelByPanel(panel)?.continuousDraw) engine._webchart_icon_model_item_select_options = null
@@ -101,28 +101,30 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
 function isOutsidePanel(drawObj: DrawObj, panel: _PanelParam): boolean {
   const tool = drawToolModules.find(drawObj.type)
   if (!tool?.bounds) return false
-  const bounds = tool.bounds(drawObj, currentPositions(drawObj, panel), panel.width)
+  const bounds = tool.bounds(drawObj, currentPointPositions(drawObj, panel), panel.width)
   if (!bounds) return false
   const { left, top, right, bottom } = bounds
   return right < 0 || left > panel.width || bottom < 0 || top > panel.height
 }
 
-/** Arrays that `currentPositions` reuses, by their length, because a thousand drawings may need one in every frame. */
+/**
+ * Arrays that `currentPointPositions` reuses, by their length, because a thousand drawings may need one in every frame.
+ */
 const positionBuffers: Point[][] = []
 
 /**
  * Returns the current positions of a drawing's points, in panel pixels. The next call may overwrite the returned list.
  * In sub-panels, y is NaN, because their price scale isn't fitted until they are painted.
  */
-function currentPositions(drawObj: DrawObj, panel: _PanelParam): readonly Point[] {
+function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly Point[] {
   const { points } = drawObj
-  const isScaleKnown = panel.panel_type === webChartPanelType.main
+  const isMainPanel = panel.panel_type === webChartPanelType.main
   const isStroke = isBrushStroke(drawObj)
   positionBuffers[points.length] ??= points.map(() => ({ x: 0, y: 0 }))
   const positions = positionBuffers[points.length]
   points.forEach((point, i) => {
     positions[i].x = getXValueByIdx((isStroke ? point.xIdx : updateSlotIndex(point, panel)) ?? Number.NaN, panel)
-    positions[i].y = isScaleKnown ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN
+    positions[i].y = isMainPanel ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN
   })
   return positions
 }
@@ -148,7 +150,7 @@ function updateSlotIndex(point: DrawPoint, panel: _PanelParam): number | undefin
 }
 
 /** Returns the x of a point's time in panel pixels, or NaN if the time axis doesn't reach that time. */
-export const xOfTime = (point: DrawPoint, panel: _PanelParam): number =>
+export const getPointX = (point: DrawPoint, panel: _PanelParam): number =>
   getXValueByIdx(updateSlotIndex(point, panel) ?? Number.NaN, panel)
 
 /**
@@ -170,7 +172,7 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
       const { s, e } = extendTickSlot(slotTimes, slot.idx, panel)
       point.xEditing = (point.x - slot.x) / panel.wItem
       point.t = Math.min(Math.round(s + (point.xEditing + 0.5) * (e - s)), Math.max(e - 1, s))
-      updatePositionInSlot(point, { s, e })
+      updateOffsetInSlot(point, { s, e })
     } else {
       const { s, e } = slotTimes
       point.x = x
@@ -191,7 +193,7 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
   for (const point of drawObj.points) {
     if (isStroke) point.x = getXValueByIdx(point.xIdx ?? 0, panel) + (point.xEditing ?? 0) * panel.wItem
     else {
-      point.x = xOfTime(point, panel)
+      point.x = getPointX(point, panel)
       if (Number.isNaN(point.x) && !toolInfoOf(drawObj).needsNoTime) isPaintable = false
     }
     point.y = getYaxisValue(Number(point.yPrice), panel)
@@ -209,7 +211,7 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
     if (index === undefined) continue
     point.xIdx = index
     const slot = webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel)
-    updatePositionInSlot(point, extendTickSlot(slot, index, panel))
+    updateOffsetInSlot(point, extendTickSlot(slot, index, panel))
   }
 }
 
@@ -227,6 +229,6 @@ function extendTickSlot(slot: TimeSlot, index: number, panel: _PanelParam): Time
  * `xEditing` stays if the time is exactly the start of the slot. Older drawings have only such times, which don't
  * contain the position within the slot.
  */
-function updatePositionInSlot(point: DrawPoint, { s, e }: TimeSlot): void {
+function updateOffsetInSlot(point: DrawPoint, { s, e }: TimeSlot): void {
   if (point.t !== undefined && point.t > s && point.t < e) point.xEditing = (point.t - s) / (e - s) - 0.5
 }

@@ -4,10 +4,10 @@
  */
 const loggedObjects = new WeakSet<object>()
 
-/** Calls `work`, which handles `obj`. If it fails, logs the error and returns false. */
-export function runGuarded(obj: object, work: () => void): boolean {
+/** Calls `callback`, which handles `obj`. If it fails, logs the error and returns false. */
+export function runGuarded(obj: object, callback: () => void): boolean {
   try {
-    work()
+    callback()
     return true
   } catch (error) {
     if (!loggedObjects.has(obj)) console.error(error, obj)
@@ -20,7 +20,7 @@ export function runGuarded(obj: object, work: () => void): boolean {
  * Calls `paint`, which paints several objects with `paintGuarded`. Saves the context once for all of them. Each object
  * must set the colours, line style and font that it uses, and must restore everything else that it changes.
  */
-export function paintLayer(ctx: CanvasRenderingContext2D, paint: () => void): void {
+export function paintWithSavedState(ctx: CanvasRenderingContext2D, paint: () => void): void {
   ctx.save()
   paint()
   ctx.restore()

@@ -22,17 +22,21 @@ const maxBarsBeforeView = 18_000
 /** Requests the bars that the view of a chart needs, for its own symbol and for overlaid ones. */
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   // Timers may call this function when the chart has already been closed.
-  const main = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
-  if (!main) return
-  const panelName = main.name
+  const mainPanel = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
+  if (!mainPanel) return
+  const panelName = mainPanel.name
   const barCount = webChart_GetPanelPoints(panelName).length
   // Requests newer bars first. Otherwise, they might have to wait for many requests for the older bars
   // that an average price needs.
-  if (main.first_element_idx <= 5 && !main.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
-  if (main.last_element_idx > barCount - main.num_per_page / 2 || isIndicatorIncomplete(main, barCount)) {
+  if (mainPanel.first_element_idx <= 5 && !mainPanel.isReplay)
+    webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
+  if (
+    mainPanel.last_element_idx > barCount - mainPanel.num_per_page / 2 ||
+    isIndicatorIncomplete(mainPanel, barCount)
+  ) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
-  webChart_TryNeedMoreSuperpositionData(main)
+  webChart_TryNeedMoreSuperpositionData(mainPanel)
 }
 
 /** Whether an average has no values for visible bars, because it needs bars that are older than the loaded ones. */
@@ -41,29 +45,30 @@ function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolea
   if (barCount - lastVisibleIndex > maxBarsBeforeView) return false
   return _drawObjArray.some((obj) => {
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
-    return missingCount > 0 && end - missingCount <= lastVisibleIndex && isVisibleOn(obj, mainPanel)
+    return missingCount > 0 && end - missingCount <= lastVisibleIndex && isIndicatorVisible(obj, mainPanel)
   })
 }
 
-const isVisibleOn = (obj: DrawObj, main: _PanelParam) => obj.belong === main.name && isIndexNeedDraw(obj, main)
+const isIndicatorVisible = (obj: DrawObj, mainPanel: _PanelParam) =>
+  obj.belong === mainPanel.name && isIndexNeedDraw(obj, mainPanel)
 
 /**
  * Requests the bars that an overlaid symbol needs to cover the same time as the chart's own bars. Without `symbolId`,
  * does so for all overlaid symbols.
  */
 export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbolId?: string): void {
-  const main = webChart_GetMainPanelByPanel(panel)
-  const ends = main && webChart_GetDataAtBothEnds(main.name)
-  if (!main || !ends) return
-  const panelName = main.name
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  const endBars = mainPanel && webChart_GetDataAtBothEnds(mainPanel.name)
+  if (!mainPanel || !endBars) return
+  const panelName = mainPanel.name
   for (const id of symbolId ? [symbolId] : Object.keys(panelSuperpositionPointsMap[panelName] ?? {})) {
     const bars = webChart_GetSuperpositionPoints(panelName, id)
     const [newest, oldest] = [bars[0], bars.at(-1)]
     // For a series without bars, the request for older bars brings the newest ones, too.
-    if (!oldest || (ends.left && oldest.t > ends.left.t)) {
+    if (!oldest || (endBars.left && oldest.t > endBars.left.t)) {
       webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName, symbolId: id })
     }
-    if (newest && ends.right && newest.te < ends.right.te && !panel.isReplay) {
+    if (newest && endBars.right && newest.te < endBars.right.te && !panel.isReplay) {
       webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName, symbolId: id })
     }
   }

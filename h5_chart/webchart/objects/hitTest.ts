@@ -22,7 +22,7 @@ import { drawToolModules, indexModules, kLineRenderers } from './kinds'
  * drag would move.
  */
 export function isMouseInSomeObj(drawObj: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
-  return isPaintedAndHit(drawObj, panel, () => {
+  return isVisibleAndHit(drawObj, panel, () => {
     if (!isDrawType(drawObj)) return judgeIsMouseInSomeIndexObj(x, y, drawObj, panel)
     const tool = drawToolModules.find(drawObj.type)
     if (!tool || toolInfoOf(drawObj).isNeverHit) return false
@@ -48,27 +48,27 @@ export function judgeIsMouseInSomeIndexObj(x: number, y: number, obj: DrawObj, p
 export function getMouseInDrawObj(x: number, y: number, panel: _PanelParam): DrawObj | undefined {
   return _drawObjArray.find((obj) => {
     const tool = isDrawType(obj) ? drawToolModules.find(obj.type) : undefined
-    if (tool?.isEraserIn) return isPaintedAndHit(obj, panel, () => tool.isEraserIn?.(x, y, obj, panel))
+    if (tool?.isEraserIn) return isVisibleAndHit(obj, panel, () => tool.isEraserIn?.(x, y, obj, panel))
     return !isKLineDrawObj(obj) && isMouseInSomeObj(obj, x, y, panel)
   })
 }
 
 /** Runs a hit test if the object is painted in the panel. An error counts as no hit. */
-function isPaintedAndHit(obj: DrawObj, panel: _PanelParam, test: () => boolean | undefined): boolean {
-  let hit = false
+function isVisibleAndHit(obj: DrawObj, panel: _PanelParam, hitTest: () => boolean | undefined): boolean {
+  let isHit = false
   runGuarded(obj, () => {
     if (isDrawType(obj) && !isDrawObjVisible(obj, panel)) return
     if (isIndexType(obj) && !isIndexNeedDraw(obj, panel)) return
-    hit = test() ?? false
+    isHit = hitTest() ?? false
   })
-  return hit
+  return isHit
 }
 
 /** Whether an object may lie in the panel. Always true for drawings, whose panel is checked by `isDrawObjVisible`. */
-const mayLieInPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
+const mayBeInPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawType(obj) || obj.draw_where === name
 
 function isOnMoveHandle(drawing: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
-  return isPaintedAndHit(drawing, panel, () => {
+  return isVisibleAndHit(drawing, panel, () => {
     const handle = drawToolModules.find(drawing.type)?.moveHandle?.(drawing, panel)
     return handle && hitTestObject(x, y, drawing, [], () => isNear(x, y, handle, keyPointSize / 2))
   })
@@ -85,42 +85,42 @@ export function findTouchedObject(xInDisplay: number, yInDisplay: number, panel:
     obj.status === webChart_DrawObjStatus.be_selected &&
     isDrawType(obj) &&
     (isOnMoveHandle(obj, x, y, panel) || (isHit(obj) && typeof obj.edit_status === 'number'))
-  const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && mayLieInPanel(obj, panel)).reverse()
+  const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && mayBeInPanel(obj, panel)).reverse()
   return newestFirst.find(isHandleHit) ?? newestFirst.find(isHit) ?? null
 }
 
 /** Marks the object at a point as touched. Only hosts call this function. */
 export function judgeIsMouseInSomeDrawObj(xInDisplay: number, yInDisplay: number, panel: _PanelParam): void {
   services.hideIntroduce()
-  markTouched(findTouchedObject(xInDisplay, yInDisplay, panel))
+  setHoveredObject(findTouchedObject(xInDisplay, yInDisplay, panel))
 }
 
 /**
  * Marks an object as touched, and stores it in `engine._prev_selected_drawobj`. Its handles appear, and those of other
  * objects disappear, except for objects that are selected or edited.
  */
-export function markTouched(touched: DrawObj | null): void {
+export function setHoveredObject(hoveredObject: DrawObj | null): void {
   const { normal, edit_ing, be_selected, be_hover } = webChart_DrawObjStatus
   for (const obj of _drawObjArray) {
     if (isKLineDrawObj(obj)) continue
-    const isHit = obj === touched
+    const isHit = obj === hoveredObject
     const keepsStatus = obj.status === be_selected || obj.status === edit_ing
     if (!keepsStatus) obj.status = isHit ? be_hover : normal
     if (isHit || !keepsStatus) for (const point of obj.points) point.ing = isHit ? 1 : 0
   }
-  if (touched?.name === engine._prev_selected_drawobj?.name) return
-  engine._prev_selected_drawobj = touched
+  if (hoveredObject?.name === engine._prev_selected_drawobj?.name) return
+  engine._prev_selected_drawobj = hoveredObject
   services.refreshNow()
 }
 
 /** Returns the object that was touched last, if it lies on this panel. */
 export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | null {
-  const name = engine._prev_selected_drawobj?.name
+  const hoveredName = engine._prev_selected_drawobj?.name
   const isOnPanel = (obj: DrawObj) =>
     obj.belong === panel.name ||
     obj.draw_where === panel.name ||
     (toolInfoOf(obj).isInAllPanels && verticalLineNeedDraw(obj, panel))
-  return _drawObjArray.find((obj) => obj.name === name && isOnPanel(obj)) ?? null
+  return _drawObjArray.find((obj) => obj.name === hoveredName && isOnPanel(obj)) ?? null
 }
 
 /** Whether a point in display pixels lies in the plot area of a panel. The border and the axes are outside. */
@@ -145,9 +145,9 @@ export function webChartGetObjByXy(xInHtml: number, yInHtml: number): ObjectAt {
   const panel = webChartPanelArray.find((p) => x >= p.x && x <= p.x + p.width && y >= p.y && y <= p.y + p.height)
   if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }
   const area = areaAt(panel, x - panel.x, y - panel.y)
-  const isAtPoint = (obj: DrawObj) =>
-    mayLieInPanel(obj, panel) && isMouseInSomeObj(obj, x - panel.x, y - panel.y, panel)
-  const obj = area === webChartWorkAreaType.DRAW_AREA ? _drawObjArray.find(isAtPoint) : undefined
+  const isObjectHit = (obj: DrawObj) =>
+    mayBeInPanel(obj, panel) && isMouseInSomeObj(obj, x - panel.x, y - panel.y, panel)
+  const obj = area === webChartWorkAreaType.DRAW_AREA ? _drawObjArray.find(isObjectHit) : undefined
   return { obj, panel, area }
 }
 

@@ -10,14 +10,17 @@ type WithSettings = Pick<DrawObj, 'strandOption'>
  * Returns a list of an indicator's settings. The list is empty for indicators with their own settings component, which
  * have `true` instead of a list.
  */
-function settingsList<Item extends { name: string }>(obj: WithSettings, list: 'option' | 'styleList'): readonly Item[] {
-  const items = obj.strandOption?.[list]
+function getSettingsList<Item extends { name: string }>(
+  obj: WithSettings,
+  listName: 'option' | 'styleList',
+): readonly Item[] {
+  const items = obj.strandOption?.[listName]
   return Array.isArray(items) ? items : []
 }
 
 /** Returns the parameters by name, with the values as they are stored. */
 export function getValueFromIndexObjByString(obj: WithSettings): Record<string, unknown> {
-  return Object.fromEntries(settingsList<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
+  return Object.fromEntries(getSettingsList<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
 }
 
 /**
@@ -43,7 +46,7 @@ export function getValueFromIndexObj<Values = Record<string, number>>(
 
 /** Returns the line styles of an indicator by the names of its series. */
 export function getStyleFromIndexObj(obj: WithSettings): Record<string, IndexStyleItem> {
-  return Object.fromEntries(settingsList<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
+  return Object.fromEntries(getSettingsList<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
 }
 
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
@@ -97,9 +100,9 @@ export function simplePoint(data: readonly (number | null | undefined)[], tolera
   data.forEach((y, x) => {
     if (typeof y === 'number' && Number.isFinite(y)) points.push({ x, y })
   })
-  const thinned: (number | null)[] = Array.from(data, () => null)
-  for (const { x, y } of simplify(points, tolerance, true)) thinned[x] = y
-  return thinned
+  const simplified: (number | null)[] = Array.from(data, () => null)
+  for (const { x, y } of simplify(points, tolerance, true)) simplified[x] = y
+  return simplified
 }
 
 /** Returns the height of a grid cell in a sub-panel: the preferred height, but at least 32 px. */

@@ -31,12 +31,12 @@ interface ResultOwner {
   readonly belong?: string
 }
 
-/** Calls `calc` if `force` is set, or if fewer than `width` computed bars are left on either side of the view. */
-function calcIfNeeded(
+/** Calls `calculate` if `force` is set, or if fewer than `width` computed bars are left on either side of the view. */
+function calculateIfNeeded(
   { name, belong = '' }: ResultOwner,
   panel: _PanelParam,
   force: boolean,
-  calc: (firstIndex: number, width: number) => void,
+  calculate: (firstIndex: number, width: number) => void,
 ): void {
   const barCount = panelPointsMap[belong]?.length ?? 0
   if (barCount === 0) return
@@ -47,12 +47,13 @@ function calcIfNeeded(
   const hasOlderResults = end >= Math.min(panel.last_element_idx + width, barCount)
   if (!force && hasNewerResults && hasOlderResults) return
   delete objSelAssistMap[name]
-  calc(firstIndex, width)
+  calculate(firstIndex, width)
 }
 
 export function webChart_CalcIndexData(obj: DrawObj, panel: _PanelParam, force = false): void {
-  const module = indexModules.find(obj.type)
-  if (module?.calc) calcIfNeeded(obj, panel, force, (firstIndex, width) => module.calc?.(obj, firstIndex, width))
+  const indicatorModule = indexModules.find(obj.type)
+  if (indicatorModule?.calc)
+    calculateIfNeeded(obj, panel, force, (firstIndex, width) => indicatorModule.calc?.(obj, firstIndex, width))
 }
 
 /**
@@ -68,8 +69,10 @@ export function webChart_CalcAllIndexData(mainPanelName: string, force = false):
   }
   const calculator = kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)
   if (!calculator) return
-  const owner = { name: calculator.name, belong: mainPanelName }
-  runGuarded(panel, () => calcIfNeeded(owner, panel, force, (firstIndex, width) => calculator.calc(firstIndex, width)))
+  const resultOwner = { name: calculator.name, belong: mainPanelName }
+  runGuarded(panel, () =>
+    calculateIfNeeded(resultOwner, panel, force, (firstIndex, width) => calculator.calc(firstIndex, width)),
+  )
 }
 
 /** Updates all drawings of a chart that compute data from the bars. Call after each batch of bars. */

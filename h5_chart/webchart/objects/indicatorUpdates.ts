@@ -10,22 +10,22 @@ import { webChart_CalcIndexData } from './indicatorResults'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 
 /** Updates the results of all indicators. Call after the newest bar has changed or a new bar has been added. */
-export function calcIndexNewData(panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void {
+export function calcIndexNewData(panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
   for (const obj of webChart_GetAllDrawIndexFromPanel(panel.name)) {
-    if (isIndexType(obj)) runGuarded(obj, () => updateIndicator(obj, panel, type, detail))
+    if (isIndexType(obj)) runGuarded(obj, () => updateIndicator(obj, panel, changeType, detail))
   }
   const eventLayer = _drawObjArray.find((obj) => isKLineEvent(obj) && obj.belong === panel.name)
-  if (eventLayer) runGuarded(eventLayer, () => updateIndicator(eventLayer, panel, type, detail))
+  if (eventLayer) runGuarded(eventLayer, () => updateIndicator(eventLayer, panel, changeType, detail))
   const calculator = kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)
-  if (calculator && indexDataMap[calculator.name]) runGuarded(panel, () => calculator.calcNewData(type, detail))
+  if (calculator && indexDataMap[calculator.name]) runGuarded(panel, () => calculator.calcNewData(changeType, detail))
 }
 
-function updateIndicator(obj: DrawObj, panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void {
+function updateIndicator(obj: DrawObj, panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
   const data = indexDataMap[obj.name]
   if (!data) return
   const { period = Number.NaN } = getValueFromIndexObj(obj)
   const hadTooFewBars = Number.isFinite(period) && !data[obj.dataKey ?? 'array']?.length
-  if (!hadTooFewBars) indexModules.find(obj.type)?.calcNewData?.(obj, type, detail)
+  if (!hadTooFewBars) indexModules.find(obj.type)?.calcNewData?.(obj, changeType, detail)
   else if ((panelPointsMap[obj.belong ?? '']?.length ?? 0) >= period) webChart_CalcIndexData(obj, panel, true)
 }
 
@@ -33,9 +33,10 @@ function updateIndicator(obj: DrawObj, panel: _PanelParam, type: IndexNewDataTyp
  * Updates the drawings that compute data from the bars. Call after the newest bar has changed or a new bar has been
  * added.
  */
-export function calcDrawNewData(panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void {
+export function calcDrawNewData(panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
   for (const obj of webChart_GetAllDrawIndexFromPanel(panel.name)) {
-    if (isDrawType(obj)) runGuarded(obj, () => drawToolModules.find(obj.type)?.calcNewData?.(obj, panel, type, detail))
+    if (isDrawType(obj))
+      runGuarded(obj, () => drawToolModules.find(obj.type)?.calcNewData?.(obj, panel, changeType, detail))
   }
 }
 

@@ -56,9 +56,9 @@ function startOfDay(time: number, utcHours: number): number {
  */
 export function webChart_getKLineEventList(panelName: string, bars: readonly KLinePoint[] = []): KLineEventItem[] {
   const events = kLineEventMap[panelName] ?? []
-  const oldest = bars.at(-1)
-  if (!oldest) return events
-  return events.filter(({ time }) => time >= oldest.t && time < bars[0].te + futureRangeMs)
+  const oldestBar = bars.at(-1)
+  if (!oldestBar) return events
+  return events.filter(({ time }) => time >= oldestBar.t && time < bars[0].te + futureRangeMs)
 }
 
 export function webChart_clearKLineEventList(panelName: string): void {

@@ -25,9 +25,10 @@ export const visiblePeriod: readonly Readonly<PeriodVisibility>[] = [
 export function checkPeriodVisible(obj: Pick<DrawObj, 'periodList'>, panel: _PanelParam): boolean {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return false
-  const { type, n } = getPeriodDate(mainPanel.period)
+  const { type: periodUnit, n: periodLength } = getPeriodDate(mainPanel.period)
   return obj.periodList.some(
-    ({ unit, select, min, max }) => unit === type && select && Number(min) <= n && n <= Number(max),
+    ({ unit, select, min, max }) =>
+      unit === periodUnit && select && Number(min) <= periodLength && periodLength <= Number(max),
   )
 }
 
@@ -36,17 +37,17 @@ export function checkPeriodVisible(obj: Pick<DrawObj, 'periodList'>, panel: _Pan
  * the object is hidden there.
  */
 export function getPeriodListByCreateDrawObj(type: number): PeriodVisibility[] {
-  const isForbiddenOnTicks = checkPeriodDrawInPanel(type)
+  const isHiddenOnTicks = checkPeriodDrawInPanel(type)
   return visiblePeriod.map((row) =>
-    isForbiddenOnTicks && row.unit === peiodUnitType.tick ? { ...row, select: false, disabled: true } : { ...row },
+    isHiddenOnTicks && row.unit === peiodUnitType.tick ? { ...row, select: false, disabled: true } : { ...row },
   )
 }
 
 /** Adds the missing rows to an object that was stored when there were fewer period units. */
 export function compatiblePeriodListWithSyncDrawing(obj: Pick<DrawObj, 'type' | 'periodList'>): void {
-  const stored = obj.periodList ?? []
-  if (stored.length === visiblePeriod.length) return
+  const storedRows = obj.periodList ?? []
+  if (storedRows.length === visiblePeriod.length) return
   obj.periodList = getPeriodListByCreateDrawObj(obj.type).map(
-    (row) => stored.find(({ unit }) => unit === row.unit) ?? row,
+    (row) => storedRows.find(({ unit }) => unit === row.unit) ?? row,
   )
 }

@@ -13,7 +13,7 @@ import { _webchart_obj_copy } from './drawObj'
  * Returns the transient fields that are saved with an object. They are always saved with these values, whatever
  * the state of the object.
  */
-const idleFields = () => ({
+const createIdleFields = () => ({
   status: webChart_DrawObjStatus.normal,
   edit_status: '',
   assistSelect: [],
@@ -22,7 +22,7 @@ const idleFields = () => ({
 })
 /** Transient fields that saved objects don't contain. */
 const touchFields = ['isEditing', '_isDraging', '_isMouseDowning']
-const transientFields = [...Object.keys(idleFields()), ...touchFields]
+const transientFields = [...Object.keys(createIdleFields()), ...touchFields]
 
 /** Whether the user is creating or dragging a drawing, or writing a text on the chart. */
 export const isUserEditing = (): boolean =>
@@ -43,7 +43,7 @@ export function resetTransientState<Obj extends DrawObj>(obj: Obj): Obj {
     point.ing = 0
     clearDragPosition(point, isBrushStroke(obj))
   }
-  return Object.assign(obj, idleFields())
+  return Object.assign(obj, createIdleFields())
 }
 
 type Fields = Readonly<Record<string, unknown>>
@@ -78,22 +78,22 @@ export function undoableState(drawing: DrawObj): DrawObj {
 }
 
 /** Returns the fields of a point that don't depend on the loaded bars, for comparisons. */
-function comparableFields(
+function comparablePointFields(
   { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...rest }: DrawPoint,
-  withPrice: boolean,
+  includesPrice: boolean,
 ): object {
-  return { ...rest, ...(withPrice && { yPrice }), ...(rest.t === undefined && { xIdx, xEditing }) }
+  return { ...rest, ...(includesPrice && { yPrice }), ...(rest.t === undefined && { xIdx, xEditing }) }
 }
 
 /** Returns a value as JSON stores it: numbers that aren't finite become null. */
-const jsonValue = (value: unknown) => (typeof value === 'number' && !Number.isFinite(value) ? null : value)
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+const toJsonValue = (value: unknown) => (typeof value === 'number' && !Number.isFinite(value) ? null : value)
+const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null
 
 /** Whether two values are equal when they are stored as JSON. The order of fields doesn't matter. */
 function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
-  if (!isRecord(a) || !isRecord(b)) return jsonValue(a) === jsonValue(b)
+  if (!isObject(a) || !isObject(b)) return toJsonValue(a) === toJsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
   const fields = Object.keys(a)
   for (const field of fields) if (!isSameValue(a[field], b[field])) return false
@@ -102,9 +102,9 @@ function isSameValue(a: unknown, b: unknown): boolean {
 }
 
 /** Returns the valid points of an object: in damaged records, the list may have holes or be missing. */
-const pointsOf = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? points.filter(Boolean) : [])
-const screenPositions = ({ absolutePoints }: DrawObj) =>
-  pointsOf({ points: absolutePoints } as DrawObj).map(({ x, y }) => ({ x, y }))
+const getPoints = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? points.filter(Boolean) : [])
+const getScreenPositions = ({ absolutePoints }: DrawObj) =>
+  getPoints({ points: absolutePoints } as DrawObj).map(({ x, y }) => ({ x, y }))
 
 /**
  * Whether two records of an object are equal, apart from transient state and from what calculations and paints write
@@ -116,12 +116,12 @@ export function isSameObject(a: DrawObj, b: DrawObj): boolean {
   const ignoredFields = ['dataKey', 'points', 'absolutePoints', ...transientFields, ...computedFields]
   const isSameField = (field: string) =>
     !(field in b) || ignoredFields.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
-  const [points, otherPoints] = [pointsOf(a), pointsOf(b)]
+  const [points, otherPoints] = [getPoints(a), getPoints(b)]
   const isSamePoint = (point: DrawPoint, i: number) =>
     isSameValue(
-      comparableFields(point, !pointsWithComputedPrice.includes(i)),
-      comparableFields(otherPoints[i], !pointsWithComputedPrice.includes(i)),
+      comparablePointFields(point, !pointsWithComputedPrice.includes(i)),
+      comparablePointFields(otherPoints[i], !pointsWithComputedPrice.includes(i)),
     )
   const areSamePoints = points.length === otherPoints.length && points.every(isSamePoint)
-  return areSamePoints && isSameValue(screenPositions(a), screenPositions(b)) && Object.keys(a).every(isSameField)
+  return areSamePoints && isSameValue(getScreenPositions(a), getScreenPositions(b)) && Object.keys(a).every(isSameField)
 }

@@ -19,11 +19,11 @@ const extraFraction = 0.02
  * equal neighbours, the one with the lower price comes first. With `setSize`, only the first `setSize` rows count.
  */
 export function calcPocHandle(
-  data: { readonly volume?: readonly number[] },
+  profile: { readonly volume?: readonly number[] },
   volumnPoint: number,
   setSize?: number,
 ): ValueArea | undefined {
-  const rows = setSize ? data.volume?.slice(0, setSize) : data.volume
+  const rows = setSize ? profile.volume?.slice(0, setSize) : profile.volume
   if (!rows?.length) return undefined
   const largest = rows.reduce((max, volume) => Math.max(max, volume))
   const targetVolume = (volumnPoint * 0.01 + extraFraction) * rows.reduce((sum, volume) => sum + volume)

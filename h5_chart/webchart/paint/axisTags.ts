@@ -34,17 +34,17 @@ interface PriceTag {
 export function paintPriceTag(ctx: Context, { y_axis, width, panel_type }: _PanelParam, tag: PriceTag): void {
   const { font_x_offset: padding, wPtTag } = y_axis
   const lineHeight = Number.parseInt(y_axis.fontSize, 10)
-  const { y, lines, fill, axisLeft = width - y_axis.width, height = lineHeight + 2 * padding } = tag
+  const { y, lines: textLines, fill, axisLeft = width - y_axis.width, height = lineHeight + 2 * padding } = tag
   const font = axisFont(y_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const x = axisLeft + wPtTag
   const top = crispPen(ctx, 1).snapToPixel(y - height / 2)
-  const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text, font))) + 2 * padding
-  const h = height + (lines.length - 1) * lineHeight
+  const tagWidth = Math.max(...textLines.map(({ text }) => textWidth(ctx, text, font))) + 2 * padding
+  const tagHeight = height + (textLines.length - 1) * lineHeight
   // Removes the axis label behind the tag. If the label is longer, its end would look like further digits of the value.
-  if (panel_type !== webChartPanelType.main) ctx.clearRect(x, top, y_axis.width, h)
-  _draw_round_rect(ctx, { x, y: top, w, h, r: webChart_FrameParam.radius }, { fill })
-  lines.forEach(({ text, color }, i) => {
+  if (panel_type !== webChartPanelType.main) ctx.clearRect(x, top, y_axis.width, tagHeight)
+  _draw_round_rect(ctx, { x, y: top, w: tagWidth, h: tagHeight, r: webChart_FrameParam.radius }, { fill })
+  textLines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
     ctx.fillText(text, x + padding, top + padding + i * (lineHeight + 2))
   })
@@ -65,22 +65,22 @@ interface TimeTag {
  * Paints a time tag that is centred at `x`. Near an edge, the tag is moved, as a time that is cut off could be misread.
  */
 export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag): void {
-  const { time, x, top, right, fill, color } = tag
+  const { time, x, top, right: rightLimit, fill, color: textColor } = tag
   const { x_axis } = mainPanel
   const padding = x_axis.font_y_offset
   const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const text = tipTimeText(time, mainPanel)
-  const w = textWidth(ctx, text, font) + 2 * padding
-  const h = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
-  const left = crispPen(ctx, 1).snapToPixel(Math.max(Math.min(x - w / 2, right - w), 0))
-  _draw_round_rect(ctx, { x: left, y: top, w, h, r: webChart_FrameParam.radius }, { fill })
-  setContext(ctx, { fillStyle: color })
+  const tagWidth = textWidth(ctx, text, font) + 2 * padding
+  const tagHeight = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
+  const left = crispPen(ctx, 1).snapToPixel(Math.max(Math.min(x - tagWidth / 2, rightLimit - tagWidth), 0))
+  _draw_round_rect(ctx, { x: left, y: top, w: tagWidth, h: tagHeight, r: webChart_FrameParam.radius }, { fill })
+  setContext(ctx, { fillStyle: textColor })
   ctx.fillText(text, left + padding, top + padding)
 }
 
 const white = '#ffffff'
-const tagColour = (lineColor: string | null | undefined) => getFillColorByLineColor(lineColor || '#666666', 100)
+const getTagColour = (lineColor: string | null | undefined) => getFillColorByLineColor(lineColor || '#666666', 100)
 
 /**
  * Paints the tag of `value`, by default the price at `y`. Outside the plot area nothing is painted, as only a sliver of
@@ -108,7 +108,7 @@ export function drawPriceInYAxis(
   panelParam: _PanelParam,
   pointList: readonly AxisTag[] = priceTagsAtPoints(drawObj),
 ): void {
-  for (const { y, fillColor } of pointList) drawValueTag(ctx, panelParam, y, tagColour(fillColor))
+  for (const { y, fillColor } of pointList) drawValueTag(ctx, panelParam, y, getTagColour(fillColor))
 }
 
 /**
@@ -127,9 +127,9 @@ export function drawTimeInXAxis(
   const isVisible = x >= 0 && x <= right
   if (!x_axis.visibility || !mainPanel || !isVisible) return
   const time = displayedTime(webChart_getTimeStampByXInPanel(x, panelParam))
-  const bottom = toolInfoOf(drawObj).hasTimeTag ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, y: height }
-  const top = bottom.y - x_axis.height + x_axis.font_y_offset
-  paintTimeTag(bottom.ctx, mainPanel, { time, x, top, right, fill: tagColour(drawObj.lineColor), color: white })
+  const chartBottom = toolInfoOf(drawObj).hasTimeTag ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, y: height }
+  const top = chartBottom.y - x_axis.height + x_axis.font_y_offset
+  paintTimeTag(chartBottom.ctx, mainPanel, { time, x, top, right, fill: getTagColour(drawObj.lineColor), color: white })
 }
 
 /**

@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest'
 import {
   colorFrom16toRgba,
   getFillColorByLineColor,
-  placeholderColour,
-  visibleLineColour,
+  getPlaceholderColour,
+  getVisibleLineColour,
   webchart_getColorOpacity,
   webchartAllColorChangeToRgba,
 } from './colours'
@@ -56,7 +56,7 @@ it.each([
   ['#abc', '#abc'],
   ['red', 'red'],
 ])('the placeholder of a text with the colour %s has the colour %s', (colour, placeholder) => {
-  expect(placeholderColour(colour)).toBe(placeholder)
+  expect(getPlaceholderColour(colour)).toBe(placeholder)
 })
 
 it.each([
@@ -64,5 +64,5 @@ it.each([
   ['#ffffff', '#000000a5', '#000000a5'],
   ['#111214', '#f23645', '#f23645'],
 ])('on the background %s, a line with the colour %s is painted in %s', (background, colour, visibleColour) => {
-  expect(visibleLineColour(background, colour)).toBe(visibleColour)
+  expect(getVisibleLineColour(background, colour)).toBe(visibleColour)
 })

@@ -24,7 +24,7 @@ export function getFillColorByLineColor(lineColor: string | null | undefined, al
 export function colorFrom16toRgba(color: string, alpha?: number): string
 export function colorFrom16toRgba(color: string, alpha: number, onlyRgb: true): number[] | ''
 export function colorFrom16toRgba(color: string, alpha = 1, onlyRgb?: boolean): string | number[] {
-  const channels = channelsOf(color)
+  const channels = getRgbChannels(color)
   if (!channels) {
     console.error('Unsupported color format:', color)
     return ''
@@ -32,23 +32,23 @@ export function colorFrom16toRgba(color: string, alpha = 1, onlyRgb?: boolean): 
   return onlyRgb ? channels : `rgba(${channels.join(', ')}, ${alpha})`
 }
 
-function channelsOf(color: string): number[] | undefined {
+function getRgbChannels(color: string): number[] | undefined {
   if (color.startsWith('rgb')) return color.match(/\d+/g)?.slice(0, 3).map(Number)
   if (!color.startsWith('#')) return undefined
-  const digits = color.length === 4 ? color.slice(1).replace(/./g, '$&$&') : color.slice(1)
-  return [0, 2, 4].map((start) => Number.parseInt(digits.slice(start, start + 2), 16))
+  const hexDigits = color.length === 4 ? color.slice(1).replace(/./g, '$&$&') : color.slice(1)
+  return [0, 2, 4].map((start) => Number.parseInt(hexDigits.slice(start, start + 2), 16))
 }
 
 /** Returns the channels of a colour with six or eight hexadecimal digits, and the colour without its opacity. */
 export function hex2rgb(color: string): { r: number; g: number; b: number; color: string } | undefined {
-  const digits = /^#?([\da-f]{6})(?:[\da-f]{2})?$/i.exec(color)?.[1]
-  if (!digits) return undefined
-  const [r, g, b] = [0, 2, 4].map((start) => Number.parseInt(digits.slice(start, start + 2), 16))
-  return { r, g, b, color: `#${digits}` }
+  const hexDigits = /^#?([\da-f]{6})(?:[\da-f]{2})?$/i.exec(color)?.[1]
+  if (!hexDigits) return undefined
+  const [r, g, b] = [0, 2, 4].map((start) => Number.parseInt(hexDigits.slice(start, start + 2), 16))
+  return { r, g, b, color: `#${hexDigits}` }
 }
 
 /** Returns the colour of a placeholder for missing text: a more transparent form of the text colour. */
-export function placeholderColour(textColour = ''): string {
+export function getPlaceholderColour(textColour = ''): string {
   const hexColour = hex2rgb(textColour)?.color
   if (hexColour) return `${hexColour}74`
   return (textColour.startsWith('rgb') && getFillColorByLineColor(textColour, 45)) || textColour
@@ -82,11 +82,11 @@ interface Channels {
 export function webchartAllColorChangeToRgba(color: string): Channels
 export function webchartAllColorChangeToRgba(color: string, returnText: true): string
 export function webchartAllColorChangeToRgba(color: string, returnText?: boolean): Channels | string {
-  const { r, g, b, a } = readChannels(color)
+  const { r, g, b, a } = parseRgbaChannels(color)
   return returnText ? `rgba(${r},${g},${b},${a})` : { r, g, b, a }
 }
 
-function readChannels(color: string): Channels {
+function parseRgbaChannels(color: string): Channels {
   if (color.length === 7 || color.length === 9) {
     const hexMatch = /^#(..)(..)(..)(..)?$/.exec(color)
     if (hexMatch) {
@@ -109,8 +109,8 @@ const luminance = (r: number, g: number, b: number): number => (0.299 * r + 0.58
  */
 export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff' {
   if (!color) return '#000'
-  const digits = /^#[\da-f]{3}$/i.test(color) ? color.replace(/[\da-f]/gi, '$&$&') : color
-  const match = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})([\da-f]{2})?$/i.exec(digits)
+  const sixDigitColor = /^#[\da-f]{3}$/i.test(color) ? color.replace(/[\da-f]/gi, '$&$&') : color
+  const match = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})([\da-f]{2})?$/i.exec(sixDigitColor)
   if (!match) throw new Error('Invalid hex color format. Supported formats: #RGB, #RRGGBB, #RRGGBBAA')
   const [r, g, b, a] = match.slice(1).map((pair = 'ff') => Number.parseInt(pair, 16))
   const alpha = a / 255
@@ -121,7 +121,7 @@ export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff
  * Returns the colour for a line on a background. Black, the default colour of lines, becomes white on dark backgrounds,
  * where it would be invisible.
  */
-export function visibleLineColour(background: string | undefined, color: string): string {
+export function getVisibleLineColour(background: string | undefined, color: string): string {
   const isInvisible = color.startsWith('#000000') && getFontColorByBgColor(background) === '#fff'
   return isInvisible ? color.replace('#000000', '#ffffff') : color
 }

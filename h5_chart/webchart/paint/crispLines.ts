@@ -13,13 +13,14 @@ interface CrispPen {
 }
 
 export function crispPen(ctx: CanvasRenderingContext2D, lineWidth: number): CrispPen {
-  const ratio = Math.max(webchartGetPixelRatio(ctx), 1)
-  const linePixels = Math.max(Math.round(lineWidth * ratio), 1)
+  const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
+  const lineDevicePixels = Math.max(Math.round(lineWidth * pixelRatio), 1)
   return {
     // Lines that are thinner than a device pixel keep their width. They look lighter, and still cover only one row of
     // pixels.
-    lineWidth: lineWidth * ratio < 1 ? lineWidth : linePixels / ratio,
-    lineCentre: (coordinate) => (Math.round(coordinate * ratio - linePixels / 2) + linePixels / 2) / ratio,
-    snapToPixel: (coordinate) => Math.round(coordinate * ratio) / ratio,
+    lineWidth: lineWidth * pixelRatio < 1 ? lineWidth : lineDevicePixels / pixelRatio,
+    lineCentre: (coordinate) =>
+      (Math.round(coordinate * pixelRatio - lineDevicePixels / 2) + lineDevicePixels / 2) / pixelRatio,
+    snapToPixel: (coordinate) => Math.round(coordinate * pixelRatio) / pixelRatio,
   }
 }

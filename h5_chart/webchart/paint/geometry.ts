@@ -28,7 +28,7 @@ export const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y:
 /**
  * Whether all points lie to the left of an area, or all to its right, so that no line between them crosses the area.
  */
-export const isBeside = (points: readonly Point[], { left, right }: Area): boolean =>
+export const isBesideArea = (points: readonly Point[], { left, right }: Area): boolean =>
   points.every(({ x }) => x <= left) || points.every(({ x }) => x >= right)
 
 /** Returns the distance from the point (x, y) to the nearest point of a segment. */
@@ -45,8 +45,8 @@ export function isPointInPolygon(x: number, y: number, points: readonly Point[])
   let isInside = false
   let from = points[points.length - 1]
   for (const to of points) {
-    const crosses = from.y > y !== to.y > y
-    if (crosses && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) isInside = !isInside
+    const crossesHeight = from.y > y !== to.y > y
+    if (crossesHeight && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) isInside = !isInside
     from = to
   }
   return isInside ? 1 : 0
@@ -63,13 +63,13 @@ export function isPointInPolygon3({ x, y }: Point, segments: readonly (Point & {
 /** Returns the point where the segments p1–p2 and p3–p4 cross, in whole pixels. Null if they don't cross. */
 export function getLineSegIntersection(p1: Point, p2: Point, p3: Point, p4: Point): Point | null {
   const [s1, s2, t1, t2] = [p1, p2, p3, p4].map(rounded)
-  const crossing = lineCrossing([s1, s2], [t1, t2])
+  const crossing = getLineCrossing([s1, s2], [t1, t2])
   const point = crossing && rounded(crossing)
   return point && isInBox(point, s1, s2) && isInBox(point, t1, t2) ? point : null
 }
 
 /** Returns the point where the lines through two pairs of points cross. Undefined if the lines are parallel. */
-export function lineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly Point[]): Point | undefined {
+export function getLineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly Point[]): Point | undefined {
   const [a, b, c] = lineCoefficients(p1, p2)
   const [d, e, f] = lineCoefficients(q1, q2)
   const denominator = a * e - b * d
@@ -176,13 +176,13 @@ export function lastCrossingOfRay(start: Point, target: Point, { left, top, righ
   return endPosition > 0 ? { x: start.x + endPosition * dx, y: start.y + endPosition * dy } : target
 }
 
-/** Returns the foot of the perpendicular from `point` to the line through `start` and `end`. */
-export function footOfPerpendicular(start: Point, end: Point, point: Point): Point {
-  const [dx, dy] = [end.x - start.x, end.y - start.y]
+/** Returns the foot of the perpendicular from `point` to the line through `lineStart` and `lineEnd`. */
+export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Point): Point {
+  const [dx, dy] = [lineEnd.x - lineStart.x, lineEnd.y - lineStart.y]
   // Two equal points count as a vertical line.
-  if (dx === 0) return { x: start.x, y: point.y }
-  const fraction = ((point.x - start.x) * dx + (point.y - start.y) * dy) / (dx * dx + dy * dy)
-  return { x: start.x + fraction * dx, y: start.y + fraction * dy }
+  if (dx === 0) return { x: lineStart.x, y: point.y }
+  const fraction = ((point.x - lineStart.x) * dx + (point.y - lineStart.y) * dy) / (dx * dx + dy * dy)
+  return { x: lineStart.x + fraction * dx, y: lineStart.y + fraction * dy }
 }
 
 /** The points where a line enters and leaves an area, from left to right. */
@@ -201,7 +201,7 @@ export interface EdgePoints {
  * Returns the points where the line through two points enters and leaves an area. With mode 2, `list` contains the same
  * points as `sortNearList`. Two equal points are returned unchanged, as there is no line through them.
  */
-export function edgePoints(
+export function getLineEdgePoints(
   point1: Point,
   point2: Point,
   { left, top, right, bottom }: Area,
@@ -231,11 +231,15 @@ export function edgePoints(
           { x: left, y: top },
           { x: right, y: bottom },
         ]
-  return { list: corners.map((corner) => footOfPerpendicular(point1, point2, corner)).sort(byX), sortNearList, slope }
+  return {
+    list: corners.map((corner) => footOfPerpendicular(point1, point2, corner)).sort(byX),
+    sortNearList,
+    slope,
+  }
 }
 
 /** Returns the point of the list that lies farthest in the direction from `source` to `target`. */
-export function farthestInDirection(target: Point, source: Point, points: readonly Point[]): Point {
+export function getFarthestInDirection(target: Point, source: Point, points: readonly Point[]): Point {
   const axis = target.x === source.x ? 'y' : 'x'
   const isAscending = axis === 'x' ? target.x > source.x : target.y >= source.y
   return points.reduce((best, p) => ((isAscending ? p[axis] > best[axis] : p[axis] < best[axis]) ? p : best))
@@ -245,7 +249,7 @@ export function farthestInDirection(target: Point, source: Point, points: readon
  * Returns the corners of an area between two points on its border. A path along the border has to include these
  * corners.
  */
-export function cornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
+export function getCornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
   const trunc = Math.trunc
   if (trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)) return []
   const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]

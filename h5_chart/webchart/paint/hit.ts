@@ -33,7 +33,7 @@ export const isNear = (x: number, y: number, target: Point, tolerance: number): 
   Math.abs(x - target.x) <= tolerance && Math.abs(y - target.y) <= tolerance
 
 /** Returns the index of the first point whose handle is hit. */
-export function indexOfHandleAt(
+export function findHandleIndex(
   x: number,
   y: number,
   points: readonly Point[],
@@ -79,12 +79,12 @@ export function hitTestObject(
   y: number,
   drawObj: Pick<ChartObject, 'edit_status'>,
   handles: readonly Point[],
-  isOnBody: () => unknown,
+  hitTestBody: () => unknown,
   tolerance?: number,
 ): boolean {
-  const handle = indexOfHandleAt(x, y, handles, tolerance)
-  if (handle === undefined && !isOnBody()) return false
-  drawObj.edit_status = handle ?? 'move'
+  const handleIndex = findHandleIndex(x, y, handles, tolerance)
+  if (handleIndex === undefined && !hitTestBody()) return false
+  drawObj.edit_status = handleIndex ?? 'move'
   return true
 }
 
@@ -93,8 +93,8 @@ export function hitTestObject(
  */
 export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
   const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
-  const isOnBody = () => shapes?.some((shape) => isOnShape(x, y, shape as HitShape))
-  return hitTestObject(x, y, drawObj, isDrawType(drawObj) ? drawObj.points : [], isOnBody)
+  const hitTestBody = () => shapes?.some((shape) => isOnShape(x, y, shape as HitShape))
+  return hitTestObject(x, y, drawObj, isDrawType(drawObj) ? drawObj.points : [], hitTestBody)
 }
 
 /** Replaces the shapes of a drawing that a touch can hit, apart from its handles. */

@@ -12,7 +12,7 @@ export function reportPaintedPart(part: HitRect): void {
 }
 
 /** Calls `paint` and returns the parts that are painted, the smallest first. */
-export function findPaintedParts(paint: () => void): HitRect[] {
+export function collectPaintedParts(paint: () => void): HitRect[] {
   const parts: HitRect[] = []
   reportedParts = parts
   paint()

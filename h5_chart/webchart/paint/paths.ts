@@ -28,15 +28,15 @@ export function strokePath(ctx: Context, style: LineStyle, points: readonly Poin
 export function fillBetween(
   ctx: Context,
   colour: string,
-  line: readonly Point[],
-  otherLine: readonly Point[] = [],
+  linePoints: readonly Point[],
+  oppositeLinePoints: readonly Point[] = [],
 ): void {
   setContext(ctx, { fillStyle: colour })
-  const corners = [...line, ...[...otherLine].reverse()]
+  const corners = [...linePoints, ...[...oppositeLinePoints].reverse()]
   if (isRectangle(corners)) {
     // `fillRect` is many times as fast as a path.
-    const [{ x, y }, , opposite] = corners
-    ctx.fillRect(x, y, opposite.x - x, opposite.y - y)
+    const [{ x, y }, , oppositeCorner] = corners
+    ctx.fillRect(x, y, oppositeCorner.x - x, oppositeCorner.y - y)
     return
   }
   ctx.beginPath()

@@ -86,7 +86,7 @@ export function _draw_single_inflection_point(
   y: number,
   isRect?: boolean,
 ): void {
-  const size = handleSize(drawObj)
+  const size = getHandleSize(drawObj)
   reportPaintedPart({ x: x - size / 2, y: y - size / 2, width: size, height: size })
   const fill = engine.global_webchart_is_darkTheme ? '#111214' : '#ffffff'
   ctx.setLineDash([])
@@ -102,7 +102,7 @@ export function _draw_single_inflection_point(
   ctx.stroke()
 }
 
-function handleSize(drawObj: DrawObj): number {
+function getHandleSize(drawObj: DrawObj): number {
   if (drawObj.lock || webChart_GetPanelParamByName(drawObj.belong)?.draw_edit_lock) return 6
   return isDrawType(drawObj) ? keyPointSize : 8
 }
@@ -126,22 +126,22 @@ export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillB
 const waveLabelStyles = ['circle', 'parentheses', 'plain'] as const
 
 /**
- * Paints the label of point `i` above or below the point, on the side away from the neighbouring point. For an Elliott
+ * Paints the label of a point above or below the point, on the side away from the neighbouring point. For an Elliott
  * wave, its degree (`waveType`) determines the label and the label style.
  */
-export function _draw_text(ctx: Context, drawObj: DrawObj, i: number, fillBg?: boolean): void {
+export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, fillBg?: boolean): void {
   const { points, lineColor, fontSize = 12 } = drawObj
   const waveType: number | undefined = getIsElliott(drawObj) ? drawObj.waveType : undefined
   const labelStyle = waveType === undefined ? 'plain' : waveLabelStyles[waveType % 3]
-  const label = pointLabel(drawObj, i, waveType)
+  const label = getPointLabel(drawObj, pointIndex, waveType)
   if (!label) return
   const text = labelStyle === 'parentheses' ? `(${label})` : label
 
   const isBold = waveType !== undefined && waveType < webChart_WaveType.BIG
   setContext(ctx, { font: `${isBold ? 'bold ' : ''}${fontSize}px Arial` })
-  const { x, y } = points[i]
+  const { x, y } = points[pointIndex]
   const [w, h] = [textWidth(ctx, text) + 8, fontSize + 8]
-  const neighbour = points[i === 0 ? 1 : i - 1]
+  const neighbour = points[pointIndex === 0 ? 1 : pointIndex - 1]
   const centreY = neighbour && y < neighbour.y ? y - h : y + h
   const box = { x: x - w / 2, y: centreY - h / 2, w, h, r: 4 }
 
@@ -162,9 +162,13 @@ export function _draw_text(ctx: Context, drawObj: DrawObj, i: number, fillBg?: b
   ctx.fillText(text, box.x + 4, box.y + 4)
 }
 
-function pointLabel({ type, textList }: DrawObj, i: number, waveType: number | undefined): string | undefined {
-  if (waveType !== undefined) return textList[Math.trunc(waveType / 3)]?.[i]
-  const text: string | undefined = textList[i]
+function getPointLabel(
+  { type, textList }: DrawObj,
+  pointIndex: number,
+  waveType: number | undefined,
+): string | undefined {
+  if (waveType !== undefined) return textList[Math.trunc(waveType / 3)]?.[pointIndex]
+  const text: string | undefined = textList[pointIndex]
   return text && type === webChart_ToolType.HEAD_AND_SHOULDERS_PATTERN ? (page.t?.(`chart.${text}`) ?? text) : text
 }
 
@@ -212,18 +216,18 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
   if (Math.abs(dx) <= 2 && Math.abs(dy) <= 2) return
   const lineWidth = drawObj.lineWidth ?? 1
   const lineColor = drawObj.lineColor ?? ''
-  const length = drawObj.arrowWidth || 5 * lineWidth + 5
+  const barbLength = drawObj.arrowWidth || 5 * lineWidth + 5
   const angle = Math.atan2(dy, dx)
-  const barbEnd = (angleOffset: number): [number, number] => [
-    ePoint.x - length * Math.cos(angle + angleOffset),
-    ePoint.y - length * Math.sin(angle + angleOffset),
+  const getBarbEnd = (angleOffset: number): [number, number] => [
+    ePoint.x - barbLength * Math.cos(angle + angleOffset),
+    ePoint.y - barbLength * Math.sin(angle + angleOffset),
   ]
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, drawObj.lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(...barbEnd(-Math.PI / 6))
+  ctx.moveTo(...getBarbEnd(-Math.PI / 6))
   ctx.lineTo(ePoint.x, ePoint.y)
-  ctx.lineTo(...barbEnd(Math.PI / 6))
+  ctx.lineTo(...getBarbEnd(Math.PI / 6))
   if (drawObj.arrowClose) {
     setContext(ctx, { fillStyle: lineColor })
     ctx.fill()
@@ -235,13 +239,13 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
 /** Paints an open arrow head that ends just before `targetPoint` and points away from `otherPoint`. */
 export function drawOpenArrow(ctx: Context, drawObj: DrawObj, otherPoint: Point, targetPoint: Point): void {
   const angle = Math.atan2(targetPoint.y - otherPoint.y, targetPoint.x - otherPoint.x)
-  const length = drawObj.arrowWidth || webChart_ToolType_custom_point_styles.size / 2
+  const barbLength = drawObj.arrowWidth || webChart_ToolType_custom_point_styles.size / 2
   const [x, y] = [targetPoint.x - Math.cos(angle), targetPoint.y - Math.sin(angle)]
   setContext(ctx, { strokeStyle: drawObj.lineColor ?? '', lineWidth: drawObj.lineWidth ?? 1 })
   ctx.beginPath()
   for (const angleOffset of [-Math.PI / 6, Math.PI / 6]) {
     ctx.moveTo(x, y)
-    ctx.lineTo(x - length * Math.cos(angle + angleOffset), y - length * Math.sin(angle + angleOffset))
+    ctx.lineTo(x - barbLength * Math.cos(angle + angleOffset), y - barbLength * Math.sin(angle + angleOffset))
   }
   ctx.stroke()
 }

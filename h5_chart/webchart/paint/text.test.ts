@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { writeLine } from './text'
+import { fillTextLine } from './text'
 
 test.each([
   ['الهدف: -3.86 (-0.14%), 195px', '[الهدف: [-3.86] ([-0.14%]), [195px]]', 'rtl'],
@@ -11,6 +11,6 @@ test.each([
     expect(ctx.direction).toBe(direction)
     expect(line.replace(/\u200F[\u202A\u202B]/g, '[').replaceAll('\u202C\u200F', ']')).toBe(markedText)
   })
-  writeLine(ctx, text, 0, 0)
+  fillTextLine(ctx, text, 0, 0)
   expect(fillText).toHaveBeenCalledOnce()
 })

@@ -52,7 +52,7 @@ export const isRtlText = (text: string): boolean => /^\P{L}*[\u0590-\u08ff\ufb1d
  * Writes one line of a label. In a right-to-left text, numbers with their signs and units are still written from left
  * to right.
  */
-export function writeLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
+export function fillTextLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
   const isRtl = isRtlText(text)
   ctx.direction = isRtl ? 'rtl' : 'ltr'
   // The text contains marks for its direction, as old web views don't support `ctx.direction`.

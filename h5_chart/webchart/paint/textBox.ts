@@ -44,9 +44,9 @@ const caretWidth = 2
 
 /** Returns the horizontal and the vertical padding, as numbers and as a CSS value. */
 export function getPaddingSize(padding: number | readonly number[] = 0) {
-  const [x, y] = [padding, padding].flat()
-  const css = typeof padding === 'object' ? `${y}px ${x}px` : `${x}px`
-  return { paddingX: Math.trunc(x), paddingY: Math.trunc(y), css }
+  const [horizontal, vertical] = [padding, padding].flat()
+  const css = typeof padding === 'object' ? `${vertical}px ${horizontal}px` : `${horizontal}px`
+  return { paddingX: Math.trunc(horizontal), paddingY: Math.trunc(vertical), css }
 }
 
 const fontOf = ({ fontSize = 12, Bold, Italic }: TextStyle): string =>
@@ -78,14 +78,14 @@ export function layOutText(text: string, style: TextStyle): TextBlock {
   const cachedBlock = blocks.get(key)
   if (cachedBlock) return cachedBlock
 
-  const measure = (part: string): number => {
+  const measureWidth = (part: string): number => {
     if (measureCtx) setContext(measureCtx, { font })
     return measureCtx?.measureText(part).width ?? 0
   }
   const lines = text.split('\n').flatMap((paragraph) => {
     const isRtl = isRtlText(paragraph)
-    const parts = maxLineWidth ? wrapParagraph(paragraph, maxLineWidth, measure) : [paragraph]
-    return parts.map((part) => ({ text: part, width: measure(part), isRtl }))
+    const parts = maxLineWidth ? wrapParagraph(paragraph, maxLineWidth, measureWidth) : [paragraph]
+    return parts.map((part) => ({ text: part, width: measureWidth(part), isRtl }))
   })
   const textWidth = Math.ceil(Math.max(...lines.map(({ width }) => width))) + caretWidth
   const width = fixedWidth ?? Math.min(textWidth, maxLineWidth ?? textWidth)
@@ -101,20 +101,20 @@ export function layOutText(text: string, style: TextStyle): TextBlock {
  */
 export function wrapParagraph(paragraph: string, maxLineWidth: number, measure: (part: string) => number): string[] {
   if (measure(paragraph) <= maxLineWidth) return [paragraph]
-  const letters = lettersOf(paragraph)
+  const letters = splitLetters(paragraph)
   const lines: string[] = []
   let splitsArabicWord = false
   for (let start = 0, end = 0; start < letters.length; start = end) {
-    const lineUpTo = (lineEnd: number) =>
+    const getLineUpTo = (lineEnd: number) =>
       (splitsArabicWord ? zeroWidthJoiner : '') + letters.slice(start, lineEnd).join('')
     end = start + 1
     // Finds the end of the line in smaller and smaller steps, because measuring after every letter would
     // be slow for a long text.
     for (let step = 32; step >= 1; step /= 2) {
-      while (end + step <= letters.length && measure(lineUpTo(end + step).trim()) <= maxLineWidth) end += step
+      while (end + step <= letters.length && measure(getLineUpTo(end + step).trim()) <= maxLineWidth) end += step
     }
-    end = lastLineBreak(letters, start, end) ?? end
-    const line = lineUpTo(end)
+    end = findLastLineBreak(letters, start, end) ?? end
+    const line = getLineUpTo(end)
     splitsArabicWord = endsWithJoiningLetter.test(line) && beginsWithJoiningLetter.test(letters[end] ?? '')
     lines.push(splitsArabicWord ? line + zeroWidthJoiner : line)
   }
@@ -126,7 +126,7 @@ const breakableCharacter =
   /\p{Script=Han}|\p{Script=Hiragana}|\p{Script=Katakana}|\p{Script=Hangul}|\p{Extended_Pictographic}/u
 
 /** Returns the last index up to `end` where a line can break, by the same rules as in the input field for the text. */
-function lastLineBreak(letters: readonly string[], start: number, end: number): number | undefined {
+function findLastLineBreak(letters: readonly string[], start: number, end: number): number | undefined {
   for (let index = end; index > start; index--) {
     const [letterBefore, letterAfter = ' '] = [letters[index - 1], letters[index]]
     if (/[\s-]/.test(letterBefore) || letterAfter === ' ') return index
@@ -147,7 +147,7 @@ const beginsWithJoiningLetter = /^[\u0622-\u064a]/
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter() : undefined
 
 /** Splits a text into letters as a reader sees them. An emoji can consist of several characters. */
-const lettersOf = (text: string): string[] =>
+const splitLetters = (text: string): string[] =>
   segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : Array.from(text)
 
 /**

@@ -24,7 +24,7 @@ const edgeDirections: readonly Point[] = [
 ]
 
 /** Returns the centre of an edge, or the position of a corner. */
-function pointOnBorder({ x, y, width, height }: HitRect, side: Side): Point {
+function getBorderPoint({ x, y, width, height }: HitRect, side: Side): Point {
   const [column, row] = [
     [1, 2, 2, 2, 1, 0, 0, 0],
     [0, 0, 1, 2, 2, 2, 1, 0],
@@ -50,13 +50,13 @@ const sideByTipPosition: readonly (readonly (Side | undefined)[])[] = [
 const halfWidths = [6, 8, 6, 8, 6, 8, 8, 8]
 
 /** Returns the pointer from a box to a tip. Undefined if the tip lies in the box. */
-export function pointerTo(tip: Point, box: HitRect): Pointer | undefined {
-  const rowOrColumn = (offset: number, halfSize: number) => (Math.abs(offset) < halfSize ? 1 : offset > 0 ? 2 : 0)
-  const column = rowOrColumn(tip.x - box.x - box.width / 2, box.width / 2)
-  const row = rowOrColumn(tip.y - box.y - box.height / 2, box.height / 2)
+export function createPointer(tip: Point, box: HitRect): Pointer | undefined {
+  const getRowOrColumn = (offset: number, halfSize: number) => (Math.abs(offset) < halfSize ? 1 : offset > 0 ? 2 : 0)
+  const column = getRowOrColumn(tip.x - box.x - box.width / 2, box.width / 2)
+  const row = getRowOrColumn(tip.y - box.y - box.height / 2, box.height / 2)
   const side = sideByTipPosition[row][column]
   if (side === undefined) return undefined
-  const base = pointOnBorder(box, side)
+  const base = getBorderPoint(box, side)
   const [edgeBefore, edgeAfter] = [Math.floor(side / 2), Math.ceil(side / 2) % 4]
   const halfWidth = halfWidths[side]
   return {
@@ -87,7 +87,7 @@ export function traceBox(
     if (pointer?.side === side) {
       for (const point of pointer.path) ctx.lineTo(point.x, point.y)
     } else if (side % 2 === 1) {
-      const corner = pointOnBorder(box, side)
+      const corner = getBorderPoint(box, side)
       const nextPoint = movePoint(corner, edgeDirections[((side + 1) / 2) % 4], 1)
       const radius = Math.min(radii[((side + 1) / 2) % 4] ?? 0, width / 2, height / 2)
       ctx.arcTo(corner.x, corner.y, nextPoint.x, nextPoint.y, radius)

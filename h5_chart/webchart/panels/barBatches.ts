@@ -25,7 +25,7 @@ export function webChart_addPoints(
   const bars = webChart_GetPanelPoints(panel.name)
   const isFirstBatch = bars.length === 0
   const isOlder = type === 0
-  if (!isFirstBatch && !wsDisConnectTime && isInStoredRange(bars, batch)) return
+  if (!isFirstBatch && !wsDisConnectTime && isBatchStored(bars, batch)) return
 
   for (const bar of batch) bar.a ??= bar.to
   mergeBatch(bars, batch, isOlder, isTickPeriod(panel.period))
@@ -44,7 +44,7 @@ export function webChart_addPoints(
   }
 }
 
-const isInStoredRange = (bars: readonly KLinePoint[], batch: readonly KLinePoint[]): boolean =>
+const isBatchStored = (bars: readonly KLinePoint[], batch: readonly KLinePoint[]): boolean =>
   batch[0].te <= bars[0].te && batch[batch.length - 1].t >= bars[bars.length - 1].t
 
 function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, isTick: boolean): void {
@@ -62,8 +62,8 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
  */
 function removeRepeatedTicks(bars: KLinePoint[], batch: readonly KLinePoint[]): void {
   const oldestTime = batch[batch.length - 1].t
-  const end = findBarIndexByTime(bars, oldestTime - 1)
-  if (bars[end - 1]?.t !== oldestTime) return
-  const begin = Math.max(end - batch.length, 0)
-  bars.splice(begin, end - begin)
+  const endIndex = findBarIndexByTime(bars, oldestTime - 1)
+  if (bars[endIndex - 1]?.t !== oldestTime) return
+  const beginIndex = Math.max(endIndex - batch.length, 0)
+  bars.splice(beginIndex, endIndex - beginIndex)
 }

@@ -23,7 +23,7 @@ import { makeButton, makeElement, setVisible } from './elements'
 import { enginePictures } from './pictures'
 import { webChart_ScrollToNewKLine } from './scrollToNew'
 
-const buttonOffset = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
+const getButtonOffset = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
 
 /** Adds the controls of a new main panel to its box. */
 export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): void {
@@ -41,17 +41,17 @@ export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): voi
     webChartCancelCurDrawing(drawOverType.OTHER)
   })
   setVisible(toNewestButton, false)
-  toNewestButton.style.right = buttonOffset(panel)
+  toNewestButton.style.right = getButtonOffset(panel)
 
   const rotateButton = makeButton('toggle-full', webchart_toggleFull_svg, () => requestFullScreenMode(getRotatedMode()))
-  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) rotateButton.style.right = buttonOffset(panel)
+  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) rotateButton.style.right = getButtonOffset(panel)
 
   const controls = makeElement('div')
   controls.append(firstLoad, loadMore, reload, toNewestButton, rotateButton)
   box.append(controls)
 
   const exitButton = makeButton('full', webchart_full_svg, () => requestFullScreenMode(fullScreenMode.NONE))
-  exitButton.style.right = buttonOffset(panel)
+  exitButton.style.right = getButtonOffset(panel)
   panel.canvasWrap.append(exitButton)
 }
 

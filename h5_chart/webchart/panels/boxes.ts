@@ -19,17 +19,17 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
   const panel = webChart_initPanelParamConfig(name, data)
   const { wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(panel.rateLevel)
   const canvas = makeElement('canvas', 'web-chart-canvas')
-  const wrap = makeElement('div', 'web-chart-canvas-item-wrap')
-  for (const element of [canvas, wrap]) element.dataset.key = name
-  wrap.append(canvas)
-  Object.assign(panel, { wItem, wItemRect, canvasWrap: wrap, offscreenCanvas: canvas })
+  const canvasWrap = makeElement('div', 'web-chart-canvas-item-wrap')
+  for (const element of [canvas, canvasWrap]) element.dataset.key = name
+  canvasWrap.append(canvas)
+  Object.assign(panel, { wItem, wItemRect, canvasWrap: canvasWrap, offscreenCanvas: canvas })
   webChartPanelArray.push(panel)
   addResetButton(panel)
 
   if (panel.panel_type === webChartPanelType.main) {
-    addBox(name, panel, (data as { order?: number }).order)
+    addChartBox(name, panel, (data as { order?: number }).order)
   } else {
-    parentBoxInfoMap[panel.belong].el.append(wrap)
+    parentBoxInfoMap[panel.belong].el.append(canvasWrap)
     webchartSetCanvasPixelRatio(canvas)
   }
   set_webchartBackground_logoColor_textColor(panel)
@@ -50,14 +50,14 @@ export function resizeDisplayCanvas(): void {
 }
 
 async function resizeAfterFirstPaint(): Promise<void> {
-  const nextFrame = () => new Promise(requestAnimationFrame)
-  await nextFrame()
-  await nextFrame()
+  const waitForNextFrame = () => new Promise(requestAnimationFrame)
+  await waitForNextFrame()
+  await waitForNextFrame()
   hasPaintedCandles = true
   resizeDisplayCanvas()
 }
 
-function addBox(name: string, panel: _PanelParam, order?: number): void {
+function addChartBox(name: string, panel: _PanelParam, order?: number): void {
   const otherBoxes = Object.values(parentBoxInfoMap)
   for (const otherBox of otherBoxes) otherBox.el.classList.remove('active')
 
@@ -106,8 +106,8 @@ export function calcInitialRect(box: HTMLElement): void {
     width = fullWidth - 0.3 * fullHeight
     initialPosition.left += 30
     initialPosition.top += 30
-    const fits = initialPosition.left + width <= fullWidth && initialPosition.top + height <= fullHeight
-    if (!fits) Object.assign(initialPosition, { left: 0, top: 0 })
+    const fitsInContainer = initialPosition.left + width <= fullWidth && initialPosition.top + height <= fullHeight
+    if (!fitsInContainer) Object.assign(initialPosition, { left: 0, top: 0 })
   }
   const { left, top } = initialPosition
   Object.assign(box.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` })

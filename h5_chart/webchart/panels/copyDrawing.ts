@@ -34,7 +34,7 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   return copy
 }
 
-const anchorPointsOf = (drawObj: DrawObj): DrawPoint[] =>
+const getAnchorPoints = (drawObj: DrawObj): DrawPoint[] =>
   isFixedTool(drawObj) ? (drawObj.absolutePoints ?? []) : drawObj.points
 
 /** Distance of a copy from its original, in px and in slots. */
@@ -50,28 +50,28 @@ const getShiftY = (points: readonly DrawPoint[], panel: _PanelParam): number =>
 
 function moveCopy(copy: DrawObj, panel: _PanelParam): void {
   if (isFixedTool(copy)) {
-    const shiftY = getShiftY(anchorPointsOf(copy), panel)
-    for (const point of anchorPointsOf(copy)) {
+    const shiftY = getShiftY(getAnchorPoints(copy), panel)
+    for (const point of getAnchorPoints(copy)) {
       point.x += slotCount * panel.wItem
       point.y += shiftY
     }
     return
   }
   convertPanelIdxPrice2PanelXy(copy, panel)
-  const startOfSlot = (xIdx: number): number => webChart_getTimeStampByXInPanel(getXValueByIdx(xIdx, panel), panel).s
-  const targets = copy.points.map((point) => {
+  const getSlotStart = (xIdx: number): number => webChart_getTimeStampByXInPanel(getXValueByIdx(xIdx, panel), panel).s
+  const targetPositions = copy.points.map((point) => {
     const originalIdx = point.xIdx ?? 0
     const xIdx = originalIdx - slotCount
-    const slotStart = startOfSlot(xIdx)
+    const slotStart = getSlotStart(xIdx)
     // A point of a brush stroke keeps its position within the slot.
-    const timeInSlot = slotStart > 0 && isBrushStroke(copy) ? (point.t ?? 0) - startOfSlot(originalIdx) : 0
+    const timeInSlot = slotStart > 0 && isBrushStroke(copy) ? (point.t ?? 0) - getSlotStart(originalIdx) : 0
     return { xIdx, x: getXValueByIdx(xIdx, panel), t: slotStart + timeInSlot }
   })
   // Tick charts have no future slots, so a drawing at the newest ticks can only be copied downwards.
-  const hasSlots = targets.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
+  const hasTargetSlots = targetPositions.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
   const shiftY = getShiftY(copy.points, panel)
   copy.points.forEach((point, i) => {
-    if (hasSlots) Object.assign(point, targets[i])
+    if (hasTargetSlots) Object.assign(point, targetPositions[i])
     point.y += shiftY
     point.yPrice = getValueByY(point.y, panel)
   })

@@ -11,7 +11,7 @@ import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webchart_show_mainPanel_volumn } from './footVolume'
-import { mainPanels, set_webchartBackground_logoColor_textColor } from './theme'
+import { getMainPanels, set_webchartBackground_logoColor_textColor } from './theme'
 
 /**
  * The stored default style is a JSON object with fields of `_PanelParam`. This module updates it, but never creates it.
@@ -24,9 +24,9 @@ const createTheme = (themeCode: number) => webchart_kLine_theme_options(themeCod
 export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void {
   engine.global_webchart_is_darkTheme = isDark
   const themeCode = isDark ? themeType.dark : themeType.light
-  for (const panel of mainPanels()) panel._themeOption = createTheme(themeCode)
-  const stored = storedText(storageKey)
-  const style = stored ? parseStyle(stored) : undefined
+  for (const panel of getMainPanels()) panel._themeOption = createTheme(themeCode)
+  const storedStyle = storedText(storageKey)
+  const style = storedStyle ? parseStyle(storedStyle) : undefined
   if (style) store(storageKey, { ...style, _themeOption: createTheme(themeCode) })
   webchart_set_default_styles(undefined, true, true)
   if (!noSync) page.handleSyncAllPanelData?.()
@@ -43,7 +43,7 @@ export function webchart_set_default_styles(
 ): void {
   if (panelParam && panelParam.panel_type !== webChartPanelType.main) return
   const stored = storedText(storageKey)
-  for (const panel of isAllMainPanel ? mainPanels() : panelParam ? [panelParam] : []) {
+  for (const panel of isAllMainPanel ? getMainPanels() : panelParam ? [panelParam] : []) {
     const previousLevel = panel.rateLevel
     // Parsed again for each panel, because panels must not share records.
     const style = stored ? parseStyle(stored) : undefined

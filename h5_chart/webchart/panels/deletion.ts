@@ -35,13 +35,16 @@ import { webChart_GetPanelSyncInfo } from './storedPanel'
 
 /** Deletes one object of any type. If `isUndoable` is false, the caller has to report the change to the page. */
 export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, isUndoable = true): void {
-  const target = webChart_GetObjByName(obj.name)
-  if (target) {
+  const storedObject = webChart_GetObjByName(obj.name)
+  if (storedObject) {
     if (isUndoable) {
-      const drawObj = _webchart_obj_copy(target, true)
-      webchart_history_center.set(target.belong, target.name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
+      const drawObj = _webchart_obj_copy(storedObject, true)
+      webchart_history_center.set(storedObject.belong, storedObject.name, HISTORY_EVENTS.REMOVE, {
+        drawObj,
+        recode: true,
+      })
     }
-    removeObject(target)
+    removeObject(storedObject)
   }
   engine.need_refresh = true
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '3')
@@ -67,7 +70,7 @@ function copyForUndo(obj: DrawObj): RemovedObject {
 }
 
 /** Returns everything that the user has put on a chart: drawings, indicators and overlaid symbols. */
-const userObjectsOf = (mainPanelName: string): DrawObj[] => [
+const getUserObjects = (mainPanelName: string): DrawObj[] => [
   ...webChart_GetAllDrawIndexFromPanel(mainPanelName),
   ..._drawObjArray.filter((obj) => isSuperposition(obj) && obj.belong === mainPanelName),
 ]
@@ -94,12 +97,12 @@ export function webChart_DeleteDrawIndex(
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel || _drawObjArray.length === 0) return { record: result }
 
-  const isOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
+  const belongsToOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
   const shouldDelete = (obj: DrawObj) => {
-    if (type === 1) return isDrawType(obj) && !isOtherSymbol(obj)
-    return obj.belong !== mainPanelName || (type === 2 ? isPlacedAsIndicator(obj) : !isOtherSymbol(obj))
+    if (type === 1) return isDrawType(obj) && !belongsToOtherSymbol(obj)
+    return obj.belong !== mainPanelName || (type === 2 ? isPlacedAsIndicator(obj) : !belongsToOtherSymbol(obj))
   }
-  const objects = userObjectsOf(mainPanelName).filter(
+  const objects = getUserObjects(mainPanelName).filter(
     (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && shouldDelete(obj),
   )
   if (needsRecord) result.removed = objects.map(copyForUndo)
@@ -181,7 +184,7 @@ export function webChart_DeletePanel(mainPanelName: string): void {
   const barsAndMarkers = _drawObjArray.filter(
     (obj) => obj.belong === mainPanelName && (isKLineDrawObj(obj) || isKLineEvent(obj)),
   )
-  for (const obj of [...userObjectsOf(mainPanelName), ...barsAndMarkers]) {
+  for (const obj of [...getUserObjects(mainPanelName), ...barsAndMarkers]) {
     webChart_DeleteGraph(obj, false)
   }
   for (const panel of [mainPanel, ...mainPanel.child]) removePanel(panel)

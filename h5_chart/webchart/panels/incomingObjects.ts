@@ -30,45 +30,45 @@ export function applyIncomingObjects(
   incomingObjects: ObjectsByName,
   syncedObjects?: ObjectsByName,
 ): boolean {
-  const incomingList = [...incomingObjects.values()]
+  const incomingObjectList = [...incomingObjects.values()]
   const localObjects = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
     ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
   )
   const unchangedNames = new Set<string>()
-  const toRemove: DrawObj[] = []
+  const objectsToRemove: DrawObj[] = []
   for (const obj of localObjects) {
     const incoming = incomingObjects.get(obj.name)
     if (incoming && [obj, syncedObjects?.get(obj.name)].some((version) => version && isSameObject(version, incoming)))
       unchangedNames.add(obj.name)
-    else toRemove.push(obj)
+    else objectsToRemove.push(obj)
   }
-  const toAdd = incomingList.filter(({ name }) => !unchangedNames.has(name))
-  if (toRemove.length + toAdd.length === 0) return false
+  const objectsToAdd = incomingObjectList.filter(({ name }) => !unchangedNames.has(name))
+  if (objectsToRemove.length + objectsToAdd.length === 0) return false
 
-  const selected = toRemove.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
+  const selectedObjects = objectsToRemove.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
   // Closes the page's edit bar, which would otherwise change a removed drawing.
-  if (selected.length > 0) webChartUnselectedAll()
-  const staysInPanel = ({ name, draw_where, y_control }: DrawObj) => {
+  if (selectedObjects.length > 0) webChartUnselectedAll()
+  const staysInSamePanel = ({ name, draw_where, y_control }: DrawObj) => {
     const incoming = incomingObjects.get(name)
     return incoming?.draw_where === draw_where && incoming.y_control === y_control
   }
   // Panels and price axes belong to indicators. If an indicator was deleted or moved, all panels are created again.
-  if (toRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInPanel(obj))) {
+  if (objectsToRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInSamePanel(obj))) {
     webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
-    webChart_InitDraw(incomingList, mainPanelName, true)
+    webChart_InitDraw(incomingObjectList, mainPanelName, true)
   } else {
-    for (const obj of toRemove) removeObject(obj)
+    for (const obj of objectsToRemove) removeObject(obj)
     const mainPanel = webChart_GetPanelParamByName(mainPanelName)
     const needsNewPanel = (obj: DrawObj) => isPlacedAsIndicator(obj) && !webChart_GetPanelParamByName(obj.draw_where)
-    const hasNewPanel = toAdd.some(needsNewPanel)
-    webChart_InitDraw(toAdd, mainPanelName, true)
+    const hasNewPanel = objectsToAdd.some(needsNewPanel)
+    webChart_InitDraw(objectsToAdd, mainPanelName, true)
     if (mainPanel && hasNewPanel) {
-      const panelNames = incomingList.map(({ draw_where }) => draw_where)
+      const panelNames = incomingObjectList.map(({ draw_where }) => draw_where)
       sortSubPanels(mainPanel, panelNames)
       webChart_LayoutPanel(mainPanel, true)
     }
   }
-  for (const { name } of selected) {
+  for (const { name } of selectedObjects) {
     const obj = webChart_GetObjByName(name)
     if (obj) selectObject(obj)
   }

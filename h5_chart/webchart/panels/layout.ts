@@ -65,15 +65,15 @@ interface Heights {
  * Returns the heights outside full screen. The user has chosen the height of the main panel. Each
  * sub-panel has a third of it.
  */
-function heightsInPage(mainHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
-  return { main: mainHeight, subPanels: subPanelHeights(0.33 * mainHeight, subPanelCount, timeAxisHeight) }
+function getPageLayoutHeights(mainHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
+  return { main: mainHeight, subPanels: createSubPanelHeights(0.33 * mainHeight, subPanelCount, timeAxisHeight) }
 }
 
 /** Returns the heights in full screen. The main panel is three times as high as a sub-panel. */
-function heightsInFullScreen(totalHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
+function getFullScreenHeights(totalHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
   if (subPanelCount === 0) return { main: totalHeight, subPanels: [] }
   const subPanelHeight = (totalHeight - timeAxisHeight) / (subPanelCount + 3)
-  return { main: 3 * subPanelHeight, subPanels: subPanelHeights(subPanelHeight, subPanelCount, timeAxisHeight) }
+  return { main: 3 * subPanelHeight, subPanels: createSubPanelHeights(subPanelHeight, subPanelCount, timeAxisHeight) }
 }
 
 /**
@@ -86,7 +86,7 @@ function scaleHeights(totalHeight: number, mainHeight: number, subHeights: reado
 }
 
 /** Returns the heights of the sub-panels. The lowest one also contains the time axis. */
-const subPanelHeights = (height: number, count: number, timeAxisHeight: number) =>
+const createSubPanelHeights = (height: number, count: number, timeAxisHeight: number) =>
   Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxisHeight : height))
 
 /**
@@ -94,29 +94,29 @@ const subPanelHeights = (height: number, count: number, timeAxisHeight: number) 
  * creates its panels in the order of its indicators.
  */
 export function sortSubPanels(mainPanel: _PanelParam, panelNames: readonly string[]): void {
-  const positionOf = (panelName: string) => panelNames.indexOf(panelName)
-  mainPanel.child.sort((a, b) => positionOf(a.name) - positionOf(b.name))
+  const getPosition = (panelName: string) => panelNames.indexOf(panelName)
+  mainPanel.child.sort((a, b) => getPosition(a.name) - getPosition(b.name))
   const subPanelNames = new Set(mainPanel.child.map(({ name }) => name))
   const isInSubPanel = ({ draw_where }: DrawObj) => subPanelNames.has(draw_where)
   const indicators = _drawObjArray
     .filter(isInSubPanel)
-    .sort((a, b) => positionOf(a.draw_where) - positionOf(b.draw_where))
+    .sort((a, b) => getPosition(a.draw_where) - getPosition(b.draw_where))
   for (const [i, obj] of _drawObjArray.entries()) if (isInSubPanel(obj)) _drawObjArray[i] = indicators.shift() ?? obj
 }
 
 /**
- * The latest layout for each set of panels, by `layoutKeyOf`. A layout maps panel names to heights, from top to bottom.
+ * The latest layout for each set of panels, by `getLayoutKey`. A layout maps panel names to heights, from top to bottom.
  */
 const layouts = new Map<string, ReadonlyMap<string, number>>()
 
-const layoutKeyOf = (panels: readonly _PanelParam[]): string =>
+const getLayoutKey = (panels: readonly _PanelParam[]): string =>
   panels
     .map(({ name }) => name)
     .sort()
     .join()
 
 function saveLayout(panels: readonly _PanelParam[]): void {
-  layouts.set(layoutKeyOf(panels), new Map(panels.map(({ name, height }) => [name, height])))
+  layouts.set(getLayoutKey(panels), new Map(panels.map(({ name, height }) => [name, height])))
 }
 
 /**
@@ -125,10 +125,10 @@ function saveLayout(panels: readonly _PanelParam[]): void {
  */
 services.captureLayout = (mainPanel) => {
   const previousLayouts = new Map(layouts)
-  const initialKey = layoutKeyOf(stackedPanelsOf(mainPanel))
+  const initialKey = getLayoutKey(stackedPanelsOf(mainPanel))
   return () => {
     const panels = stackedPanelsOf(mainPanel)
-    const heights = layoutKeyOf(panels) === initialKey ? undefined : previousLayouts.get(layoutKeyOf(panels))
+    const heights = getLayoutKey(panels) === initialKey ? undefined : previousLayouts.get(getLayoutKey(panels))
     if (!heights) return
     sortSubPanels(mainPanel, [...heights.keys()])
     for (const panel of panels) panel.height = heights.get(panel.name) ?? 0
@@ -146,24 +146,24 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   const panels = stackedPanelsOf(mainPanel)
   const [, ...subPanels] = panels
   const timeAxisHeight = mainPanel.x_axis.height
-  const isInPage = engine._chartFullScreen === fullScreenMode.NONE
+  const isPageLayout = engine._chartFullScreen === fullScreenMode.NONE
 
   let heights: Heights
-  if (isInPage) {
-    heights = heightsInPage(engine.webChart_mainPanelH, subPanels.length, timeAxisHeight)
+  if (isPageLayout) {
+    heights = getPageLayoutHeights(engine.webChart_mainPanelH, subPanels.length, timeAxisHeight)
     container.style.height = `${heights.subPanels.reduce((sum, height) => sum + height, heights.main)}px`
   } else {
-    const total = container.clientHeight
-    if (total === 0) return
+    const totalHeight = container.clientHeight
+    if (totalHeight === 0) return
     const hasHeights = panels.some((panel) => panel.height > 0)
     heights =
       keepRatio && hasHeights
         ? scaleHeights(
-            total,
+            totalHeight,
             mainPanel.height,
             subPanels.map((panel) => panel.height),
           )
-        : heightsInFullScreen(total, subPanels.length, timeAxisHeight)
+        : getFullScreenHeights(totalHeight, subPanels.length, timeAxisHeight)
   }
 
   // Sets the axis width again, because additional price axes may have been added or removed.
@@ -212,10 +212,10 @@ export function movePanelBorder(subPanel: _PanelParam, wantedShift: number): num
 
 /** Fits the additional price axes to the plot area of the main panel, and returns them. */
 function layOutExtraAxes(mainPanel: _PanelParam, width: number): readonly _PanelParam[] {
-  const axes = extraAxisPanelsOf(mainPanel)
+  const axisPanels = extraAxisPanelsOf(mainPanel)
   const height = plotHeight(mainPanel)
-  for (const panel of axes) webChart_ChangePanelSize(panel, 0, 0, width, height)
-  return axes
+  for (const panel of axisPanels) webChart_ChangePanelSize(panel, 0, 0, width, height)
+  return axisPanels
 }
 
 function placeButtons(mainPanel: _PanelParam, panels: readonly _PanelParam[]): void {

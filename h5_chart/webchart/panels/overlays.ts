@@ -18,11 +18,11 @@ const getBox = (panelName: string): ParentBoxInfo | undefined => parentBoxInfoMa
  * Shows one loading overlay, or hides all of them. While the overlay for reloading is visible, calls with a
  * `loadingType` are ignored, so that other requests can't hide it.
  */
-export function webChart_ShowLoading(panelName: string, show: boolean, loadingType?: LoadType): void {
+export function webChart_ShowLoading(panelName: string, isLoading: boolean, loadingType?: LoadType): void {
   const box = getBox(panelName)
   if (!box || (loadingType && isVisible(box.reload))) return
   for (const overlay of [box.fLoading, box.loadMore, box.reload]) setVisible(overlay, false)
-  if (!show) return
+  if (!isLoading) return
   if (loadingType === loadType.first && box.fLoading) {
     const background = webChart_GetPanelParamByName(panelName)?._themeOption.backgroundColor ?? ''
     box.fLoading.style.background = getFillColorByLineColor(background, 70) ?? ''
@@ -77,8 +77,8 @@ export function webChart_HasLoadFailed(panelName: string | undefined): boolean {
   return reason === noDataType.failed || reason === noDataType.offline
 }
 
-function createNoDataOverlay(panelName: string, reason: keyof typeof noDataContents): HTMLElement {
-  const { picture, text, retry } = noDataContents[reason] ?? noDataContents[noDataType.unsupported]
+function createNoDataOverlay(panelName: string, noDataReason: keyof typeof noDataContents): HTMLElement {
+  const { picture, text, retry } = noDataContents[noDataReason] ?? noDataContents[noDataType.unsupported]
   const overlay = makeElement('div', 'no-data')
   const image = makeElement('img', 'image')
   image.src = enginePictures[engine.global_webchart_is_darkTheme ? (`${picture}_dark` as const) : picture]

@@ -23,7 +23,7 @@ type ElementField = 'canvasWrap' | 'offscreenCanvas'
 
 const defaultRateLevel = 20
 
-function defaultTimeAxis(): XAxis {
+function createTimeAxis(): XAxis {
   return {
     visibility: true,
     height: 24,
@@ -39,7 +39,7 @@ function defaultTimeAxis(): XAxis {
   }
 }
 
-function defaultPriceAxis(): YAxis {
+function createPriceAxis(): YAxis {
   return {
     visibility: true,
     width: 40,
@@ -71,7 +71,7 @@ type Fields = Partial<_PanelParam>
  * Default values of the fields that neither saved charts nor templates contain: the panel's position, its scrolling,
  * its locks, and computed data.
  */
-const transientDefaults = () =>
+const createTransientDefaults = () =>
   ({
     cur_utc: 8,
     xOffset: webchart_default_offsetX,
@@ -90,8 +90,8 @@ const transientDefaults = () =>
     magnet_type: magnetType.NONE,
     continuousDraw: false,
     zoomInList: [],
-    x_axis: defaultTimeAxis(),
-    y_axis: defaultPriceAxis(),
+    x_axis: createTimeAxis(),
+    y_axis: createPriceAxis(),
     _y_scale_ratio: 1,
     _newPrice_obj: {},
     trading_session: {
@@ -110,7 +110,7 @@ const transientDefaults = () =>
   }) satisfies Fields
 
 /** Default zoom level. Templates contain these fields, saved charts don't. */
-const zoomDefaults = () => {
+const createZoomDefaults = () => {
   const { wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(defaultRateLevel)
   return { rateLevel: defaultRateLevel, wItem, wItemRect } satisfies Fields
 }
@@ -119,14 +119,15 @@ const zoomDefaults = () => {
  * Default values of the fields for the visible range. Saved charts contain these fields, but each
  * device uses its own values.
  */
-const viewDefaults = () =>
+const createViewDefaults = () =>
   ({ first_element_idx: 0, last_element_idx: 0, _yCurTopPixel: 0, _yCurTopValue: 0 }) satisfies Fields
 
 /** Default values of the view's fields that templates contain, too. */
-const templateViewDefaults = () => ({ vItemFixed: 10, axisXY_rightBottom_cross_visibility: true }) satisfies Fields
+const createTemplateViewDefaults = () =>
+  ({ vItemFixed: 10, axisXY_rightBottom_cross_visibility: true }) satisfies Fields
 
 /** Default style of a chart. Saved charts and templates contain these fields. */
-const styleDefaults = () => {
+const createStyleDefaults = () => {
   const { cross_line_color, cross_line_width, buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
   return {
     hItemFixed: 35,
@@ -155,7 +156,7 @@ const styleDefaults = () => {
 }
 
 /** Default values of the fields that saved charts contain, but templates don't. */
-const chartDefaults = (name: string) => {
+const createChartDefaults = (name: string) => {
   const { buyPrice_line, sellPrice_line, closePrice_line } = webChart_FrameParam
   return {
     name,
@@ -179,18 +180,22 @@ const chartDefaults = (name: string) => {
   } satisfies Fields
 }
 
-const templateDefaults = () => ({ ...zoomDefaults(), ...templateViewDefaults(), ...styleDefaults() })
+const createTemplateDefaults = () => ({
+  ...createZoomDefaults(),
+  ...createTemplateViewDefaults(),
+  ...createStyleDefaults(),
+})
 
-export const panelDefaults = (name: string): Omit<_PanelParam, ElementField> => ({
-  ...transientDefaults(),
-  ...viewDefaults(),
-  ...templateDefaults(),
-  ...chartDefaults(name),
+export const createPanelDefaults = (name: string): Omit<_PanelParam, ElementField> => ({
+  ...createTransientDefaults(),
+  ...createViewDefaults(),
+  ...createTemplateDefaults(),
+  ...createChartDefaults(name),
 })
 
 /** Names of the fields that saved charts don't contain. Fields without a default value are listed one by one. */
 export const notNeedSyncKey: readonly string[] = [
-  ...Object.keys({ ...transientDefaults(), ...zoomDefaults() }),
+  ...Object.keys({ ...createTransientDefaults(), ...createZoomDefaults() }),
   'offscreenCanvas',
   'canvasWrap',
   'parentBoxCoverCanvas',
@@ -204,17 +209,17 @@ export const notNeedSyncKey: readonly string[] = [
 
 /** Names of the fields of saved charts that describe the view. Each device has its own view. */
 export const viewFields: readonly string[] = [
-  ...Object.keys({ ...viewDefaults(), ...templateViewDefaults() }),
+  ...Object.keys({ ...createViewDefaults(), ...createTemplateViewDefaults() }),
   '_yCurBottomPixel',
   '_yCurBottomValue',
   '_yMaxPrice',
   '_yMinPrice',
 ]
 
-export type PanelStyle = Pick<_PanelParam, keyof ReturnType<typeof templateDefaults>>
+export type PanelStyle = Pick<_PanelParam, keyof ReturnType<typeof createTemplateDefaults>>
 
 /** Names of the fields that templates contain. */
-export const styleFields = Object.keys(templateDefaults()) as (keyof PanelStyle)[]
+export const styleFields = Object.keys(createTemplateDefaults()) as (keyof PanelStyle)[]
 
 /**
  * Creates a panel record from the default values and `data`. A nested record in `data` replaces the whole default
@@ -222,13 +227,13 @@ export const styleFields = Object.keys(templateDefaults()) as (keyof PanelStyle)
  * `webChart_CreatePanelParam` adds the elements.
  */
 export function webChart_initPanelParamConfig(name: string, data: Partial<_PanelParam> = {}): _PanelParam {
-  const record = { ...panelDefaults(name), ...data }
+  const panelFields = { ...createPanelDefaults(name), ...data }
   return {
-    ...record,
+    ...panelFields,
     panel_type: data.panel_type || webChartPanelType.main,
     yOffset: 0,
     yOffset_prev: 0,
-    y_axis: { ...record.y_axis, fixed: true },
+    y_axis: { ...panelFields.y_axis, fixed: true },
     // Resets this field, which the live feed may have set for other bars.
     _load_one_line_time_s: undefined,
   } as _PanelParam

@@ -14,8 +14,8 @@ export const copyPriceScale = (panel: Partial<_PanelParam>): Partial<_PanelParam
 
 export function restorePriceScale(panel: _PanelParam, savedPanel: Partial<_PanelParam>): void {
   // Ignores the saved width, because the price axis has to fit the current labels.
-  const { width } = panel.y_axis
+  const { width: currentAxisWidth } = panel.y_axis
   Object.assign(panel, copyPriceScale(savedPanel))
-  panel.y_axis.width = width
+  panel.y_axis.width = currentAxisWidth
   if (!panel.y_axis.fixed) showResetButton(panel)
 }

@@ -57,20 +57,20 @@ let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
  * Returns the fields that a new object of the same type would have. Indicators get the built-in default settings,
  * because the user's latest settings would change how the saved indicator looks.
  */
-function defaultFieldsOf(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
+function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
   defaultSettings ??= webChart_IndexOptionsDefault()
   const settings = { strandOption: isIndexType(obj) ? defaultSettings[type] : {} }
   const options = isDrawType(obj) ? webChart_DrawToolOptionsDefault[type] : undefined
-  const paintedIn = drawInMainIndexList.includes(type) ? belong : ''
+  const paintedPanelName = drawInMainIndexList.includes(type) ? belong : ''
   const fields = {
     name: webChart_CreatePanelNameByPrefix('tool'),
     belong,
     // An object that was created without a symbol stays without one.
     ...('symbolId' in obj && { symbolId: stock?.symbolId }),
-    draw_where: paintedIn,
+    draw_where: paintedPanelName,
     // If only `draw_where` was saved, the empty `y_control` gives the indicator an additional price axis.
-    y_control: obj.draw_where ? '' : paintedIn,
+    y_control: obj.draw_where ? '' : paintedPanelName,
     points: [],
     lock: false,
     allPeriod: true,
@@ -89,7 +89,7 @@ function defaultFieldsOf(obj: DrawObj, { name: belong, stock }: _PanelParam): Re
 export function restoreObject(obj: DrawObj, mainPanel: _PanelParam): void {
   // Paints and hit tests rely on these fields. An object from an older release, or a damaged one, may lack some of
   // them.
-  Object.assign(obj, repairFields(obj, defaultFieldsOf(obj, mainPanel), checks))
+  Object.assign(obj, repairFields(obj, createDefaultFields(obj, mainPanel), checks))
   obj.points = obj.points.filter(isRecord)
   resetTransientState(obj)
   compatiblePeriodListWithSyncDrawing(obj)

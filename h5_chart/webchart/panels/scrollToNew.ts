@@ -13,8 +13,9 @@ import { webChart_msgType, webchart_default_offsetX } from '../vocabulary/enumer
 export function webChart_ScrollToNewKLine(panelName: string): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel || engine.is_mouse_draging) return
-  const isLoaded = panel.isReplay || webChart_sendMsg(webChart_msgType.SCROLL_TO_NEW, panelName).chartDetail === true
-  if (!isLoaded) return
+  const isNewestBarLoaded =
+    panel.isReplay || webChart_sendMsg(webChart_msgType.SCROLL_TO_NEW, panelName).chartDetail === true
+  if (!isNewestBarLoaded) return
   webChart_SetMainPanelXOffset(panel, webchart_default_offsetX - panel.wItem / 2)
   services.refreshNow(panel)
   webChart_CalcAllIndexData(panelName)

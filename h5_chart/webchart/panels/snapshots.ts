@@ -126,9 +126,9 @@ class WebchartSnapshot {
     return JSON.parse(JSON.stringify(this.saveStocksDataStatus ? { ...state, panelPointsMap } : state))
   }
 
-  #restore(stored: readonly Snapshot[], index: number): void {
-    this.#setPosition(index, stored.length)
-    const snapshot = stored[index]
+  #restore(snapshots: readonly Snapshot[], index: number): void {
+    this.#setPosition(index, snapshots.length)
+    const snapshot = snapshots[index]
     _drawObjArray.splice(0, _drawObjArray.length, ...snapshot._drawObjArray)
     replaceEntries(indexDataMap, snapshot.indexDataMap)
     replaceEntries(objSelAssistMap, snapshot.objSelAssistMap)

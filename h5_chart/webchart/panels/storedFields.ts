@@ -23,43 +23,46 @@ export const isRecord = (value: unknown): value is Fields =>
 
 export function repairFields(stored: unknown, defaults: Fields, checks: FieldChecks): Fields {
   const storedFields = isRecord(stored) ? stored : {}
-  const repaired = Object.entries(defaults).map(([name, defaultValue]) => [
+  const repairedFields = Object.entries(defaults).map(([name, defaultValue]) => [
     name,
     repairField(storedFields[name], defaultValue, checks, name),
   ])
-  return { ...storedFields, ...Object.fromEntries(repaired) }
+  return { ...storedFields, ...Object.fromEntries(repairedFields) }
 }
 
-function repairField(stored: unknown, defaultValue: unknown, checks: FieldChecks, name = ''): unknown {
-  if (checks[name] && !checks[name](stored)) return defaultValue
+function repairField(storedValue: unknown, defaultValue: unknown, checks: FieldChecks, fieldName = ''): unknown {
+  if (checks[fieldName] && !checks[fieldName](storedValue)) return defaultValue
   // Without a default value, the valid type is unknown, so every stored value is accepted.
-  if (defaultValue === null || defaultValue === undefined) return stored ?? defaultValue
+  if (defaultValue === null || defaultValue === undefined) return storedValue ?? defaultValue
   if (Array.isArray(defaultValue))
-    return Array.isArray(stored) ? repairRows(stored, defaultValue, checks) : defaultValue
-  if (isRecord(defaultValue)) return repairFields(stored, defaultValue, checks)
-  if (checks[name]) return stored
-  if (isNumeric(defaultValue)) return isNumeric(stored) ? stored : defaultValue
-  const isNumericSwitch = typeof defaultValue === 'boolean' && typeof stored === 'number'
-  return isNumericSwitch || typeof stored === typeof defaultValue ? stored : defaultValue
+    return Array.isArray(storedValue) ? repairRows(storedValue, defaultValue, checks) : defaultValue
+  if (isRecord(defaultValue)) return repairFields(storedValue, defaultValue, checks)
+  if (checks[fieldName]) return storedValue
+  if (isNumeric(defaultValue)) return isNumeric(storedValue) ? storedValue : defaultValue
+  const isNumericSwitch = typeof defaultValue === 'boolean' && typeof storedValue === 'number'
+  return isNumericSwitch || typeof storedValue === typeof defaultValue ? storedValue : defaultValue
 }
 
-const nameOf = (row: unknown) => (isRecord(row) && typeof row.name === 'string' ? row.name : undefined)
+const getRowName = (row: unknown) => (isRecord(row) && typeof row.name === 'string' ? row.name : undefined)
 
 /**
  * Repairs the rows of a list. Missing rows are added if they have a name. Rows without a name may differ in number,
  * because the user can add and delete them.
  */
-function repairRows(stored: readonly unknown[], defaultRows: readonly unknown[], checks: FieldChecks): unknown[] {
-  const rows = stored.map((row, i) => {
-    const name = nameOf(row)
+function repairRows(storedRows: readonly unknown[], defaultRows: readonly unknown[], checks: FieldChecks): unknown[] {
+  const repairedRows = storedRows.map((row, i) => {
+    const name = getRowName(row)
     return repairField(
       row,
       name === undefined
         ? (defaultRows[i] ?? defaultRows[0])
-        : defaultRows.find((defaultRow) => nameOf(defaultRow) === name),
+        : defaultRows.find((defaultRow) => getRowName(defaultRow) === name),
       checks,
     )
   })
-  const names = rows.map(nameOf)
-  return [...rows, ...defaultRows.filter((row) => nameOf(row) !== undefined && !names.includes(nameOf(row)))]
+  const names = repairedRows.map(getRowName)
+  return [
+    ...repairedRows,
+    ...defaultRows.filter((row) => getRowName(row) !== undefined && !names.includes(getRowName(row))),
+  ]
 }

@@ -6,11 +6,11 @@ import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { adjustment, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
 import { requirePanel } from './changes'
-import { notNeedSyncKey, type PanelStyle, panelDefaults, styleFields } from './panelParam'
+import { createPanelDefaults, notNeedSyncKey, type PanelStyle, styleFields } from './panelParam'
 import { type FieldChecks, isWithin, repairFields } from './storedFields'
 import { withCurrentTheme } from './theme'
 
-const isOneOf = (codes: Readonly<Record<string, number>>) => (stored: unknown) =>
+const createCodeCheck = (codes: Readonly<Record<string, number>>) => (stored: unknown) =>
   Object.values(codes).some((code) => code === stored)
 const periodPattern = /^(Tick|S|M|H|D|W|MN)([1-9]\d{0,3})?$/
 
@@ -23,8 +23,8 @@ const checks: FieldChecks = {
   hItemFixed: isWithin(10, 1000),
   vItemFixed: isWithin(Number.MIN_VALUE, Number.MAX_VALUE),
   num_per_page: isWithin(50, 5000),
-  k_line_type: isOneOf(webChart_KLineType),
-  adjustment: isOneOf(adjustment),
+  k_line_type: createCodeCheck(webChart_KLineType),
+  adjustment: createCodeCheck(adjustment),
   panel_type: (stored) => stored === webChartPanelType.main,
   belong: (stored) => stored === '',
   lineWidth: isWithin(0, 50),
@@ -40,7 +40,7 @@ const checks: FieldChecks = {
  */
 export function repairPanelFields<Stored extends Partial<_PanelParam>>(name: string, stored: Stored): Stored {
   const defaultTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
-  const defaults = { ...panelDefaults(name), _themeOption: defaultTheme, _volume_foot_option: defaultFootprint() }
+  const defaults = { ...createPanelDefaults(name), _themeOption: defaultTheme, _volume_foot_option: defaultFootprint() }
   const matchingDefaults = Object.entries(defaults).filter(([field]) => field in stored)
   return {
     ...repairFields(stored, Object.fromEntries(matchingDefaults), checks),
@@ -71,9 +71,9 @@ export function webChart_GetPanelStyle(panelName: string): PanelStyle {
  * the chart is opened again.
  */
 export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam): Partial<_PanelParam> | undefined {
-  const source = panel ?? webChart_GetPanelParamByName(panelName)
-  if (!source) return undefined
+  const sourcePanel = panel ?? webChart_GetPanelParamByName(panelName)
+  if (!sourcePanel) return undefined
   // Removes the omitted fields first, because they are large: other panels, elements, and thousands of time slots.
-  const saved = Object.entries(withoutPreview(source)).filter(([field]) => !notNeedSyncKey.includes(field))
-  return JSON.parse(JSON.stringify(Object.fromEntries(saved)))
+  const savedFields = Object.entries(withoutPreview(sourcePanel)).filter(([field]) => !notNeedSyncKey.includes(field))
+  return JSON.parse(JSON.stringify(Object.fromEntries(savedFields)))
 }

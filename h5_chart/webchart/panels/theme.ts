@@ -7,13 +7,13 @@ import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '..
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 
-export const mainPanels = (): _PanelParam[] =>
+export const getMainPanels = (): _PanelParam[] =>
   webChartPanelArray.filter((panel) => panel.panel_type === webChartPanelType.main)
 
 /** Applies the theme of a panel's chart to its box and legend. Without a panel, updates all charts. */
 export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
-  for (const panel of panelParam ? (mainPanel ? [mainPanel] : []) : mainPanels()) {
+  for (const panel of panelParam ? (mainPanel ? [mainPanel] : []) : getMainPanels()) {
     const box: HTMLElement | undefined = parentBoxInfoMap[panel.name]?.el
     if (box) {
       box.style.background = panel._themeOption.backgroundColor
@@ -50,12 +50,12 @@ const priceLineColours = [
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption } = style
   if (!_themeOption || !usesPageTheme({ _themeOption })) return style
-  const lines = priceLineColours.flatMap(([lineField, themeField, styleField]) => {
+  const updatedLines = priceLineColours.flatMap(([lineField, themeField, styleField]) => {
     const line = style[lineField]
     const { lineColor } = webChart_FrameParam[styleField]
     return line?.lineColor === _themeOption[themeField] ? [[lineField, { ...line, lineColor }]] : []
   })
-  return { ...style, ...Object.fromEntries(lines), _themeOption: webchart_kLine_theme_options(0) }
+  return { ...style, ...Object.fromEntries(updatedLines), _themeOption: webchart_kLine_theme_options(0) }
 }
 
 /**
@@ -82,7 +82,7 @@ export function setWebchart_green_red_risefall(riseColor: string, fallColor: str
   webChart_FrameParam.buyPrice_line.lineColor = riseColor
   webChart_FrameParam.sellPrice_line.lineColor = fallColor
   if (!needUpdatePanel) return
-  for (const panel of mainPanels().filter(usesPageTheme)) {
+  for (const panel of getMainPanels().filter(usesPageTheme)) {
     change_webchart_targetPanel_greenRedRiseFall(panel)
     webChartRefreshPanelAndChild(panel)
   }
@@ -91,13 +91,13 @@ export function setWebchart_green_red_risefall(riseColor: string, fallColor: str
 /** Applies the current colours of rising and falling prices to the theme and the price lines of a main panel. */
 export function change_webchart_targetPanel_greenRedRiseFall(panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
-  const { candlestick_rise_color: rise, candlestick_fall_color: fall } = webChart_FrameParam
+  const { candlestick_rise_color: riseColor, candlestick_fall_color: fallColor } = webChart_FrameParam
   Object.assign(panel._themeOption, {
-    riseFrameColor: rise,
-    riseSolidColor: rise,
-    fallFrameColor: fall,
-    fallSolidColor: fall,
+    riseFrameColor: riseColor,
+    riseSolidColor: riseColor,
+    fallFrameColor: fallColor,
+    fallSolidColor: fallColor,
   })
-  for (const line of [panel._buyPrice_line, panel._tick_buyPrice_line]) line.lineColor = rise
-  for (const line of [panel._sellPrice_line, panel._tick_sellPrice_line]) line.lineColor = fall
+  for (const line of [panel._buyPrice_line, panel._tick_buyPrice_line]) line.lineColor = riseColor
+  for (const line of [panel._sellPrice_line, panel._tick_sellPrice_line]) line.lineColor = fallColor
 }

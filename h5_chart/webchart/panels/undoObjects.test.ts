@@ -190,7 +190,7 @@ test.each([
   ['drawings', 1, ['rsi', 'gold', 'goldBelow']],
   ['objects', 3, ['gold']],
 ])(
-  'deleting all %s of a symbol, or redoing that, keeps the drawings of other symbols if their panel remains',
+  'deleting all %s of a symbol keeps the drawings of other symbols on the remaining panels, also when it is redone',
   (_what, type, remaining) => {
     const rsi = addIndicator(T.INDEX_SHOCK_RSI)
     const [subPanel] = main.child

@@ -16,7 +16,7 @@ const { methods } = webchart_history_center
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
 
 /** Lays out the legend after the undo log has redrawn the chart. */
-const layOutLegendLater = (panel: _PanelParam): void => {
+const scheduleLegendLayout = (panel: _PanelParam): void => {
   setTimeout(() => page.webChart_create_boundaryLine?.(panel))
 }
 
@@ -34,7 +34,7 @@ export function deleteObjects(names: readonly string[]): void {
 }
 
 /** Restores an object. If it is already on the chart again, for example by a sync with another device, replaces it. */
-function restoreOrReplace(obj: DrawObj, mainPanel: _PanelParam): void {
+function restoreWithoutDuplicate(obj: DrawObj, mainPanel: _PanelParam): void {
   const duplicate = webChart_GetObjByName(obj.name)
   if (duplicate) removeObject(duplicate)
   restoreObject(obj, mainPanel)
@@ -45,12 +45,12 @@ function restoreOrReplace(obj: DrawObj, mainPanel: _PanelParam): void {
  */
 function restoreRemovedObject(obj: DrawObj, mainPanel: _PanelParam, panel: _PanelParam | undefined): void {
   if (isPlacedAsIndicator(obj)) {
-    restoreOrReplace(obj, mainPanel)
-    layOutLegendLater(mainPanel)
+    restoreWithoutDuplicate(obj, mainPanel)
+    scheduleLegendLayout(mainPanel)
     return
   }
   if (!panel) return
-  restoreOrReplace(obj, mainPanel)
+  restoreWithoutDuplicate(obj, mainPanel)
   convertPanelIdxPrice2PanelXy(obj, panel)
   webChartUnselectedAll()
   selectObject(obj)
@@ -60,18 +60,18 @@ methods[HISTORY_EVENTS.CHANGE] = undoAndRedo(({ objectName, mainPanel, panel, ch
   const obj = webChart_GetObjByName(objectName ?? '')
   if (!obj) return
   assignObjectFields(obj, changes?.[side], periodListChange?.[side])
-  if (isIndexType(obj)) layOutLegendLater(panel ?? mainPanel)
+  if (isIndexType(obj)) scheduleLegendLayout(panel ?? mainPanel)
 })
 
 /**
  * Returns the current record of an object, which may be a copy that undo has put in the place of `obj`. Redo can then
  * restore the object's last state.
  */
-const currentObjectOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
+const getCurrentObject = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 
 methods[HISTORY_EVENTS.ADD_TOOL] = {
   undo: ({ changes }) => {
-    changes.drawObj = currentObjectOf(changes.drawObj)
+    changes.drawObj = getCurrentObject(changes.drawObj)
     deleteObject(changes.drawObj)
   },
   redo: ({ changes, mainPanel, panel }) => restoreRemovedObject(changes.drawObj, mainPanel, panel),
@@ -79,7 +79,7 @@ methods[HISTORY_EVENTS.ADD_TOOL] = {
 
 methods[HISTORY_EVENTS.ADD_INDEX_TYPE] = {
   undo: ({ changes }) => {
-    changes.indexObj = currentObjectOf(changes.indexObj)
+    changes.indexObj = getCurrentObject(changes.indexObj)
     deleteObject(changes.indexObj)
   },
   redo: ({ changes, mainPanel, panel }) => restoreRemovedObject(changes.indexObj, mainPanel, panel),
@@ -93,11 +93,11 @@ methods[HISTORY_EVENTS.REMOVE] = {
 /** Restores several removed objects, with their sub-panels and price scales. */
 export function restoreAllRemoved({ removed }: RemovedObjects, mainPanel: _PanelParam): void {
   for (const { drawObj, panelConfig } of removed) {
-    restoreOrReplace(copy(drawObj), mainPanel)
+    restoreWithoutDuplicate(copy(drawObj), mainPanel)
     const panel = webChart_GetPanelParamByName(panelConfig?.name)
     if (panel && panelConfig) restorePriceScale(panel, panelConfig)
   }
-  layOutLegendLater(mainPanel)
+  scheduleLegendLayout(mainPanel)
 }
 
 methods[HISTORY_EVENTS.REMOVE_ALL] = {
@@ -118,7 +118,7 @@ methods[HISTORY_EVENTS.TO_ONLY_WINDOW] = {
     obj.draw_where = mainPanel.name
     obj.y_control = mainPanel.name
     restoreObject(obj, mainPanel)
-    layOutLegendLater(mainPanel)
+    scheduleLegendLayout(mainPanel)
   },
   redo: ({ objectName, mainPanel }) => {
     const obj = webChart_GetObjByName(objectName ?? '')

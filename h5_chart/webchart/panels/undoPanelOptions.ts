@@ -17,8 +17,8 @@ const { methods } = webchart_history_center
 export function applySavedStyle(panel: _PanelParam, values: Difference['from']): void {
   const { rateLevel } = values
   if (typeof rateLevel === 'number') {
-    const anchor = panel.xOffset > 0 ? -1 : panel.x + getXValueByIdx(0, panel)
-    webChart_ChangePanelRateLevel(panel, false, anchor, { rateLevel })
+    const zoomAnchorX = panel.xOffset > 0 ? -1 : panel.x + getXValueByIdx(0, panel)
+    webChart_ChangePanelRateLevel(panel, false, zoomAnchorX, { rateLevel })
   }
   assignPanelFields(panel, values)
   if ('_themeOption' in values) applyCurrentTheme(panel)

@@ -38,13 +38,16 @@ const stepChanges = new WeakMap<StepKey, Difference>()
  * since.
  */
 function mergeIntoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
-  const step = stepKey && stepChanges.get(stepKey)
-  if (!step || !webchart_history_center.isApplied(panelName, step)) return false
-  if (Object.keys(from).some((field) => field in step.to && !_h_isSameObj(from[field], step.to[field]))) return false
-  Object.assign(step.from, { ...from, ...step.from })
-  Object.assign(step.to, to)
-  const hasChanges = Object.keys(step.to).some((field) => !_h_isSameObj(step.from[field], step.to[field]))
-  if (!hasChanges) webchart_history_center.removeEntry(panelName, step)
+  const stepChange = stepKey && stepChanges.get(stepKey)
+  if (!stepChange || !webchart_history_center.isApplied(panelName, stepChange)) return false
+  if (Object.keys(from).some((field) => field in stepChange.to && !_h_isSameObj(from[field], stepChange.to[field])))
+    return false
+  Object.assign(stepChange.from, { ...from, ...stepChange.from })
+  Object.assign(stepChange.to, to)
+  const hasChanges = Object.keys(stepChange.to).some(
+    (field) => !_h_isSameObj(stepChange.from[field], stepChange.to[field]),
+  )
+  if (!hasChanges) webchart_history_center.removeEntry(panelName, stepChange)
   return true
 }
 
@@ -125,19 +128,19 @@ export function replaceChartContent(panel: _PanelParam, objects: readonly DrawOb
   // The footprint settings aren't part of the style, but undo has to restore them.
   if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
   const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false, stock?.symbolId)
-  const addContent = () => {
+  const applyNewContent = () => {
     applySavedStyle(requirePanel(name), style)
     webChart_InitDraw(objects, name, true)
     page.webChart_create_boundaryLine?.()
   }
   const replaceContent = () => {
     deleteObjects(removedNames(removeAllRecord))
-    addContent()
+    applyNewContent()
   }
   const templateObjects = objects.map((obj) => obj.name)
   const changes = { removeAllRecord, templateObjects, fn: replaceContent, fnData: [], panelOptionDiff }
   webchart_history_center.set(name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
-  addContent()
+  applyNewContent()
 }
 
 /**

@@ -37,20 +37,20 @@ export interface HighLow extends BarSpan {
  * Returns the bars of a time range. If the range starts while the market is closed, it begins with the next bar. Uses
  * only binary searches.
  */
-export function barSpan(panel: _PanelParam, { startTime, endTime, exceptEnd = false }: TimeSpan): BarSpan {
-  const indexOf = (time: number) => Number(webChart_getXInPanelByTimeStamp(time, panel, true))
-  const startIndex = indexOf(startTime)
+export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd = false }: TimeSpan): BarSpan {
+  const findBarIndex = (time: number) => Number(webChart_getXInPanelByTimeStamp(time, panel, true))
+  const startIndex = findBarIndex(startTime)
   const bar = getElement(startIndex, panel)
   // If the market is closed at `startTime`, the bar found there has already ended.
   const hasEnded = bar !== undefined && bar.t < startTime && bar.te <= startTime
   return {
     startXIdx: Math.max(hasEnded ? startIndex - 1 : startIndex, 0),
-    endXIdx: Math.max(indexOf(endTime) + (exceptEnd ? 1 : 0), 0),
+    endXIdx: Math.max(findBarIndex(endTime) + (exceptEnd ? 1 : 0), 0),
   }
 }
 
 /** Returns the highest and the lowest price of the bars from `newestIndex` to `oldestIndex`, both included. */
-export function extremesOf(
+export function findHighAndLow(
   bars: readonly KLinePoint[],
   newestIndex: number,
   oldestIndex: number,
@@ -80,16 +80,16 @@ export function getHighLow(
   const isLoaded = bars.length > 0 && bars[bars.length - 1].t <= timeSpan.startTime
   if (!isLoaded && !forceDraw) return { state: false }
   const { startTime, endTime } = timeSpan
-  const { startXIdx, endXIdx } = barSpan(panelParam, timeSpan)
+  const { startXIdx, endXIdx } = findBarSpan(panelParam, timeSpan)
   const state = Number.isFinite(endXIdx) && Number.isFinite(startTime)
-  return { state, ...extremesOf(bars, endXIdx, startXIdx), startXIdx, endXIdx, startTime, endTime }
+  return { state, ...findHighAndLow(bars, endXIdx, startXIdx), startXIdx, endXIdx, startTime, endTime }
 }
 
 /** Returns the position of a bar and a price in a panel. */
 export function getPoint(
-  idx: number,
+  barIndex: number,
   yPrice: number,
   panelParam: _PanelParam,
 ): Point & { xIdx: number; yPrice: number } {
-  return { x: getXValueByIdx(idx, panelParam), xIdx: idx, yPrice, y: getYaxisValue(yPrice, panelParam) }
+  return { x: getXValueByIdx(barIndex, panelParam), xIdx: barIndex, yPrice, y: getYaxisValue(yPrice, panelParam) }
 }

@@ -33,12 +33,12 @@ import type { LiveTick } from './liveRows'
 /** Reasons for a request: the indicator has no data yet, or the chart has loaded older or newer bars. */
 const postTypes = { all: 0, older: 1, newer: 2 } as const
 
-export const isCumulative = ({ type }: DrawObj): boolean => type === T.INDEX_PROFILES_CVD
+export const isCumulativeDelta = ({ type }: DrawObj): boolean => type === T.INDEX_PROFILES_CVD
 
 /** Returns the deltas that an indicator shows, newest first. The list is empty before the first request. */
-export function deltaSeriesOf(obj: DrawObj): readonly DeltaBar[] {
+export function getDeltaBars(obj: DrawObj): readonly DeltaBar[] {
   const profile = deltaProfileOf(obj)
-  return (isCumulative(obj) ? profile?.cvdMap : profile?.deltaMap) ?? []
+  return (isCumulativeDelta(obj) ? profile?.cvdMap : profile?.deltaMap) ?? []
 }
 
 /** Aligns the deltas with the bars of the chart, and requests those of new bars. */
@@ -96,10 +96,10 @@ function requestDeltas(
     periodNum: n,
     insidePeriod: period,
     anchorPeriod,
-    flag: isCumulative(drawObj) ? 3 : 1,
+    flag: isCumulativeDelta(drawObj) ? 3 : 1,
     timeRanges,
     postType,
-    ...(isCumulative(drawObj) && anchorPeriodParams(period, anchorPeriod)),
+    ...(isCumulativeDelta(drawObj) && createAnchorPeriodParams(period, anchorPeriod)),
   }
   webChart_sendMsg(webChart_msgType.CALC_PROFILES_DELTA, { drawObj, panelParam, params } satisfies DeltaRequest)
 }
@@ -108,10 +108,10 @@ function requestDeltas(
  * Returns the request parameters for the anchor period. At the start of each of these periods, the service
  * begins a new cumulative delta.
  */
-function anchorPeriodParams(period: string, anchorPeriod: string) {
-  const [chartPeriod, anchor] = [getPeriodDate(period), getPeriodDate(anchorPeriod)]
-  return anchor.v > chartPeriod.v
-    ? { outsidePeriod: anchor.type, outsidePeriodNum: anchor.n }
+function createAnchorPeriodParams(period: string, anchorPeriod: string) {
+  const [chartPeriod, anchorUnit] = [getPeriodDate(period), getPeriodDate(anchorPeriod)]
+  return anchorUnit.v > chartPeriod.v
+    ? { outsidePeriod: anchorUnit.type, outsidePeriodNum: anchorUnit.n }
     : { outsidePeriod: chartPeriod.type, outsidePeriodNum: 1 }
 }
 
@@ -119,35 +119,35 @@ function anchorPeriodParams(period: string, anchorPeriod: string) {
  * Adds the volume of a tick to the delta of the newest bar. Replay bars arrive complete, without a tick volume. They
  * have no delta until the service has sent it.
  */
-export function addTickToDelta(obj: DrawObj, kind: IndexNewDataType, { tickVol }: LiveTick): void {
+export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tickVol }: LiveTick): void {
   const profile = deltaProfileOf(obj)
-  const [newest, previous] = panelPointsMap[obj.belong ?? ''] ?? []
-  if (!profile || !newest) return
+  const [newestBar, previousBar] = panelPointsMap[obj.belong ?? ''] ?? []
+  if (!profile || !newestBar) return
   const { timeRanges, deltaMap, cvdMap } = profile
-  const isNewBar = kind === indexNewDataType.ADD
+  const isNewBar = changeType === indexNewDataType.ADD
   if (isNewBar) {
-    const { t, te } = newest
+    const { t, te } = newestBar
     for (const series of [timeRanges, deltaMap, cvdMap]) series.unshift({ t, te, state: pointState.request })
-    if (tickVol !== undefined) startCandle(deltaMap[0], 0)
+    if (tickVol !== undefined) setInitialPrices(deltaMap[0], 0)
   }
   timeRanges[0].state = pointState.request
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
-  const change = (Number(tickVol) || 0) * (newest.state ?? 0)
-  moveClose(deltaMap[0], change)
-  if (!isCumulative(obj)) return
-  if (!previous || previous.t < startOfAnchorPeriod(obj, newest.t)) {
+  const deltaChange = (Number(tickVol) || 0) * (newestBar.state ?? 0)
+  addToClose(deltaMap[0], deltaChange)
+  if (!isCumulativeDelta(obj)) return
+  if (!previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)) {
     cvdMap[0] = { ...deltaMap[0] }
     return
   }
-  if (isNewBar && tickVol !== undefined) startCandle(cvdMap[0], cvdMap[1]?.c)
-  moveClose(cvdMap[0], change)
+  if (isNewBar && tickVol !== undefined) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
+  addToClose(cvdMap[0], deltaChange)
 }
 
-function startCandle(bar: DeltaBar, value: number | undefined): void {
+function setInitialPrices(bar: DeltaBar, value: number | undefined): void {
   if (value !== undefined) Object.assign(bar, { o: value, h: value, l: value, c: value })
 }
 
-function moveClose(bar: DeltaBar, change: number): void {
+function addToClose(bar: DeltaBar, change: number): void {
   if (bar.c === undefined) return
   bar.c = DecimalAdd(bar.c, change)
   bar.h = Math.max(bar.h ?? bar.c, bar.c)
@@ -155,7 +155,7 @@ function moveClose(bar: DeltaBar, change: number): void {
 }
 
 /** Returns the start of the anchor period that contains a time: a minute, hour, day, week or month. */
-function startOfAnchorPeriod({ belong = '', strandOption }: DrawObj, time: number): number {
+function getAnchorPeriodStart({ belong = '', strandOption }: DrawObj, time: number): number {
   const { type, v: periodMs } = getPeriodDate(strandOption.anchorPeriod)
   if (type >= peiodUnitType.day) return getStartOf(time, type, belong)
   const offset = zoneOffset(getTimeZoneByPanelName(time, belong), time)

@@ -2,15 +2,15 @@ import { describe, expect, test } from 'vitest'
 import type { KLinePoint } from '../state/records'
 import { pointState } from '../vocabulary/enumerations'
 import { defaultFootprint } from '../vocabulary/footprintOptions'
-import { footprintCells } from './footprintColumns'
+import { getFootprintCells } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
 import {
+  findZoneEnd,
+  findZonesReachingView,
+  getBarZones,
   getConsecutiveNumbers,
-  imbalancesOf,
+  getImbalances,
   isImbalanced,
-  zoneEndIndex,
-  zonesOfBar,
-  zonesReachingView,
 } from './footprintImbalances'
 import { addTickToFootprint, createFootprintBar } from './footprintTicks'
 
@@ -76,7 +76,7 @@ describe('live ticks in a footprint', () => {
     })
   })
 
-  test('a live tick adds no row to a footprint whose response is missing', () => {
+  test('a live tick adds no row to a footprint whose data hasn’t arrived yet', () => {
     const pendingBar: FootprintBar = { t: 0, te: 1, state: pointState.loading }
     addTickToFootprint(pendingBar, { c: 2, tickVol: 3 }, 1, 0.001)
     expect(pendingBar).toEqual({ t: 0, te: 1, state: pointState.request })
@@ -120,17 +120,14 @@ const imbalancedFootprint = () => footprint([10, 11, 12, 13], [1, 2, 5], [10, 20
 
 test('imbalances compare the sold volume of a row with the bought volume one row higher', () => {
   const bar = imbalancedFootprint()
-  expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [] })
-  expect(imbalancesOf(bar, { ...rule, imbalanceSize: 3 })?.zones).toEqual([])
+  expect(getImbalances(bar, rule)).toMatchObject({ sells: [0, 1], buys: [] })
+  expect(getImbalances(bar, { ...rule, imbalanceSize: 3 })?.zones).toEqual([])
 })
 
 test('an imbalance zone ends at the bar that trades through it', () => {
   const barBetween = (h: number, l: number) => ({ h, l }) as KLinePoint
   const bars = [barBetween(11.5, 9), barBetween(20, 15), barBetween(11, 9), barBetween(20, 15), barBetween(13, 10)]
-  const zoneEnds = (newest: number) => [
-    zoneEndIndex([10, 11], bars, 3, newest),
-    zoneEndIndex([11, 12], bars, 3, newest),
-  ]
+  const zoneEnds = (newest: number) => [findZoneEnd([10, 11], bars, 3, newest), findZoneEnd([11, 12], bars, 3, newest)]
   expect([zoneEnds(0), zoneEnds(1)]).toEqual([
     [2, 0],
     [2, -1],
@@ -138,8 +135,8 @@ test('an imbalance zone ends at the bar that trades through it', () => {
 
   const points = bars.map((_, i) => (i === 4 ? imbalancedFootprint() : footprint([0], [], [])))
   const reachingRows = (oldestInView: number, low = 5) =>
-    zonesReachingView(bars, points, oldestInView, { low, high: 30 }, (footprintBar) =>
-      imbalancesOf(footprintBar, rule),
+    findZonesReachingView(bars, points, oldestInView, { low, high: 30 }, (footprintBar) =>
+      getImbalances(footprintBar, rule),
     ).map(({ barIndex, zone }) => [barIndex, zone.row])
   const bothRows = [
     [4, 0],
@@ -156,16 +153,16 @@ test('an imbalance zone ends at the bar that trades through it', () => {
 const options = defaultFootprint()
 const fiveRowFootprint = () => footprint([1, 2, 3, 4, 5, 6], [1, 2, 3, 4, 5], [50, 10, 0, 1, 1])
 const cellValues = (bar: FootprintBar, rowsPerCell: number, mayCompute = true) =>
-  footprintCells(bar, options, rowsPerCell, mayCompute)?.columns.map(({ values }) => values)
+  getFootprintCells(bar, options, rowsPerCell, mayCompute)?.columns.map(({ values }) => values)
 
 test('a footprint cell shows the sum of its rows', () => {
   const bar = fiveRowFootprint()
-  const { area } = footprintCells(bar, options)
+  const { area } = getFootprintCells(bar, options)
   expect(cellValues(bar, 2)).toEqual([
     [60, 1, 1],
     [3, 7, 5],
   ])
-  expect(footprintCells(bar, options, 2, true)?.area).toEqual(area)
+  expect(getFootprintCells(bar, options, 2, true)?.area).toEqual(area)
   expect(cellValues(bar, 1)).toEqual([bar.sellVols, bar.buyVols])
 })
 
@@ -179,10 +176,10 @@ test('an outdated footprint cell is used if there is no time to compute it again
 
 test('a footprint cell of several rows is imbalanced if one of its rows is', () => {
   const bar = fiveRowFootprint()
-  expect(imbalancesOf(bar, rule)).toMatchObject({ sells: [0, 1], buys: [3, 4] })
-  const cellImbalances = imbalancesOf(bar, rule, 2)
+  expect(getImbalances(bar, rule)).toMatchObject({ sells: [0, 1], buys: [3, 4] })
+  const cellImbalances = getImbalances(bar, rule, 2)
   expect(cellImbalances).toMatchObject({ sells: [0], buys: [2, 4] })
-  expect(cellImbalances && zonesOfBar(0, bar, cellImbalances).map(({ edges }) => edges)).toEqual([
+  expect(cellImbalances && getBarZones(0, bar, cellImbalances).map(({ edges }) => edges)).toEqual([
     [1, 3],
     [3, 5],
     [5, 6],
@@ -192,7 +189,7 @@ test('a footprint cell of several rows is imbalanced if one of its rows is', () 
 test('a footprint cell has one of four shades, which depends on its volume as a fraction of the bar’s delta', () => {
   const { sellBgs, buyBgs, sumBgs } = options
   const colours = (bar: FootprintBar, type: number) =>
-    footprintCells(bar, { ...options, type }).columns.map(({ colors }) => colors)
+    getFootprintCells(bar, { ...options, type }).columns.map(({ colors }) => colors)
   const bar = footprint([1, 2, 3, 4], [0, 30, 90], [10, 10, 0])
   expect(colours(bar, 1)).toEqual([
     [sellBgs[0], sellBgs[0], sellBgs[0]],

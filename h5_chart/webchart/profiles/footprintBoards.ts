@@ -3,7 +3,7 @@
  * table (the "board") with the delta and the total volume.
  */
 import { setContext } from '../paint/lineStyle'
-import { textWidth, writeLine } from '../paint/text'
+import { fillTextLine, textWidth } from '../paint/text'
 import { webChart_FrameParam } from '../state/themes'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import { page } from '../vocabulary/page'
@@ -52,7 +52,7 @@ interface Board {
 
 /** In px. */
 const smallFontSize = 8
-const fontOf = (fontSize: number, weight = 'normal'): string => `${weight} ${fontSize}px HarmonyOSRegular`
+const getFont = (fontSize: number, weight = 'normal'): string => `${weight} ${fontSize}px HarmonyOSRegular`
 
 /**
  * Paints the totals of all visible bars: the sums below the columns, and the tables. Leaves out a
@@ -66,27 +66,30 @@ export function drawBoards(
   cellNumbers: CellNumbers,
 ): void {
   const isTwoColumns = options.type === footprintLayout.SELL_AND_BUY
-  if (isTwoColumns && cellNumbers.areVisible) drawSums(ctx, bars, options, metrics, cellNumbers)
-  setContext(ctx, { font: fontOf(smallFontSize, 'bold') })
+  if (isTwoColumns && cellNumbers.areVisible) drawVolumeSums(ctx, bars, options, metrics, cellNumbers)
+  setContext(ctx, { font: getFont(smallFontSize, 'bold') })
   const minBoardWidth = textWidth(ctx, 'Delta 0')
   if (!options.showBoard || metrics.right - metrics.left < minBoardWidth) return
   for (const placedBar of bars) {
-    const lines = boardLines(placedBar.bar, options, cellNumbers.digits)
-    if (isTwoColumns) drawBoard(ctx, smallBoard(placedBar, metrics, cellNumbers.fontSize, lines), options)
-    else if (!cellNumbers.areVisible || !drawBoard(ctx, fullBoard(placedBar, metrics, cellNumbers, lines), options)) {
-      drawBoard(ctx, smallBoard(placedBar, metrics, 0, lines), options)
+    const lines = createBoardLines(placedBar.bar, options, cellNumbers.digits)
+    if (isTwoColumns) drawBoard(ctx, createSmallBoard(placedBar, metrics, cellNumbers.fontSize, lines), options)
+    else if (
+      !cellNumbers.areVisible ||
+      !drawBoard(ctx, createFullBoard(placedBar, metrics, cellNumbers, lines), options)
+    ) {
+      drawBoard(ctx, createSmallBoard(placedBar, metrics, 0, lines), options)
     }
   }
 }
 
-function drawSums(
+function drawVolumeSums(
   ctx: Context,
   bars: readonly PlacedBar[],
   { sellBgs, buyBgs }: FootprintOptions,
   { columnLefts, columnWidth, gap }: FootprintMetrics,
   { fontSize, digits }: CellNumbers,
 ): void {
-  setContext(ctx, { font: fontOf(fontSize), textAlign: 'center', textBaseline: 'middle' })
+  setContext(ctx, { font: getFont(fontSize), textAlign: 'center', textBaseline: 'middle' })
   const sides = [
     { volumeName: 'outV', fillStyle: sellBgs[1], left: columnLefts[0] },
     { volumeName: 'inV', fillStyle: buyBgs[1], left: columnLefts[1] },
@@ -100,7 +103,7 @@ function drawSums(
   }
 }
 
-function boardLines(bar: FootprintBar, options: FootprintOptions, digits: number): BoardLine[] {
+function createBoardLines(bar: FootprintBar, options: FootprintOptions, digits: number): BoardLine[] {
   const formatVolume = (volume = 0) => transFormNum(Math.abs(volume), true, { digits })
   const delta = deltaOf(bar)
   const { candlestick_rise_color: riseColor, candlestick_fall_color: fallColor } = webChart_FrameParam
@@ -118,7 +121,7 @@ function boardLines(bar: FootprintBar, options: FootprintOptions, digits: number
  * Returns a table with only the delta and the total volume. Used below the sums of two columns, and instead of a
  * full table that doesn't fit.
  */
-function smallBoard(
+function createSmallBoard(
   { centreX, bottomY }: PlacedBar,
   { left, right, gap }: FootprintMetrics,
   sumsHeight: number,
@@ -137,7 +140,7 @@ function smallBoard(
 }
 
 /** Returns a table with the delta and the total, bought and sold volume. */
-function fullBoard(
+function createFullBoard(
   { centreX, bottomY }: PlacedBar,
   { left, right, gap }: FootprintMetrics,
   cellNumbers: CellNumbers,
@@ -159,19 +162,20 @@ function fullBoard(
 /** Paints the table of a bar. Paints nothing and returns false if its texts don't fit. */
 function drawBoard(ctx: Context, board: Board, { boardBg, boardColor }: FootprintOptions): boolean {
   const { x, y, width, height, fontSize, lines, lineMiddle, minFreeWidth } = board
-  const boldFont = fontOf(fontSize, 'bold')
+  const boldFont = getFont(fontSize, 'bold')
   setContext(ctx, { font: boldFont })
-  const maxTextWidth = (texts: readonly string[]) => Math.max(...texts.map((text) => textWidth(ctx, text, boldFont)))
-  const labelWidth = maxTextWidth(lines.map(({ label }) => `${label} `))
-  const contentWidth = labelWidth + maxTextWidth(lines.map(({ value }) => value))
+  const measureWidestText = (texts: readonly string[]) =>
+    Math.max(...texts.map((text) => textWidth(ctx, text, boldFont)))
+  const labelWidth = measureWidestText(lines.map(({ label }) => `${label} `))
+  const contentWidth = labelWidth + measureWidestText(lines.map(({ value }) => value))
   if (width <= contentWidth + minFreeWidth) return false
   Object.assign(ctx, { shadowBlur: 10, shadowColor: 'rgba(0, 0, 0, 0.1)', fillStyle: boardBg })
   ctx.fillRect(x, y, width, height)
   Object.assign(ctx, { shadowBlur: 0, shadowColor: 'transparent', textAlign: 'left', textBaseline: 'middle' })
   const labelX = x + (width - contentWidth) / 2
   for (const [i, { label, value, color }] of lines.entries()) {
-    setContext(ctx, { fillStyle: boardColor, font: fontOf(fontSize) })
-    writeLine(ctx, label, labelX, y + lineMiddle(i))
+    setContext(ctx, { fillStyle: boardColor, font: getFont(fontSize) })
+    fillTextLine(ctx, label, labelX, y + lineMiddle(i))
     setContext(ctx, { fillStyle: color, font: boldFont })
     ctx.fillText(value, labelX + labelWidth, y + lineMiddle(i))
   }

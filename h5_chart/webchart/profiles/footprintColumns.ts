@@ -21,7 +21,7 @@ export interface FootprintMetrics {
   readonly right: number
 }
 
-export function footprintMetrics({ wItemRect }: Pick<_PanelParam, 'wItemRect'>, layout: number): FootprintMetrics {
+export function getFootprintMetrics({ wItemRect }: Pick<_PanelParam, 'wItemRect'>, layout: number): FootprintMetrics {
   const width = (wItemRect * 5) / 4
   const candleWidth = (width * 3) / 20
   const gap = width / 40
@@ -66,24 +66,25 @@ const cachedCells = new WeakMap<readonly number[], FootprintCells>()
  * Returns the cells of a bar's footprint. They are cached, because a hundred bars have thousands of cells in every
  * frame. Without `mayCompute`, returns the cached cells even if they are outdated, or undefined if there are none.
  */
-export function footprintCells(bar: FootprintBar, options: FootprintOptions): FootprintCells
-export function footprintCells(
+export function getFootprintCells(bar: FootprintBar, options: FootprintOptions): FootprintCells
+export function getFootprintCells(
   bar: FootprintBar,
   options: FootprintOptions,
   rowsPerCell: number,
   mayCompute: boolean,
 ): FootprintCells | undefined
-export function footprintCells(bar: FootprintBar, options: FootprintOptions, rowsPerCell = 1, mayCompute = true) {
+export function getFootprintCells(bar: FootprintBar, options: FootprintOptions, rowsPerCell = 1, mayCompute = true) {
   const { volumns = [] } = bar
-  const cached = cachedCells.get(volumns)
-  if (!mayCompute || (cached?.options === options && cached.rowsPerCell === rowsPerCell)) return cached
-  const area = cached?.options === options ? cached.area : valueAreaOf(bar, options)
-  const cells = { columns: columnsOf(bar, options, rowsPerCell), area, rowsPerCell, options }
+  const cachedResult = cachedCells.get(volumns)
+  if (!mayCompute || (cachedResult?.options === options && cachedResult.rowsPerCell === rowsPerCell))
+    return cachedResult
+  const valueArea = cachedResult?.options === options ? cachedResult.area : computeValueArea(bar, options)
+  const cells = { columns: createColumns(bar, options, rowsPerCell), area: valueArea, rowsPerCell, options }
   cachedCells.set(volumns, cells)
   return cells
 }
 
-function valueAreaOf(
+function computeValueArea(
   { buyVols = [], sellVols = [], volumns = [] }: FootprintBar,
   { type, volumnPoint }: FootprintOptions,
 ) {
@@ -92,39 +93,39 @@ function valueAreaOf(
 }
 
 /** Returns the volume of each cell, which is the sum of its rows. */
-function cellVolumes(rowVolumes: readonly number[], rowsPerCell: number): readonly number[] {
+function sumCellVolumes(rowVolumes: readonly number[], rowsPerCell: number): readonly number[] {
   if (rowsPerCell === 1) return rowVolumes
   const sums: number[] = []
-  for (let first = 0; first < rowVolumes.length; first += rowsPerCell) {
+  for (let firstRow = 0; firstRow < rowVolumes.length; firstRow += rowsPerCell) {
     let sum = 0
-    for (let row = first; row < first + rowsPerCell && row < rowVolumes.length; row++) sum += rowVolumes[row]
+    for (let row = firstRow; row < firstRow + rowsPerCell && row < rowVolumes.length; row++) sum += rowVolumes[row]
     sums.push(sum)
   }
   return sums
 }
 
-function columnsOf(bar: FootprintBar, options: FootprintOptions, rowsPerCell: number): FootprintColumn[] {
-  const volumesOf = (side: 'buyVols' | 'sellVols' | 'volumns') => cellVolumes(bar[side] ?? [], rowsPerCell)
+function createColumns(bar: FootprintBar, options: FootprintOptions, rowsPerCell: number): FootprintColumn[] {
+  const getCellVolumes = (side: 'buyVols' | 'sellVols' | 'volumns') => sumCellVolumes(bar[side] ?? [], rowsPerCell)
   const delta = Math.abs(deltaOf(bar))
   /**
    * Returns a function that chooses the colour of a value. In a gradient, the shade depends on the value as a fraction
    * of the bar's delta, in steps of a quarter.
    */
-  const colorScale = (shades: readonly string[], color: string) => (value: number) =>
+  const createColorScale = (shades: readonly string[], color: string) => (value: number) =>
     options.isGradient ? (shades[Math.min(Math.trunc((4 * Math.abs(value)) / delta) || 0, 3)] ?? '#ffffff') : color
-  const sellColor = colorScale(options.sellBgs, options.sellBg)
-  const buyColor = colorScale(options.buyBgs, options.buyBg)
-  const column = (values: readonly number[], colorOf: (value: number) => string) => ({
+  const sellColor = createColorScale(options.sellBgs, options.sellBg)
+  const buyColor = createColorScale(options.buyBgs, options.buyBg)
+  const createColumn = (values: readonly number[], getColor: (value: number) => string) => ({
     values,
-    colors: values.map(colorOf),
+    colors: values.map(getColor),
   })
   if (options.type === footprintLayout.TOTAL) {
-    return [column(volumesOf('volumns'), colorScale(options.sumBgs, options.sumBg))]
+    return [createColumn(getCellVolumes('volumns'), createColorScale(options.sumBgs, options.sumBg))]
   }
-  const [buys, sells] = [volumesOf('buyVols'), volumesOf('sellVols')]
+  const [buys, sells] = [getCellVolumes('buyVols'), getCellVolumes('sellVols')]
   if (options.type === footprintLayout.DELTA) {
     const deltas = buys.map((volume, row) => volume - sells[row])
-    return [column(deltas, (value) => (value < 0 ? sellColor(value) : buyColor(value)))]
+    return [createColumn(deltas, (value) => (value < 0 ? sellColor(value) : buyColor(value)))]
   }
-  return [column(sells, sellColor), column(buys, buyColor)]
+  return [createColumn(sells, sellColor), createColumn(buys, buyColor)]
 }

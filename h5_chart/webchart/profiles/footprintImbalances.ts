@@ -59,35 +59,36 @@ const cachedImbalances = new WeakMap<readonly number[], Imbalances>()
  * The result is cached, because it is needed in every frame. Without `mayCompute`, returns the cached result even if it
  * is outdated, or undefined if there is none.
  */
-export function imbalancesOf(
+export function getImbalances(
   { buyVols = [], sellVols = [], volumns }: FootprintBar,
   { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
   rowsPerCell = 1,
   mayCompute = true,
 ): Imbalances | undefined {
   if (!volumns?.length) return undefined
-  const cached = cachedImbalances.get(volumns)
-  const hasSameRule = cached?.imbalanceMultiple === imbalanceMultiple && cached.imbalanceSize === imbalanceSize
-  if (!mayCompute || (hasSameRule && cached.rowsPerCell === rowsPerCell)) return cached
+  const cachedResult = cachedImbalances.get(volumns)
+  const hasSameRule =
+    cachedResult?.imbalanceMultiple === imbalanceMultiple && cachedResult.imbalanceSize === imbalanceSize
+  if (!mayCompute || (hasSameRule && cachedResult.rowsPerCell === rowsPerCell)) return cachedResult
 
-  const sells: number[] = []
-  const buys: number[] = []
+  const sellRows: number[] = []
+  const buyRows: number[] = []
   for (let row = 0; row + 1 < volumns.length; row++) {
     const largerSide = isImbalanced(sellVols[row], buyVols[row + 1], imbalanceMultiple / 100)
-    if (largerSide === 1) sells.push(row)
-    if (largerSide === 2) buys.push(row + 1)
+    if (largerSide === 1) sellRows.push(row)
+    if (largerSide === 2) buyRows.push(row + 1)
   }
-  const cellStartsOf = (rows: readonly number[]) =>
+  const getCellStarts = (rows: readonly number[]) =>
     rowsPerCell === 1 ? rows : [...new Set(rows.map((row) => row - (row % rowsPerCell)))]
-  const zonesOf = (rows: readonly number[], isBuy: boolean): Zone[] =>
-    cellStartsOf(getConsecutiveNumbers(rows, imbalanceSize)).map((row) => ({ row, isBuy }))
-  const zones = [...zonesOf(sells, false), ...zonesOf(buys, true)]
+  const createZones = (rows: readonly number[], isBuy: boolean): Zone[] =>
+    getCellStarts(getConsecutiveNumbers(rows, imbalanceSize)).map((row) => ({ row, isBuy }))
+  const zones = [...createZones(sellRows, false), ...createZones(buyRows, true)]
   const imbalances = {
     imbalanceMultiple,
     imbalanceSize,
     rowsPerCell,
-    sells: cellStartsOf(sells),
-    buys: cellStartsOf(buys),
+    sells: getCellStarts(sellRows),
+    buys: getCellStarts(buyRows),
     zones,
   }
   cachedImbalances.set(volumns, imbalances)
@@ -98,7 +99,7 @@ export function imbalancesOf(
  * Returns the index of the bar that ends an imbalance zone: the first one that trades through an edge of the zone, from
  * `startIndex` on towards newer bars. Returns -1 if no bar up to `newestIndex` does.
  */
-export function zoneEndIndex(
+export function findZoneEnd(
   edges: readonly [bottom: number, top: number],
   bars: readonly KLinePoint[],
   startIndex: number,
@@ -121,7 +122,7 @@ interface BarZone {
 }
 
 /** Returns the zones of a bar with their prices. */
-export function zonesOfBar(barIndex: number, { priceRange = [] }: FootprintBar, imbalances: Imbalances): BarZone[] {
+export function getBarZones(barIndex: number, { priceRange = [] }: FootprintBar, imbalances: Imbalances): BarZone[] {
   const lastEdgeIndex = priceRange.length - 1
   return imbalances.zones.map((zone) => ({
     barIndex,
@@ -135,7 +136,7 @@ export function zonesOfBar(barIndex: number, { priceRange = [] }: FootprintBar, 
  * through them. The search ends as soon as newer bars have traded at all visible prices. That takes few
  * bars, even in a long history.
  */
-export function zonesReachingView(
+export function findZonesReachingView(
   bars: readonly KLinePoint[],
   footprints: readonly FootprintBar[],
   oldestVisibleIndex: number,
@@ -150,26 +151,26 @@ export function zonesReachingView(
    * thousands of bars are checked in every frame.
    */
   let lastExtended: PriceRange = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
-  const isTraded = (bottom: number, top = bottom) => tradedRanges.some(({ low, high }) => low < bottom && high > top)
+  const wasTraded = (bottom: number, top = bottom) => tradedRanges.some(({ low, high }) => low < bottom && high > top)
   for (let index = oldestVisibleIndex + 1; index < footprints.length; index++) {
     const { l, h } = bars[index]
     // Skips a bar if newer bars have traded in its whole price range. They have traded through an edge of each of its
     // rows, so all of its imbalance zones have ended.
-    if ((lastExtended.low < l && lastExtended.high > h) || isTraded(l, h)) continue
+    if ((lastExtended.low < l && lastExtended.high > h) || wasTraded(l, h)) continue
     const isVisible = h >= visiblePrices.low && l <= visiblePrices.high
     const imbalances = isVisible && findImbalances(footprints[index])
     if (imbalances) {
-      const zones = zonesOfBar(index, footprints[index], imbalances)
-      reachingZones.push(...zones.filter(({ edges }) => !edges.some((price) => isTraded(price))))
+      const zones = getBarZones(index, footprints[index], imbalances)
+      reachingZones.push(...zones.filter(({ edges }) => !edges.some((price) => wasTraded(price))))
     }
-    const overlapping = tradedRanges.filter(({ low, high }) => low < h && high > l)
-    tradedRanges = tradedRanges.filter((range) => !overlapping.includes(range))
+    const overlappingRanges = tradedRanges.filter(({ low, high }) => low < h && high > l)
+    tradedRanges = tradedRanges.filter((range) => !overlappingRanges.includes(range))
     lastExtended = {
-      low: Math.min(l, ...overlapping.map(({ low }) => low)),
-      high: Math.max(h, ...overlapping.map(({ high }) => high)),
+      low: Math.min(l, ...overlappingRanges.map(({ low }) => low)),
+      high: Math.max(h, ...overlappingRanges.map(({ high }) => high)),
     }
     tradedRanges.push(lastExtended)
-    if (isTraded(visiblePrices.low, visiblePrices.high)) break
+    if (wasTraded(visiblePrices.low, visiblePrices.high)) break
   }
   return reachingZones
 }

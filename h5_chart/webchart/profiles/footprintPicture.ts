@@ -4,7 +4,7 @@
  * once, and all numbers have the same size.
  */
 import { type PanelScale, panelScale } from '../axes/panelScale'
-import { getFontColorByBgColor, hex2rgb, visibleLineColour } from '../paint/colours'
+import { getFontColorByBgColor, getVisibleLineColour, hex2rgb } from '../paint/colours'
 import type { HitRect } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { engine } from '../state/engine'
@@ -12,9 +12,9 @@ import type { _PanelParam, KLinePoint, VisibleBar } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import { drawBoards, type PlacedBar } from './footprintBoards'
-import { type FootprintCells, type FootprintMetrics, footprintCells, footprintMetrics } from './footprintColumns'
+import { type FootprintCells, type FootprintMetrics, getFootprintCells, getFootprintMetrics } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
-import { imbalancesOf, zoneEndIndex, zonesOfBar, zonesReachingView } from './footprintImbalances'
+import { findZoneEnd, findZonesReachingView, getBarZones, getImbalances } from './footprintImbalances'
 import { footprintStrip } from './footprintStrips'
 import { rowIndexAt } from './liveRows'
 import { getFontSize, largestFontSize, transFormNum } from './volumeTexts'
@@ -90,9 +90,9 @@ class FootprintPicture {
     private readonly isDense: boolean,
   ) {
     this.scale = panelScale(panel)
-    this.metrics = footprintMetrics(panel, options.type)
+    this.metrics = getFootprintMetrics(panel, options.type)
     this.plotRight = panel.width - panel.y_axis.width + 1
-    this.markColor = visibleLineColour(panel._themeOption.backgroundColor, options.pointColor)
+    this.markColor = getVisibleLineColour(panel._themeOption.backgroundColor, options.pointColor)
     this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
     if (isDense) this.fontSize = 0
   }
@@ -119,7 +119,7 @@ class FootprintPicture {
     return data
   }
 
-  private priceAt(y: number): number {
+  private getPriceAt(y: number): number {
     return (this.scale.y(0) - y) / (this.scale.y(0) - this.scale.y(1))
   }
 
@@ -127,7 +127,7 @@ class FootprintPicture {
     const { priceRange: edges = [] } = bar
     const rowsPerCell = this.countRowsPerCell(edges)
     const cells = this.withTimeLimit((mayCompute) => {
-      const barCells = footprintCells(bar, this.options, rowsPerCell, mayCompute)
+      const barCells = getFootprintCells(bar, this.options, rowsPerCell, mayCompute)
       if (this.isDense && barCells?.area) footprintStrip(barCells)
       return barCells
     })
@@ -147,8 +147,8 @@ class FootprintPicture {
   private addCells(centreX: number, edges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
     const { columnWidth: width, columnLefts } = this.metrics
     const height = this.scale.y(edges[0]) - this.scale.y(edges[1])
-    const firstRow = Math.max(rowIndexAt(edges, 0, this.priceAt(this.panel.height)), 0)
-    const endRow = Math.min(rowIndexAt(edges, 0, this.priceAt(0)) + 1, edges.length - 1)
+    const firstRow = Math.max(rowIndexAt(edges, 0, this.getPriceAt(this.panel.height)), 0)
+    const endRow = Math.min(rowIndexAt(edges, 0, this.getPriceAt(0)) + 1, edges.length - 1)
     for (const [i, { values, colors }] of columns.entries()) {
       const x = centreX + columnLefts[i]
       for (let row = firstRow; row < endRow; row++) {
@@ -159,7 +159,7 @@ class FootprintPicture {
           y,
           width,
           height: height - 1,
-          text: this.fitNumber(values[row], height),
+          text: this.formatAndFitNumber(values[row], height),
         })
       }
     }
@@ -168,9 +168,15 @@ class FootprintPicture {
   private addStrips(centreX: number, edges: readonly number[], cells: FootprintCells): void {
     const image = footprintStrip(cells)
     const y = this.scale.y(edges[edges.length - 1])
-    const box = { y, height: this.scale.y(edges[0]) - y, width: this.metrics.columnWidth }
+    const stripBox = { y, height: this.scale.y(edges[0]) - y, width: this.metrics.columnWidth }
     for (const [column, left] of this.metrics.columnLefts.entries()) {
-      this.strips.push({ image, column, cellCount: (edges.length - 1) / cells.rowsPerCell, x: centreX + left, ...box })
+      this.strips.push({
+        image,
+        column,
+        cellCount: (edges.length - 1) / cells.rowsPerCell,
+        x: centreX + left,
+        ...stripBox,
+      })
     }
   }
 
@@ -178,7 +184,7 @@ class FootprintPicture {
    * Returns the text for the number in a cell, and reduces the common font size until the text fits. If it doesn't fit
    * at the minimum size, all cells stay without numbers.
    */
-  private fitNumber(value: number, height: number): string {
+  private formatAndFitNumber(value: number, height: number): string {
     if (this.fontSize < minNumberSize) return ''
     const text = (value < 0 ? '-' : '') + transFormNum(Math.abs(value), true, { digits: this.digits })
     const limits = { paddingSize: numberPadding, minFontSize: minNumberSize, maxFontSize: this.fontSize }
@@ -218,15 +224,15 @@ class FootprintPicture {
     const { options, metrics, scale } = this
     const findImbalances = (bar: FootprintBar) =>
       this.withTimeLimit((mayCompute) =>
-        imbalancesOf(bar, options, this.countRowsPerCell(bar.priceRange ?? []), mayCompute),
+        getImbalances(bar, options, this.countRowsPerCell(bar.priceRange ?? []), mayCompute),
       )
-    const visiblePrices = { low: this.priceAt(this.panel.height), high: this.priceAt(0) }
-    const zones = zonesReachingView(bars, footprints, oldestIndex, visiblePrices, findImbalances)
+    const visiblePrices = { low: this.getPriceAt(this.panel.height), high: this.getPriceAt(0) }
+    const zones = findZonesReachingView(bars, footprints, oldestIndex, visiblePrices, findImbalances)
     for (let index = newestIndex; index <= oldestIndex; index++) {
       const imbalances = footprints[index] && findImbalances(footprints[index])
       const { priceRange: edges } = footprints[index] ?? {}
       if (!imbalances || !edges) continue
-      zones.push(...zonesOfBar(index, footprints[index], imbalances))
+      zones.push(...getBarZones(index, footprints[index], imbalances))
       if (!options.imbalanceHighLight) continue
       const centreX = scale.x(index)
       const sides = [
@@ -244,7 +250,7 @@ class FootprintPicture {
       (color) => `${hex2rgb(color)?.color}7e`,
     )
     for (const { barIndex, zone, edges } of zones) {
-      const endIndex = zoneEndIndex(edges, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
+      const endIndex = findZoneEnd(edges, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
       const x = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
       const right = endIndex < 0 ? this.plotRight : scale.x(endIndex) + metrics.left - markDistance
       if (right > x) this.addSideBox(zoneColors[Number(zone.isBuy)], x, right - x, edges)
@@ -337,13 +343,13 @@ function isDense(
   loadedBars: readonly VisibleBar[],
   footprintBars: readonly FootprintBar[],
 ): boolean {
-  const { y } = panelScale(panel)
-  let visibleRows = 0
+  const { y: priceToY } = panelScale(panel)
+  let visibleRowCount = 0
   for (const { x } of loadedBars) {
     const { priceRange: [lowerEdge, upperEdge] = [], volumns = [] } = footprintBars[x]
-    const height = y(lowerEdge) - y(upperEdge)
-    if (height < 1) return true
-    visibleRows += Math.min(volumns.length, panel.height / height)
+    const rowHeight = priceToY(lowerEdge) - priceToY(upperEdge)
+    if (rowHeight < 1) return true
+    visibleRowCount += Math.min(volumns.length, panel.height / rowHeight)
   }
-  return visibleRows > maxSingleRows
+  return visibleRowCount > maxSingleRows
 }

@@ -135,9 +135,9 @@ export class ProfileShapes {
 
   private addBars(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, volumeRate, area, rowHeight, left, right, growsFrom, baseWidth } = profile
-    const maxLength = Math.max(style.width * 0.01 * baseWidth, 1)
-    const start = growsFrom === 'left' ? left : right - maxLength
-    if (!style.showRow || !this.overlapsPlot(start, start + maxLength)) return
+    const maxBarLength = Math.max(style.width * 0.01 * baseWidth, 1)
+    const barsLeft = growsFrom === 'left' ? left : right - maxBarLength
+    if (!style.showRow || !this.overlapsPlot(barsLeft, barsLeft + maxBarLength)) return
     const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
     // The bars of the histogram have a gap of 1 px between them, but price rows may be lower than that gap.
     const height = Math.max(rowHeight - 1, 1)
@@ -147,10 +147,10 @@ export class ProfileShapes {
         if (volumeRate[i] > volumeRate[longestRow]) longestRow = i
       if (!volume[longestRow]) continue
       const width = Math.max(volumeRate[longestRow] * style.width * 0.01 * baseWidth, 1)
-      const isInArea = area && longestRow > area.beforeSize && longestRow < area.afterSize
+      const isInValueArea = area && longestRow > area.beforeSize && longestRow < area.afterSize
       const x = growsFrom === 'left' ? left : right - width
       const box = { x, y: getYaxisValue(price[groupStart], this.panel) - rowHeight, width, height }
-      if (this.addBox(isInArea ? style.valueAreaColor : style.disValueAreaColor, box)) this.hits.push(box)
+      if (this.addBox(isInValueArea ? style.valueAreaColor : style.disValueAreaColor, box)) this.hits.push(box)
     }
   }
 
@@ -173,17 +173,17 @@ export class ProfileShapes {
     if (!area) return
     for (const { row, heightFraction, isShown, isExtended, pen } of valueAreaLines(area, style)) {
       if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
-      const [from, to] = lineRange
-      const end = isExtended && extensionEndX ? extensionEndX(price[row]) : to
-      if (!this.overlapsPlot(from, end)) continue
+      const [startX, defaultEndX] = lineRange
+      const endX = isExtended && extensionEndX ? extensionEndX(price[row]) : defaultEndX
+      if (!this.overlapsPlot(startX, endX)) continue
       const y = getYaxisValue(price[row], this.panel) - heightFraction * rowHeight
       this.addLine(pen, [
-        { x: Math.max(from, 0), y },
-        { x: end, y },
+        { x: Math.max(startX, 0), y },
+        { x: endX, y },
       ])
       this.hits.push([
-        { x: from, y },
-        { x: to, y },
+        { x: startX, y },
+        { x: defaultEndX, y },
       ])
     }
   }
@@ -191,17 +191,17 @@ export class ProfileShapes {
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, rowHeight, left, right, growsFrom, baseWidth, emptyRows, labelSizes } = profile
     if (growsFrom === 'left' && !this.overlapsPlot(left, left + maxLabelOverhang)) return
-    const isLarge = volume.some((size) => size >= largeVolume)
+    const mayAbbreviate = volume.some((rowVolume) => rowVolume >= largeVolume)
     const { paddingSize, fontColor } = style
     const { backgroundColor, foregroundColor } = this.panel._themeOption
     const isUnreadable = fontColor === defaultLabelColor && getFontColorByBgColor(backgroundColor) === '#fff'
     const color = isUnreadable ? foregroundColor : fontColor
-    const maxLength = style.width * 0.01 * baseWidth
+    const maxBarLength = style.width * 0.01 * baseWidth
     let fontSize = largestFontSize
     const rows = price.flatMap((lowerPrice, i) => {
       if (!volume[i] && emptyRows !== 'labels') return []
-      const text = transFormNum(volume[i] ?? 0, isLarge)
-      fontSize = getFontSize(maxLength, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
+      const text = transFormNum(volume[i] ?? 0, mayAbbreviate)
+      fontSize = getFontSize(maxBarLength, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
       return { lowerPrice, text, fontSize }
     })
     for (const row of rows) {

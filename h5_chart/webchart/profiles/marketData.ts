@@ -9,7 +9,7 @@ import { yearCode } from '../time/calendar'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { parseTimeString, periodTypeList } from '../time/periodCodes'
 import { getLongXstandTradingTime5FutureWithVelmarsh, type TimeRange } from '../time/tradingRanges'
-import { extremesOf } from './barSpans'
+import { findHighAndLow } from './barSpans'
 import { getStartOf } from './calendarStarts'
 
 export interface MarketSettings {
@@ -69,7 +69,7 @@ export function rowHeightInPoints(
   bars: readonly KLinePoint[],
 ): number {
   if (TPOHeightType !== 'Auto') return Math.max(Math.round(Number(TPOHeight)) || 1, 1)
-  const { high, low } = extremesOf(bars, 0, autoRowBars - 1)
+  const { high, low } = findHighAndLow(bars, 0, autoRowBars - 1)
   const toPoints = (price: number) => Math.round(price * 10 ** precision)
   return Math.max(Math.ceil((toPoints(high) - toPoints(low)) / autoRowCount), 1)
 }

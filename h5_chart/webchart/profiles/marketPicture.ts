@@ -11,7 +11,7 @@ import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
-import { type BarSpan, barSpan, extremesOf, isPriceRangeVisible } from './barSpans'
+import { type BarSpan, findBarSpan, findHighAndLow, isPriceRangeVisible } from './barSpans'
 import { ProfileShapes, type ProfileStyle } from './histogram'
 import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
@@ -146,20 +146,20 @@ class MarketPicture {
     const { tpoDatas: tpoRows } = range
     if (!tpoRows?.tpoMatrix.length || !isPriceRangeVisible(tpoRows.high, tpoRows.low, this.panel)) return
     const position = this.positionOf(range, tpoRows)
-    if (!position || !(position.rowHeight > 0) || (position.right < 0 && !this.hasExtensions())) return
+    if (!position || !(position.rowHeight > 0) || (position.right < 0 && !this.hasExtendedLines())) return
     for (const row of tpoRows.tpoMatrix.keys()) this.addRow(position, tpoRows, row)
     this.addBarMarks(position)
-    if (position.cellsRight < position.right) this.addVolumes(position, range)
+    if (position.cellsRight < position.right) this.addVolumeBars(position, range)
   }
 
-  private hasExtensions(): boolean {
+  private hasExtendedLines(): boolean {
     const { vp, ...marketStyle } = this.style
     return [marketStyle, vp].some(({ extendPOC, extendVAH, extendVAL }) => extendPOC || extendVAH || extendVAL)
   }
 
   private positionOf({ t, te }: TpoRangeData, tpoRows: TpoRows): RangePosition | undefined {
     const { panel, style } = this
-    const span = barSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
+    const span = findBarSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
     const { startXIdx } = span
     // The newest range may end beyond the time axis. Then it ends with the newest bar.
     const endXIdx = te > this.bars[0].t ? 0 : span.endXIdx
@@ -183,17 +183,17 @@ class MarketPicture {
     const cells = tpoRows.tpoMatrix[row]
     const { area } = totalsOf(tpoRows, style.volumnPoint)
     const y = getYaxisValue(tpoRows.priceRange[row + 1], panel)
-    const isInArea = row > area.beforeSize && row < area.afterSize
+    const isInValueArea = row > area.beforeSize && row < area.afterSize
     const isPocRow = row === area.midSize
-    const columnColors = isInArea ? this.palette : this.dimmedPalette
-    const rowColor = isPocRow && isInArea && style.showPOC ? this.pocColor : undefined
+    const columnColors = isInValueArea ? this.palette : this.dimmedPalette
+    const rowColor = isPocRow && isInValueArea && style.showPOC ? this.pocColor : undefined
     const letterColor = rowColor ? this.pocLetterColor : '#fff'
-    let count = 0
+    let cellCount = 0
     for (let column = 0; column < cells.length; column++) {
       if (!cells[column]) continue
       const color = rowColor ?? columnColors[column % columnColors.length] ?? this.contrastColor
-      const x = left + (style.expand ? column : count) * cellWidth
-      count++
+      const x = left + (style.expand ? column : cellCount) * cellWidth
+      cellCount++
       if (style.showBlock) {
         const box = { x, y, width: Math.max(cellWidth - 1, 1), height: Math.max(rowHeight - 1, 1) }
         if (this.cellShapes.addBox(color, box)) this.cellShapes.hits.push(box)
@@ -208,18 +208,18 @@ class MarketPicture {
         })
       }
     }
-    if (count === 0) return
+    if (cellCount === 0) return
     if (isPocRow && style.showPOC) {
       this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
-      const rowRight = left + (style.expand ? cells.length : count) * cellWidth
+      const rowRight = left + (style.expand ? cells.length : cellCount) * cellWidth
       if (style.extendPOC && cells[cells.length - 1]) this.extendPocRow(position, tpoRows.priceRange[row + 1], rowRight)
     }
     const isAreaBottom = row === area.beforeSize + 1 && style.showVAL
     if (isAreaBottom) this.addAreaEdge('VAL', position, tpoRows.priceRange[row])
     // A row with a single cell has no room for the marks of both edges.
     const isAreaTop = row === area.afterSize - 1 && style.showVAH
-    if (isAreaTop && !(isAreaBottom && count === 1)) this.addAreaEdge('VAH', position, tpoRows.priceRange[row + 1])
-    this.addCloseMark(position, tpoRows, row, left + count * cellWidth)
+    if (isAreaTop && !(isAreaBottom && cellCount === 1)) this.addAreaEdge('VAH', position, tpoRows.priceRange[row + 1])
+    this.addCloseMark(position, tpoRows, row, left + cellCount * cellWidth)
   }
 
   /**
@@ -248,10 +248,10 @@ class MarketPicture {
     const { left } = position
     const y = getYaxisValue(price, this.panel)
     this.marks.push({ x: left, y, label, color, side: 'left' })
-    const end = isExtended ? this.extensionEndX(position, price) : position.cellsRight
+    const endX = isExtended ? this.extensionEndX(position, price) : position.cellsRight
     const line = [
       { x: left, y },
-      { x: end, y },
+      { x: endX, y },
     ] as const
     this.frontShapes.addLine({ color, width, dash }, line)
     this.frontShapes.hits.push(line)
@@ -287,18 +287,18 @@ class MarketPicture {
     const oldestIndex = Math.min(startXIdx, bars.length - 1)
     const y = (price: number) => getYaxisValue(price, panel)
     if (style.IBR > 0) {
-      const { high, low } = extremesOf(bars, Math.max(oldestIndex - style.IBR + 1, endXIdx), oldestIndex)
+      const { high, low } = findHighAndLow(bars, Math.max(oldestIndex - style.IBR + 1, endXIdx), oldestIndex)
       const box = { x: x - initialBalanceWidth / 2, y: y(high), width: initialBalanceWidth, height: y(low) - y(high) }
       if (this.frontShapes.addBox(initialBalanceColor, box)) this.frontShapes.hits.push(box)
     }
     if (style.showOpen)
       this.marks.push({ x, y: y(bars[oldestIndex].o), label: 'OPEN', color: this.contrastColor, side: 'left' })
     if (!style.showMid) return
-    const { high, low } = extremesOf(bars, endXIdx, oldestIndex)
+    const { high, low } = findHighAndLow(bars, endXIdx, oldestIndex)
     this.marks.push({ x, y: y((high + low) / 2), label: 'Mid', color: style.midPointColor, side: 'left' })
   }
 
-  private addVolumes(position: RangePosition, { vpDatas: rows }: TpoRangeData): void {
+  private addVolumeBars(position: RangePosition, { vpDatas: rows }: TpoRangeData): void {
     const { vp, vpDirection, volumnPoint } = this.style
     if (!rows?.price.length || vpDirection === 'none') return
     const { left, right } = position

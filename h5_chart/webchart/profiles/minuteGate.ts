@@ -8,11 +8,11 @@ export const sleep = (ms = 1000): Promise<void> => new Promise((resolve) => setT
  * 4 to 6 seconds, so that charts everywhere don't send their requests at the same moment.
  */
 export async function shouldRequestThisMinute({ name }: { readonly name: string }): Promise<boolean> {
-  const data = indexDataMap[name]
-  if (!data) return false
+  const indicatorData = indexDataMap[name]
+  if (!indicatorData) return false
   const minute = new Date().getMinutes()
-  if (minute === (data.lastRequestMinute ?? 1)) return false
-  data.lastRequestMinute = minute
+  if (minute === (indicatorData.lastRequestMinute ?? 1)) return false
+  indicatorData.lastRequestMinute = minute
   await sleep(Math.floor((4 + 2 * Math.random()) * 1000))
   return true
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { engine, indexDataMap } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
-import { barSpan, getHighLow } from './barSpans'
+import { findBarSpan, getHighLow } from './barSpans'
 import { getStartOf } from './calendarStarts'
 import { type Histogram, ProfileShapes, type ProfileStyle } from './histogram'
 import { findXIdxByPrice, lineEndIndex } from './lineEnds'
@@ -110,8 +110,8 @@ test('a time range that starts while the market is closed begins with the next b
   const panel = addPanel('main', bars)
   // Removes bars 7 and 8, as if the market had been closed for two hours. The older bar 9 becomes bar 7.
   bars.splice(7, 2)
-  expect(barSpan(panel, { startTime: bars[7].te + hour, endTime: noon })).toEqual({ startXIdx: 6, endXIdx: 0 })
-  expect(barSpan(panel, { startTime: bars[7].te - 1, endTime: noon })).toEqual({ startXIdx: 7, endXIdx: 0 })
+  expect(findBarSpan(panel, { startTime: bars[7].te + hour, endTime: noon })).toEqual({ startXIdx: 6, endXIdx: 0 })
+  expect(findBarSpan(panel, { startTime: bars[7].te - 1, endTime: noon })).toEqual({ startXIdx: 7, endXIdx: 0 })
 })
 
 test('an extended line ends at the first newer bar that trades through its price and has closed', () => {
@@ -187,7 +187,7 @@ function shapesOf(panel: _PanelParam, changes: Partial<Histogram>, options: Part
   const position = { rowHeight: 20, left: 50, right: 250, growsFrom: 'left', baseWidth: 200 } as const
   const area = { beforeSize: 0, midSize: 1, afterSize: 4 }
   const rules = { emptyRows: 'lines', labelSizes: 'shared' } as const
-  shapes.addHistogram({ ...rows, ...position, area, ...rules, ...changes }, { ...style, ...options })
+  shapes.addHistogram({ ...rows, ...position, area: area, ...rules, ...changes }, { ...style, ...options })
   return shapes
 }
 

@@ -14,17 +14,17 @@ export interface SessionHours {
 }
 
 /** Returns the start of a session in ms after midnight UTC, and its length in ms. */
-function sessionTimes({ startTime, endTime, utc }: SessionHours): { start: number; length: number } {
+function sessionOffsets({ startTime, endTime, utc }: SessionHours): { startOffset: number; duration: number } {
   const [from, to] = [startTime, endTime].map((time) => timeToMinutes(time.replace(':', '')) * MINUTE)
-  const start = from - Number(utc) * HOUR
-  return { start: start - dayOf(start) * DAY, length: Math.abs(to - from) }
+  const startOffset = from - Number(utc) * HOUR
+  return { startOffset: startOffset - dayOf(startOffset) * DAY, duration: Math.abs(to - from) }
 }
 
 /** Returns the start and the end of the session that contains a time, or undefined between two sessions. */
 export function sessionAt(time: number, hours: SessionHours): TimePair | undefined {
-  const { start, length } = sessionTimes(hours)
-  const sessionStart = dayOf(time - start) * DAY + start
-  return time < sessionStart + length ? [sessionStart, sessionStart + length] : undefined
+  const { startOffset, duration } = sessionOffsets(hours)
+  const sessionStart = dayOf(time - startOffset) * DAY + startOffset
+  return time < sessionStart + duration ? [sessionStart, sessionStart + duration] : undefined
 }
 
 /**
@@ -37,17 +37,17 @@ export function sessionsOf(
   now: number,
 ): ProfileRangeItem[] {
   if (bars.length === 0) return []
-  const { start, length } = sessionTimes(hours)
-  const starts = new Set<number>()
+  const { startOffset, duration } = sessionOffsets(hours)
+  const sessionStarts = new Set<number>()
   for (const { t, te } of bars) {
-    starts.add(dayOf(t) * DAY + start).add(dayOf(te) * DAY + start)
+    sessionStarts.add(dayOf(t) * DAY + startOffset).add(dayOf(te) * DAY + startOffset)
     // The session that contains the start of the bar may have begun on the previous day.
-    const sessionStart = dayOf(t - start) * DAY + start
-    if (t < sessionStart + length) starts.add(sessionStart)
+    const sessionStart = dayOf(t - startOffset) * DAY + startOffset
+    if (t < sessionStart + duration) sessionStarts.add(sessionStart)
   }
-  const end = bars[0].te
-  return [...starts]
-    .filter((t) => t < end && t <= now)
+  const newestEnd = bars[0].te
+  return [...sessionStarts]
+    .filter((t) => t < newestEnd && t <= now)
     .sort((a, b) => b - a)
-    .map((t) => ({ t, te: Math.min(t + length, end), isNeedRequest: true }))
+    .map((t) => ({ t, te: Math.min(t + duration, newestEnd), isNeedRequest: true }))
 }

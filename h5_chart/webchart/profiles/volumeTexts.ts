@@ -74,7 +74,7 @@ export function transFormNum(num: number, mayAbbreviate: boolean, { digits = 2, 
   if (!mayAbbreviate) return String(num)
   if (num < largeVolume) return num.toFixed(digits)
   const units = unitsByLanguage[engine.webchart_current_lang] ?? internationalUnits
-  const unit = units.find(([from]) => num >= from)
+  const unit = units.find(([minimum]) => num >= minimum)
   return unit ? (num / unit[0]).toFixed(bigDigits) + unit[1] : String(num)
 }
 

@@ -15,12 +15,12 @@ export function showResetButton({ canvasWrap }: _PanelParam): void {
 
 export function changeBtnPosition(panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
-  const box = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
-  if (!box) return
+  const chartBox = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
+  if (!chartBox) return
   const { width } = mainPanel.y_axis
   const selector =
     engine._chartFullScreen === fullScreenMode.HORIZONTAL ? '.to-new, .full, .toggle-full' : '.to-new, .full'
-  for (const button of box.querySelectorAll<HTMLElement>(selector)) button.style.right = `${width + buttonGap}px`
+  for (const button of chartBox.querySelectorAll<HTMLElement>(selector)) button.style.right = `${width + buttonGap}px`
   // The reset button is as wide as the panel's own labels. Additional price axes are to the right of these labels.
   const columnWidth = width / (extraAxisPanelsOf(mainPanel).length + 1)
   for (const { canvasWrap } of [mainPanel, ...mainPanel.child]) {

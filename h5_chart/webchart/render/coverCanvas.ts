@@ -26,13 +26,13 @@ export function clearCover(mainPanel: _PanelParam): Cover | undefined {
   const canvas = mainPanel.parentBoxCoverCanvas
   const ctx = canvas?.getContext('2d')
   if (!canvas || !ctx) return undefined
-  const ratio = Math.max(webchartGetPixelRatio(ctx), 1)
+  const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
   const displayCanvas = engine._displayCanvas
   webchartSetCanvasPixelRatio(
     canvas,
-    displayCanvas ? { width: displayCanvas.width / ratio, height: displayCanvas.height / ratio } : {},
+    displayCanvas ? { width: displayCanvas.width / pixelRatio, height: displayCanvas.height / pixelRatio } : {},
   )
-  const [width, height] = [canvas.width / ratio, canvas.height / ratio]
+  const [width, height] = [canvas.width / pixelRatio, canvas.height / pixelRatio]
   ctx.clearRect(0, 0, width, height)
   return { ctx, width, height }
 }

@@ -1,6 +1,6 @@
 /** Paints the tags of indicators and drawings on the price axis and the time axis. */
 import { getYaxisValue } from '../axes/priceScale'
-import { verticalLineNeedDraw, xOfTime } from '../objects/drawObj'
+import { getPointX, verticalLineNeedDraw } from '../objects/drawObj'
 import { runGuarded } from '../objects/guard'
 import { drawToolModules, indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
@@ -75,7 +75,7 @@ export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam):
     (drawing) => toolInfoOf(drawing).hasTimeTag && drawToolModules.find(drawing.type),
   )) {
     runGuarded(obj, () => {
-      if (isVisible(obj)) drawTimeInXAxis(ctx, obj, panel, xOfTime(obj.points[0], panel))
+      if (isVisible(obj)) drawTimeInXAxis(ctx, obj, panel, getPointX(obj.points[0], panel))
     })
   }
 }

@@ -105,12 +105,13 @@ function historyOrderLineTip(order: OrderRecord, panel: _PanelParam): string[] {
   return [text, `${toPoints(isSell(order) ? -priceChange : priceChange, panel)} points`]
 }
 
-function historyOrderTip(order: OrderRecord, isOpen: boolean, panel: _PanelParam): string[] {
+function historyOrderTip(order: OrderRecord, isOpening: boolean, panel: _PanelParam): string[] {
   const { orderId, orderType, ticket, realOpenPrice, realClosePrice, openTime, closeTime, comment } = order
-  const time = tipTimeText(Number(isOpen ? openTime : closeTime), panel)
-  const kind = webchart_orderType_label()[orderType]
+  const time = tipTimeText(Number(isOpening ? openTime : closeTime), panel)
+  const typeLabel = webchart_orderType_label()[orderType]
   const symbol = panel.stock?.symbolCode ?? ''
-  if (isOpen) return [`#${orderId} ${kind} ${ticket} ${symbol} ${realOpenPrice}`, `${time} ${comment ?? ''}`.trim()]
+  if (isOpening)
+    return [`#${orderId} ${typeLabel} ${ticket} ${symbol} ${realOpenPrice}`, `${time} ${comment ?? ''}`.trim()]
   const profit = Number(order.totalProfit ?? 0).toFixed(order.profitDigits ?? 2)
   return [`#${orderId} ${time}`, `${realClosePrice} ${profit} ${webchart_getStockUnit_byPanel(panel) ?? ''}`.trim()]
 }
@@ -190,15 +191,15 @@ function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam
   hideTips()
   const y = displayY - panel.y
   const price = Number(getValueByY(y, panel))
-  const gain = (price - Number(order.realOpenPrice)) * (isSell(order) ? -1 : 1)
+  const priceGain = (price - Number(order.realOpenPrice)) * (isSell(order) ? -1 : 1)
   const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
-  const kind = !isOpenPriceOfPosition ? order.selectLineType : gain > 0 ? Line.stopProfit : Line.stopLoss
-  drag = { mainPanel: panel, kind, price }
+  const lineKind = !isOpenPriceOfPosition ? order.selectLineType : priceGain > 0 ? Line.stopProfit : Line.stopLoss
+  drag = { mainPanel: panel, kind: lineKind, price }
   const cover = clearCover(panel)
   if (!cover) return
   cover.ctx.save()
   cover.ctx.translate(panel.x, panel.y)
-  renderLineText(cover.ctx, panel, y, orderLineStyles(panel)[kind], order, kind, gain)
+  renderLineText(cover.ctx, panel, y, orderLineStyles(panel)[lineKind], order, lineKind, priceGain)
   cover.ctx.restore()
 }
 
@@ -209,9 +210,9 @@ function mouseup(): void {
     const { mainPanel, kind, price } = drag
     clearCover(mainPanel)
     const { selectLineType, ...record } = order
-    const key = priceKeys[kind]
-    if (price !== Number(record[key]))
-      page.webchart_order_toEdit?.({ type: 'edit', params: { ...record, [key]: price } })
+    const priceKey = priceKeys[kind]
+    if (price !== Number(record[priceKey]))
+      page.webchart_order_toEdit?.({ type: 'edit', params: { ...record, [priceKey]: price } })
   }
   drag = undefined
   setTimeout(() => {

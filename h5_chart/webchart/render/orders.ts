@@ -155,8 +155,8 @@ function drawClosedOrder(ctx: Context, panel: _PanelParam, order: OrderRecord): 
   const ends = closedOrderEnds(order, panel)
   if (!ends) return
   const xs = [ends.open, ends.close].flatMap((end) => (end ? [end.x] : []))
-  const right = panel.width - panel.y_axis.width + iconSize
-  if (xs.length === 0 || Math.max(...xs) < -iconSize || Math.min(...xs) > right) return
+  const maxX = panel.width - panel.y_axis.width + iconSize
+  if (xs.length === 0 || Math.max(...xs) < -iconSize || Math.min(...xs) > maxX) return
   if (ends.open && ends.close) {
     setContext(ctx, { lineWidth: 1, strokeStyle: closedOrderColour })
     setLineStyle(ctx, webChart_LineType.DASHED, 1)
@@ -228,13 +228,13 @@ function orderfixedToChart(ctx: Context, panel: _PanelParam): void {
 }
 
 function redrawChartsWithOrders(): void {
-  const symbols = new Set(
+  const symbolIds = new Set(
     getWebchartOrderList()
       .filter(({ orderType }) => isLimit(orderType))
       .map(({ symbolId }) => String(symbolId)),
   )
   for (const panel of webChartPanelArray) {
-    if (panel.stock && symbols.has(String(panel.stock.symbolId))) webChart_RedrawPanel(panel)
+    if (panel.stock && symbolIds.has(String(panel.stock.symbolId))) webChart_RedrawPanel(panel)
   }
 }
 

@@ -12,7 +12,7 @@ import {
 } from '../bars/barStore'
 import { drawTools } from '../objects/dispatch'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
-import { paintLayer } from '../objects/guard'
+import { paintWithSavedState } from '../objects/guard'
 import { drawIndexs } from '../objects/indicatorUpdates'
 import { kLineRenderers } from '../objects/kinds'
 import { clearHitAreas } from '../objects/toolCache'
@@ -93,7 +93,7 @@ export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: Pane
   }
   if (isFullScreen) draw_timeDivisionLine(ctx, panel)
   for (const layer of view.objects.layers) {
-    paintLayer(ctx, () => {
+    paintWithSavedState(ctx, () => {
       for (const obj of layer) drawObject(ctx, panel, obj, view)
     })
   }

@@ -14,7 +14,7 @@ import { parseTimeByTimeZone } from '../time/calendar'
 import { weekNumberOf, yearOf } from '../time/dates'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
-import { serverOffset } from '../time/serverClock'
+import { serverOffsetHours } from '../time/serverClock'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
 
@@ -30,7 +30,7 @@ function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
     const { trading_session: session } = mainPanel
     const isServerZone = session.timezone === specialTimezone
     return (time) => {
-      const localTime = time + (isServerZone ? serverOffset(time, session) : session.utc) * HOUR
+      const localTime = time + (isServerZone ? serverOffsetHours(time, session) : session.utc) * HOUR
       return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
     }
   }

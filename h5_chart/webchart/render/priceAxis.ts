@@ -31,16 +31,16 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
   const mainPanel = _set_mainPanel_some_default_options(panel)
   if (!mainPanel) return
 
-  const zero = (0).toFixed(panel.y_axis.precision)
+  const zeroText = (0).toFixed(panel.y_axis.precision)
   const labels: AxisLabel[] = []
   let maxWidth = 0
-  const halfText = halfTextHeight(panel)
+  const halfHeight = halfTextHeight(panel)
   for (const y of gridLineYs(panel)) {
     // Further up, the edge of the panel would cut off the label.
-    if (y < halfText) break
+    if (y < halfHeight) break
     const price = getValueByY(y, panel)
     maxWidth = Math.max(maxWidth, getYaxisTextByprecision(ctx, price, panel.y_axis).tw ?? 0)
-    if (!isAtPlotBottom(y, panel)) labels.push({ y, text: Number(price) ? price : zero })
+    if (!isAtPlotBottom(y, panel)) labels.push({ y, text: Number(price) ? price : zeroText })
   }
   if (maxWidth > _webchart_panel_maxYaxis_width[mainPanel.name]) {
     widenAxis(mainPanel, maxWidth)
@@ -66,14 +66,14 @@ function widenAxis(mainPanel: _PanelParam, width: number): void {
 
 function drawLabels(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, labels: readonly AxisLabel[]): void {
   const { y_axis, width, height } = panel
-  const left = width - y_axis.width
-  const halfText = halfTextHeight(panel)
-  ctx.clearRect(left, 0, y_axis.width, height)
+  const axisLeft = width - y_axis.width
+  const halfHeight = halfTextHeight(panel)
+  ctx.clearRect(axisLeft, 0, y_axis.width, height)
   setContext(ctx, {
     font: axisFont(y_axis),
     textBaseline: 'top',
     textAlign: 'left',
     fillStyle: mainPanel._themeOption.foregroundColor,
   })
-  for (const { y, text } of labels) ctx.fillText(text, left + y_axis.wPtTag + y_axis.font_x_offset, y - halfText)
+  for (const { y, text } of labels) ctx.fillText(text, axisLeft + y_axis.wPtTag + y_axis.font_x_offset, y - halfHeight)
 }

@@ -46,14 +46,14 @@ function drawPrice(
   ctx: Context,
   panel: _PanelParam,
   price: number,
-  line: LineStyle,
+  lineStyle: LineStyle,
   isPriceVisible = true,
   finishTime: string | null = null,
 ): void {
   const y = getYaxisValue(price, panel)
   if (y >= plotHeight(panel)) return
   const maxX = panel.width - panel.y_axis.width
-  const styles = engine.isPriceStale ? { ...line, lineColor: webChart_FrameParam.cross_line_color } : line
+  const styles = engine.isPriceStale ? { ...lineStyle, lineColor: webChart_FrameParam.cross_line_color } : lineStyle
   if (isPriceVisible) drawDashLine(ctx, { styles, minX: 0, maxX, y })
   drawRectText(ctx, { text: isPriceVisible ? price : null, finishTime, panelParam: panel, styles, maxX, y })
 }
@@ -93,11 +93,11 @@ interface PriceTag {
 export function drawRectText(ctx: Context, { text, finishTime, panelParam, styles, maxX, y }: PriceTag): void {
   if (text === null && !finishTime) return
   const { y_axis, _themeOption } = panelParam
-  const price = text?.toFixed(y_axis.precision ?? 3)
+  const priceText = text?.toFixed(y_axis.precision ?? 3)
   const { crossTipTextColor: color } = _themeOption
   const paleColor = getFillColorByLineColor(color, 80) ?? color
   const lines = [
-    ...(price ? [{ text: price, color }] : []),
+    ...(priceText ? [{ text: priceText, color }] : []),
     ...(finishTime ? [{ text: finishTime, color: paleColor }] : []),
   ]
   paintPriceTag(ctx, panelParam, { y, axisLeft: maxX, lines, fill: styles.lineColor })
@@ -106,12 +106,12 @@ export function drawRectText(ctx: Context, { text, finishTime, panelParam, style
 
 /** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */
 export function formatFinishTime(panel: _PanelParam): string | null {
-  const remaining = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
-  if (remaining < SECOND) return null
-  const days = Math.floor(remaining / DAY)
-  const hours = Math.floor(remaining / HOUR) % 24
+  const remainingMs = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
+  if (remainingMs < SECOND) return null
+  const days = Math.floor(remainingMs / DAY)
+  const hours = Math.floor(remainingMs / HOUR) % 24
   if (days > 0) return `${days}d ${hours}h`
-  const minutesAndSeconds = [Math.floor(remaining / MINUTE) % 60, Math.floor(remaining / SECOND) % 60]
+  const minutesAndSeconds = [Math.floor(remainingMs / MINUTE) % 60, Math.floor(remainingMs / SECOND) % 60]
   return (hours > 0 ? [hours, ...minutesAndSeconds] : minutesAndSeconds).map(twoDigits).join(':')
 }
 

@@ -63,7 +63,7 @@ interface ReviewPoints {
 /** Stores more bars for the rest of a replay, and returns all stored ones. */
 export function webChart_setPanelReviewPoints({ name, list = [], idDelete = false }: ReviewPoints): KLinePoint[] {
   if (!name) return []
-  const existing = idDelete ? [] : (panelPointsReviewMap[name] ?? [])
-  panelPointsReviewMap[name] = [...list, ...existing]
+  const existingBars = idDelete ? [] : (panelPointsReviewMap[name] ?? [])
+  panelPointsReviewMap[name] = [...list, ...existingBars]
   return panelPointsReviewMap[name]
 }

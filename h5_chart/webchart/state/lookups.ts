@@ -12,8 +12,8 @@ export function webChart_GetPanelParamByName(name: string | undefined): _PanelPa
 export function getwebchartCurrentStockMainPanel(): _PanelParam | null {
   const boxes = Object.values(parentBoxInfoMap)
   if (boxes.length === 0) return null
-  const front = boxes.reduce((top, box) => (box.zIndex > top.zIndex ? box : top))
-  return webChart_GetPanelParamByName(front.panelName) ?? null
+  const frontBox = boxes.reduce((topBox, box) => (box.zIndex > topBox.zIndex ? box : topBox))
+  return webChart_GetPanelParamByName(frontBox.panelName) ?? null
 }
 
 /** Returns the main panel of the chart that `panel` belongs to, which may be `panel` itself. */
@@ -30,8 +30,8 @@ export const mainPanelNameOf = (panelName: string | undefined): string | undefin
 
 /** Returns the main panel and the sub-panels below it, from top to bottom. */
 export function stackedPanelsOf(panel: _PanelParam): _PanelParam[] {
-  const main = webChart_GetMainPanelByPanel(panel) ?? panel
-  return [main, ...main.child.filter(({ panel_type }) => panel_type === webChartPanelType.w_child)]
+  const mainPanel = webChart_GetMainPanelByPanel(panel) ?? panel
+  return [mainPanel, ...mainPanel.child.filter(({ panel_type }) => panel_type === webChartPanelType.w_child)]
 }
 
 /**

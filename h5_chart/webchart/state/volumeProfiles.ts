@@ -48,7 +48,7 @@ export interface RangeProfile extends ProfileEntry, Partial<VolumeRows>, Partial
   /** Indexes of the newest and the oldest visible bar, for a range that follows the view. */
   firstIdx?: number
   lastIdx?: number
-  /** End of the calendar period that contains the range: its last ms, or infinity without such a period. */
+  /** The last ms of the calendar period that contains the range. `Infinity` if there is no such period. */
   nextBeginTime?: number
   /** Row height in price units. */
   step?: number

@@ -6,12 +6,14 @@ type Prices = readonly [o: number, h: number, l: number, c: number]
 const barOf = ([o, h, l, c]: Prices) => ({ o, h, l, c })
 
 /** Adds older bars, so that the average body of all bars is 10. */
-export function addOlderBars(patternBars: readonly Prices[]) {
+export function withOlderBars(patternBars: readonly Prices[]) {
   const bodySum = patternBars.reduce((sum, [o, , , c]) => sum + Math.abs(o - c), 0)
   const olderCount = 100 - patternBars.length
-  const olderBody = (1000 - bodySum) / olderCount
-  const older = Array.from({ length: olderCount }, () => barOf([100, 100 + olderBody, 100, 100 + olderBody]))
-  return [...patternBars.map(barOf), ...older]
+  const olderBodySize = (1000 - bodySum) / olderCount
+  const olderBars = Array.from({ length: olderCount }, () =>
+    barOf([100, 100 + olderBodySize, 100, 100 + olderBodySize]),
+  )
+  return [...patternBars.map(barOf), ...olderBars]
 }
 
 const rising: Prices = [100, 111, 99, 110]

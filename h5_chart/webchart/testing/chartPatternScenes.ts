@@ -55,6 +55,6 @@ export const chartPatternScenes: ChartPatternScene[] = [
 
 export function chartPatternBars(turningPrices: readonly number[]): KLinePoint[] {
   // Begins with a small movement towards the first turn, because a swing is only found with bars before it.
-  const step = (turningPrices[0] - turningPrices[1]) / 10
-  return barsThrough(turningPrices[0] - 2 * step, turningPrices[0] - step, ...turningPrices)
+  const priceStep = (turningPrices[0] - turningPrices[1]) / 10
+  return barsThrough(turningPrices[0] - 2 * priceStep, turningPrices[0] - priceStep, ...turningPrices)
 }

@@ -11,8 +11,8 @@ import { type IndexNewDataType, indexNewDataType } from '../vocabulary/enumerati
  */
 export function makeBars(count: number, newestTime = Date.UTC(2024, 0, 10, 12), barMs = 3_600_000): KLinePoint[] {
   return Array.from({ length: count }, (_, i) => {
-    const price = (age: number) => 100 + 10 * Math.sin(age / 9) + 3 * Math.cos(age / 2)
-    const [o, c] = [price(i + 1), price(i)]
+    const priceAt = (age: number) => 100 + 10 * Math.sin(age / 9) + 3 * Math.cos(age / 2)
+    const [o, c] = [priceAt(i + 1), priceAt(i)]
     const t = newestTime - i * barMs
     return {
       t,
@@ -46,9 +46,9 @@ export function volatileBars(count: number): KLinePoint[] {
 
 /** Creates bars that move from each given price to the next in 15 steps. The newest bar has the last price. */
 export function barsThrough(...prices: number[]): KLinePoint[] {
-  const closes = prices.slice(1).flatMap((to, k) => {
-    const from = prices[k]
-    return Array.from({ length: 15 }, (_, i) => from + ((to - from) * (i + 1)) / 15)
+  const closes = prices.slice(1).flatMap((toPrice, k) => {
+    const fromPrice = prices[k]
+    return Array.from({ length: 15 }, (_, i) => fromPrice + ((toPrice - fromPrice) * (i + 1)) / 15)
   })
   return makeBars(closes.length).map((bar, k) => {
     const c = closes[closes.length - 1 - k]
@@ -59,16 +59,16 @@ export function barsThrough(...prices: number[]): KLinePoint[] {
 /** Changes the newest bar of the panel "main" to a price, or adds a new bar with this price. */
 export function setNewestPrice(price: number, updateType: IndexNewDataType): KLinePoint {
   const bars = panelPointsMap.main
-  const isNew = updateType === indexNewDataType.ADD
-  const t = isNew ? bars[0].te : bars[0].t
+  const isNewBar = updateType === indexNewDataType.ADD
+  const t = isNewBar ? bars[0].te : bars[0].t
   const bar = { ...bars[0], t, te: t + 3_600_000, o: price, c: price, h: price + 0.1, l: price - 0.1 }
-  bars.splice(0, isNew ? 0 : 1, bar)
+  bars.splice(0, isNewBar ? 0 : 1, bar)
   return bar
 }
 
 /** Registers a main panel with its bars. The panel has its own canvas of 390 × 300 px and a price axis of 40 px. */
-export function addPanel(name: string, bars: KLinePoint[] = [], data: Partial<_PanelParam> = {}): _PanelParam {
-  const panel = webChart_initPanelParamConfig(name, { width: 390, height: 300, ...data })
+export function addPanel(name: string, bars: KLinePoint[] = [], panelOptions: Partial<_PanelParam> = {}): _PanelParam {
+  const panel = webChart_initPanelParamConfig(name, { width: 390, height: 300, ...panelOptions })
   panel.offscreenCanvas = document.createElement('canvas')
   panel.canvasWrap = document.createElement('div')
   webChartPanelArray.push(panel)

@@ -12,9 +12,13 @@ import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { addPanel } from './fixtures'
 
-export function addPaintedPanel(name: string, bars: KLinePoint[], data: Partial<_PanelParam> = {}): _PanelParam {
+export function addPaintedPanel(
+  name: string,
+  bars: KLinePoint[],
+  panelOptions: Partial<_PanelParam> = {},
+): _PanelParam {
   const slots = bars.slice(0, 1).map(({ t, te }) => ({ s: t, e: te }))
-  const panel = addPanel(name, bars, { x_stand_array: slots, ...data })
+  const panel = addPanel(name, bars, { x_stand_array: slots, ...panelOptions })
   const { offscreenCanvas: canvas, width, height } = panel
   canvas.style.cssText = `display: block; width: ${width}px; height: ${height}px`
   document.body.append(canvas)

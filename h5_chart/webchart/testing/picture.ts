@@ -11,14 +11,14 @@ import { commands } from 'vitest/browser'
 const tolerance = { channel: 48, pixels: 0.002 }
 
 export async function comparePicture(canvas: HTMLCanvasElement, name: string): Promise<void> {
-  const file = `h5_chart/webchart/testing/pictures/${name}.png`
-  const expected = await readPicture(file)
+  const filePath = `h5_chart/webchart/testing/pictures/${name}.png`
+  const expected = await readPicture(filePath)
   if (!expected) {
-    await commands.writeFile(file, canvas.toDataURL().split(',')[1], 'base64')
-    throw new Error(`${file} is new: look at it, and keep it if it is right`)
+    await commands.writeFile(filePath, canvas.toDataURL().split(',')[1], 'base64')
+    throw new Error(`${filePath} is new: look at it, and keep it if it is right`)
   }
   const { width, height } = canvas
-  if (expected.width !== width || expected.height !== height) throw new Error(`${file} has another size`)
+  if (expected.width !== width || expected.height !== height) throw new Error(`${filePath} has another size`)
   const [actualPixels, expectedPixels] = [canvas, expected].map((image) => pixelsOf(image, width, height))
   let differentCount = 0
   for (let i = 0; i < actualPixels.length; i += 4) {
@@ -28,14 +28,14 @@ export async function comparePicture(canvas: HTMLCanvasElement, name: string): P
       differentCount++
   }
   const ratio = differentCount / (width * height)
-  if (ratio > tolerance.pixels) throw new Error(`${(ratio * 100).toFixed(2)} % of the pixels differ from ${file}`)
+  if (ratio > tolerance.pixels) throw new Error(`${(ratio * 100).toFixed(2)} % of the pixels differ from ${filePath}`)
 }
 
-async function readPicture(file: string): Promise<HTMLImageElement | undefined> {
-  const data = await commands.readFile(file, 'base64').catch(() => undefined)
-  if (!data) return undefined
+async function readPicture(filePath: string): Promise<HTMLImageElement | undefined> {
+  const base64 = await commands.readFile(filePath, 'base64').catch(() => undefined)
+  if (!base64) return undefined
   const image = new Image()
-  image.src = `data:image/png;base64,${data}`
+  image.src = `data:image/png;base64,${base64}`
   await image.decode()
   return image
 }

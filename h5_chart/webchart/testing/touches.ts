@@ -15,8 +15,8 @@ interface SimulatedTouch {
 const activeTouches: Touch[] = []
 let time = 0
 
-function dispatch(type: string, changedTouch: Touch, ms: number): boolean {
-  time += ms
+function dispatchTouch(type: string, changedTouch: Touch, elapsedMs: number): boolean {
+  time += elapsedMs
   const event = new TouchEvent(type, {
     bubbles: true,
     cancelable: true,
@@ -43,14 +43,14 @@ export function touchAt(x: number, y: number): SimulatedTouch {
   }
   const endTouch = (type: string, ms: number) => {
     replaceTouch()
-    dispatch(type, touch, ms)
+    dispatchTouch(type, touch, ms)
   }
   replaceTouch(touch)
-  dispatch('touchstart', touch, 100)
+  dispatchTouch('touchstart', touch, 100)
   return {
     moveTo(toX, toY, ms = 16) {
       replaceTouch(createTouch(toX, toY))
-      return dispatch('touchmove', touch, ms)
+      return dispatchTouch('touchmove', touch, ms)
     },
     lift: (ms = 16) => endTouch('touchend', ms),
     cancel: () => endTouch('touchcancel', 16),

@@ -66,7 +66,7 @@ interface AxisTime {
 export function axisX_time_text_format(label: AxisTime): string {
   const { time, period, offsetHours, i, iscrossTipText, panelParam } = label
   const { type: unit, v: periodMs } = getPeriodDate(period)
-  const date = dateOf(time, unit, offsetHours, panelParam)
+  const date = datePartsOf(time, unit, offsetHours, panelParam)
   if (iscrossTipText) {
     const intradayFormat = unit < peiodUnitType.min ? YYYY_MM_DD_HH_MM_SS : YYYY_MM_DD_HH_MM
     return formatDateParts(date, unit < peiodUnitType.day ? intradayFormat : YYYY_MM_DD, true)
@@ -79,7 +79,7 @@ export function axisX_time_text_format(label: AxisTime): string {
 }
 
 /** Returns the parts of a date. Periods below one day use the user's time zone, all others the exchange's. */
-function dateOf(time: number, unit: number, offsetHours: number, panel: _PanelParam): DateParts {
+function datePartsOf(time: number, unit: number, offsetHours: number, panel: _PanelParam): DateParts {
   const isIntraday = unit < peiodUnitType.day
   return parseTimeByTimeZone(
     time,
@@ -108,7 +108,7 @@ export const displayedTime = ({ s, e }: TimeSlot): number => (webChart_OperateHa
 export function barTimeText(time: number, panel: _PanelParam): string {
   const { type: unit } = getPeriodDate(panel.period)
   return formatDateParts(
-    dateOf(time, unit, panel.cur_utc, panel),
+    datePartsOf(time, unit, panel.cur_utc, panel),
     unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD,
   )
 }

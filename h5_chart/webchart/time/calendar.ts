@@ -3,7 +3,7 @@ import type { SummerWinterTable } from '../state/records'
 import { webChart_TimeDisplayType } from '../vocabulary/enumerations'
 import { absoluteMonthOf, dayOf, startOfMonth, startOfWeek, weekdayOf, weekNumberOf, yearOf } from './dates'
 import { DAY, HOUR, WEEK } from './lengths'
-import { type ServerClock, serverOffset } from './serverClock'
+import { type ServerClock, serverOffsetHours } from './serverClock'
 import { instantOf, wallTime } from './zoneOffsets'
 
 export type CalendarInterval = 'day' | 'week' | 'month' | 'quarter' | 'year'
@@ -24,17 +24,17 @@ interface IntervalSteps {
    * in ms, as if it were UTC.
    */
   readonly startOf: (wallMs: number) => number
-  readonly next: (start: number) => number
+  readonly nextStart: (start: number) => number
 }
 
 const monthSteps = (count: number): IntervalSteps => ({
   startOf: (wallMs) => startOfMonth(absoluteMonthOf(wallMs) - (absoluteMonthOf(wallMs) % count)),
-  next: (start) => startOfMonth(absoluteMonthOf(start) + count),
+  nextStart: (start) => startOfMonth(absoluteMonthOf(start) + count),
 })
 
 const intervals: Readonly<Record<CalendarInterval, IntervalSteps>> = {
-  day: { startOf: (wallMs) => dayOf(wallMs) * DAY, next: (start) => start + DAY },
-  week: { startOf: startOfWeek, next: (start) => start + WEEK },
+  day: { startOf: (wallMs) => dayOf(wallMs) * DAY, nextStart: (start) => start + DAY },
+  week: { startOf: startOfWeek, nextStart: (start) => start + WEEK },
   month: monthSteps(1),
   quarter: monthSteps(3),
   year: monthSteps(12),
@@ -44,8 +44,8 @@ const intervals: Readonly<Record<CalendarInterval, IntervalSteps>> = {
  * Yields all intervals from the one that contains `start` to the one that contains `end`, as wall times [start, start
  * of the next].
  */
-function* intervalsBetween(start: number, end: number, { startOf, next }: IntervalSteps) {
-  for (let from = startOf(start); from <= end; from = next(from)) yield [from, next(from)] as const
+function* intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps) {
+  for (let from = startOf(start); from <= end; from = nextStart(from)) yield [from, nextStart(from)] as const
 }
 
 function requireSteps(start: number, end: number, interval: CalendarInterval): IntervalSteps {
@@ -104,13 +104,14 @@ export function getServerRanges(
     // The summer time table has the clock changes two days early, so they fall on a trading day. That day ends at
     // midnight of winter time.
     const dayBefore = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
-    // The clock never changes near midnight, so `serverOffset` may be called with a wall time instead of an instant.
-    return midnight - Math.min(serverOffset(dayBefore, clock), serverOffset(midnight, clock)) * HOUR
+    // The clock never changes near midnight, so `serverOffsetHours` may be called with a wall
+    // time instead of an instant.
+    return midnight - Math.min(serverOffsetHours(dayBefore, clock), serverOffsetHours(midnight, clock)) * HOUR
   }
   // Extends the range by an hour on both sides, because a time near midnight may belong to the other day. The filter
   // below removes intervals that don't overlap the given times.
-  const first = start + (serverOffset(start, clock) - 1) * HOUR
-  const last = end + (serverOffset(end, clock) + 1) * HOUR
+  const first = start + (serverOffsetHours(start, clock) - 1) * HOUR
+  const last = end + (serverOffsetHours(end, clock) + 1) * HOUR
   const ranges = Array.from(intervalsBetween(first, last, steps), ([from, to]) => ({
     start: toInstant(from),
     end: toInstant(to),

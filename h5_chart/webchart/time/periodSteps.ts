@@ -8,10 +8,10 @@ const unitMs = { milliseconds: 1, second: SECOND, minute: MINUTE, hour: HOUR } a
 
 /** Returns the time `count` bars later, or earlier if `count` is negative. Days and months keep the time of day. */
 export function addPeriods(time: number, count: number, { u, n, luxonType }: PeriodDate, zone?: string): number {
-  const steps = count * n
-  if (luxonType === 'month') return instantOf(zone, addMonths(wallTime(zone, time), steps))
-  if (luxonType === 'day') return instantOf(zone, wallTime(zone, time) + steps * (u === 'W' ? 7 : 1) * DAY)
-  return time + steps * unitMs[luxonType]
+  const unitCount = count * n
+  if (luxonType === 'month') return instantOf(zone, addMonths(wallTime(zone, time), unitCount))
+  if (luxonType === 'day') return instantOf(zone, wallTime(zone, time) + unitCount * (u === 'W' ? 7 : 1) * DAY)
+  return time + unitCount * unitMs[luxonType]
 }
 
 /**

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type ServerClock, serverOffset } from './serverClock'
+import { type ServerClock, serverOffsetHours } from './serverClock'
 
 // New York changes its clocks on 8 March and 1 November 2026 at 2:00. The summer time table contains
 // both dates two days early.
@@ -16,5 +16,5 @@ it.each<{ clock: Partial<ServerClock>; offsets: number[] }>([
   { clock: { utc: 3, sumer_winter_time: table }, offsets: [2, 3, 3, 3, 2, 2, 2] },
 ])("with the settings $clock, the server's offsets around the clock changes are $offsets", ({ clock, offsets }) => {
   const server = { utc: 2, dst: false, sumer_winter_time: {}, ...clock }
-  expect(times.map((time) => serverOffset(Date.parse(`2026-${time}Z`), server))).toEqual(offsets)
+  expect(times.map((time) => serverOffsetHours(Date.parse(`2026-${time}Z`), server))).toEqual(offsets)
 })

@@ -17,12 +17,12 @@ const hoursAheadOfNewYork = 7
  * Returns the server's offset from UTC in hours. Uses the summer time table of the year if there is one, otherwise New
  * York's summer time, if the server has summer time.
  */
-export function serverOffset(time: number, { utc, dst, sumer_winter_time }: ServerClock): number {
+export function serverOffsetHours(time: number, { utc, dst, sumer_winter_time }: ServerClock): number {
   const seasons = sumer_winter_time[new Date(time).getFullYear()]
   if (!seasons) return dst ? zoneOffset('America/New_York', time) / HOUR + hoursAheadOfNewYork : utc
   if (seasons.summer.length === 0) return utc
-  const [start, end] = seasons.summer[0]
-  if (utc === 3 && (time < start || time > end)) return 2
-  if (utc === 2 && time > start && time < end) return 3
+  const [summerStart, summerEnd] = seasons.summer[0]
+  if (utc === 3 && (time < summerStart || time > summerEnd)) return 2
+  if (utc === 2 && time > summerStart && time < summerEnd) return 3
   return utc
 }

@@ -85,16 +85,16 @@ export function _conversionTradingSession(panel: _PanelParam): void {
   const week: SessionHours[][] = Array.from({ length: 7 }, () => [])
   ori_array.forEach((sessions, weekday) => {
     for (const { open, close } of sessions) {
-      const from = splitMinutes(timeToMinutes(open) + shiftMinutes)
-      const to = splitMinutes(timeToMinutes(close) + shiftMinutes)
+      const opening = splitMinutes(timeToMinutes(open) + shiftMinutes)
+      const closing = splitMinutes(timeToMinutes(close) + shiftMinutes)
       // With extreme time zones, a session can be two days away. Such sessions are omitted.
-      if (Math.abs(from.day) > 1 || Math.abs(to.day) > 1) continue
-      const fromDay = week[(weekday + from.day + 7) % 7]
-      if (from.day === to.day) {
-        fromDay.push({ open: from.hhmm, close: to.hhmm })
+      if (Math.abs(opening.day) > 1 || Math.abs(closing.day) > 1) continue
+      const openingDay = week[(weekday + opening.day + 7) % 7]
+      if (opening.day === closing.day) {
+        openingDay.push({ open: opening.hhmm, close: closing.hhmm })
       } else {
-        fromDay.push({ open: from.hhmm, close: 2400 })
-        week[(weekday + to.day + 7) % 7].push({ open: 0, close: to.hhmm })
+        openingDay.push({ open: opening.hhmm, close: 2400 })
+        week[(weekday + closing.day + 7) % 7].push({ open: 0, close: closing.hhmm })
       }
     }
   })

@@ -41,9 +41,9 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   const firstDay = dayOf(wallTime(zone, lastBar.te))
 
   const toInterval = (day: number, session: SessionHours): TradingInterval => {
-    const close = instantOf(day * DAY + hhmmToMs(session.close))
+    const closeTime = instantOf(day * DAY + hhmmToMs(session.close))
     const start = Math.max(instantOf(day * DAY + hhmmToMs(session.open)), firstStart)
-    return { start, unitCount: Math.ceil((close - start) / unitMs), end: close }
+    return { start, unitCount: Math.ceil((closeTime - start) / unitMs), end: closeTime }
   }
 
   for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
@@ -83,9 +83,9 @@ export function daySlots({ lastBar, zone, instantOf, week, unitsPerSlot, slotCou
 }
 
 /** Returns the days from `from` to `to` (exclusive) on which the symbol is traded. */
-export function tradingDays(week: SlotRequest['week'], from: number, to: number): number[] {
+export function tradingDays(week: SlotRequest['week'], firstDay: number, endDay: number): number[] {
   const days: number[] = []
-  for (let day = from; day < to; day++) if (sessionsOf(week, day).length > 0) days.push(day)
+  for (let day = firstDay; day < endDay; day++) if (sessionsOf(week, day).length > 0) days.push(day)
   return days
 }
 
@@ -100,14 +100,14 @@ export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }:
    * Sunday or at the last close.
    */
   const lastWeekMs = (wallTime(zone, lastBar.te) - start) % WEEK || WEEK
-  const nextSlotStart = (from: number) => {
-    const newYear = startOfYear(yearOf(from) + 1)
-    const firstWeekStart = newYear + ((((from - newYear) % WEEK) + WEEK) % WEEK)
-    return Math.min(from + unitsPerSlot * WEEK, firstWeekStart)
+  const nextSlotStart = (slotStart: number) => {
+    const newYear = startOfYear(yearOf(slotStart) + 1)
+    const firstWeekStart = newYear + ((((slotStart - newYear) % WEEK) + WEEK) % WEEK)
+    return Math.min(slotStart + unitsPerSlot * WEEK, firstWeekStart)
   }
   const slots: TimeSlot[] = []
-  for (let from = nextSlotStart(start); slots.length < slotCount; from = nextSlotStart(from)) {
-    slots.push({ s: instantOf(from), e: instantOf(nextSlotStart(from) - WEEK + lastWeekMs) })
+  for (let slotStart = nextSlotStart(start); slots.length < slotCount; slotStart = nextSlotStart(slotStart)) {
+    slots.push({ s: instantOf(slotStart), e: instantOf(nextSlotStart(slotStart) - WEEK + lastWeekMs) })
   }
   return slots
 }

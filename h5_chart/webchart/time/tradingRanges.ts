@@ -32,7 +32,7 @@ export function getLongXstandTradingTime5Future(
   panel: _PanelParam,
   period = panel.period,
 ): TimeRange[] {
-  return rangesBetween(start, end, panel, period, baseClock(panel))
+  return rangesBetween(start, end, panel, period, winterTimeClock(panel))
 }
 
 /** Like `getLongXstandTradingTime5Future`, but in summer, days begin at midnight of the exchange's summer time. */
@@ -45,16 +45,16 @@ export function getLongXstandTradingTime5FutureWithVelmarsh(
   return rangesBetween(start, end, panel, period, summerTimeClock(panel))
 }
 
-function baseClock({ trading_session: { utc } }: _PanelParam): ExchangeClock {
+function winterTimeClock({ trading_session: { utc } }: _PanelParam): ExchangeClock {
   return (day, timeOfDay = 0) => day * DAY + timeOfDay - utc * HOUR
 }
 
 function summerTimeClock(panel: _PanelParam): ExchangeClock {
   const { dst, timezone } = panel.trading_session
-  const base = baseClock(panel)
-  if (!dst || !timezone) return base
+  const winterClock = winterTimeClock(panel)
+  if (!dst || !timezone) return winterClock
   if (timezone !== specialTimezone) return (day, timeOfDay = 0) => instantOf(timezone, day * DAY + timeOfDay)
-  return (day, timeOfDay) => base(day, timeOfDay) - getVelmarshTimezoneOffset(base(day), panel) * HOUR
+  return (day, timeOfDay) => winterClock(day, timeOfDay) - getVelmarshTimezoneOffset(winterClock(day), panel) * HOUR
 }
 
 function rangesBetween(
@@ -71,7 +71,15 @@ function rangesBetween(
   const firstDay = dayOf(start + panel.trading_session.utc * HOUR) - 1
   let ranges: Iterable<TimeRange>
   if (type < peiodUnitType.day) ranges = intradayRanges(firstDay, end, panel, v, type)
-  else ranges = calendarRanges(firstDay, end, panel, n, type, type === peiodUnitType.day ? dayClock : baseClock(panel))
+  else
+    ranges = calendarRanges(
+      firstDay,
+      end,
+      panel,
+      n,
+      type,
+      type === peiodUnitType.day ? dayClock : winterTimeClock(panel),
+    )
   return Array.from(ranges)
     .filter(([from, to]) => to > from && to > start && from < end)
     .sort((a, b) => a[0] - b[0])
@@ -85,7 +93,7 @@ function* intradayRanges(
   firstDay: number,
   end: number,
   panel: _PanelParam,
-  length: number,
+  lengthMs: number,
   type: PeriodUnit,
 ): Generator<TimeRange> {
   const clock = summerTimeClock(panel)
@@ -97,7 +105,7 @@ function* intradayRanges(
       const finish = clock(day, timeToMinutes(close) * MINUTE)
       return { start, unitCount: (finish - start) / unitMs, end: finish }
     })
-    for (const { s, e } of groupUnits(intervals, unitMs, length / unitMs)) yield [s, e]
+    for (const { s, e } of groupUnits(intervals, unitMs, lengthMs / unitMs)) yield [s, e]
   }
 }
 
@@ -106,35 +114,38 @@ function* calendarRanges(
   firstDay: number,
   end: number,
   panel: _PanelParam,
-  count: number,
+  unitsPerRange: number,
   type: PeriodUnit,
   clock: ExchangeClock,
 ): Generator<TimeRange> {
   const firstYear = yearOf(firstDay * DAY)
   for (let year = firstYear; year < firstYear + maxYears && clock(dayOf(startOfYear(year))) < end; year++) {
     const units = unitsOfYear(year, type, panel)
-    for (let i = 0; i < units.length; i += count) {
-      yield [clock(units[i].from), clock(units[Math.min(i + count, units.length) - 1].to)]
+    for (let i = 0; i < units.length; i += unitsPerRange) {
+      yield [clock(units[i].firstDay), clock(units[Math.min(i + unitsPerRange, units.length) - 1].endDay)]
     }
   }
 }
 
-/** Returns the trading days, weeks or months of a year as ranges of days. `to` is exclusive. */
-function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { from: number; to: number }[] {
-  const [begin, end] = [dayOf(startOfYear(year)), dayOf(startOfYear(year + 1))]
+/** Returns the trading days, weeks or months of a year as ranges of days. `endDay` is exclusive. */
+function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { firstDay: number; endDay: number }[] {
+  const [yearStart, yearEnd] = [dayOf(startOfYear(year)), dayOf(startOfYear(year + 1))]
   if (type === peiodUnitType.day) {
-    return tradingDays(panel.trading_session.ori_array, begin, end).map((day) => ({ from: day, to: day + 1 }))
+    return tradingDays(panel.trading_session.ori_array, yearStart, yearEnd).map((day) => ({
+      firstDay: day,
+      endDay: day + 1,
+    }))
   }
-  const starts = [begin]
+  const unitStarts = [yearStart]
   if (type === peiodUnitType.month) {
-    for (let month = 1; month < 12; month++) starts.push(dayOf(startOfMonth(year * 12 + month)))
+    for (let month = 1; month < 12; month++) unitStarts.push(dayOf(startOfMonth(year * 12 + month)))
   } else {
     // The first week of a year lasts until the first Monday after 1 January. If the last day of the year is a Monday,
     // it still belongs to the last full week.
-    const firstMonday = dayOf(startOfWeek(begin * DAY) + WEEK)
-    for (let monday = firstMonday; monday < end - 1; monday += 7) starts.push(monday)
+    const firstMonday = dayOf(startOfWeek(yearStart * DAY) + WEEK)
+    for (let monday = firstMonday; monday < yearEnd - 1; monday += 7) unitStarts.push(monday)
   }
-  return starts.map((from, i) => ({ from, to: starts[i + 1] ?? end }))
+  return unitStarts.map((firstDay, i) => ({ firstDay, endDay: unitStarts[i + 1] ?? yearEnd }))
 }
 
 /** The fields of the page's period record that the engine reads. */

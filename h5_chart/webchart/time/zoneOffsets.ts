@@ -62,10 +62,10 @@ export function instantOf(zone: string | undefined, wallMs: number): number {
   // Changes are more than a day apart, so these are the offsets before and after any change near `wallMs`.
   const offsetBefore = zoneOffset(zone, wallMs - DAY)
   const offsetAfter = zoneOffset(zone, wallMs + DAY)
-  const earlier = wallMs - offsetBefore
-  if (offsetBefore === offsetAfter || zoneOffset(zone, earlier) === offsetBefore) return earlier
-  const later = wallMs - offsetAfter
-  return zoneOffset(zone, later) === offsetAfter ? later : earlier
+  const instantBefore = wallMs - offsetBefore
+  if (offsetBefore === offsetAfter || zoneOffset(zone, instantBefore) === offsetBefore) return instantBefore
+  const instantAfter = wallMs - offsetAfter
+  return zoneOffset(zone, instantAfter) === offsetAfter ? instantAfter : instantBefore
 }
 
 function fixedOffset(zone: string): number | undefined {

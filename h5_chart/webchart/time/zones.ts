@@ -4,7 +4,7 @@ import type { _PanelParam, TradingSession } from '../state/records'
 import { specialTimezone } from '../vocabulary/enumerations'
 import { dayOf, twoDigits } from './dates'
 import { DAY, HOUR } from './lengths'
-import { serverOffset } from './serverClock'
+import { serverOffsetHours } from './serverClock'
 import { zoneOffset } from './zoneOffsets'
 
 export const TimezoneOffset = {
@@ -63,9 +63,9 @@ export const utcOffsetList: readonly { readonly label: string; readonly value: n
   .map((value) => ({ label: offsetLabel(value), value }))
 
 /** Formats an offset, for example as "+05:30". */
-function offsetLabel(offset: number): string {
-  const minutes = Math.round(Math.abs(offset) * 60)
-  return `${offset < 0 ? '-' : '+'}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
+function offsetLabel(offsetHours: number): string {
+  const minutes = Math.round(Math.abs(offsetHours) * 60)
+  return `${offsetHours < 0 ? '-' : '+'}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
 }
 
 /**
@@ -85,8 +85,8 @@ export function getTimezoneType(offset: number): string {
  * Formats an offset as a zone for `zoneOffset`. Accepts any offset, because virtual zones (see `sessions.ts`) can have
  * one that users can't choose.
  */
-const zoneText = (offset: number | undefined) =>
-  offset !== undefined && Number.isFinite(offset) ? `UTC${offsetLabel(offset)}` : 'UTC+08:00'
+const zoneText = (offsetHours: number | undefined) =>
+  offsetHours !== undefined && Number.isFinite(offsetHours) ? `UTC${offsetLabel(offsetHours)}` : 'UTC+08:00'
 
 /**
  * Returns the time zone of a main panel's calendar: the exchange's, or the user's if the symbol has none. `time`
@@ -96,7 +96,7 @@ export function getTimeZoneByPanelName(time: number, panelName: string): string 
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return zoneText(undefined)
   const { timezone, trading_across_status, zoneDiff = 0 } = panel.trading_session
-  if (timezone === specialTimezone) return zoneText(serverOffset(time, panel.trading_session))
+  if (timezone === specialTimezone) return zoneText(serverOffsetHours(time, panel.trading_session))
   if (trading_across_status) return zoneText(zoneOffset(timezone, time) / HOUR + zoneDiff)
   return timezone || zoneText(panel.cur_utc)
 }
@@ -107,14 +107,14 @@ export function getTimeZoneByPanelName(time: number, panelName: string): string 
  */
 export function exchangeOffset(time: number, session: TradingSession): number {
   const { timezone, utc } = session
-  if (timezone === specialTimezone) return serverOffset(time, session)
+  if (timezone === specialTimezone) return serverOffsetHours(time, session)
   const offset = zoneOffset(timezone, time) / HOUR
   return Number.isFinite(offset) ? offset : utc
 }
 
 /** Returns the hours of summer time to add to the server's base offset. */
 export const getVelmarshTimezoneOffset = (time: number, { trading_session }: _PanelParam): number =>
-  serverOffset(time, trading_session) - trading_session.utc
+  serverOffsetHours(time, trading_session) - trading_session.utc
 
 /** Formats an offset, for example as "+0530". */
 export function formatTimezoneOffset(offset: number, extraHours = 0): string {
@@ -129,16 +129,16 @@ export function convertToTimestamp(text: string): number {
 
 /** Splits an instant into date and time at a fixed offset. */
 export function parseUtcTimestampWithOffset(time: number, offset: number) {
-  const wall = new Date(time + offset * HOUR)
+  const wallDate = new Date(time + offset * HOUR)
   return {
-    year: wall.getUTCFullYear(),
-    month: twoDigits(wall.getUTCMonth() + 1),
-    day: twoDigits(wall.getUTCDate()),
-    hours: twoDigits(wall.getUTCHours()),
-    minutes: twoDigits(wall.getUTCMinutes()),
-    seconds: twoDigits(wall.getUTCSeconds()),
-    dayOfWeek: wall.getUTCDay(),
-    startOfDayTimestamp: dayOf(wall.getTime()) * DAY - offset * HOUR,
+    year: wallDate.getUTCFullYear(),
+    month: twoDigits(wallDate.getUTCMonth() + 1),
+    day: twoDigits(wallDate.getUTCDate()),
+    hours: twoDigits(wallDate.getUTCHours()),
+    minutes: twoDigits(wallDate.getUTCMinutes()),
+    seconds: twoDigits(wallDate.getUTCSeconds()),
+    dayOfWeek: wallDate.getUTCDay(),
+    startOfDayTimestamp: dayOf(wallDate.getTime()) * DAY - offset * HOUR,
   }
 }
 

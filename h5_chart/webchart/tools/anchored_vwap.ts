@@ -5,7 +5,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { barsOfPanel, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
-import { nextVwap, type VwapStep } from '../index/shared/vwap'
+import { nextVwapStep, type VwapStep } from '../index/shared/vwap'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isMouseIn, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -56,7 +56,7 @@ const dotRadius = 3
 
 const computeClosedBarVwaps = cacheByBarRange((bars, { newest, oldest }, source: number) => {
   const vwaps: VwapStep[] = []
-  for (let index = oldest; index >= newest; index--) vwaps.push(nextVwap(bars[index], source, vwaps.at(-1)))
+  for (let index = oldest; index >= newest; index--) vwaps.push(nextVwapStep(bars[index], source, vwaps.at(-1)))
   return vwaps
 })
 
@@ -72,7 +72,7 @@ function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapS
   const { source } = drawing
   const closedBarVwaps =
     anchorIndex > 0 ? computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, source) : []
-  return [...closedBarVwaps, nextVwap(bars[0], source, closedBarVwaps.at(-1))]
+  return [...closedBarVwaps, nextVwapStep(bars[0], source, closedBarVwaps.at(-1))]
 }
 
 /** Returns the price of the line that is `multiple` band widths above the average. */

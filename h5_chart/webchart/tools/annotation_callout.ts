@@ -3,11 +3,11 @@
  * and the centre of the box.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { placeholderColour } from '../paint/colours'
+import { getPlaceholderColour } from '../paint/colours'
 import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
-import { pointerTo, traceBox } from '../paint/textBubble'
+import { createPointer, traceBox } from '../paint/textBubble'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
   boundsOfText,
@@ -20,7 +20,7 @@ import {
 import { placeFieldOver } from './shared/textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
-  const [tip, boxCentre = tip] = drawing.points
+  const [pointerTip, boxCentre = pointerTip] = drawing.points
   const { value, textColor, borderRadiusList } = drawing
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
@@ -30,11 +30,11 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
     ? placeFieldOver(drawing, panel, defaultCorner, { isBoxPainted: true })
     : defaultCorner
   const box = { ...boxCorner, width, height }
-  traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? pointerTo(tip, box) : undefined)
+  traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? createPointer(pointerTip, box) : undefined)
   paintBox(ctx, drawing)
   if (!drawing.isEditing)
-    canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : placeholderColour(textColor))
-  if (tip.ing) _draw_single_inflection_point(ctx, drawing, tip.x, tip.y)
+    canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : getPlaceholderColour(textColor))
+  if (pointerTip.ing) _draw_single_inflection_point(ctx, drawing, pointerTip.x, pointerTip.y)
   setHitShapes(drawing, [box])
 }
 

@@ -20,13 +20,13 @@ const priceLabel: DrawTool<TextBoxOptions> = {
     const { clientWidth: width, clientHeight: height } = getTextareaSize(price, drawing)
     const box = { x, y: y - textDistance - fontSize, width, height }
     const bottom = box.y + height
-    const start = x + (radii[3] ?? 0)
+    const pointerX = x + (radii[3] ?? 0)
     const pointer = [
-      { x: start + 12, y: bottom },
+      { x: pointerX + 12, y: bottom },
       { x: x + 4, y: y - 4 },
       { x: x + 2.5, y: y - 2 },
       { x: x + 2, y: y - 4 },
-      { x: start + 4, y: bottom },
+      { x: pointerX + 4, y: bottom },
     ]
     traceBox(ctx, box, radii, radii.length > 0 ? { side: 4, path: pointer } : undefined)
     paintBox(ctx, drawing)

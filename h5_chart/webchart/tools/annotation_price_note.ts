@@ -64,7 +64,7 @@ export function segmentsAroundComment(from: Point, to: Point, commentWidth: numb
 }
 
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {
-  const [from, to] = [...drawing.points].sort((a, b) => a.x - b.x)
+  const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
   const { comment, horizontallyAligned, verticallyAligned, borderColor, lineColor, lineWidth } = drawing
   const style: TextStyle = {
     fontSize: drawing.commentSize,
@@ -75,12 +75,17 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
   const fraction = alignmentFractions[verticallyAligned] ?? alignmentFractions.center
   const isInLine = horizontallyAligned === 'center'
-  const segments: HitSegment[] = isInLine ? segmentsAroundComment(from, to, width, fraction) : [[from, to]]
+  const segments: HitSegment[] = isInLine
+    ? segmentsAroundComment(leftPoint, rightPoint, width, fraction)
+    : [[leftPoint, rightPoint]]
   strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, segments)
 
   ctx.save()
-  ctx.translate(from.x + (to.x - from.x) * fraction, from.y + (to.y - from.y) * fraction)
-  ctx.rotate(Math.atan2(to.y - from.y, to.x - from.x))
+  ctx.translate(
+    leftPoint.x + (rightPoint.x - leftPoint.x) * fraction,
+    leftPoint.y + (rightPoint.y - leftPoint.y) * fraction,
+  )
+  ctx.rotate(Math.atan2(rightPoint.y - leftPoint.y, rightPoint.x - leftPoint.x))
   const top = { top: -height, center: -height / 2, bottom: 0 }[horizontallyAligned] ?? -height
   canvasFillText(ctx, -width * fraction, top, comment, style, drawing.commentColor)
   ctx.restore()

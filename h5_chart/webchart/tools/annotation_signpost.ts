@@ -3,7 +3,7 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { getElementByX } from '../axes/viewport'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { visibleLineColour } from '../paint/colours'
+import { getVisibleLineColour } from '../paint/colours'
 import { plotArea } from '../paint/geometry'
 import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
@@ -43,7 +43,7 @@ function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam
   return { start: plotArea(panel).bottom, end: y, top: y - height }
 }
 
-function layout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
+function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
   const text = drawing.value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
@@ -53,14 +53,14 @@ function layout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
 const signpost: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {
     const [{ x, ing }] = drawing.points
-    const { text, style, width, height, start, end, top } = layout(drawing, panel)
+    const { text, style, width, height, start, end, top } = signpostLayout(drawing, panel)
     const box = { x: leftEdgeInPlot(x, width, panel), y: top, width, height }
     const stem: HitSegment = [
       { x, y: start },
       { x, y: end },
     ]
     const { showBg, showBorder, fillColor, lineWidth } = drawing
-    const lineColor = visibleLineColour(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
+    const lineColor = getVisibleLineColour(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
     strokeSegments(ctx, { lineColor: showBg && !showBorder ? fillColor : lineColor, lineWidth }, [stem])
     traceBox(ctx, box)
     paintBox(ctx, { ...drawing, lineColor })
@@ -69,7 +69,7 @@ const signpost: DrawTool<TextOptions> = {
     else canvasFillText(ctx, box.x, box.y, text, style)
     setHitShapes(drawing, [stem, box])
   },
-  moveHandle: (drawing, panel) => ({ x: drawing.points[0].x, y: layout(drawing, panel).end }),
+  moveHandle: (drawing, panel) => ({ x: drawing.points[0].x, y: signpostLayout(drawing, panel).end }),
 }
 
 drawToolModules.register([webChart_ToolType.SIGNPOST], signpost)

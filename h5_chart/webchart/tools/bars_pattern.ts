@@ -69,18 +69,18 @@ const pricesByMode: Readonly<Record<number, (bar: Prices) => readonly [top: numb
  * the newest bar. The distances between the bars are equal, even if the market was closed in between. If there is no
  * price change, or only one bar, the fractions in that direction are 0.
  */
-export function shapeOf(bars: readonly Prices[], mode: number): { change: number; shape: CopiedBar[] } {
+export function measureShape(bars: readonly Prices[], mode: number): { priceChange: number; shape: CopiedBar[] } {
   const pricePairs = bars.map(pricesByMode[mode] ?? pricesByMode[Mode.HIGH_LOW])
   const lastIndex = pricePairs.length - 1
   const [startPrice] = pricePairs[lastIndex]
-  const change = pricePairs[0][1] - startPrice
-  const fractionOf = (price: number) => (change === 0 ? 0 : (price - startPrice) / change)
+  const priceChange = pricePairs[0][1] - startPrice
+  const fractionOf = (price: number) => (priceChange === 0 ? 0 : (price - startPrice) / priceChange)
   const shape = pricePairs.map(([top, bottom], i) => ({
     xRatio: lastIndex === 0 ? 0 : 1 - i / lastIndex,
     yTopR: fractionOf(top),
     yBottomR: fractionOf(bottom),
   }))
-  return { change, shape }
+  return { priceChange, shape }
 }
 
 const guideStyle = { lineColor: '#adb1b9', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
@@ -130,8 +130,8 @@ function createShape(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
       .slice(newest, oldest + 1)
       .map((bar) => ({ ...bar }))
   }
-  const { change, shape } = shapeOf(drawing.kLineData, drawing.mode)
-  const price = Number(p1.yPrice) + (drawing.alreadyMirror ? -change : change)
+  const { priceChange, shape } = measureShape(drawing.kLineData, drawing.mode)
+  const price = Number(p1.yPrice) + (drawing.alreadyMirror ? -priceChange : priceChange)
   Object.assign(p2, { yPrice: price.toFixed(panel.y_axis.precision), y: getYaxisValue(price, panel) })
   drawing.barsInfo = shape
   return shape

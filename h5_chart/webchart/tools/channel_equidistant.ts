@@ -39,10 +39,14 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
 
   protected linesOf({ points, channel, mid }: Drawing<EquidistantOptions>): ChannelLine[] {
     const [p1, p2, p3] = points
-    const first: ChannelLine = { segment: [p1, p2], style: channel }
-    if (!p3) return [first]
+    const firstLine: ChannelLine = { segment: [p1, p2], style: channel }
+    if (!p3) return [firstLine]
     const p4 = this.secondLineStart(points)
-    return [first, { segment: [p4, p3], style: channel }, { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: mid }]
+    return [
+      firstLine,
+      { segment: [p4, p3], style: channel },
+      { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: mid },
+    ]
   }
 
   protected extraHandles({ points }: Drawing<EquidistantOptions>): Point[] {

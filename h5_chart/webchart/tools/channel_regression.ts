@@ -6,7 +6,7 @@ import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { drawToolModules } from '../objects/kinds'
-import { isBeside, isPointInPolygon, panelArea, rayEndPastArea } from '../paint/geometry'
+import { isBesideArea, isPointInPolygon, panelArea, rayEndPastArea } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, KLinePoint } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
@@ -52,21 +52,22 @@ interface FittedLine {
  * it is divided by n + 1 instead of n, and is larger for a sloping line.
  */
 export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRange, field: PriceField): FittedLine {
-  const count = oldest - newest + 1
+  const barCount = oldest - newest + 1
   let [sumX, sumY, sumXX, sumXY] = [0, 0, 0, 0]
-  for (let x = 0; x < count; x++) {
+  for (let x = 0; x < barCount; x++) {
     const y = Number(bars[oldest - x][field])
     sumX += x
     sumY += y
     sumXX += x * x
     sumXY += x * y
   }
-  const slope = (sumX * sumY - count * sumXY) / (sumX * sumX - count * sumXX)
-  const startPrice = (sumY - slope * sumX) / count
+  const slope = (sumX * sumY - barCount * sumXY) / (sumX * sumX - barCount * sumXX)
+  const startPrice = (sumY - slope * sumX) / barCount
   let squares = 0
-  for (let x = 0; x < count; x++) squares += (startPrice + slope * x - Number(bars[oldest - x][field])) ** 2
+  for (let x = 0; x < barCount; x++) squares += (startPrice + slope * x - Number(bars[oldest - x][field])) ** 2
   const radiansPerDegree = Math.PI / 180
-  const deviation = Math.sqrt(squares / (count + 1)) / Math.cos(Math.atan(slope * radiansPerDegree) * radiansPerDegree)
+  const deviation =
+    Math.sqrt(squares / (barCount + 1)) / Math.cos(Math.atan(slope * radiansPerDegree) * radiansPerDegree)
   return { startPrice, slope, deviation }
 }
 
@@ -101,22 +102,22 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
 
   /** Fits the line to the bars again, and paints the channel. Paints nothing if some of the bars aren't loaded. */
   private computerPoints(ctx: Context, drawing: Regression, panel: _PanelParam): void {
-    const [left, right] = [...drawing.points].sort((a, b) => a.x - b.x)
-    const barRange = { newest: getXaxisIdx(right.x, panel).idx, oldest: getXaxisIdx(left.x, panel).idx }
+    const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
+    const barRange = { newest: getXaxisIdx(rightPoint.x, panel).idx, oldest: getXaxisIdx(leftPoint.x, panel).idx }
     if (barRange.oldest >= barsOfPanel(panel).length) return
     const { startPrice, slope, deviation } = cachedFitLine(drawing, panel, barRange, drawing.dataOrigin)
     const endPrice = startPrice + slope * (barRange.oldest - barRange.newest)
     const lineAt = (deviationCount: number): HitSegment => [
-      { x: left.x, y: getYaxisValue(startPrice + deviationCount * deviation, panel) },
-      { x: right.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
+      { x: leftPoint.x, y: getYaxisValue(startPrice + deviationCount * deviation, panel) },
+      { x: rightPoint.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
     ]
-    const middle = lineAt(0)
-    for (const [i, point] of [left, right].entries()) {
-      point.y = middle[i].y
+    const middleLine = lineAt(0)
+    for (const [i, point] of [leftPoint, rightPoint].entries()) {
+      point.y = middleLine[i].y
       point.yPrice = getValueByY(point.y, panel)
     }
     const { topOffset, bottomOffset } = drawing
-    const lines = [lineAt(Number(topOffset.val)), middle, lineAt(Number(bottomOffset.val))]
+    const lines = [lineAt(Number(topOffset.val)), middleLine, lineAt(Number(bottomOffset.val))]
     this.finishRender(ctx, drawing, panel, lines)
     this.drawTools_create_channel_point(drawing.points)
   }
@@ -130,7 +131,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
         extendRight ? rayEndPastArea(right, { x: 2 * right.x - left.x, y: 2 * right.y - left.y }, area) : right,
       ],
     )
-    if (isBeside([top, middle, bottom].flat(), area)) return
+    if (isBesideArea([top, middle, bottom].flat(), area)) return
     if (showBg) {
       const alpha = opacityFraction(drawing.opacity)
       fillBand(ctx, topChannel, alpha, top, middle)

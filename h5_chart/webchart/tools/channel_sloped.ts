@@ -54,8 +54,8 @@ const disjointPointMoves: readonly (readonly PointMove[])[] = [
 export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
   protected linesOf(drawing: Drawing<SlopedOptions>): ChannelLine[] {
     const [p1, p2, p3] = drawing.points
-    const first: ChannelLine = { segment: [p1, p2], style: drawing }
-    return [first, ...this.extraHandles(drawing).map((p4): ChannelLine => ({ segment: [p4, p3], style: drawing }))]
+    const firstLine: ChannelLine = { segment: [p1, p2], style: drawing }
+    return [firstLine, ...this.extraHandles(drawing).map((p4): ChannelLine => ({ segment: [p4, p3], style: drawing }))]
   }
 
   protected secondLineStart([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
@@ -96,13 +96,13 @@ function drawPrices(
   const { priceColor, priceFontSize, priceFontWeight, priceFontItalic } = options
   const font = `${priceFontItalic ? 'italic ' : ''}${priceFontWeight ? 'bold ' : ''}${priceFontSize}px Arial`
   setContext(ctx, { font, fillStyle: priceColor, textAlign: 'center', textBaseline: 'middle' })
-  const priceOf = ({ yPrice }: DrawPoint): string => Number(yPrice).toFixed(panel.y_axis.precision)
-  const distance = textWidth(ctx, priceOf(p1)) / 2 + priceGap
+  const priceTextOf = ({ yPrice }: DrawPoint): string => Number(yPrice).toFixed(panel.y_axis.precision)
+  const distance = textWidth(ctx, priceTextOf(p1)) / 2 + priceGap
   const outwardOffset = p1.x < p2.x ? -distance : distance
-  ctx.fillText(priceOf(p1), p1.x + outwardOffset, p1.y)
-  ctx.fillText(priceOf(p2), p2.x - outwardOffset, p2.y)
+  ctx.fillText(priceTextOf(p1), p1.x + outwardOffset, p1.y)
+  ctx.fillText(priceTextOf(p2), p2.x - outwardOffset, p2.y)
   if (!corner) return
-  ctx.fillText(priceOf(p3), p3.x - outwardOffset, p3.y)
+  ctx.fillText(priceTextOf(p3), p3.x - outwardOffset, p3.y)
   ctx.fillText(getValueByY(corner.y, panel), corner.x + outwardOffset, corner.y)
 }
 

@@ -39,19 +39,19 @@ function cornersOf({ points: [{ x, y }], width, height }: Drawing<ImageOptions>)
  * proportions of the image allow, and the opposite corner stays in place.
  */
 function resize(drawing: Drawing<ImageOptions>, cornerIndex: number, x: number, y: number): void {
-  const { ratio } = drawing
+  const { ratio: aspectRatio } = drawing
   const oppositeCorner = cornersOf(drawing)[(cornerIndex + 2) % 4]
-  const isLeft = cornerIndex === 0 || cornerIndex === 3
-  const isTop = cornerIndex < 2
+  const isLeftCorner = cornerIndex === 0 || cornerIndex === 3
+  const isTopCorner = cornerIndex < 2
   const requestedSize = {
-    width: isLeft ? oppositeCorner.x - x : x - oppositeCorner.x,
-    height: isTop ? oppositeCorner.y - y : y - oppositeCorner.y,
+    width: isLeftCorner ? oppositeCorner.x - x : x - oppositeCorner.x,
+    height: isTopCorner ? oppositeCorner.y - y : y - oppositeCorner.y,
   }
-  const width = Math.max(requestedSize.width, requestedSize.height * ratio, minSide, minSide * ratio)
-  const height = width / ratio
+  const width = Math.max(requestedSize.width, requestedSize.height * aspectRatio, minSide, minSide * aspectRatio)
+  const height = width / aspectRatio
   const centre = {
-    x: oppositeCorner.x + (isLeft ? -width : width) / 2,
-    y: oppositeCorner.y + (isTop ? -height : height) / 2,
+    x: oppositeCorner.x + (isLeftCorner ? -width : width) / 2,
+    y: oppositeCorner.y + (isTopCorner ? -height : height) / 2,
   }
   Object.assign(drawing, { width, height })
   Object.assign(drawing.points[0], centre, { xEditing: centre.x, yEditing: centre.y })
@@ -70,13 +70,13 @@ export const content_img: DrawTool<ImageOptions> = {
     if (ing) for (const corner of cornersOf(drawing)) _draw_single_inflection_point(ctx, drawing, corner.x, corner.y)
   },
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset, x, y) {
-    const { edit_status: handle } = drawing
-    if (typeof handle !== 'number') {
+    const { edit_status: draggedCorner } = drawing
+    if (typeof draggedCorner !== 'number') {
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
       return
     }
     // A touch that hasn't moved yet must not change the size.
-    if (xOffset !== 0 || yOffset !== 0) resize(drawing, handle, x, y)
+    if (xOffset !== 0 || yOffset !== 0) resize(drawing, draggedCorner, x, y)
     this.draw(ctx, drawing, panel)
   },
   isMouseIn(x, y, drawing) {

@@ -18,10 +18,10 @@ interface TimeCycleOptions {
 
 /** Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. */
 export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, width: number): number[] {
-  const [middle, diameter] = [(x1 + x2) / 2, Math.abs(x2 - x1)]
-  const firstIndex = Math.ceil((-diameter - middle) / diameter)
-  const lastIndex = Math.floor((width + diameter - middle) / diameter) + 1
-  return Array.from({ length: lastIndex - firstIndex + 1 }, (_, i) => middle + (firstIndex + i) * diameter)
+  const [middleX, diameter] = [(x1 + x2) / 2, Math.abs(x2 - x1)]
+  const firstIndex = Math.ceil((-diameter - middleX) / diameter)
+  const lastIndex = Math.floor((width + diameter - middleX) / diameter) + 1
+  return Array.from({ length: lastIndex - firstIndex + 1 }, (_, i) => middleX + (firstIndex + i) * diameter)
 }
 
 /** Space in px around a point for its handle. */
@@ -40,7 +40,7 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     if (radius > 0.5) {
       setPen(ctx, drawing)
       ctx.beginPath()
-      for (const centre of cycleCentres(p1, p2, width)) ctx.arc(centre, p1.y, radius, Math.PI, 2 * Math.PI)
+      for (const centreX of cycleCentres(p1, p2, width)) ctx.arc(centreX, p1.y, radius, Math.PI, 2 * Math.PI)
       if (showBg) {
         setContext(ctx, { fillStyle: fillColor })
         ctx.fill()
@@ -59,8 +59,8 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     const [p1, p2] = drawing.points
     const diameter = Math.abs(p2.x - p1.x)
     if (diameter <= 1) return false
-    const middle = (p1.x + p2.x) / 2
-    const nearestCentre = middle + Math.round((x - middle) / diameter) * diameter
+    const middleX = (p1.x + p2.x) / 2
+    const nearestCentre = middleX + Math.round((x - middleX) / diameter) * diameter
     if (!webchart_isPointOnArc(x, y, nearestCentre, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance))
       return false
     drawing.edit_status = this._movePoint

@@ -13,13 +13,13 @@ interface CyclicOptions {
 }
 
 /** Returns the x positions of all visible lines. They are a whole number of slots apart, and at least one slot. */
-export function cyclicLinePositions(from: number, to: number, slotWidth: number, panelWidth: number): number[] {
-  const distance = Math.max(Math.round(Math.abs(to - from) / slotWidth), 1) * slotWidth
-  const step = to > from ? distance : -distance
+export function cyclicLinePositions(x1: number, x2: number, slotWidth: number, panelWidth: number): number[] {
+  const distance = Math.max(Math.round(Math.abs(x2 - x1) / slotWidth), 1) * slotWidth
+  const step = x2 > x1 ? distance : -distance
   // The first line is computed, and not searched in a loop from point 1, because this point may be years away.
-  const firstIndex = Math.max(Math.ceil((to > from ? -from : panelWidth - from) / step), 0)
-  const lastIndex = Math.floor((to > from ? panelWidth - from : -from) / step)
-  return Array.from({ length: Math.max(lastIndex - firstIndex + 1, 0) }, (_, i) => from + (firstIndex + i) * step)
+  const firstIndex = Math.max(Math.ceil((x2 > x1 ? -x1 : panelWidth - x1) / step), 0)
+  const lastIndex = Math.floor((x2 > x1 ? panelWidth - x1 : -x1) / step)
+  return Array.from({ length: Math.max(lastIndex - firstIndex + 1, 0) }, (_, i) => x1 + (firstIndex + i) * step)
 }
 
 /** Space in px around a point for its handle. */

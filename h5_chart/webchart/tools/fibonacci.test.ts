@@ -16,7 +16,7 @@ import { pitchfanPair } from './fibonacci_fanshaped'
 import { spiralArcs } from './fibonacci_spiral'
 import { fibonacciTimeLines } from './fibonacci_time'
 import { circlePointAtSlot, wedgeArc } from './fibonacci_wedge'
-import { timeGrid } from './fibonaccifi_angle_line'
+import { timeGridLines } from './fibonaccifi_angle_line'
 
 const area = { left: 0, top: 0, right: 300, bottom: 200 }
 const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
@@ -69,7 +69,7 @@ test('a pitchfan has one ray on each side of its median for each level', () => {
 
 test('the time levels of a Fibonacci fan are rounded to whole slots', () => {
   const xOf = (width: number, levels: number[]) =>
-    timeGrid(at([100, 0], [100 + width, 90]), levels, 10).map(([{ x }]) => x)
+    timeGridLines(at([100, 0], [100 + width, 90]), levels, 10).map(([{ x }]) => x)
   expect(xOf(100, [0, 0.25, 0.382, 1])).toEqual([200, 170, 160, 100])
   expect(xOf(-50, [0.5])).toEqual([70])
 })

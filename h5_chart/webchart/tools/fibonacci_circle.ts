@@ -53,10 +53,10 @@ export function squareCorner(fixedCorner: Point, { x, y }: Point): Point {
 
 /** Keeps the ellipses circular while the shift key is pressed: moves the dragged point to a corner of a square. */
 function keepCircular({ points, status, edit_status }: Drawing): void {
-  const isNew = status === webChart_DrawObjStatus.new_one
-  const draggedIndex = isNew ? 1 : edit_status
+  const isNewDrawing = status === webChart_DrawObjStatus.new_one
+  const draggedIndex = isNewDrawing ? 1 : edit_status
   if (!engine.__shiftPressed || (draggedIndex !== 0 && draggedIndex !== 1)) return
-  if (isNew || status === webChart_DrawObjStatus.edit_ing) {
+  if (isNewDrawing || status === webChart_DrawObjStatus.edit_ing) {
     Object.assign(points[draggedIndex], squareCorner(points[1 - draggedIndex], points[draggedIndex]))
   }
 }

@@ -50,11 +50,11 @@ export function spiralArcs(
 export const fibonacci_spiral: DrawTool<SpiralOptions> = {
   draw(ctx, drawing, panel) {
     const [p1, p2] = drawing.points
-    const end = endOfRay(p1, p2, plotArea(panel))
+    const rayEnd = endOfRay(p1, p2, plotArea(panel))
     ctx.lineCap = 'round'
     strokeCurve(ctx, drawing, () => {
       ctx.moveTo(p1.x, p1.y)
-      ctx.lineTo(end.x, end.y)
+      ctx.lineTo(rayEnd.x, rayEnd.y)
     })
     strokeCurve(ctx, drawing, () => {
       for (const { x, y, r, startAngle, endAngle, angleState } of spiralArcs(drawing.points, drawing)) {
@@ -68,9 +68,9 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
     const { points } = drawing
     const [p1, p2] = points
     const isOnBody = () => {
-      const end = endOfRay(p1, p2, plotArea(panel))
+      const rayEnd = endOfRay(p1, p2, plotArea(panel))
       return (
-        isOnShape(x, y, [p1, end]) ||
+        isOnShape(x, y, [p1, rayEnd]) ||
         spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
       )
     }

@@ -35,7 +35,7 @@ interface WedgeOptions extends FibonacciOptions, TendencyOptions {
 /** Space in px between an arc and its label. */
 const labelGap = 5
 
-const directionOf = (centre: Point, { x, y }: Point): number => Math.atan2(y - centre.y, x - centre.x)
+const angleOf = (centre: Point, { x, y }: Point): number => Math.atan2(y - centre.y, x - centre.x)
 const distanceOf = (centre: Point, { x, y }: Point): number => Math.hypot(x - centre.x, y - centre.y)
 
 /**
@@ -43,7 +43,7 @@ const distanceOf = (centre: Point, { x, y }: Point): number => Math.hypot(x - ce
  * The centre of the circle must be at the centre of a slot, too.
  */
 export function circlePointAtSlot(centre: Point, radius: number, target: Point, slotWidth: number): Point {
-  const angle = directionOf(centre, target)
+  const angle = angleOf(centre, target)
   const slotCount = Math.round((radius * Math.cos(angle)) / slotWidth)
   // The nearest slot may be outside the circle. In that case, the next slot towards the centre is used.
   const dx = slotWidth * (Math.abs(slotCount * slotWidth) > radius ? slotCount - Math.sign(slotCount) : slotCount)
@@ -71,14 +71,14 @@ function equalizeDistances({ points, status, edit_status }: Drawing, { wItem }: 
  * Returns an arc whose radius is `ratio` times the distance between points 1 and 2. It runs from the direction of point
  * 2 to that of point 3, along the smaller angle.
  */
-export function wedgeArc([centre, second, third]: readonly Point[], ratio: number): Arc {
-  const startAngle = directionOf(centre, second)
-  const turn = directionOf(centre, third) - startAngle
+export function wedgeArc([centre, p2, p3]: readonly Point[], ratio: number): Arc {
+  const startAngle = angleOf(centre, p2)
+  const turn = angleOf(centre, p3) - startAngle
   const smallerTurn = turn - 2 * Math.PI * Math.round(turn / (2 * Math.PI))
   return {
     x: centre.x,
     y: centre.y,
-    r: Math.abs(ratio) * distanceOf(centre, second),
+    r: Math.abs(ratio) * distanceOf(centre, p2),
     startAngle,
     endAngle: startAngle + smallerTurn,
     angleState: smallerTurn < 0,

@@ -48,11 +48,15 @@ type Sides = Record<'left' | 'right' | 'top' | 'bottom', boolean>
  * Returns the vertical grid line of each time level, from the price of point 1 to the price of point 2. The distance of
  * each line from point 2 is a whole number of slots.
  */
-export function timeGrid([p1, p2]: readonly Point[], fractions: readonly number[], slotWidth: number): HitSegment[] {
+export function timeGridLines(
+  [p1, p2]: readonly Point[],
+  fractions: readonly number[],
+  slotWidth: number,
+): HitSegment[] {
   return fractions.map((fraction) => {
     // Removes rounding errors first. Otherwise, they could decide whether a half is rounded up or down.
-    const slots = Math.round(Number((((p2.x - p1.x) * fraction) / slotWidth).toFixed(2)))
-    const x = p2.x - slots * slotWidth
+    const slotCount = Math.round(Number((((p2.x - p1.x) * fraction) / slotWidth).toFixed(2)))
+    const x = p2.x - slotCount * slotWidth
     return [
       { x, y: p1.y },
       { x, y: p2.y },
@@ -61,7 +65,7 @@ export function timeGrid([p1, p2]: readonly Point[], fractions: readonly number[
 }
 
 /** Returns the horizontal grid line of each price level, from the time of point 1 to the time of point 2. */
-function priceGrid([p1, p2]: readonly Point[], fractions: readonly number[]): HitSegment[] {
+function priceGridLines([p1, p2]: readonly Point[], fractions: readonly number[]): HitSegment[] {
   return fractions.map((fraction) => {
     const y = p2.y - (p2.y - p1.y) * fraction
     return [
@@ -81,13 +85,13 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
 function paintRays(
   ctx: Context,
   drawing: Drawing<AngleOptions>,
-  grid: readonly HitSegment[],
+  gridLines: readonly HitSegment[],
   levels: readonly Level<AngleLevel>[],
   plot: Area,
 ): HitSegment[] {
   const { points, showBg, opacity } = drawing
   const styles = levels.map(({ style }) => style)
-  const targets = grid.map(([, end]) => end)
+  const targets = gridLines.map(([, end]) => end)
   const wedgeStyles = showBg ? styles.slice(1) : []
   return paintFan(
     ctx,
@@ -140,8 +144,8 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
     const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value')
     const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value')
     const levelGroups = [
-      { levels: timeLevels, grid: timeGrid(points, fractionsOf(timeLevels), panel.wItem) },
-      { levels: priceLevels, grid: priceGrid(points, fractionsOf(priceLevels)) },
+      { levels: timeLevels, grid: timeGridLines(points, fractionsOf(timeLevels), panel.wItem) },
+      { levels: priceLevels, grid: priceGridLines(points, fractionsOf(priceLevels)) },
     ]
     drawing.assistEraser = []
     const rays = levelGroups.flatMap(({ levels, grid }) => paintRays(ctx, drawing, grid, levels, plot))

@@ -9,7 +9,7 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { shapeOf } from './bars_pattern'
+import { measureShape } from './bars_pattern'
 import { forecastBoxes, hasMissedTarget } from './price_forecast'
 import { type ForecastCandle, fitLeg } from './shared/forecastCandles'
 
@@ -48,7 +48,7 @@ test('a bars pattern stores prices and times as fractions of the distances betwe
     { o: 9, h: 11, l: 8, c: 10 },
   ]
   const ratios = (mode: number, copiedBars = bars) =>
-    shapeOf(copiedBars, mode).shape.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
+    measureShape(copiedBars, mode).shape.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
   expect(ratios(barsPatternMode.HIGH_LOW)).toEqual([
     [1, 5, 1],
     [0.5, 4, -2],

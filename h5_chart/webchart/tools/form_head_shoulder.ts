@@ -26,8 +26,8 @@ export function patternShape(points: readonly Point[], plot: Area): PatternShape
   const [start, shoulder1, trough1, head, trough2, shoulder2, end] = points
   if (!trough2) return undefined
   const isInPlot = ({ x, y }: Point) => x >= plot.left && x <= plot.right && y >= plot.top && y <= plot.bottom
-  const findBorderEnd = points.every(isInPlot) ? endOfRay : lastCrossingOfRay
-  const neckline: [Point, Point] = [findBorderEnd(trough2, trough1, plot), findBorderEnd(trough1, trough2, plot)]
+  const extendToBorder = points.every(isInPlot) ? endOfRay : lastCrossingOfRay
+  const neckline: [Point, Point] = [extendToBorder(trough2, trough1, plot), extendToBorder(trough1, trough2, plot)]
   const areas = [[trough1, head, trough2]]
 
   const necklineStart = getLineSegIntersection(trough1, neckline[0], start, shoulder1)

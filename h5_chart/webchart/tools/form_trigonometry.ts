@@ -1,6 +1,6 @@
 /** The triangle pattern: the triangle between the line through points 1 and 3 and the line through points 2 and 4. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { lineCrossing } from '../paint/geometry'
+import { getLineCrossing } from '../paint/geometry'
 import { setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
@@ -17,13 +17,13 @@ export function triangleThrough([a, b, c, d]: readonly Point[]): Point[] | undef
     [a, c],
     [b, d],
   ]
-  const apex = lineCrossing(lines[0], lines[1])
+  const apex = getLineCrossing(lines[0], lines[1])
   if (!apex || lines.some(([from, to]) => from.x === to.x)) return undefined
-  const byX = [a, b, c, d].sort((p, q) => p.x - q.x)
-  const outermost = apex.x > byX[0].x ? byX[0] : byX[3]
-  const [from, to] = lines[lines[0].includes(outermost) ? 1 : 0]
-  const y = from.y + ((outermost.x - from.x) * (to.y - from.y)) / (to.x - from.x)
-  return [outermost, apex, { x: outermost.x, y }]
+  const sortedByX = [a, b, c, d].sort((p, q) => p.x - q.x)
+  const outerPoint = apex.x > sortedByX[0].x ? sortedByX[0] : sortedByX[3]
+  const [from, to] = lines[lines[0].includes(outerPoint) ? 1 : 0]
+  const y = from.y + ((outerPoint.x - from.x) * (to.y - from.y)) / (to.x - from.x)
+  return [outerPoint, apex, { x: outerPoint.x, y }]
 }
 
 export const form_trigonometry: DrawTool<AreaOptions> = {

@@ -52,7 +52,7 @@ export function levelsInBox(steps: readonly StepLevel[]): Level<StepLevel>[] {
 export function lineInBox([p1, p2]: readonly Point[], { value }: Level<unknown>, isPriceLevel: boolean): HitSegment {
   const [lineAxis, levelAxis] = isPriceLevel ? (['x', 'y'] as const) : (['y', 'x'] as const)
   const position = p1[levelAxis] + (p2[levelAxis] - p1[levelAxis]) * value
-  const pointAt = (end: number): Point => (isPriceLevel ? { x: end, y: position } : { x: position, y: end })
+  const pointAt = (lineEnd: number): Point => (isPriceLevel ? { x: lineEnd, y: position } : { x: position, y: lineEnd })
   return [pointAt(Math.min(p1[lineAxis], p2[lineAxis])), pointAt(Math.max(p1[lineAxis], p2[lineAxis]))]
 }
 

@@ -36,8 +36,8 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
 
   bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ value }) => value)
-    const [lowest, highest] = [Math.min(...ratios), Math.max(...ratios)]
-    return lowest > 0 ? boundsOfFan(positions, 1 / highest, 1 / lowest, panelWidth) : undefined
+    const [minRatio, maxRatio] = [Math.min(...ratios), Math.max(...ratios)]
+    return minRatio > 0 ? boundsOfFan(positions, 1 / maxRatio, 1 / minRatio, panelWidth) : undefined
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<FanOptions>, panel: _PanelParam): void {

@@ -66,12 +66,12 @@ interface Grid {
  */
 export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellHeight: number): Grid {
   const [isRight, isDown] = [p2.x > p1.x, p2.y > p1.y]
-  const quarter = isDown ? (isRight ? 0 : 1) : isRight ? 3 : 2
+  const quadrant = isDown ? (isRight ? 0 : 1) : isRight ? 3 : 2
   return {
     xStep: isRight ? cellWidth : -cellWidth,
     yStep: isDown ? cellHeight : -cellHeight,
-    startAngle: (quarter * Math.PI) / 2,
-    endAngle: ((quarter + 1) * Math.PI) / 2,
+    startAngle: (quadrant * Math.PI) / 2,
+    endAngle: ((quadrant + 1) * Math.PI) / 2,
   }
 }
 
@@ -87,15 +87,15 @@ export const angleLineEnd = (ratio: number): Point =>
   ratio <= 1 ? { x: gridSize * ratio, y: gridSize } : { x: gridSize, y: gridSize / ratio }
 
 /** Returns how far the visible lines and arcs extend at most, as a multiple of the length of a side. */
-function maxExtentOf({ lines, circles }: SquareOptions): number {
-  const widestArc = maxVisibleLevel(circles, 'select', 'val1') + 1
-  return Math.max(maxVisibleLevel(lines, 'select', 'val'), widestArc / gridSize)
+function maxExtentRatio({ lines, circles }: SquareOptions): number {
+  const maxArcRadius = maxVisibleLevel(circles, 'select', 'val1') + 1
+  return Math.max(maxVisibleLevel(lines, 'select', 'val'), maxArcRadius / gridSize)
 }
 
 export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<SquareOptions> {
   bounds(square: Square, positions: readonly Point[]): Bounds {
     const { left, top, right, bottom } = boundsAround(positions, 0, 0)
-    const margin = gridSize * maxExtentOf(square) * Math.hypot(right - left, bottom - top) + gridMargin
+    const margin = gridSize * maxExtentRatio(square) * Math.hypot(right - left, bottom - top) + gridMargin
     return boundsAround(positions, margin, margin)
   }
 
@@ -119,20 +119,20 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 
   protected renderText(_ctx: Context, _drawing: Square, _panel: _PanelParam): void {}
 
-  private arcsOf({ circles }: Square): ArcLevel[] {
+  private visibleArcsOf({ circles }: Square): ArcLevel[] {
     return circles.filter(({ select }) => select).sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
   }
 
   private renderCircle(ctx: Context, drawing: Square, { xStep, yStep, startAngle, endAngle }: Grid): void {
     const { points, showBg, opacity } = drawing
     const [{ x, y }] = points
-    const arcs = this.arcsOf(drawing)
+    const arcs = this.visibleArcsOf(drawing)
     const traceArc = (radius: number, isReversed = false): void => {
       // An arc that is larger than the grid begins and ends at the sides of the grid.
       const hiddenAngle = Math.acos(Math.min(gridSize / radius, 1))
       const angles = [startAngle + hiddenAngle, endAngle - hiddenAngle] as const
-      const [from, to] = isReversed ? [angles[1], angles[0]] : angles
-      ctx.ellipse(x, y, radius * Math.abs(xStep), radius * Math.abs(yStep), 0, from, to, isReversed)
+      const [fromAngle, toAngle] = isReversed ? [angles[1], angles[0]] : angles
+      ctx.ellipse(x, y, radius * Math.abs(xStep), radius * Math.abs(yStep), 0, fromAngle, toAngle, isReversed)
     }
     if (showBg) {
       arcs.forEach((arc, i) => {
@@ -181,7 +181,7 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
       this.mouse_isIn_point(x, y, drawing) ||
       hitTestLines(x, y, drawing) ||
       hitTestObject(x, y, drawing, [], () =>
-        this.arcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, radiusInCells(arc))),
+        this.visibleArcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, radiusInCells(arc))),
       )
     )
   }
@@ -202,7 +202,7 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 
 export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
   override bounds(square: Square, positions: readonly Point[]): Bounds {
-    const maxExtent = maxExtentOf(square)
+    const maxExtent = maxExtentRatio(square)
     return boundsOfGrid(positions, maxExtent, maxExtent)
   }
 
@@ -229,13 +229,13 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
       fillStyle: lines.at(-1)?.lineColor ?? '',
       textBaseline: 'middle',
     })
-    const write = (text: string, x: number, y: number, isRightOfCorner: boolean): void => {
+    const writeLabel = (text: string, x: number, y: number, isRightOfCorner: boolean): void => {
       setContext(ctx, { textAlign: isRightOfCorner ? 'left' : 'right' })
       ctx.fillText(text, x + (isRightOfCorner ? labelStyle.offset : -labelStyle.offset), y)
     }
-    write(bars, p2.x, p1.y, extendsRight)
-    write(price, p1.x, p2.y, !extendsRight)
-    write(slope, p2.x, p2.y, extendsRight)
+    writeLabel(bars, p2.x, p1.y, extendsRight)
+    writeLabel(price, p1.x, p2.y, !extendsRight)
+    writeLabel(slope, p2.x, p2.y, extendsRight)
   }
 }
 
@@ -244,11 +244,11 @@ export function measureSquare(
   [p1, p2]: readonly Point[],
   panel: _PanelParam,
 ): Record<'bars' | 'price' | 'slope', string> {
-  const bars = Math.round((p2.x - p1.x) / panel.wItem)
+  const barCount = Math.round((p2.x - p1.x) / panel.wItem)
   const price = Number(getValueByY(p2.y, panel)) - Number(getValueByY(p1.y, panel))
-  const slope = Math.abs(price / bars)
+  const slope = Math.abs(price / barCount)
   return {
-    bars: `${bars}`,
+    bars: `${barCount}`,
     // Prices of currencies have more than two decimals.
     price: price ? price.toFixed(Math.max(panel.y_axis.precision, 2)) : '0',
     slope: Number.isFinite(slope) ? `${Number(slope.toFixed(7))}` : '0',

@@ -178,9 +178,9 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   /** Returns the index of the current frame of an animated sticker. */
   private frameIndexOf(drawing: object, frameCount: number): number {
     const now = performance.now()
-    const start = this.animationStarts.get(drawing) ?? now
-    this.animationStarts.set(drawing, start)
-    return Math.floor((now - start) / frameMs) % frameCount
+    const startTime = this.animationStarts.get(drawing) ?? now
+    this.animationStarts.set(drawing, startTime)
+    return Math.floor((now - startTime) / frameMs) % frameCount
   }
 
   override drawInEditMode(
@@ -191,8 +191,8 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     yOffset: number,
   ): void {
     const { left, right, top, bottom } = handleIndices
-    const resize = (difference: number) => {
-      drawing.draw_icon_size = Math.max(drawing.draw_icon_size + difference, minSize)
+    const resize = (sizeChange: number) => {
+      drawing.draw_icon_size = Math.max(drawing.draw_icon_size + sizeChange, minSize)
     }
     switch (drawing.edit_status) {
       case left:
@@ -233,9 +233,9 @@ export function webchartEmojiGifRender(): void {
   const now = performance.now()
   if (now - lastFrameTime < frameMs) return
   lastFrameTime = now
-  const main = getwebchartCurrentStockMainPanel()
-  if (!main) return
-  for (const panel of [main, ...main.child]) {
+  const mainPanel = getwebchartCurrentStockMainPanel()
+  if (!mainPanel) return
+  for (const panel of [mainPanel, ...mainPanel.child]) {
     if (_drawObjArray.some((drawing) => isVisibleAnimation(panel, drawing))) webChart_RedrawPanel(panel)
   }
 }
@@ -244,7 +244,7 @@ function isVisibleAnimation(panel: _PanelParam, drawing: DrawObj): boolean {
   if (drawing.type !== webChart_ToolType.ICON || !drawing.draw_icon_isGif || !isDrawObjVisible(drawing, panel))
     return false
   const margin = drawing.draw_icon_size
-  const isInPanel = ({ x, y }: Point) =>
+  const isNearPanel = ({ x, y }: Point) =>
     x > -margin && x < panel.width + margin && y > -margin && y < panel.height + margin
-  return drawing.points.some(isInPanel)
+  return drawing.points.some(isNearPanel)
 }

@@ -48,21 +48,25 @@ const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg =
 const isComplete = ({ a, kLineArr }: ForecastLeg): boolean => a !== undefined && kLineArr[0]?.bo !== undefined
 
 /** Fits the legs to the current points, and stores the legs in the drawing. Legs that haven't moved stay the same. */
-function updateLegs(drawing: Forecast, path: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
+function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
   const storedLegs = drawing.period === period ? drawing.kLineStep : undefined
   const priceAt = ({ y }: Point) => Number(getValueByY(y, panel))
-  const legs = path.slice(1).map((to, i) => {
-    const from = path[i]
-    const n = Math.round(Math.abs(to.x - from.x) / panel.wItem) + 1
-    const legShape = { n, startYprice: priceAt(from), endYprice: priceAt(to) }
+  const legs = legPoints.slice(1).map((legEnd, i) => {
+    const legStart = legPoints[i]
+    const n = Math.round(Math.abs(legEnd.x - legStart.x) / panel.wItem) + 1
+    const legShape = { n, startYprice: priceAt(legStart), endYprice: priceAt(legEnd) }
     const storedLeg = storedLegs?.[i]
     if (hasCandles(storedLeg) && isComplete(storedLeg) && storedLeg.kLineArr.length === n - 1) {
       if (storedLeg.startYprice === legShape.startYprice && storedLeg.endYprice === legShape.endYprice) return storedLeg
     }
     const previousLeg = hasCandles(storedLeg) ? storedLeg : { ...legShape, kLineArr: [], Bh: averageBarRange(panel) }
-    const xIdx = getXaxisIdx(from.x, panel).idx
-    return fitLeg(previousLeg, { ...legShape, start: { ...from, xIdx }, end: { ...to }, endIndex: i + 1 }, Math.random)
+    const xIdx = getXaxisIdx(legStart.x, panel).idx
+    return fitLeg(
+      previousLeg,
+      { ...legShape, start: { ...legStart, xIdx }, end: { ...legEnd }, endIndex: i + 1 },
+      Math.random,
+    )
   })
   Object.assign(drawing, { kLineStep: legs, period })
   return legs
@@ -76,14 +80,14 @@ interface PlacedCandle {
 }
 
 /** Returns the visible candles with their positions in px. */
-function placeCandles(legs: readonly ForecastLeg[], path: readonly Point[], panel: _PanelParam): PlacedCandle[] {
+function placeCandles(legs: readonly ForecastLeg[], legPoints: readonly Point[], panel: _PanelParam): PlacedCandle[] {
   const { y } = panelScale(panel)
   const { wItem, width } = panel
   const candles = legs.flatMap(({ kLineArr }, i) => {
-    const step = path[i + 1].x < path[i].x ? -wItem : wItem
+    const xStep = legPoints[i + 1].x < legPoints[i].x ? -wItem : wItem
     return kLineArr.map((candle, k): PlacedCandle => {
       const { o, h, l, c } = candle
-      return { candle, x: path[i].x + k * step, yPositions: [y(h), y(Math.max(o, c)), y(Math.min(o, c)), y(l)] }
+      return { candle, x: legPoints[i].x + k * xStep, yPositions: [y(h), y(Math.max(o, c)), y(Math.min(o, c)), y(l)] }
     })
   })
   return candles.filter(({ x }) => x > -wItem && x < width + wItem)
@@ -94,12 +98,12 @@ function paintCandles(ctx: Context, drawing: Forecast, bodyWidth: number, candle
     colorFrom16toRgba(colour, (webchart_getColorOpacity(colour) * Number(drawing.opacity)) / 100)
   const { riseSolidColor, riseFrameColor, fallSolidColor, fallFrameColor, middleLineColor } = drawing
   const isRising = ({ candle: { o, c } }: PlacedCandle) => c > o
-  const groups = [
+  const candleGroups = [
     { bars: candles.filter(isRising), solid: riseSolidColor, frame: riseFrameColor },
     { bars: candles.filter((candle) => !isRising(candle)), solid: fallSolidColor, frame: fallFrameColor },
   ]
   ctx.setLineDash([])
-  for (const { bars, solid, frame } of groups) {
+  for (const { bars, solid, frame } of candleGroups) {
     setContext(ctx, { fillStyle: withOpacity(solid), strokeStyle: withOpacity(frame), lineWidth: 1 })
     for (const { x, yPositions } of bars) {
       const [, top, bottom] = yPositions
@@ -122,11 +126,11 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
   readonly bounds = boundsOfTimeRange
 
   protected render(ctx: Context, drawing: Forecast, panel: _PanelParam): void {
-    const path = placedPoints(drawing)
-    const candles = placeCandles(updateLegs(drawing, path, panel), path, panel)
+    const legPoints = placedPoints(drawing)
+    const candles = placeCandles(updateLegs(drawing, legPoints, panel), legPoints, panel)
     paintCandles(ctx, drawing, panel.wItemRect, candles)
-    strokePath(ctx, { lineColor: '#787b86', lineWidth: 1, lineStyle: drawing.lineStyle }, path)
-    this.drawTools_create_channel_point(path)
+    strokePath(ctx, { lineColor: '#787b86', lineWidth: 1, lineStyle: drawing.lineStyle }, legPoints)
+    this.drawTools_create_channel_point(legPoints)
     const bodyTolerance = panel.wItemRect
     setHitShapes(
       drawing,

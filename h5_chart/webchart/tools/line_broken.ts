@@ -13,10 +13,10 @@ const polylineTool: DrawTool<{ lineLeftArrow?: number; lineRightArrow?: number }
     const { points, lineLeftArrow, lineRightArrow } = drawing
     const segments = polylineSegments(points)
     if (segments.length > 0) {
-      const [[first, second]] = segments
-      const [secondLast, last] = segments[segments.length - 1]
-      if (lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, second, first)
-      if (lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, secondLast, last)
+      const [[firstPoint, secondPoint]] = segments
+      const [secondLastPoint, lastPoint] = segments[segments.length - 1]
+      if (lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, secondPoint, firstPoint)
+      if (lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, secondLastPoint, lastPoint)
       strokePath(ctx, drawing, points)
     }
     setHitShapes(drawing, segments)

@@ -63,13 +63,13 @@ const [handleMargin, infoBoxMargin] = [120, 500]
 export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, panelWidth) => {
   const margin = (isInfoVisible(line) ? infoBoxMargin : handleMargin) + (line.distance ?? 0)
   // The price tags are visible even if the line is far to the left or right of the panel.
-  const box = boundsAround(positions, line.priceLabel ? Number.POSITIVE_INFINITY : margin, margin)
+  const pointBounds = boundsAround(positions, line.priceLabel ? Number.POSITIVE_INFINITY : margin, margin)
   const [start, end] = positions
-  if (!end || !(line.extendLeft || line.extendRight)) return box
+  if (!end || !(line.extendLeft || line.extendRight)) return pointBounds
   const rays: [Point, Point][] = []
   if (line.extendLeft) rays.push([end, start])
   if (line.extendRight) rays.push([start, end])
-  return boundsOfRays(rays, box, panelWidth)
+  return boundsOfRays(rays, pointBounds, panelWidth)
 }
 
 export const priceTags: DrawTool<LineOptions>['priceTags'] = (line) =>

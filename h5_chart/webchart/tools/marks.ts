@@ -73,8 +73,8 @@ const arrowMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
     const [{ x, y, ing }] = drawing.points
     const isDown = drawing.type === T.ARROW_MARK_DOWN
-    const outline = arrowCorners.map(([dx, dy]) => ({ x: x + dx, y: isDown ? y - dy : y + dy }))
-    fillBetween(ctx, drawing.fillColor, outline)
+    const arrowPoints = arrowCorners.map(([dx, dy]) => ({ x: x + dx, y: isDown ? y - dy : y + dy }))
+    fillBetween(ctx, drawing.fillColor, arrowPoints)
     if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
     setHitShapes(drawing, [{ x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 }])
   },

@@ -2,7 +2,7 @@
 import { drawToolModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
-import { textWidth, writeLine } from '../paint/text'
+import { fillTextLine, textWidth } from '../paint/text'
 import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
@@ -43,12 +43,12 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     const lines = [priceRangeText(info), ...timeRangeTexts(info, ',')]
     setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
     const widths = lines.map((line) => textWidth(ctx, line))
-    const [middle, width] = [(p1.x + p2.x) / 2, Math.max(...widths)]
+    const [centreX, width] = [(p1.x + p2.x) / 2, Math.max(...widths)]
     const lineHeight = labelFontSize + padding
     // Above point 2, the label always has space for three lines.
     const top = Math.round(p2.y > p1.y ? p2.y + labelGap : p2.y - labelGap - 3 * lineHeight - padding)
     const box = {
-      x: middle - width / 2 - padding,
+      x: centreX - width / 2 - padding,
       y: top,
       w: width + 2 * padding,
       h: lines.length * lineHeight + padding,
@@ -58,8 +58,8 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     setContext(ctx, { fillStyle: labelColor })
     lines.forEach((line, i) => {
       // The first line is aligned to the left. The other lines are centred.
-      const centre = i === 0 ? middle - (width - widths[0]) / 2 : middle
-      writeLine(ctx, line, Math.round(centre), top + padding + i * lineHeight)
+      const centre = i === 0 ? centreX - (width - widths[0]) / 2 : centreX
+      fillTextLine(ctx, line, Math.round(centre), top + padding + i * lineHeight)
     })
   }
 }

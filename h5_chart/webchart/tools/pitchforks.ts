@@ -3,7 +3,7 @@
  * median, one on each side. The four pitchforks differ in the point where the median begins.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { type Area, isBeside, isPointInPolygon, middleOf, panelArea, rayEndPastArea } from '../paint/geometry'
+import { type Area, isBesideArea, isPointInPolygon, middleOf, panelArea, rayEndPastArea } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -75,12 +75,12 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     const { points, channel, showBg, opacity } = drawing
     const [p1, p2, p3] = points
     const area = panelArea(panel)
-    const median = this.lineFrom(this.medianStart(p1, p2), drawing, area)
+    const median = this.parallelFrom(this.medianStart(p1, p2), drawing, area)
     const linePairs = this.linePairsOf(drawing, area)
     const sides = linePairs.flatMap((pair) => pair.sides)
-    if (isBeside([...points, ...median, ...sides.flat()], area)) return
+    if (isBesideArea([...points, ...median, ...sides.flat()], area)) return
 
-    const shortMedian = this.lineFrom(middleOf(p2, p3), drawing, area)
+    const shortMedian = this.parallelFrom(middleOf(p2, p3), drawing, area)
     let innerSides: LinePair['sides'] = [shortMedian, shortMedian]
     for (const { style, sides } of linePairs) {
       if (showBg) sides.forEach((side, i) => void fillBand(ctx, style, opacity / 100, innerSides[i], side))
@@ -97,7 +97,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
   }
 
   /** Returns the line that begins at `start` and has the direction of the median. */
-  private lineFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
+  private parallelFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
     const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
     const [dx, dy] = [middle.x - origin.x, middle.y - origin.y]
     const backEnd = extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
@@ -116,11 +116,11 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     return uniqueByNumber(levels, 'value')
       .sort(byValue)
       .map(({ value, style }) => {
-        const lineTowards = ({ x, y }: Point): HitSegment => {
+        const levelLineTowards = ({ x, y }: Point): HitSegment => {
           const start = { x: middle.x + value * (x - middle.x), y: middle.y + value * (y - middle.y) }
-          return this.lineFrom(start, drawing, area)
+          return this.parallelFrom(start, drawing, area)
         }
-        return { style, sides: [lineTowards(p2), lineTowards(p3)] }
+        return { style, sides: [levelLineTowards(p2), levelLineTowards(p3)] }
       })
   }
 
@@ -133,9 +133,9 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
       x: middle.x + level * (p2.x - middle.x),
       y: middle.y + level * (p2.y - middle.y),
     }))
-    const directions = extendLine ? [1, -1] : [1]
+    const raySigns = extendLine ? [1, -1] : [1]
     const rays = [origin, ...starts].flatMap((start) =>
-      directions.map((direction) => {
+      raySigns.map((direction) => {
         const target = {
           x: start.x + direction * (middle.x - origin.x),
           y: start.y + direction * (middle.y - origin.y),

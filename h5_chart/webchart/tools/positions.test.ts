@@ -39,11 +39,11 @@ const barsOf = (...ranges: readonly (readonly [number, number])[]): KLinePoint[]
 
 test.each([
   ['never begins if no bar touches the entry price', barsOf([101, 105], [103, 120]), undefined],
-  ['reaches its target', barsOf([99, 101], [101, 109], [108, 112], [90, 96]), { from: 3, to: 1, end: 'target' }],
-  ['reaches its stop', barsOf([94, 96], [99, 101], [94, 99], [99, 112]), { from: 2, to: 1, end: 'stop' }],
-  ['is successful if one bar touches target and stop', barsOf([99, 101], [90, 120]), { from: 1, to: 0, end: 'target' }],
-  ['can end in the bar of its entry', barsOf([98, 111], [90, 96]), { from: 1, to: 1, end: 'target' }],
-  ['is still open at the newest bar', barsOf([105, 107], [99, 101], [98, 104]), { from: 1, to: 0, end: 'open' }],
+  ['reaches its target', barsOf([99, 101], [101, 109], [108, 112], [90, 96]), { from: 3, to: 1, outcome: 'target' }],
+  ['reaches its stop', barsOf([94, 96], [99, 101], [94, 99], [99, 112]), { from: 2, to: 1, outcome: 'stop' }],
+  ['wins if one bar touches target and stop', barsOf([99, 101], [90, 120]), { from: 1, to: 0, outcome: 'target' }],
+  ['can end in the bar of its entry', barsOf([98, 111], [90, 96]), { from: 1, to: 1, outcome: 'target' }],
+  ['is still open at the newest bar', barsOf([105, 107], [99, 101], [98, 104]), { from: 1, to: 0, outcome: 'open' }],
 ])('a simulated trade %s', (_what, bars, trade) => {
   expect(simulateTrade(bars, { newest: 0, oldest: bars.length - 1 }, 100, 110, 95)).toEqual(trade)
 })

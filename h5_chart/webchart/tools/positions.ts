@@ -14,7 +14,7 @@ import { plotArea } from '../paint/geometry'
 import { isMouseOnRect, isNear } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect, _draw_single_inflection_point, drawOpenArrow } from '../paint/primitives'
-import { textWidth, writeLine } from '../paint/text'
+import { fillTextLine, textWidth } from '../paint/text'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import {
@@ -60,15 +60,15 @@ interface PositionOptions extends RiskOptions {
 
 type Position = Drawing<PositionOptions>
 
-const isLong = ({ type }: Position): boolean => type === webChart_ToolType.LONG_POSITION
+const isLongPosition = ({ type }: Position): boolean => type === webChart_ToolType.LONG_POSITION
 
-const tradeOf = cacheByBarRange(simulateTrade)
+const getSimulatedTrade = cacheByBarRange(simulateTrade)
 
 /**
  * Adds the other three points to the entry that the user has tapped. The zones above and below the
  * entry have the same size.
  */
-function addZones({ points }: Position, panel: _PanelParam): void {
+function addZonePoints({ points }: Position, panel: _PanelParam): void {
   const [entry] = points
   const { x, y } = entry
   const zoneHeight = 0.15 * panel.height
@@ -129,10 +129,10 @@ function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelPar
   const { points, lotSize, acountSize } = drawing
   const { entry, target, stop } = prices
   const barRange = barRangeBetween(points[0], points[1], panel)
-  const trade = barRange && tradeOf(drawing, panel, barRange, entry, target, stop)
+  const trade = barRange && getSimulatedTrade(drawing, panel, barRange, entry, target, stop)
   const lastClose = trade ? barsOfPanel(panel)[trade.to].c : entry
-  const exitPrice = { target, stop, open: lastClose }[trade?.end ?? 'open']
-  const direction = isLong(drawing) ? 1 : -1
+  const exitPrice = { target, stop, open: lastClose }[trade?.outcome ?? 'open']
+  const direction = isLongPosition(drawing) ? 1 : -1
   const profitPerPriceUnit =
     direction * Number(lotSize || Number.NaN) * Number(get_webchart_stock_detail_msg(panel)?.contractSize)
   const accountSize = Number(acountSize)
@@ -198,20 +198,20 @@ interface Label {
 function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels: readonly Label[]): void {
   const { points, fontSize, textColor } = drawing
   const { fontFamily, font_y_offset: margin } = panel.x_axis
-  const [zoneWidth, middle] = [points[1].x - points[0].x, (points[0].x + points[1].x) / 2]
+  const [zoneWidth, centreX] = [points[1].x - points[0].x, (points[0].x + points[1].x) / 2]
   const { right } = plotArea(panel)
-  const h = fontSize + 2 * margin
+  const height = fontSize + 2 * margin
   setContext(ctx, { font: `${fontSize}px ${fontFamily}`, textBaseline: 'middle', textAlign: 'center' })
   for (const { text, fill, y, side, isOnLine } of labels) {
-    const w = textWidth(ctx, text) + 2 * margin
-    const xInPlot = Math.max(Math.min(middle, right - w / 2), w / 2)
-    const x = Math.max(Math.min(xInPlot, middle + w / 2), middle - w / 2)
+    const width = textWidth(ctx, text) + 2 * margin
+    const xInPlot = Math.max(Math.min(centreX, right - width / 2), width / 2)
+    const x = Math.max(Math.min(xInPlot, centreX + width / 2), centreX - width / 2)
     // A label that is as wide as its line leaves space for the handles at both ends.
-    const handleSpace = w - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
-    const centre = isOnLine && handleSpace === 0 ? y : y + side * (handleSpace + h / 2)
-    _draw_round_rect(ctx, { x: x - w / 2, y: centre - h / 2, w, h, r: 4 }, { fill })
+    const handleSpace = width - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
+    const centreY = isOnLine && handleSpace === 0 ? y : y + side * (handleSpace + height / 2)
+    _draw_round_rect(ctx, { x: x - width / 2, y: centreY - height / 2, w: width, h: height, r: 4 }, { fill })
     setContext(ctx, { fillStyle: textColor || '#ffffff' })
-    writeLine(ctx, text, x, centre + 1)
+    fillTextLine(ctx, text, x, centreY + 1)
   }
 }
 
@@ -253,10 +253,10 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
 
   protected render(ctx: Context, drawing: Position, panel: _PanelParam): void {
     const { points, targetColor, stopColor, entryColor, alwaysShowInfo } = drawing
-    if (points.length === 1) addZones(drawing, panel)
+    if (points.length === 1) addZonePoints(drawing, panel)
     alignPoints(points)
     const [entry, , upper, lower] = points
-    const [target, stop] = isLong(drawing) ? [upper, lower] : [lower, upper]
+    const [target, stop] = isLongPosition(drawing) ? [upper, lower] : [lower, upper]
     const prices = { entry: Number(entry.yPrice), target: Number(target.yPrice), stop: Number(stop.yPrice) }
     this.storePlan(drawing, prices, panel)
     const planResult = evaluatePlan(drawing, prices, panel)
@@ -285,7 +285,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
     const { targetColor, stopColor } = drawing
     const { entry, target, stop } = prices
     const { precision } = (webChart_GetMainPanelByPanel(panel) ?? panel).y_axis
-    const [topColor, bottomColor] = isLong(drawing) ? [targetColor, stopColor] : [stopColor, targetColor]
+    const [topColor, bottomColor] = isLongPosition(drawing) ? [targetColor, stopColor] : [stopColor, targetColor]
     Object.assign(drawing, {
       entryPrice: entry.toFixed(precision),
       profitPrice: target.toFixed(precision),
@@ -313,9 +313,9 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
 
   isMouseIn(x: number, y: number, drawing: Position): boolean {
     const { points } = drawing
-    const handle = handlesByPriority.find((i) => points[i] && isNear(x, y, points[i], handleTolerance))
-    if (handle === undefined && !isInZones(x, y, points)) return false
-    drawing.edit_status = handle ?? this._movePoint
+    const handleIndex = handlesByPriority.find((i) => points[i] && isNear(x, y, points[i], handleTolerance))
+    if (handleIndex === undefined && !isInZones(x, y, points)) return false
+    drawing.edit_status = handleIndex ?? this._movePoint
     return true
   }
 
@@ -333,26 +333,26 @@ function isInZones(x: number, y: number, [entry, right, upper, lower]: readonly 
 /** Paints the area between the entry and the target or the stop. */
 function paintZone(ctx: Context, { points, lineWidth, lineStyle }: Position, { y }: Point, colour: string): void {
   const [entry, right] = points
-  const border = horizontalSegment(y, entry.x, right.x)
-  fillBetween(ctx, colour, horizontalSegment(entry.y, entry.x, right.x), border)
-  strokeSegments(ctx, { lineColor: colorFrom16toRgba(colour, 0.2), lineWidth, lineStyle }, [border])
+  const zoneBorder = horizontalSegment(y, entry.x, right.x)
+  fillBetween(ctx, colour, horizontalSegment(entry.y, entry.x, right.x), zoneBorder)
+  strokeSegments(ctx, { lineColor: colorFrom16toRgba(colour, 0.2), lineWidth, lineStyle }, [zoneBorder])
 }
 
 /** Paints the course of the trade, from the bar of the entry to the bar of the exit. */
 function paintTrade(ctx: Context, drawing: Position, panel: _PanelParam, { trade, exitPrice, gain }: PlanResult): void {
   if (!trade || trade.from === trade.to) return
   const { points, targetColor, stopColor } = drawing
-  const from = { x: getXValueByIdx(trade.from, panel), y: points[0].y }
-  const to = { x: getXValueByIdx(trade.to, panel), y: getYaxisValue(exitPrice, panel) }
-  const hasWon = trade.end === 'target' || (trade.end === 'open' && gain > 0)
+  const entryPoint = { x: getXValueByIdx(trade.from, panel), y: points[0].y }
+  const exitPoint = { x: getXValueByIdx(trade.to, panel), y: getYaxisValue(exitPrice, panel) }
+  const isProfitable = trade.outcome === 'target' || (trade.outcome === 'open' && gain > 0)
   fillBetween(
     ctx,
-    hasWon ? targetColor : stopColor,
-    horizontalSegment(from.y, from.x, to.x),
-    horizontalSegment(to.y, from.x, to.x),
+    isProfitable ? targetColor : stopColor,
+    horizontalSegment(entryPoint.y, entryPoint.x, exitPoint.x),
+    horizontalSegment(exitPoint.y, entryPoint.x, exitPoint.x),
   )
-  strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.DASHED }, [[from, to]])
-  drawOpenArrow(ctx, drawing, from, to)
+  strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.DASHED }, [[entryPoint, exitPoint]])
+  drawOpenArrow(ctx, drawing, entryPoint, exitPoint)
   ctx.setLineDash([])
 }
 

@@ -9,7 +9,7 @@ import { type Area, plotArea } from '../paint/geometry'
 import { type HitRect, type HitSegment, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_round_rect, type BoxPaint, drawLineArrow } from '../paint/primitives'
-import { textWidth, writeLine } from '../paint/text'
+import { fillTextLine, textWidth } from '../paint/text'
 import { engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, KLinePoint, Point } from '../state/records'
@@ -100,15 +100,20 @@ function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, pointerT
  */
 export function forecastBoxes(source: Point, target: Point, widths: readonly number[], { right }: Area): HitRect[] {
   const isRising = target.y < source.y
-  const [above, below] = [-boxGap - boxHeight, boxGap]
+  const [aboveOffset, belowOffset] = [-boxGap - boxHeight, boxGap]
   const [sourceWidth, targetWidth] = widths
   const targetLeft = target.x - edgeDistance
   const isOutsidePlot = targetLeft + targetWidth > right
   return [
-    { x: source.x - edgeDistance, y: source.y + (isRising ? below : above), width: sourceWidth, height: boxHeight },
+    {
+      x: source.x - edgeDistance,
+      y: source.y + (isRising ? belowOffset : aboveOffset),
+      width: sourceWidth,
+      height: boxHeight,
+    },
     {
       x: isOutsidePlot ? Math.max(right - targetWidth, target.x + edgeDistance - targetWidth) : targetLeft,
-      y: target.y + (isRising ? above : below),
+      y: target.y + (isRising ? aboveOffset : belowOffset),
       width: targetWidth,
       height: boxHeight,
     },
@@ -144,7 +149,7 @@ function paintResult(ctx: Context, drawing: Forecast, { x, y, width }: HitRect, 
   _draw_round_rect(ctx, { x, y: badge.y, w: width, h: badgeHeight, r: 4 }, { fill })
   const centre = { x: x + width / 2, y: badge.y + badgeHeight / 2 }
   setContext(ctx, { fillStyle: colour, textAlign: 'center', textBaseline: 'middle' })
-  writeLine(ctx, text, centre.x, centre.y)
+  fillTextLine(ctx, text, centre.x, centre.y)
   paintIcon(ctx, icon, centre.x - textWidth(ctx, text) / 2 - 20, centre.y - 9, colour)
   return badge
 }
@@ -160,24 +165,27 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
   const change = `${info.priceDiff} (${info.percent}) ${translate('inDuration', { x: duration })}`
 
   setContext(ctx, { font: '12px Arial' })
-  const widthOf = (...texts: string[]) => Math.max(...texts.map((text) => textWidth(ctx, text))) + 2 * padding
+  const boxWidthOf = (...texts: string[]) => Math.max(...texts.map((text) => textWidth(ctx, text))) + 2 * padding
   const clockIndent = textWidth(ctx, info.ePrice) + 4
   const timeIndent = clockIndent + 20
-  const widths = [widthOf(info.sPrice, sourceTime), Math.max(widthOf(change), timeIndent + widthOf(targetTime))]
-  const [sourceBox, targetBox] = forecastBoxes(source, target, widths, plotArea(panel))
-  const write = (text: string, { x, y }: HitRect, row: number, indent = 0) =>
-    writeLine(ctx, text, x + padding + indent, y + padding + row * lineHeight)
+  const boxWidths = [
+    boxWidthOf(info.sPrice, sourceTime),
+    Math.max(boxWidthOf(change), timeIndent + boxWidthOf(targetTime)),
+  ]
+  const [sourceBox, targetBox] = forecastBoxes(source, target, boxWidths, plotArea(panel))
+  const writeRow = (text: string, { x, y }: HitRect, row: number, indent = 0) =>
+    fillTextLine(ctx, text, x + padding + indent, y + padding + row * lineHeight)
 
   const { sourceTextColor, sourceBgColor, sourceLineColor, targetTextColor, targetBgColor, targetLineColor } = drawing
   paintBox(ctx, sourceBox, source, { fill: sourceBgColor, stroke: sourceLineColor, lineW: 1 })
   setContext(ctx, { fillStyle: sourceTextColor, textAlign: 'left', textBaseline: 'top' })
-  write(info.sPrice, sourceBox, 0)
-  write(sourceTime, sourceBox, 1)
+  writeRow(info.sPrice, sourceBox, 0)
+  writeRow(sourceTime, sourceBox, 1)
   paintBox(ctx, targetBox, target, { fill: targetBgColor, stroke: targetLineColor, lineW: 2 })
   setContext(ctx, { fillStyle: targetTextColor })
-  write(change, targetBox, 0)
-  write(info.ePrice, targetBox, 1)
-  write(targetTime, targetBox, 1, timeIndent)
+  writeRow(change, targetBox, 0)
+  writeRow(info.ePrice, targetBox, 1)
+  writeRow(targetTime, targetBox, 1, timeIndent)
   paintIcon(
     ctx,
     clockIcon,

@@ -6,7 +6,7 @@ import { type Bounds, drawToolModules } from '../objects/kinds'
 import { type HitSegment, isMouseOnRect } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
-import { textWidth, writeLine } from '../paint/text'
+import { fillTextLine, textWidth } from '../paint/text'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -62,15 +62,15 @@ function paintLabelLines(
   setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
   const width = Math.max(...lines.map((line) => textWidth(ctx, line))) + 2 * padding.x
   const height = lines.length * (labelFontSize + gap) - gap + 2 * padding.y
-  const middle = Math.round((p1.x + p2.x) / 2)
+  const centreX = Math.round((p1.x + p2.x) / 2)
   const top = Math.round(p2.y > p1.y ? p2.y + gap : p2.y - height - gap)
   if (showLabelBg) {
-    const box = { x: Math.round(middle - width / 2), y: top, w: Math.round(width), h: height, r: 4 }
+    const box = { x: Math.round(centreX - width / 2), y: top, w: Math.round(width), h: height, r: 4 }
     _draw_round_rect(ctx, box, { fill: labelFillColor }, true)
   }
   setContext(ctx, { fillStyle: labelColor })
   lines.forEach((line, i) => {
-    writeLine(ctx, line, middle, top + padding.y + i * (labelFontSize + gap))
+    fillTextLine(ctx, line, centreX, top + padding.y + i * (labelFontSize + gap))
   })
 }
 
@@ -86,8 +86,8 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   protected abstract readonly arrowBuilders: readonly ((p1: Point, p2: Point) => HitSegment)[]
   protected abstract paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void
 
-  bounds(range: Range, positions: readonly Point[]): Bounds {
-    const { extendLeft, extendRight, extendTop, extendBottom, labelFontSize } = range
+  bounds(drawing: Range, positions: readonly Point[]): Bounds {
+    const { extendLeft, extendRight, extendTop, extendBottom, labelFontSize } = drawing
     const margin = labelMarginFactor * labelFontSize
     return boundsAround(
       positions,

@@ -10,8 +10,8 @@ import { createShapeTool } from './shared/shapeTool'
 
 const circle = createShapeTool({
   geometryOf({ points: [centre, edge] }) {
-    const distanceTo = (x: number, y: number): number => Math.hypot(x - centre.x, y - centre.y)
-    const radius = distanceTo(edge.x, edge.y)
+    const distanceFromCentre = (x: number, y: number): number => Math.hypot(x - centre.x, y - centre.y)
+    const radius = distanceFromCentre(edge.x, edge.y)
     const outline = new Path2D()
     outline.arc(centre.x, centre.y, radius, 0, 2 * Math.PI)
     return {
@@ -19,7 +19,7 @@ const circle = createShapeTool({
       // The radius handle is first in the hit test, so that the user can still resize a small circle,
       // where the handles overlap.
       handles: [edge, centre],
-      isOnOutline: (x, y) => Math.abs(distanceTo(x, y) - radius) <= keyPointSize / 2,
+      isOnOutline: (x, y) => Math.abs(distanceFromCentre(x, y) - radius) <= keyPointSize / 2,
     }
   },
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {

@@ -33,9 +33,9 @@ export function ellipseThrough([p1, p2, p3]: readonly Point[]): Ellipse {
  */
 export function ellipseEquation(x: number, y: number, { centre, radiusX, radiusY, radians }: Ellipse): number {
   const [dx, dy] = [x - centre.x, y - centre.y]
-  const along = dx * Math.cos(radians) + dy * Math.sin(radians)
-  const across = dy * Math.cos(radians) - dx * Math.sin(radians)
-  return (along / radiusX) ** 2 + (across / radiusY) ** 2 - 1
+  const rotatedX = dx * Math.cos(radians) + dy * Math.sin(radians)
+  const rotatedY = dy * Math.cos(radians) - dx * Math.sin(radians)
+  return (rotatedX / radiusX) ** 2 + (rotatedY / radiusY) ** 2 - 1
 }
 
 const ellipse = createShapeTool({

@@ -11,7 +11,7 @@ import { calcPoc, calcPocHandle } from '../objects/valueArea'
 import { plotArea } from '../paint/geometry'
 import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
-import { extremesOf, getPoint } from '../profiles/barSpans'
+import { findHighAndLow, getPoint } from '../profiles/barSpans'
 import { ProfileShapes, type ProfileStyle } from '../profiles/histogram'
 import { addTickToRows } from '../profiles/liveRows'
 import { getFontSize, transFormNum } from '../profiles/volumeTexts'
@@ -77,30 +77,30 @@ function judgmentIsDraw({ points }: Profile, panel: _PanelParam): boolean {
 
 /** Moves anchors in the future to the newest bar. Returns false if the bar of an anchor isn't loaded. */
 function moveFutureAnchors({ points }: Profile, panel: _PanelParam): boolean {
-  const [newest] = barsOfPanel(panel)
+  const [newestBar] = barsOfPanel(panel)
   const anchorsWithoutBar = points.filter((point) => !(barIndexOf(point, panel) >= 0))
   if (anchorsWithoutBar.some(({ t = 0 }) => t <= Date.now())) return false
-  for (const point of anchorsWithoutBar) Object.assign(point, { t: newest.t, xIdx: 0, x: getXValueByIdx(0, panel) })
+  for (const point of anchorsWithoutBar) Object.assign(point, { t: newestBar.t, xIdx: 0, x: getXValueByIdx(0, panel) })
   return true
 }
 
 /** Returns the indices of the newest (`rightIdx`) and the oldest bar (`leftIdx`) of the range. */
 function barRangeOf(drawing: Profile, panel: _PanelParam) {
-  const [older, newer = older] = drawing.points.map((point) => barIndexOf(point, panel))
-  return { rightIdx: endsAtNewestBar(drawing) ? 0 : newer, leftIdx: older }
+  const [olderIndex, newerIndex = olderIndex] = drawing.points.map((point) => barIndexOf(point, panel))
+  return { rightIdx: endsAtNewestBar(drawing) ? 0 : newerIndex, leftIdx: olderIndex }
 }
 
 /**
  * Finds the bars between the anchors, sets the prices of the anchors, and creates the profile's entry in
  * `volumnDistributionData`, without rows. With `isUpdate`, an existing entry keeps its rows until the next response.
  */
-function calc(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
+function updateRange(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
   const isPlacedAndVisible = drawing.status !== webChart_DrawObjStatus.new_one && isDrawObjVisible(drawing, panel)
   if (!isPlacedAndVisible || !judgmentIsDraw(drawing, panel) || !moveFutureAnchors(drawing, panel)) return
   const { points } = drawing
   if (points.length > 1 && Number(points[0].t) > Number(points[1].t)) points.reverse()
   const barRange = barRangeOf(drawing, panel)
-  const { high, low } = extremesOf(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
+  const { high, low } = findHighAndLow(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
   if (drawing.spaceBetween) {
     const y = plotHeight(panel) / 2
     if (!isUpdate) Object.assign(points[0], { y, yPrice: getValueByY(y, panel) })
@@ -139,12 +139,12 @@ function requestRows(name: string, panelParam: _PanelParam): void {
   const { layout, rowCount, points, spaceBetween, extendRight } = drawObj
   const bars = barsOfPanel(panelParam)
   const now = panelParam.isReplay ? bars[0].te : Date.now()
-  const end = spaceBetween || extendRight ? now : (bars[barIndexOf(points[1], panelParam)]?.te ?? now)
+  const endTime = spaceBetween || extendRight ? now : (bars[barIndexOf(points[1], panelParam)]?.te ?? now)
   const params = {
     setType: layout,
     setSize: Math.max(1, rowCount),
     startTime: Math.floor(Number(points[0].t) / 1000),
-    endTime: Math.floor(end / 1000),
+    endTime: Math.floor(endTime / 1000),
   }
   webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
 }
@@ -157,7 +157,7 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
   const profile = rangeProfileOf(drawing)
   const hasSameAnchors = profile?.anchors === anchorKeyOf(drawing)
   if (!hasSameAnchors || profile?.key !== settingsKeyOf(drawing, panel)) {
-    calc(drawing, panel, hasSameAnchors)
+    updateRange(drawing, panel, hasSameAnchors)
     postData(drawing, panel)
   }
   return rangeProfileOf(drawing)
@@ -201,18 +201,18 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
 const profileTool: DrawTool<ProfileOptions> = {
   draw(ctx, drawing, panel) {
     setHitShapes(drawing, [])
-    const main = webChart_GetMainPanelByPanel(panel)
+    const mainPanel = webChart_GetMainPanelByPanel(panel)
     // Points that are still being placed have no time yet.
-    const isNew = drawing.status === webChart_DrawObjStatus.new_one
-    if (!main || !(isNew || judgmentIsDraw(drawing, main))) return
+    const isBeingDrawn = drawing.status === webChart_DrawObjStatus.new_one
+    if (!mainPanel || !(isBeingDrawn || judgmentIsDraw(drawing, mainPanel))) return
     if (moveToMainPanel(drawing, panel)) return
     const isDragged = drawing.status === webChart_DrawObjStatus.edit_ing
-    const profile = isNew || isDragged ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
+    const profile = isBeingDrawn || isDragged ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
     const shapes = new ProfileShapes(panel)
     if (profile) paintProfile(shapes, drawing, panel, profile)
     shapes.paint(ctx)
     const verticalLines =
-      isNew || drawing.drawLine || (isDragged && !profile) ? drawLineAndPoint(ctx, drawing, panel) : []
+      isBeingDrawn || drawing.drawLine || (isDragged && !profile) ? drawLineAndPoint(ctx, drawing, panel) : []
     setHitShapes(drawing, [...shapes.hits, ...verticalLines])
     const newestX = getXValueByIdx(0, panel)
     for (const { x, y, ing } of drawing.points) {
@@ -233,7 +233,7 @@ const profileTool: DrawTool<ProfileOptions> = {
 
   reCalc(drawing, panel) {
     const hasProfile = rangeProfileOf(drawing) !== undefined
-    calc(drawing, panel, hasProfile)
+    updateRange(drawing, panel, hasProfile)
     if (!hasProfile) postData(drawing, panel)
   },
 
@@ -247,7 +247,7 @@ const profileTool: DrawTool<ProfileOptions> = {
 
 export const volumn_distribution_chart = {
   ...profileTool,
-  calc,
+  calc: updateRange,
   postData,
   drawLineAndPoint,
   judgmentIsDraw,

@@ -27,8 +27,8 @@ function fitPriceScale(panel: _PanelParam, range: ValueRange, isAutomatic: boole
 
 export const zoomIn: DrawTool<{ fillColor: string }> = {
   draw(ctx, drawing) {
-    const [{ x, y }, end = drawing.points[0]] = drawing.points
-    const box = [x, y, end.x - x, end.y - y] as const
+    const [{ x, y }, oppositeCorner = drawing.points[0]] = drawing.points
+    const box = [x, y, oppositeCorner.x - x, oppositeCorner.y - y] as const
     setContext(ctx, { fillStyle: drawing.fillColor })
     ctx.fillRect(...box)
     setPen(ctx, drawing)
@@ -39,25 +39,25 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
    * never gets times and prices.
    */
   drawFinish(drawing, panel) {
-    const main = webChart_GetMainPanelByPanel(panel)
+    const mainPanel = webChart_GetMainPanelByPanel(panel)
     const [firstCorner, secondCorner] = drawing.points.map(({ x, y }) => ({
       idx: getXaxisIdx(x - panel.x, panel).idx,
       price: Number(getValueByY(y - panel.y, panel)),
     }))
-    if (!main || firstCorner.idx === secondCorner.idx) return
+    if (!mainPanel || firstCorner.idx === secondCorner.idx) return
     drawing.status = webChart_DrawObjStatus.normal
     const { name, _yMaxPrice: yMaxPrice = 0, _yMinPrice: yMinPrice = 0 } = panel
-    const { rateLevel, xOffset } = main
-    main.zoomInList.push({ panelName: name, rateLevel, xOffset, yMaxPrice, yMinPrice, fixed: panel.y_axis.fixed })
-    webChart_sendMsg(webChart_msgType.AREA_ZOOM, main)
+    const { rateLevel, xOffset } = mainPanel
+    mainPanel.zoomInList.push({ panelName: name, rateLevel, xOffset, yMaxPrice, yMinPrice, fixed: panel.y_axis.fixed })
+    webChart_sendMsg(webChart_msgType.AREA_ZOOM, mainPanel)
 
     const barCount = Math.abs(firstCorner.idx - secondCorner.idx) + 1
-    const maxSlotWidth = (main.width - main.y_axis.width) / barCount
+    const maxSlotWidth = (mainPanel.width - mainPanel.y_axis.width) / barCount
     const level = webchart_rateLevel_range.filter(({ wItem }) => wItem < maxSlotWidth).at(-1)
     if (!level) return
-    webChart_ChangePanelRateLevel(main, true, -1, level)
+    webChart_ChangePanelRateLevel(mainPanel, true, -1, level)
     // Scrolls until the newest bar of the box is the last bar that is completely visible.
-    webChart_SetMainPanelXOffset(main, (Math.min(firstCorner.idx, secondCorner.idx) - 0.5) * main.wItem)
+    webChart_SetMainPanelXOffset(mainPanel, (Math.min(firstCorner.idx, secondCorner.idx) - 0.5) * mainPanel.wItem)
     const prices = [firstCorner.price, secondCorner.price]
     fitPriceScale(panel, { max: Math.max(...prices), min: Math.min(...prices) }, false)
     engine.need_refresh = true

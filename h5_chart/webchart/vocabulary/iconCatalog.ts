@@ -87,16 +87,16 @@ const svgUrl = (name: string): string => `${webchart_emoji_base_url}${name}.svg`
 function emojiOf(category: string): IconItem[] {
   const rows = emojiRows[category].trim().split('\n')
   return rows.map((row) => {
-    const [key, file, ...label] = row.split(' ')
-    return { label: label.join(' '), key: pictureKey('emotes', category, key), svg: svgUrl(file) }
+    const [key, fileName, ...label] = row.split(' ')
+    return { label: label.join(' '), key: pictureKey('emotes', category, key), svg: svgUrl(fileName) }
   })
 }
 
 function stickersOf(category: string): IconItem[] {
   return stickerRows[category].map(([key, label, steps]) => {
-    const file = stickerFile(category, key)
-    const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(file) }
-    return steps ? { ...item, type: 'gif', steps, longImg: svgUrl(`${file}_frames`) } : item
+    const fileName = stickerFile(category, key)
+    const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(fileName) }
+    return steps ? { ...item, type: 'gif', steps, longImg: svgUrl(`${fileName}_frames`) } : item
   })
 }
 
@@ -118,15 +118,15 @@ function iconsOf(category: string): IconItem[] {
   }))
 }
 
-function categories(
+function categoriesOf(
   group: string,
   headings: readonly Heading[],
-  listOf: (category: string) => IconItem[],
+  itemsOf: (category: string) => IconItem[],
   pictureOf: (category: string, list: readonly IconItem[]) => string | undefined,
 ): Record<string, IconCategory> {
   const used = { label: '最近使用', labelLang: 'chart.nearUse', type: `${group}_column_time`, list: [] }
   const others = headings.map(([key, label, text, type]) => {
-    const list = listOf(key)
+    const list = itemsOf(key)
     const prefix = group === 'icons' ? 'icons_' : `${group}_column_`
     return [key, { label, labelLang: `chart.${text}`, type: prefix + type, svg: pictureOf(key, list), list }]
   })
@@ -146,19 +146,19 @@ export function wbchart_tools_icon_model_option(): IconCatalog {
       { label: '贴纸', labelLang: 'chart.paster', type: 2 },
       { label: '图标', labelLang: 'chart.type_icon', type: 3 },
     ],
-    emotes: { type: 1, size: 40, canChangeColor: 0, types: categories('emotes', emoteHeadings, emojiOf, noPicture) },
+    emotes: { type: 1, size: 40, canChangeColor: 0, types: categoriesOf('emotes', emoteHeadings, emojiOf, noPicture) },
     stickers: {
       type: 2,
       size: 120,
       canChangeColor: 0,
-      types: categories('stickers', stickerHeadings, stickersOf, stickerSetPicture),
+      types: categoriesOf('stickers', stickerHeadings, stickersOf, stickerSetPicture),
     },
     icons: {
       type: 3,
       size: 48,
       canChangeColor: 1,
       color: '#131722',
-      types: categories('icons', iconHeadings, iconsOf, noPicture),
+      types: categoriesOf('icons', iconHeadings, iconsOf, noPicture),
     },
   }
 }

@@ -14,7 +14,7 @@ import { williamsRows } from './indexRows/williams'
 
 export * from './indexRows/shared'
 
-const declaredRows = (): IndexRows => ({
+const createRows = (): IndexRows => ({
   ...trendRows(),
   ...oscillatorsRows(),
   ...volumeRows(),
@@ -26,7 +26,7 @@ const declaredRows = (): IndexRows => ({
 })
 
 export function webChart_IndexOptionsDefault(): IndexRows {
-  const rows = declaredRows()
+  const rows = createRows()
   for (const { option } of Object.values(rows)) {
     if (Array.isArray(option)) for (const item of option) delete item.numberRange
   }
@@ -36,7 +36,7 @@ export function webChart_IndexOptionsDefault(): IndexRows {
 /** Applied settings. Created as a deep copy, because the factory settings share their lists of choices. */
 export const webChart_IndexOptions: IndexRows = JSON.parse(JSON.stringify(webChart_IndexOptionsDefault()))
 
-const indicatorRows = declaredRows()
+const indicatorRows = createRows()
 
 /** Returns the range of numbers that a parameter accepts, or undefined for a choice. */
 export function numberRangeOf(type: number, name: string): NumberRange | undefined {

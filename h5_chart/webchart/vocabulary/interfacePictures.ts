@@ -1,13 +1,13 @@
 /** The engine's icons as SVG texts. They have the colour of the surrounding text. */
 
-const arrow = (transform: string) =>
+const arrowSvg = (transform: string) =>
   '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24">' +
   `<path transform="${transform}" fill="currentColor" stroke="#FFFFFF" stroke-width="1.2" stroke-linejoin="round" ` +
   'd="M13 5.2 20.2 12 13 18.8v-4.3H4.4a.8.8 0 0 1-.8-.8v-3.4a.8.8 0 0 1 .8-.8H13z"/></svg>'
 
 /** Marks for the open and the close of a finished trade. The chart replaces "currentColor". */
-export const webchart_svg_arrow_right = arrow('')
-export const webchart_svg_arrow_left = arrow('rotate(180 12 12)')
+export const webchart_svg_arrow_right = arrowSvg('')
+export const webchart_svg_arrow_left = arrowSvg('rotate(180 12 12)')
 
 export const webchart_loading_svg =
   '<svg xmlns="http://www.w3.org/2000/svg" width="22" height="22" viewBox="0 0 22 22" fill="none">' +

@@ -4,8 +4,8 @@ import { page } from '../state'
 export const messages: { type: string; payload: unknown }[] = []
 
 /** Puts the body of an HTML file into the document, and resets the values and messages of the previous test. */
-export function openPage(pageFile: string): void {
-  document.body.innerHTML = /<body>([\s\S]*?)<script/.exec(pageFile)![1]!
+export function openPage(pageHtml: string): void {
+  document.body.innerHTML = /<body>([\s\S]*?)<script/.exec(pageHtml)![1]!
   document.documentElement.setAttribute('style', 'font-size: 100px')
   page.allNewsObj = {}
   page.stockIdAll = []

@@ -4,15 +4,15 @@ import { drawToolLabel } from '../../tables/drawTools'
 import {
   type Control,
   checkboxRow,
-  colour,
-  dashStyle,
+  colourPicker,
+  dashPicker,
   group,
   ignoringCheckbox,
   lineRow,
   row,
   type StylePanel,
   select,
-  width,
+  widthPicker,
 } from '../styleRows'
 import { backgroundGroup, boldAndItalic, fillRow, fontSize } from './shared'
 
@@ -28,10 +28,10 @@ export const equidistantChannel: StylePanel = () => [
     t('chart.appearance'),
     row(
       t('chart.type_channel'),
-      colour('channel.lineColor'),
-      colour('fillColor'),
-      width('channel.lineWidth'),
-      dashStyle('channel.lineStyle'),
+      colourPicker('channel.lineColor'),
+      colourPicker('fillColor'),
+      widthPicker('channel.lineWidth'),
+      dashPicker('channel.lineStyle'),
     ),
     lineRow(t('chart.midThroug'), 'mid'),
   ),
@@ -76,7 +76,7 @@ export const flatTopBottom: StylePanel = (drawing) => [
     checkboxRow(
       'priceSelect',
       t('chart.price'),
-      colour('priceColor'),
+      colourPicker('priceColor'),
       ignoringCheckbox(fontSize('priceFontSize')),
       ...boldAndItalic('priceFontWeight', 'priceFontItalic'),
     ),

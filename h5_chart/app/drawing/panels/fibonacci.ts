@@ -70,7 +70,7 @@ export const fibonacciTime: StylePanel = ({ type }) => {
 }
 
 const greenRgb = [23, 199, 132].join(', ')
-const newAngle = (): Level => ({
+const createAngleLevel = (): Level => ({
   selected: true,
   value: 1,
   lineColor: `rgb(${greenRgb})`,
@@ -85,7 +85,7 @@ const angleList = (path: string, name: string) =>
     name,
     visibleField: 'selected',
     ratioField: 'value',
-    withNewLevel: (levels: readonly Level[]) => [...levels, newAngle()],
+    withNewLevel: (levels: readonly Level[]) => [...levels, createAngleLevel()],
   }) as const
 
 export const fibonacciAngles: StylePanel = () => [

@@ -13,8 +13,8 @@ const gannRatios = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
  */
 export function nextStepRatio(steps: readonly Level[]): number {
   if (steps.length === 0) return 0
-  const largest = Math.max(...steps.map(({ val }) => Number(val)))
-  return largest >= 1 ? 1 : (gannRatios[gannRatios.indexOf(largest) + 1] ?? 0)
+  const largestRatio = Math.max(...steps.map(({ val }) => Number(val)))
+  return largestRatio >= 1 ? 1 : (gannRatios[gannRatios.indexOf(largestRatio) + 1] ?? 0)
 }
 
 function withNewStep(steps: readonly Level[]): Level[] {

@@ -3,15 +3,15 @@ import { t } from '../../locales/translator'
 import { DrawToolType as D, drawToolLabel } from '../../tables/drawTools'
 import {
   checkboxRow,
-  colour,
+  colourPicker,
   group,
   lineRow,
   type Option,
-  opacity,
+  opacitySlider,
   row,
   type StylePanel,
   select,
-  width,
+  widthPicker,
 } from '../styleRows'
 import { fillRow, fontSize } from './shared'
 
@@ -49,7 +49,7 @@ export const priceForecast: StylePanel = () => [
   group(
     t('chart.appearance'),
     lineRow(t('chart.type_line')),
-    ...forecastParts.map((part) => row(t(`chart.${part}`), colour(`${part}Color`))),
+    ...forecastParts.map((part) => row(t(`chart.${part}`), colourPicker(`${part}Color`))),
   ),
 ]
 
@@ -59,7 +59,7 @@ const barModes = ['HL Bars', 'OC Bars', 'Line - Close', 'Line - Open', 'Line - H
 export const barsPattern: StylePanel = () => [
   group(
     t('chart.appearance'),
-    row(t('chart.noteLineColor'), colour('lineColor')),
+    row(t('chart.noteLineColor'), colourPicker('lineColor')),
     row(t('chart.mode'), {
       ...select(
         'mode',
@@ -76,10 +76,10 @@ export const barsPattern: StylePanel = () => [
 export const ghostFeed: StylePanel = () => [
   group(
     t('chart.appearance'),
-    row(t('chart.candles'), colour('riseSolidColor'), colour('fallSolidColor')),
-    row(t('chart.border'), colour('riseFrameColor'), colour('fallFrameColor')),
-    row(t('chart.wick'), colour('middleLineColor')),
-    row(t('chart.alpha'), opacity('opacity')),
+    row(t('chart.candles'), colourPicker('riseSolidColor'), colourPicker('fallSolidColor')),
+    row(t('chart.border'), colourPicker('riseFrameColor'), colourPicker('fallFrameColor')),
+    row(t('chart.wick'), colourPicker('middleLineColor')),
+    row(t('chart.alpha'), opacitySlider('opacity')),
   ),
 ]
 
@@ -91,19 +91,19 @@ const extendableSides = {
 export const timeAndPriceRange: StylePanel = ({ type }) => [
   group(
     t('chart.appearance'),
-    row(t('chart.type_line'), colour('lineColor'), width('lineWidth')),
+    row(t('chart.type_line'), colourPicker('lineColor'), widthPicker('lineWidth')),
     ...(type === D.DATE_PRICE_RANGE
-      ? [checkboxRow('showFrame', t('chart.border'), colour('frameLineColor'), width('frameLineWidth'))]
+      ? [checkboxRow('showFrame', t('chart.border'), colourPicker('frameLineColor'), widthPicker('frameLineWidth'))]
       : []),
     fillRow(),
     ...(extendableSides[type] ?? []).map((side) => checkboxRow(`extend${side}`, t(`chart.extend${side}`))),
-    row(t('chart.tag'), colour('labelColor'), fontSize('labelFontSize')),
-    checkboxRow('showLabelBg', t('chart.labelBackground'), colour('labelFillColor')),
+    row(t('chart.tag'), colourPicker('labelColor'), fontSize('labelFontSize')),
+    checkboxRow('showLabelBg', t('chart.labelBackground'), colourPicker('labelFillColor')),
   ),
 ]
 
 export const arrowMark: StylePanel = (drawing) => [
-  group(t('chart.appearance'), row(drawToolLabel(drawing), colour('fillColor'))),
+  group(t('chart.appearance'), row(drawToolLabel(drawing), colourPicker('fillColor'))),
 ]
 
 const calculationOptions = (): Option[] => [
@@ -139,15 +139,20 @@ export const anchored_vwap: StylePanel = ({ calcMode }) => {
     ),
     group(
       t('chart.style'),
-      row(t('chart.VWAP'), colour('lineColor'), width('lineWidth')),
+      row(t('chart.VWAP'), colourPicker('lineColor'), widthPicker('lineWidth')),
       ...bandIndexes.flatMap((i) => [
         ...['Upper', 'Lower'].map((side, sideIndex) => {
           const path = `lineList.${i}.${sideIndex}`
           const label = `${t(`chart.${side}`)} #${i + 1}`
-          return checkboxRow(`${path}.selected`, label, colour(`${path}.lineColor`), width(`${path}.lineWidth`))
+          return checkboxRow(
+            `${path}.selected`,
+            label,
+            colourPicker(`${path}.lineColor`),
+            widthPicker(`${path}.lineWidth`),
+          )
         }),
         ...(i === 0
-          ? [checkboxRow('tendency.showBg', `${t('chart.background')} #1`, colour('tendency.lineColor'))]
+          ? [checkboxRow('tendency.showBg', `${t('chart.background')} #1`, colourPicker('tendency.lineColor'))]
           : []),
       ]),
       checkboxRow('showPriceLabel', t('chart.priceLabel')),

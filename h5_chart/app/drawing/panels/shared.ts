@@ -4,11 +4,11 @@ import { fontSizeOptions } from '../../tables/chartSettings'
 import {
   type Control,
   checkboxRow,
-  colour,
+  colourPicker,
   group,
   letterButton,
   type Option,
-  opacity,
+  opacitySlider,
   type StyleGroup,
   type StyleRow,
   select,
@@ -16,9 +16,9 @@ import {
 
 /** Creates the group for the background of a drawing: a checkbox with the opacity at `path`, and other rows. */
 export const backgroundGroup = (path: string, ...otherRows: readonly StyleRow[]): StyleGroup =>
-  group(t('chart.bgControl'), checkboxRow('showBg', t('chart.background'), opacity(path)), ...otherRows)
+  group(t('chart.bgControl'), checkboxRow('showBg', t('chart.background'), opacitySlider(path)), ...otherRows)
 
-export const fillRow = (): StyleRow => checkboxRow('showBg', t('chart.background'), colour('fillColor'))
+export const fillRow = (): StyleRow => checkboxRow('showBg', t('chart.background'), colourPicker('fillColor'))
 
 const fontSizes = fontSizeOptions.map(({ value }) => ({ value, label: String(value) }))
 export const fontSize = (path: string): Control => select(path, fontSizes)

@@ -3,7 +3,7 @@ import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
 import {
   checkboxRow,
-  colour,
+  colourPicker,
   group,
   letterButton,
   type Option,
@@ -12,7 +12,7 @@ import {
   type StyleRow,
   select,
   wholeNumber,
-  width,
+  widthPicker,
 } from '../styleRows'
 import { boldAndItalic, fontSize } from './shared'
 
@@ -29,10 +29,10 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
   return [
     group(
       t('chart.customStyle'),
-      ...(iconColor ? [row(t('chart.tag'), colour('iconColor'))] : []),
+      ...(iconColor ? [row(t('chart.tag'), colourPicker('iconColor'))] : []),
       row(
         undefined,
-        colour('textColor'),
+        colourPicker('textColor'),
         fontSize('fontSize'),
         ...boldAndItalic('Bold', 'Italic'),
         letterButton('Underline', 'U'),
@@ -41,8 +41,13 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
     ),
     group(
       t('chart.appearance'),
-      checkboxRow('showBg', t('chart.background'), colour('fillColor')),
-      checkboxRow('showBorder', t('chart.border'), colour('lineColor'), ...(isCallout ? [width('lineWidth')] : [])),
+      checkboxRow('showBg', t('chart.background'), colourPicker('fillColor')),
+      checkboxRow(
+        'showBorder',
+        t('chart.border'),
+        colourPicker('lineColor'),
+        ...(isCallout ? [widthPicker('lineWidth')] : []),
+      ),
       ...(isCallout
         ? []
         : [
@@ -58,7 +63,7 @@ export const commentSetting: StylePanel = ({ type, placeHolder }) => [
     t('chart.customStyle'),
     row(
       undefined,
-      colour('textColor'),
+      colourPicker('textColor'),
       fontSize('fontSize'),
       ...(type === D.SIGNPOST ? boldAndItalic('Bold', 'Italic') : []),
     ),
@@ -69,8 +74,8 @@ export const commentSetting: StylePanel = ({ type, placeHolder }) => [
     : [
         group(
           t('chart.appearance'),
-          row(t('chart.background'), colour('fillColor')),
-          row(t('chart.border'), colour('lineColor')),
+          row(t('chart.background'), colourPicker('fillColor')),
+          row(t('chart.border'), colourPicker('lineColor')),
         ),
       ]),
 ]
@@ -81,17 +86,17 @@ const positionOptions = (...positions: readonly string[]): Option[] =>
 export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
   group(
     t('chart.customStyle'),
-    row(t('chart.labelText'), colour('textColor'), fontSize('fontSize'), ...boldAndItalic('Bold', 'Italic')),
-    row(t('chart.labelBackground'), colour('fillColor')),
-    row(t('chart.labelBorder'), colour('lineColor')),
-    row(t('chart.noteLineColor'), colour('borderColor')),
+    row(t('chart.labelText'), colourPicker('textColor'), fontSize('fontSize'), ...boldAndItalic('Bold', 'Italic')),
+    row(t('chart.labelBackground'), colourPicker('fillColor')),
+    row(t('chart.labelBorder'), colourPicker('lineColor')),
+    row(t('chart.noteLineColor'), colourPicker('borderColor')),
   ),
   group(
     t('chart.textStyle'),
     checkboxRow(
       'commentchecked',
       '',
-      colour('commentColor'),
+      colourPicker('commentColor'),
       fontSize('commentSize'),
       ...boldAndItalic('commentBold', 'commentItalic'),
     ),
@@ -108,5 +113,5 @@ export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
 
 export const emoji: StylePanel = ({ draw_icon_bigType }) =>
   draw_icon_bigType === iconCategory
-    ? [group(t('chart.appearance'), row(t('chart.noteLineColor'), colour('fillColor')))]
+    ? [group(t('chart.appearance'), row(t('chart.noteLineColor'), colourPicker('fillColor')))]
     : []

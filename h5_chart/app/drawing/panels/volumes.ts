@@ -3,8 +3,8 @@ import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
 import {
   checkboxRow,
-  colour,
-  dashStyle,
+  colourPicker,
+  dashPicker,
   group,
   ignoringCheckbox,
   row,
@@ -12,7 +12,7 @@ import {
   type StylePanel,
   select,
   wholeNumber,
-  width,
+  widthPicker,
 } from '../styleRows'
 
 /** Creates the row for a line of the profile: an end of the value area (VAH, VAL), or the point of control (POC). */
@@ -20,8 +20,8 @@ const profileLineRow = (name: string) =>
   checkboxRow(
     `show${name}`,
     name,
-    ...[colour, width, dashStyle].map((control, i) =>
-      ignoringCheckbox(control(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
+    ...[colourPicker, widthPicker, dashPicker].map((createControl, i) =>
+      ignoringCheckbox(createControl(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
     ),
   )
 
@@ -49,7 +49,7 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
       checkboxRow('showRow', t('chart.volumeDistributionChart')),
       ...rowsRequiring(
         'showRow',
-        checkboxRow('showNum', t('chart.inputNum'), colour('fontColor')),
+        checkboxRow('showNum', t('chart.inputNum'), colourPicker('fontColor')),
         row(t('chart.areaWidth'), wholeNumber('width', 1, 100, '%')),
         row(
           t('chart.direction'),
@@ -58,11 +58,11 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
             { value: 'right', label: t('chart.infoRight') },
           ]),
         ),
-        row(t('chart.valueArea'), colour('valueAreaColor')),
-        row(t('chart.disValueArea'), colour('disValueAreaColor')),
+        row(t('chart.valueArea'), colourPicker('valueAreaColor')),
+        row(t('chart.disValueArea'), colourPicker('disValueAreaColor')),
       ),
       ...['VAH', 'VAL', 'POC'].map(profileLineRow),
-      row(t('chart.areaBgColor'), colour('bgFillColor')),
+      row(t('chart.areaBgColor'), colourPicker('bgFillColor')),
     ),
   ]
 }

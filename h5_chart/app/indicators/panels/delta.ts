@@ -1,5 +1,5 @@
 /** The settings of the volume delta (VD) and of the cumulative volume delta (CVD): their candles and their levels. */
-import { checkboxRow, colour, dashStyle, group, row, select, width } from '../../drawing/styleRows'
+import { checkboxRow, colourPicker, dashPicker, group, row, select, widthPicker } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { normalizeLevel, sanitizeLevel } from '../numberInputs'
 import type { IndicatorPanel } from './panel'
@@ -32,12 +32,12 @@ export const profilesDelta: IndicatorPanel = {
     ),
     group(
       t('chart.style'),
-      row(t('chart.mainColorUpper'), colour('bodyColorRice')),
-      row(t('chart.mainColorDown'), colour('bodyColorFail')),
-      row(t('chart.mainLineUpper'), colour('lineColorRice')),
-      row(t('chart.mainLineDown'), colour('lineColorFail')),
-      row(t('chart.borderColorUpper'), colour('borderColorRice')),
-      row(t('chart.borderColorDown'), colour('borderColorFail')),
+      row(t('chart.mainColorUpper'), colourPicker('bodyColorRice')),
+      row(t('chart.mainColorDown'), colourPicker('bodyColorFail')),
+      row(t('chart.mainLineUpper'), colourPicker('lineColorRice')),
+      row(t('chart.mainLineDown'), colourPicker('lineColorFail')),
+      row(t('chart.borderColorUpper'), colourPicker('borderColorRice')),
+      row(t('chart.borderColorDown'), colourPicker('borderColorFail')),
     ),
   ],
   horizontals: ({ horizontals }, decimals) => [
@@ -48,9 +48,9 @@ export const profilesDelta: IndicatorPanel = {
         return checkboxRow(
           `${path}.show`,
           t(label ?? ''),
-          colour(`${path}.lineColor`),
-          width(`${path}.lineWidth`),
-          dashStyle(`${path}.lineStyle`),
+          colourPicker(`${path}.lineColor`),
+          widthPicker(`${path}.lineWidth`),
+          dashPicker(`${path}.lineStyle`),
           {
             kind: 'text',
             path: `${path}.value`,

@@ -2,16 +2,16 @@
 import { PeriodList } from '../../../webchart/engine'
 import {
   checkboxRow,
-  colour,
-  dashStyle,
+  colourPicker,
+  dashPicker,
   group,
-  opacity,
+  opacitySlider,
   optionButtons,
   row,
   type StyleRow,
   select,
   wholeNumber,
-  width,
+  widthPicker,
 } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { utcOffsetOptions } from '../../tables/utcOffsets'
@@ -50,9 +50,9 @@ const valueLineRows = (labelPrefix: string, pathPrefix = ''): StyleRow[] =>
     return checkboxRow(
       `${pathPrefix}show${lineName}`,
       `${labelPrefix}${lineName}`,
-      colour(`${path}Color`),
-      width(`${path}Width`),
-      dashStyle(`${path}Style`),
+      colourPicker(`${path}Color`),
+      widthPicker(`${path}Width`),
+      dashPicker(`${path}Style`),
     )
   })
 const extensionGroup = (titleSuffix: string, pathPrefix = '') =>
@@ -122,10 +122,10 @@ export const profilesAAVP: IndicatorPanel = {
     group(
       t('chart.style'),
       ...valueLineRows(''),
-      checkboxRow('showNum', t('chart.numericText'), colour('fontColor')),
-      row(t('chart.valueArea'), colour('valueAreaColor')),
-      row(t('chart.disValueArea'), colour('disValueAreaColor')),
-      row(t('chart.background'), colour('bgFillColor')),
+      checkboxRow('showNum', t('chart.numericText'), colourPicker('fontColor')),
+      row(t('chart.valueArea'), colourPicker('valueAreaColor')),
+      row(t('chart.disValueArea'), colourPicker('disValueAreaColor')),
+      row(t('chart.background'), colourPicker('bgFillColor')),
     ),
   ],
 }
@@ -181,11 +181,11 @@ export const profilesTPO: IndicatorPanel = {
   styleList: () => [
     group(
       'TPO',
-      row(t('chart.TPO_bgs'), ...[0, 1, 2, 3].map((i) => colour(`blockBg.${i}`))),
+      row(t('chart.TPO_bgs'), ...[0, 1, 2, 3].map((i) => colourPicker(`blockBg.${i}`))),
       checkboxRow('showBlock', t('chart.TPO_blocks')),
       checkboxRow('showText', t('chart.TPO_Letters')),
-      row(t('chart.TPO_nonValueArea'), opacity('unValueAreaOpacity')),
-      checkboxRow('showPOC', 'TPO POC', colour('pocBg')),
+      row(t('chart.TPO_nonValueArea'), opacitySlider('unValueAreaOpacity')),
+      checkboxRow('showPOC', 'TPO POC', colourPicker('pocBg')),
       ...valueLineRows('TPO ').slice(0, 2),
       checkboxRow('showMid', t('chart.TPO_mid')),
       checkboxRow('showOpen', t('chart.TPO_initialPrice')),
@@ -193,9 +193,9 @@ export const profilesTPO: IndicatorPanel = {
     ),
     group(
       t('chart.vPChart'),
-      checkboxRow('vp.showNum', t('chart.VP_text'), colour('vp.fontColor')),
-      row(t('chart.VP_valueArea'), colour('vp.valueAreaColor')),
-      row(t('chart.VP_nonValueArea'), colour('vp.disValueAreaColor')),
+      checkboxRow('vp.showNum', t('chart.VP_text'), colourPicker('vp.fontColor')),
+      row(t('chart.VP_valueArea'), colourPicker('vp.valueAreaColor')),
+      row(t('chart.VP_nonValueArea'), colourPicker('vp.disValueAreaColor')),
       ...valueLineRows('VP ', 'vp.'),
     ),
   ],

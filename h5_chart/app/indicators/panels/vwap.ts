@@ -1,6 +1,6 @@
 /** The settings of the volume-weighted average price: its anchor period, its bands, and the style of its lines. */
 import { ApplyToList, PeriodList } from '../../../webchart/engine'
-import { checkboxRow, colour, dashStyle, group, row, select } from '../../drawing/styleRows'
+import { checkboxRow, colourPicker, dashPicker, group, row, select } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
 import { translateOptions } from '../translateOptions'
 import type { IndicatorPanel } from './panel'
@@ -46,11 +46,14 @@ export const profilesVWAP: IndicatorPanel = {
     return [
       group(
         t('chart.style'),
-        row(t('chart.VWAP'), colour('baseLine.lineColor'), dashStyle('baseLine.lineStyle')),
+        row(t('chart.VWAP'), colourPicker('baseLine.lineColor'), dashPicker('baseLine.lineStyle')),
         // Each band has three parts: an upper line, a lower line, and the fill between them.
         ...bandParts.map(({ label, type }, i) => {
           const path = `lineList.${i}`
-          const controls = [colour(`${path}.lineColor`), ...(type === 'line' ? [dashStyle(`${path}.lineStyle`)] : [])]
+          const controls = [
+            colourPicker(`${path}.lineColor`),
+            ...(type === 'line' ? [dashPicker(`${path}.lineStyle`)] : []),
+          ]
           return checkboxRow(`${path}.show`, `${t(label)} #${Math.floor(i / 3) + 1}`, ...controls)
         }),
       ),

@@ -7,7 +7,7 @@ import type { ExamDuration } from '../../replayRecords'
 export const examLengths = [1, 2, 3, 6, 12, 36, 60]
 
 const yearsType = 2
-export const monthsOf = ({ type, number }: ExamDuration): number => (type === yearsType ? number * 12 : number)
+export const toMonths = ({ type, number }: ExamDuration): number => (type === yearsType ? number * 12 : number)
 
 export function examLengthText(months: number | null): string {
   if (!months) return '--'

@@ -53,7 +53,7 @@ export function valueAxis(values: readonly number[]): { readonly from: number; r
 
 const decimalsOf = (step: number) => Math.max(0, 1 - Math.floor(Math.log10(step)))
 /** Formats a value with as few decimals as its step needs, such as 0.5, 2.5 or 1000. */
-const labelOf = (value: number, step: number) => String(Number(value.toFixed(decimalsOf(step))))
+const tickLabel = (value: number, step: number) => String(Number(value.toFixed(decimalsOf(step))))
 
 /** The left and the right edge of the plot area, in which the bars are painted. */
 interface Plot {
@@ -84,7 +84,7 @@ export function paintStats(
   const to = Math.min(stats.length, Math.ceil(view.firstIndex + view.count))
   const axis = valueAxis(stats.slice(from, to).map(({ profitLoss }) => profitLoss))
   const ticks = Array.from({ length: rowCount + 1 }, (_, row) => ({
-    value: labelOf(axis.from + row * axis.step, axis.step),
+    value: tickLabel(axis.from + row * axis.step, axis.step),
     rate: `${(row * 100) / rowCount}%`,
   }))
   const maxTextWidth = (texts: readonly string[]) =>
@@ -92,21 +92,21 @@ export function paintStats(
   const left = margin.side + maxTextWidth(ticks.map(({ value }) => value)) + gap
   const right = width - margin.side - maxTextWidth(ticks.map(({ rate }) => rate)) - gap
   const [top, bottom] = [margin.top, height - margin.bottom]
-  const yOf = (fraction: number) => bottom - fraction * (bottom - top)
-  const yOfValue = (value: number) => yOf((value - axis.from) / (axis.step * rowCount))
+  const yOfFraction = (fraction: number) => bottom - fraction * (bottom - top)
+  const yOfValue = (value: number) => yOfFraction((value - axis.from) / (axis.step * rowCount))
   const slotSize = slotWidth({ left, right }, view)
-  const xOf = (index: number) => left + (index + 0.5 - view.firstIndex) * slotSize
+  const xOfIndex = (index: number) => left + (index + 0.5 - view.firstIndex) * slotSize
 
   if (view.selectedIndex !== undefined) {
     ctx.fillStyle = style.selection
-    ctx.fillRect(snapToPixel(xOf(view.selectedIndex) - slotSize / 2), top, snapToPixel(slotSize), bottom - top)
+    ctx.fillRect(snapToPixel(xOfIndex(view.selectedIndex) - slotSize / 2), top, snapToPixel(slotSize), bottom - top)
   }
   ctx.fillStyle = style.text
   ctx.strokeStyle = style.line
   ctx.lineWidth = 1 / pixelRatio
   ctx.beginPath()
   for (const [row, { value, rate }] of ticks.entries()) {
-    const y = yOf(row / rowCount)
+    const y = yOfFraction(row / rowCount)
     const lineY = snapToPixel(y) + 0.5 / pixelRatio
     ctx.moveTo(left, lineY)
     ctx.lineTo(right, lineY)
@@ -124,7 +124,7 @@ export function paintStats(
   ctx.textAlign = 'center'
   const zero = snapToPixel(yOfValue(0))
   for (let i = from; i < to; i++) {
-    const x = xOf(i)
+    const x = xOfIndex(i)
     const { profitLoss } = stats[i]
     ctx.fillStyle = profitLoss < 0 ? style.fall : style.rise
     ctx.fillRect(snapToPixel(x - barWidth / 2), zero, barWidth, snapToPixel(yOfValue(profitLoss)) - zero)
@@ -138,11 +138,12 @@ export function paintStats(
   ctx.lineWidth = 2
   ctx.lineJoin = 'round'
   ctx.beginPath()
-  for (let i = Math.max(0, from - 1); i < Math.min(stats.length, to + 1); i++) ctx.lineTo(xOf(i), yOf(stats[i].winRate))
+  for (let i = Math.max(0, from - 1); i < Math.min(stats.length, to + 1); i++)
+    ctx.lineTo(xOfIndex(i), yOfFraction(stats[i].winRate))
   ctx.stroke()
   for (let i = from; i < to; i++) {
     ctx.beginPath()
-    ctx.arc(xOf(i), yOf(stats[i].winRate), 3, 0, 2 * Math.PI)
+    ctx.arc(xOfIndex(i), yOfFraction(stats[i].winRate), 3, 0, 2 * Math.PI)
     ctx.fill()
   }
   ctx.restore()

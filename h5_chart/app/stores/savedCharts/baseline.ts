@@ -32,8 +32,8 @@ export function useBaseline(getPanelName: () => string | undefined) {
     const drawList = webChart_GetAllDrawIndexFromPanel(name)
       .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
       .map((obj) => {
-        const previous = baselineObjects.get(obj.name)
-        return previous && isSameObject(previous, withoutPreview(obj)) ? previous : savedCopy(obj)
+        const baselineObj = baselineObjects.get(obj.name)
+        return baselineObj && isSameObject(baselineObj, withoutPreview(obj)) ? baselineObj : savedCopy(obj)
       })
     return { panelInfo, drawList }
   }
@@ -86,9 +86,10 @@ function changedFields(previous: ChartContent, current: ChartContent): string[] 
   const [previousSettings, currentSettings] = [previous, current].map(
     ({ panelInfo }): Record<string, unknown> => withCurrentTheme(panelInfo),
   )
-  const isSame = (field: string) => JSON.stringify(previousSettings[field]) === JSON.stringify(currentSettings[field])
+  const isSameValue = (field: string) =>
+    JSON.stringify(previousSettings[field]) === JSON.stringify(currentSettings[field])
   const fields = Object.keys({ ...previousSettings, ...currentSettings }).filter(
-    (field) => !ignoredFields.includes(field) && !isSame(field),
+    (field) => !ignoredFields.includes(field) && !isSameValue(field),
   )
   if (previous.panelInfo.stock?.symbolId === current.panelInfo.stock?.symbolId) return fields
   // A new symbol also resets the price adjustment, so the adjustment doesn't count as a separate change.

@@ -16,7 +16,7 @@ export interface ChangeTimes {
    * contain. Older releases don't record change times, so this is the `updateTime` of the last version that
    * such a release saved, or 0.
    */
-  readonly baseTime: number
+  readonly defaultTime: number
   /** Maps item keys to change times. For an item that the chart doesn't contain, this is the time of its deletion. */
   readonly itemTimes: ReadonlyMap<string, ChangeTime>
 }
@@ -70,7 +70,7 @@ export const readObjects = ({ drawList }: Pick<SyncRecord, 'drawList'>): DrawObj
 export const objectsByName = (record: Pick<SyncRecord, 'drawList'>) =>
   new Map(readObjects(record).map((obj) => [obj.name, obj]))
 
-function readTimes(stored: unknown): [string, ChangeTime][] {
+function parseTimes(stored: unknown): [string, ChangeTime][] {
   return Object.entries(isPlainRecord(stored) ? stored : {}).map(([key, storedTime]) => {
     const [at, copiedAt] = [storedTime].flat()
     return [key, [Number(at) || 0, Number(copiedAt) || 0]]
@@ -97,23 +97,23 @@ export function changeTimesOf(record: SyncRecord): ChangeTimes {
 
 function readChangeTimes(record: SyncRecord): ChangeTimes {
   const { updateTime } = record
-  const stored: Partial<StoredChangeTimes> = isPlainRecord(record.panelInfo.changeTimes)
+  const storedTimes: Partial<StoredChangeTimes> = isPlainRecord(record.panelInfo.changeTimes)
     ? record.panelInfo.changeTimes
     : {}
-  const itemTimes = [...readTimes(stored.deleted), ...readTimes(stored.changed)]
-  if (Math.floor(Number(stored.version)) === updateTime) {
-    return { baseTime: Number(stored.since) || 0, itemTimes: new Map(itemTimes) }
+  const itemTimes = [...parseTimes(storedTimes.deleted), ...parseTimes(storedTimes.changed)]
+  if (Math.floor(Number(storedTimes.version)) === updateTime) {
+    return { defaultTime: Number(storedTimes.since) || 0, itemTimes: new Map(itemTimes) }
   }
   // An older release saved this version, and copied the change times of the previous version. So any item may have
   // changed later, up to `updateTime`.
   const copiedTimes = itemTimes.map(([key, [at]]) => [key, [at, updateTime]] as const)
-  return { baseTime: updateTime, itemTimes: new Map(copiedTimes) }
+  return { defaultTime: updateTime, itemTimes: new Map(copiedTimes) }
 }
 
 /** Returns when an item was last changed, or when it was deleted if the chart doesn't contain it. */
 export function itemTimeOf(record: SyncRecord, itemKey: string): ChangeTime {
-  const { baseTime, itemTimes } = changeTimesOf(record)
-  return itemTimes.get(itemKey) ?? [0, baseTime]
+  const { defaultTime, itemTimes } = changeTimesOf(record)
+  return itemTimes.get(itemKey) ?? [0, defaultTime]
 }
 
 /**
@@ -137,8 +137,8 @@ export const isNavigationChange = (itemKey: string, { panelInfo }: Pick<SyncReco
  * or period doesn't count.
  */
 export function hasChangedSince(record: SyncRecord, time: number): boolean {
-  const { baseTime, itemTimes } = changeTimesOf(record)
-  return baseTime > time || [...itemTimes].some(([key, [at]]) => at >= time + 1 && !isNavigationChange(key, record))
+  const { defaultTime, itemTimes } = changeTimesOf(record)
+  return defaultTime > time || [...itemTimes].some(([key, [at]]) => at >= time + 1 && !isNavigationChange(key, record))
 }
 
 const toStoredTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredChangeTimes['changed'] =>
@@ -155,34 +155,34 @@ const randomTimeInMillisecond = (wholeMs: number) => wholeMs + 0.999 * Math.rand
  * Removes the oldest tombstones if there are too many. A device that has been offline since such a deletion can then
  * bring the deleted item back.
  */
-export function withoutOldTombstones(
+export function removeOldTombstones(
   itemTimes: Iterable<readonly [string, ChangeTime]>,
   objects: { has(name: string): boolean },
 ) {
   const isTombstone = ([key]: readonly [string, ChangeTime]) => !isSettingKey(key) && !objects.has(key)
   const entries = [...itemTimes]
   const deletionTimes = entries.filter(isTombstone).map(([, [at]]) => at)
-  const oldestKept = deletionTimes.sort((a, b) => b - a)[maxTombstones - 1] ?? 0
-  return entries.filter((entry) => !isTombstone(entry) || entry[1][0] >= oldestKept)
+  const oldestKeptTime = deletionTimes.sort((a, b) => b - a)[maxTombstones - 1] ?? 0
+  return entries.filter((entry) => !isTombstone(entry) || entry[1][0] >= oldestKeptTime)
 }
 
 /** Returns a copy of the record that has these change times and the version id `version`. */
 export function withChangeTimes(
   record: SyncRecord,
-  { baseTime, itemTimes }: ChangeTimes,
+  { defaultTime, itemTimes }: ChangeTimes,
   version = randomTimeInMillisecond(record.updateTime),
 ): SyncRecord {
   const objects = objectsByName(record)
-  const isOnChart = ([key]: readonly [string, ChangeTime]) => isSettingKey(key) || objects.has(key)
-  // `baseTime` is the change time of all items that aren't listed.
-  const listedTimes = withoutOldTombstones(itemTimes, objects).filter(
-    ([, time]) => compareTimes(time, [0, baseTime]) !== 0,
+  const isCurrentItem = ([key]: readonly [string, ChangeTime]) => isSettingKey(key) || objects.has(key)
+  // `defaultTime` is the change time of all items that aren't listed.
+  const listedTimes = removeOldTombstones(itemTimes, objects).filter(
+    ([, time]) => compareTimes(time, [0, defaultTime]) !== 0,
   )
   const changeTimes: StoredChangeTimes = {
     version,
-    since: baseTime,
-    changed: toStoredTimes(listedTimes.filter(isOnChart)),
-    deleted: toStoredTimes(listedTimes.filter((entry) => !isOnChart(entry))),
+    since: defaultTime,
+    changed: toStoredTimes(listedTimes.filter(isCurrentItem)),
+    deleted: toStoredTimes(listedTimes.filter((entry) => !isCurrentItem(entry))),
   }
   return { ...record, panelInfo: { ...record.panelInfo, changeTimes } }
 }
@@ -204,7 +204,7 @@ export function createVersion(
   current: SyncRecord,
   changedKeys: readonly string[],
 ): SyncRecord {
-  const previousTimes = previous ? changeTimesOf(previous) : { baseTime: 0, itemTimes: [] }
+  const previousTimes = previous ? changeTimesOf(previous) : { defaultTime: 0, itemTimes: [] }
   const [previousObjects, currentObjects] = [objectsByName(previous ?? current), objectsByName(current)]
   const itemTimes = new Map(
     [...previousTimes.itemTimes].filter(([key]) => !previousObjects.has(key) || currentObjects.has(key)),

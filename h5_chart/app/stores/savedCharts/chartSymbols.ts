@@ -10,13 +10,14 @@ import { objectsByName, symbolIdOf } from './changeTimes'
  * saved comes first if it has drawings.
  */
 export function drawnSymbols(record: SyncRecord): ReadonlyMap<string, string | undefined> {
-  const codes = new Map<string, string | undefined>()
+  const symbolCodes = new Map<string, string | undefined>()
   const savedSymbolId = symbolIdOf(record)
   const drawings = [...objectsByName(record).values()].filter(({ symbolId }) => symbolId)
-  if (drawings.some(({ symbolId }) => symbolId === savedSymbolId)) codes.set(String(savedSymbolId), undefined)
+  if (drawings.some(({ symbolId }) => symbolId === savedSymbolId)) symbolCodes.set(String(savedSymbolId), undefined)
   // Older drawings contain only the symbol's id.
-  for (const { symbolId = '', symbolCode } of drawings) codes.set(symbolId, codes.get(symbolId) || symbolCode)
-  return codes
+  for (const { symbolId = '', symbolCode } of drawings)
+    symbolCodes.set(symbolId, symbolCodes.get(symbolId) || symbolCode)
+  return symbolCodes
 }
 
 /**

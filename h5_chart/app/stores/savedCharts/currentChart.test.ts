@@ -298,7 +298,7 @@ test('after a chart was merged into another one, new drawings are saved there wi
   expect(namesOnCharts(), 'not merged into a public chart').toEqual([['main', ...names], ['other']])
 })
 
-test('after a chart without drawings was merged into another one, its first drawing is saved there', () => {
+test('if a chart without drawings has been merged into another one, the next drawing is saved in that other chart', () => {
   const chart = useChartStore()
   const [panel] = webChartPanelArray
   const [line] = _drawObjArray.splice(0)

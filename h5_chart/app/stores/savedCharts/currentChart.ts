@@ -147,10 +147,10 @@ export function useCurrentChart(
    */
   function saveNow(isSigningOut?: boolean): void {
     clearTimeout(pendingSave?.timer)
-    const sync = savedChart.value || isSigningOut ? syncer.uploadChanges : syncer.refreshCharts
+    const syncCharts = savedChart.value || isSigningOut ? syncer.uploadChanges : syncer.refreshCharts
     const isStored = storeCurrentChart()
     pendingSave = undefined
-    if (isStored) sync()
+    if (isStored) syncCharts()
   }
 
   /** Call before the current chart is replaced. Saves pending changes first. */
@@ -185,8 +185,8 @@ export function useCurrentChart(
     }
     if (changedKeys.size === 0) return false
     baseline.set({ ...current })
-    const wasRemoved = !savedVersion && previousVersion && previousVersion !== deletedChart.value?.version
-    const mergeTarget = wasRemoved && findMergeTarget(previousVersion, panelList.value)
+    const wasRemovedElsewhere = !savedVersion && previousVersion && previousVersion !== deletedChart.value?.version
+    const mergeTarget = wasRemovedElsewhere && findMergeTarget(previousVersion, panelList.value)
     // If the chart was merged into another one, new changes are saved there, unless that chart is public.
     if (mergeTarget && !mergeTarget.share && share === undefined) {
       userCharts.setPanelList(
@@ -195,7 +195,7 @@ export function useCurrentChart(
       return true
     }
     // If the chart was deleted on another device, the user's change restores it as a separate chart.
-    const isRestored = wasRemoved && !mergeTarget
+    const isRestored = wasRemovedElsewhere && !mergeTarget
     // In full screen, a new chart is provisional: it is merged into the user's own chart for the symbol as soon as that
     // is known. Elsewhere, a symbol may have several charts, so the new one stays separate.
     const isFullScreen = fullStatus.value > 0 || pendingSave?.wasFullScreen
@@ -209,9 +209,9 @@ export function useCurrentChart(
   }
 
   /** Starts or ends the public sharing of the current chart. */
-  async function shareChart(isOn: boolean): Promise<void> {
+  async function shareChart(isShared: boolean): Promise<void> {
     const shareId = savedChart.value?.shareId ?? ''
-    if (!storeCurrentChart(isOn)) return
+    if (!storeCurrentChart(isShared)) return
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
@@ -219,10 +219,10 @@ export function useCurrentChart(
     } catch {
       // Reverts the sharing. Otherwise the chart would be displayed as shared, but nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
-      if (useMainStore().uid !== uid || !record || record.share !== isOn) return
+      if (useMainStore().uid !== uid || !record || record.share !== isShared) return
       // Creates a new version instead of restoring the previous one: other devices have already received the version
       // with the changed sharing. The server may have it, too, if only its response was lost.
-      userCharts.changeChart(record, { share: !isOn, shareId }, [sharingKey])
+      userCharts.changeChart(record, { share: !isShared, shareId }, [sharingKey])
     }
   }
 

@@ -19,7 +19,7 @@ vi.mock('../../../webchart/engine', async () => ({
   ...(await import('../../../webchart/vocabulary/toolTypes')),
 }))
 // Only connections fail in these tests.
-vi.mock('../../net/client', () => ({ hasNoResponse: () => true, isInconclusive: () => true }))
+vi.mock('../../net/client', () => ({ hasNoResponse: () => true, isOutcomeUnknown: () => true }))
 // Node.js has its own `navigator`, to which nothing can be assigned.
 vi.hoisted(() =>
   Object.defineProperties(globalThis, { addEventListener: { value() {} }, navigator: { value: { onLine: true } } }),
@@ -990,7 +990,7 @@ test('a new chart isn’t lost if another device loads the server’s list after
   expect([phone.charts.length, tablet.charts.length, service.charts.size]).toEqual([2, 2, 2])
 })
 
-test('a new chart isn’t lost if two devices have broadcast it, but neither could upload it before the server’s list was loaded again', async () => {
+test('a new chart that two devices have, but the server doesn’t, stays when the server’s list is loaded', async () => {
   const { service, phone, tablet } = startTwoDevices()
   const line = (name: string) => ({ name }) as SyncRecord['drawList'][0]
   phone.save('B', { panelInfo: {}, drawList: [line('b')] }, ['b'])

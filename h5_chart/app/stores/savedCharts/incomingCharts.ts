@@ -39,20 +39,20 @@ export function useIncomingCharts(
   /**
    * Merges incoming charts with those on this device. Returns true if this device has changes that must be uploaded.
    */
-  function mergeIncoming(source: Source, incoming: readonly SyncRecord[]): boolean {
+  function mergeIncoming(source: Source, incomingCharts: readonly SyncRecord[]): boolean {
     const { isVersionDeletedHere } = syncStates()
-    const accepted = incoming.filter((record) => !isVersionDeletedHere(record))
+    const acceptedCharts = incomingCharts.filter((record) => !isVersionDeletedHere(record))
     const localCharts = new Map(charts().map((record) => [record.name, record]))
-    const merged = accepted.map((chart) => {
-      const { name, updateTime } = chart
-      const local = localCharts.get(name)
-      const record = local ? mergeCharts(local, chart) : chart
+    const mergeResults = acceptedCharts.map((incomingChart) => {
+      const { name, updateTime } = incomingChart
+      const localChart = localCharts.get(name)
+      const record = localChart ? mergeCharts(localChart, incomingChart) : incomingChart
       const hasLocalChanges = record.updateTime !== updateTime
       // If this device has changes that the incoming version lacks, the last synced version stays the same.
       const syncedTime = hasLocalChanges ? (syncStates().syncedTime(name) ?? nothingSynced.updateTime) : updateTime
       return { record, hasLocalChanges, state: { updateTime: Math.min(syncedTime, updateTime) } }
     })
-    const updates = merged.filter(({ record }) => localCharts.get(record.name) !== record)
+    const changedResults = mergeResults.filter(({ record }) => localCharts.get(record.name) !== record)
     const awaitsUpload = (name: string) => syncStates().syncedTime(name) === nothingSynced.updateTime
     // A device uploads its charts right after the broadcast, so broadcast charts count as uploaded here. There are two
     // exceptions:
@@ -60,21 +60,21 @@ export function useIncomingCharts(
     // upload.
     // 2. A chart that this device is uploading keeps its state. Otherwise, two devices would wait for each other's
     // upload, and then treat the missing chart as deleted.
-    const uploadedBySender = merged.filter(
-      (result) => (updates.includes(result) || result.hasLocalChanges) && !awaitsUpload(result.record.name),
+    const uploadedBySender = mergeResults.filter(
+      (result) => (changedResults.includes(result) || result.hasLocalChanges) && !awaitsUpload(result.record.name),
     )
-    const chartsOnServer = { server: merged, device: uploadedBySender, page: [] }[source]
+    const chartsOnServer = { server: mergeResults, device: uploadedBySender, page: [] }[source]
     syncStates().update(chartsOnServer.map((result) => [result.record.name, result.state]))
-    if (updates.length > 0) {
-      for (const { record } of updates) {
+    if (changedResults.length > 0) {
+      for (const { record } of changedResults) {
         localCharts.set(record.name, record)
         if (source !== 'server' && isSymbolChosenByUser(record)) followedCharts.add(record)
       }
       setCharts(newestFirst([...localCharts.values()]))
     }
     // If a device that has missed a deletion sends exactly the deleted version, the chart is deleted again.
-    for (const record of incoming.filter((chart) => !accepted.includes(chart))) repeatDeletion(record)
-    return merged.some(({ hasLocalChanges }) => hasLocalChanges)
+    for (const record of incomingCharts.filter((chart) => !acceptedCharts.includes(chart))) repeatDeletion(record)
+    return mergeResults.some(({ hasLocalChanges }) => hasLocalChanges)
   }
 
   /**
@@ -83,16 +83,17 @@ export function useIncomingCharts(
    */
   function applyServerList(serverCharts: readonly SyncRecord[], statesAtRequest: SyncStatesByName): void {
     const currentStates = syncStates().readAll()
-    const hasChanged = (name: string) => JSON.stringify(statesAtRequest[name]) !== JSON.stringify(currentStates[name])
+    const hasStateChanged = (name: string) =>
+      JSON.stringify(statesAtRequest[name]) !== JSON.stringify(currentStates[name])
     const listedNames = new Set(serverCharts.map(({ name }) => name))
     // A local chart whose sync state says "deleted" isn't missing: it was created again after the deletion.
     const isMissingOnServer = (name: string) =>
-      !listedNames.has(name) && !hasChanged(name) && syncStates().syncedTime(name) !== undefined
+      !listedNames.has(name) && !hasStateChanged(name) && syncStates().syncedTime(name) !== undefined
     const missingCharts = charts().filter(({ name }) => isMissingOnServer(name))
     // Another page of the app may have received charts that this page doesn't have yet.
     const isMissingOnPage = (name: string) =>
       syncStates().syncedTime(name) !== undefined && !charts().some((chart) => chart.name === name)
-    const upToDateCharts = serverCharts.filter(({ name }) => !hasChanged(name) || isMissingOnPage(name))
+    const upToDateCharts = serverCharts.filter(({ name }) => !hasStateChanged(name) || isMissingOnPage(name))
     mergeIncoming('server', upToDateCharts)
     if (serverCharts.length > 0) for (const { name } of missingCharts) applyDeletion(name)
     else if (missingCharts.length > 0) {
@@ -104,22 +105,22 @@ export function useIncomingCharts(
 
   /**
    * Removes a chart that was deleted on this or another device. The chart stays if it has changes that the deleted
-   * version didn't contain. `updateTime` is the time of the deleted version. It may be unknown, or 0 for a damaged
-   * version. Returns true if the chart stays and must be uploaded.
+   * version didn't contain. The time of the deleted version may be unknown, or 0 for a damaged version. Returns true if
+   * the chart stays and must be uploaded.
    */
-  function applyDeletion(name: string, updateTime?: number): boolean {
+  function applyDeletion(name: string, deletedVersionTime?: number): boolean {
     // Marks the chart as deleted even if the page doesn't have it: a list of charts that is
     // still loading may contain it.
-    syncStates().markDeletedUpTo(name, updateTime || Number.POSITIVE_INFINITY)
-    const remaining = charts().filter((record) => record.name !== name || !syncStates().isDeleted(name, record))
-    const index = remaining.findIndex((record) => record.name === name)
+    syncStates().markDeletedUpTo(name, deletedVersionTime || Number.POSITIVE_INFINITY)
+    const remainingCharts = charts().filter((record) => record.name !== name || !syncStates().isDeleted(name, record))
+    const index = remainingCharts.findIndex((record) => record.name === name)
     if (index >= 0) {
-      remaining[index] = withoutSharing(remaining[index])
+      remainingCharts[index] = withoutSharing(remainingCharts[index])
       // Marks the whole chart for another upload. Unlike a new chart, it is still known to the
       // server and other devices.
       syncStates().update([[name, nothingSynced]])
     }
-    setCharts(remaining)
+    setCharts(remainingCharts)
     return index >= 0
   }
 
@@ -130,8 +131,8 @@ export function useIncomingCharts(
   function applyStoredCharts(storedCharts: readonly SyncRecord[]): boolean {
     const hasLocalChanges = mergeIncoming('page', storedCharts)
     // Charts that were deleted on the other page are removed here, too.
-    const remaining = charts().filter((record) => !syncStates().isDeleted(record.name, record))
-    if (remaining.length < charts().length) setCharts(remaining)
+    const remainingCharts = charts().filter((record) => !syncStates().isDeleted(record.name, record))
+    if (remainingCharts.length < charts().length) setCharts(remainingCharts)
     return hasLocalChanges
   }
 

@@ -218,7 +218,7 @@ test('two copies of a chart without drawings are the same version, even if one l
   expect(mergeCharts(chart, { ...chart, drawList: undefined } as object as SyncRecord)).toBe(chart)
 })
 
-test('a merge keeps each drawing that has lost its name exactly once', () => {
+test('a merge neither loses nor duplicates a drawing that has no name', () => {
   const damaged = legacyVersion(100, { objects: { a: 'first', b: 'second' } })
   for (const obj of damaged.drawList) Reflect.deleteProperty(obj, 'name')
   const [here, there] = ['here', 'there'].map((name, i) => {

@@ -11,12 +11,12 @@ import {
   itemKeyOf,
   itemTimeOf,
   objectsByName,
+  removeOldTombstones,
   settingKey,
   sharingKey,
   symbolKey,
   versionId,
   withChangeTimes,
-  withoutOldTombstones,
 } from './changeTimes'
 
 const shareIdOf = ({ share, shareId }: SyncRecord) => (share && shareId) || ''
@@ -50,9 +50,9 @@ type ItemSources = Map<string, SyncRecord>
 function findSources(itemKeys: readonly string[], newer: SyncRecord, older: SyncRecord): ItemSources {
   const [newerObjects, olderObjects] = [objectsByName(newer), objectsByName(older)]
   function sourceOf(itemKey: string): SyncRecord {
-    const difference = compareTimes(itemTimeOf(newer, itemKey), itemTimeOf(older, itemKey))
+    const timeDifference = compareTimes(itemTimeOf(newer, itemKey), itemTimeOf(older, itemKey))
     // With equal times, an object that only one version contains was lost in the other version, not deleted.
-    return (difference || Number(newerObjects.has(itemKey)) - Number(olderObjects.has(itemKey))) < 0 ? older : newer
+    return (timeDifference || Number(newerObjects.has(itemKey)) - Number(olderObjects.has(itemKey))) < 0 ? older : newer
   }
   const keysWithTimes = [newer, older].flatMap((record) => [...changeTimesOf(record).itemTimes.keys()])
   return new Map([...itemKeys, ...keysWithTimes].map((itemKey) => [itemKey, sourceOf(itemKey)]))
@@ -63,12 +63,12 @@ function findSources(itemKeys: readonly string[], newer: SyncRecord, older: Sync
  * placed after the object before it in that version.
  */
 function mergeObjectNames(newer: SyncRecord, older: SyncRecord): string[] {
-  const [names, olderNames] = [newer, older].map((record) => [...objectsByName(record).keys()])
-  const newerNames = new Set(names)
+  const [mergedNames, olderNames] = [newer, older].map((record) => [...objectsByName(record).keys()])
+  const newerNames = new Set(mergedNames)
   for (const [i, name] of olderNames.entries()) {
-    if (!newerNames.has(name)) names.splice(names.indexOf(olderNames[i - 1]) + 1, 0, name)
+    if (!newerNames.has(name)) mergedNames.splice(mergedNames.indexOf(olderNames[i - 1]) + 1, 0, name)
   }
-  return names
+  return mergedNames
 }
 
 function mergeObjects(names: readonly string[], sources: ItemSources, versions: readonly SyncRecord[]): DrawObj[] {
@@ -121,7 +121,7 @@ export function mergeCharts(local: SyncRecord, remote: SyncRecord): SyncRecord {
   const itemTimes = [...sources.keys()].map((itemKey) => [itemKey, lastChangeTime(newer, older, itemKey)] as const)
   // `syncStates.ts` can't distinguish versions with the same `updateTime`, so merging two of them makes a new version.
   const mayKeepNewer = newer.updateTime > older.updateTime || isSameVersion(newer, older)
-  const keptTimes = withoutOldTombstones(itemTimes, objectsByName({ drawList }))
+  const keptTimes = removeOldTombstones(itemTimes, objectsByName({ drawList }))
   const isFromNewer = ([itemKey, time]: (typeof keptTimes)[0]) =>
     sources.get(itemKey) === newer && compareTimes(time, itemTimeOf(newer, itemKey)) === 0
   // No new version is needed if the newer version already contains all changes of the older one.
@@ -131,6 +131,6 @@ export function mergeCharts(local: SyncRecord, remote: SyncRecord): SyncRecord {
   }
   const version = mergedVersionId(newer, older)
   const merged = { ...newer, panelInfo, drawList, share: sharingSource.share, shareId, updateTime: Math.floor(version) }
-  const baseTime = Math.max(changeTimesOf(newer).baseTime, changeTimesOf(older).baseTime)
-  return withChangeTimes(merged, { baseTime, itemTimes: new Map(itemTimes) }, version)
+  const defaultTime = Math.max(changeTimesOf(newer).defaultTime, changeTimesOf(older).defaultTime)
+  return withChangeTimes(merged, { defaultTime, itemTimes: new Map(itemTimes) }, version)
 }

@@ -37,8 +37,8 @@ function provisionalSymbolOf(record: SyncRecord): string | undefined {
  * that it showed when it was saved.
  */
 function symbolIdsOf(record: SyncRecord): readonly (string | undefined)[] {
-  const drawn = [...drawnSymbols(record).keys()]
-  return drawn.length > 0 ? drawn : [symbolIdOf(record)]
+  const drawnSymbolIds = [...drawnSymbols(record).keys()]
+  return drawnSymbolIds.length > 0 ? drawnSymbolIds : [symbolIdOf(record)]
 }
 
 /**
@@ -66,11 +66,11 @@ const allItemKeysOf = (record: SyncRecord) =>
   new Set([record.name, ...objectsByName(record).keys(), ...changeTimesOf(record).itemTimes.keys()])
 
 /**
- * Finds the chart into which `record` was merged. That chart has items of `record`, or the
+ * Finds the chart into which `mergedChart` was merged. That chart has items of `mergedChart`, or the
  * times when they were deleted.
  */
-export function findMergeTarget(record: SyncRecord, charts: readonly SyncRecord[]): SyncRecord | undefined {
-  const itemKeys = allItemKeysOf(record)
+export function findMergeTarget(mergedChart: SyncRecord, charts: readonly SyncRecord[]): SyncRecord | undefined {
+  const itemKeys = allItemKeysOf(mergedChart)
   return charts.find((chart) => [...allItemKeysOf(chart)].some((key) => !isSettingKey(key) && itemKeys.has(key)))
 }
 
@@ -176,7 +176,7 @@ export function mergeAllProvisionalCharts(
   charts: readonly SyncRecord[],
   { isKnownElsewhere, isBeingDeleted, fullScreenChartFor }: ChartStatus,
 ) {
-  let merged = charts
+  let mergedCharts = charts
   for (const provisional of charts) {
     const symbolId = provisionalSymbolOf(provisional)
     if (!symbolId || isKnownElsewhere(provisional) || isBeingDeleted(provisional)) continue
@@ -184,15 +184,15 @@ export function mergeAllProvisionalCharts(
       symbolIdOf(record) === symbolId && !symbolIdsOf(record).includes(symbolId)
     const target = fullScreenChartFor(
       symbolId,
-      merged.filter((record) => isKnownElsewhere(record) && !isBeingDeleted(record) && !wasOnlyViewed(record)),
+      mergedCharts.filter((record) => isKnownElsewhere(record) && !isBeingDeleted(record) && !wasOnlyViewed(record)),
     )
     // Skips charts with a public link: private drawings must not get onto a public chart, and a shared provisional
     // chart must keep its own link.
     if (!target || target.share || provisional.share) continue
-    merged = [
+    mergedCharts = [
       mergeProvisional(target, provisional),
-      ...merged.filter((record) => record !== provisional && record !== target),
+      ...mergedCharts.filter((record) => record !== provisional && record !== target),
     ]
   }
-  return merged
+  return mergedCharts
 }

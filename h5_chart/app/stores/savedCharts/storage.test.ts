@@ -123,7 +123,7 @@ test('damaged records among the stored charts don’t prevent the other charts f
   }
 })
 
-test('each user has their own charts, whenever the app ends and however late the local storage reaches the disk', async () => {
+test('each user gets only their own charts, even if the app ends before the local storage is written to the disk', async () => {
   const disks: Record<string, string>[] = []
   const step = async (uid: string, ...list: SyncRecord[]) => {
     disks.push({ ...localStorage })

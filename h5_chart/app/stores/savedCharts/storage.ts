@@ -7,7 +7,7 @@
 import { changeRows, type RowKey, readRowKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../storageBackup'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, parseStoredText, storedText, writeShorterText, writeStorage } from '../../storage'
+import { isPlainRecord, parseStoredText, readText, writeShorterText, writeStorage } from '../../storage'
 import { versionId } from './changeTimes'
 import { mainSymbolOf } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
@@ -28,7 +28,7 @@ let databaseKeys: Map<string, RowKey> | undefined
 /** Whether the user's charts were read from the database. Only then may unneeded rows be deleted. */
 let isDatabaseRead = false
 /** The list that was last passed to `storeCharts`. */
-let lastStored: readonly SyncRecord[] = []
+let latestList: readonly SyncRecord[] = []
 
 /**
  * Caches the JSON text of each saved chart. A saved chart never changes, but is replaced by a new record. So each save
@@ -57,12 +57,12 @@ export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b
 
 /** Merges lists from several places into one that has each chart once, newest first. */
 export function mergeChartLists(...lists: readonly (readonly SyncRecord[])[]): SyncRecord[] {
-  const merged = new Map<string, SyncRecord>()
+  const mergedCharts = new Map<string, SyncRecord>()
   for (const record of lists.flat()) {
-    const previous = merged.get(record.name)
-    merged.set(record.name, previous ? mergeCharts(previous, record) : record)
+    const mergedChart = mergedCharts.get(record.name)
+    mergedCharts.set(record.name, mergedChart ? mergeCharts(mergedChart, record) : record)
   }
-  return newestFirst([...merged.values()])
+  return newestFirst([...mergedCharts.values()])
 }
 
 function rowKeyOf(owner: string, record: SyncRecord): RowKey {
@@ -80,9 +80,9 @@ interface OwnedChart {
  * Reads the charts of all users from the local storage. An older release stores charts without an owner:
  * they count as a guest's.
  */
-function readLocalCharts(text = storedText(chartListKey)): OwnedChart[] {
-  return validCharts(parseStoredText(text ?? '')).map((stored) => {
-    const { owner = '', ...record } = stored as SyncRecord & { owner?: string }
+function readLocalCharts(text = readText(chartListKey)): OwnedChart[] {
+  return validCharts(parseStoredText(text ?? '')).map((storedChart) => {
+    const { owner = '', ...record } = storedChart as SyncRecord & { owner?: string }
     return { owner: String(owner), record }
   })
 }
@@ -113,11 +113,11 @@ function selectUserCharts(entries: readonly OwnedChart[], withGuestCharts = data
   const isOfUser = ({ owner, record }: OwnedChart) =>
     owner === '' ? (withGuestCharts || currentUser === '') && !takenNames.has(record.name) : owner === currentUser
   otherUsersCharts = entries.filter((entry) => !isOfUser(entry))
-  const userEntries = entries.filter(isOfUser)
+  const userCharts = entries.filter(isOfUser)
   // Leaves out deleted charts. A guest's chart also counts as deleted if it was merged into the user's own chart
   // before the database responded.
   const isDeleted = (owner: string, record: SyncRecord) => syncStatesOf(owner).isDeleted(record.name, record)
-  const remaining = userEntries.filter(
+  const remaining = userCharts.filter(
     ({ owner, record }) => !isDeleted(currentUser, record) && !(owner === '' && isDeleted('', record)),
   )
   return mergeChartLists(remaining.map(({ owner, record }) => (owner === currentUser ? record : asProvisional(record))))
@@ -148,15 +148,15 @@ export async function loadAllCharts(): Promise<SyncRecord[] | undefined> {
   const user = currentUser
   let databaseCharts: readonly OwnedChart[] = []
   try {
-    const keys = await readRowKeys()
+    const rowKeys = await readRowKeys()
     const localKeys = new Set(readLocalCharts().map(({ owner, record }) => String(rowKeyOf(owner, record))))
-    const missingKeys = keys.filter((key) => (key[0] === user || key[0] === '') && !localKeys.has(String(key)))
-    const texts = await readRows(missingKeys)
+    const missingKeys = rowKeys.filter((key) => (key[0] === user || key[0] === '') && !localKeys.has(String(key)))
+    const rowTexts = await readRows(missingKeys)
     if (currentUser !== user) return undefined
     databaseCharts = missingKeys.flatMap(([owner], i) =>
-      validCharts([parseStoredText(texts[i])]).map((record) => ({ owner, record })),
+      validCharts([parseStoredText(rowTexts[i])]).map((record) => ({ owner, record })),
     )
-    databaseKeys = new Map(keys.map((key) => [String(key), key]))
+    databaseKeys = new Map(rowKeys.map((key) => [String(key), key]))
     isDatabaseRead = true
   } catch (error) {
     // Without the database, the local storage keeps as many charts as fit. The next start tries the database again.
@@ -173,7 +173,7 @@ export async function loadAllCharts(): Promise<SyncRecord[] | undefined> {
  */
 export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean> {
   const owner = currentUser
-  lastStored = list
+  latestList = list
   const isInLocalStorage = updateLocalStorage(list)
   if (!isDatabaseRead) return isInLocalStorage
   try {
@@ -184,7 +184,7 @@ export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean>
   }
   // Now that the database has all charts, the local storage needs fewer. If `storeCharts` was called again meanwhile,
   // that call updates the local storage.
-  if (lastStored === list && currentUser === owner) updateLocalStorage(list)
+  if (latestList === list && currentUser === owner) updateLocalStorage(list)
   return true
 }
 

@@ -5,7 +5,7 @@
  * would be uploaded again.
  */
 import { ref } from 'vue'
-import { isInconclusive } from '../../net/client'
+import { isOutcomeUnknown } from '../../net/client'
 import { requestUntilAnswered } from '../../net/persistentRequest'
 import type { QuoteSocket } from '../../net/QuoteSocket'
 import type { quotesApi } from '../../net/quotesApi'
@@ -73,7 +73,7 @@ export function useChartSyncer(context: SyncContext) {
    * When this device broadcast a version, ms. Infinity if there was no push connection, so that no device
    * has received the broadcast.
    */
-  const broadcastAt = new WeakMap<SyncRecord, number>()
+  const broadcastTimes = new WeakMap<SyncRecord, number>()
   /**
    * Names of charts that the user has just deleted. Until the server responds, they are neither uploaded nor
    * merged into other charts.
@@ -141,11 +141,11 @@ export function useChartSyncer(context: SyncContext) {
    * only charts that are shared, or whose sharing has ended since. If a shared chart has no link yet, returns only that
    * chart, because the response contains the link of a single chart.
    */
-  function chartsToUpload(uploaded: ReadonlySet<SyncRecord>): readonly SyncRecord[] {
+  function chartsToUpload(uploadedCharts: ReadonlySet<SyncRecord>): readonly SyncRecord[] {
     const changedCharts = charts().filter((record) => {
       const { name, updateTime, share } = record
       const syncedTime = currentSession.syncStates.syncedTime(name)
-      if (syncedTime === updateTime || uploaded.has(record) || isBeingDeleted(record)) return false
+      if (syncedTime === updateTime || uploadedCharts.has(record) || isBeingDeleted(record)) return false
       // The server must also know when the sharing of a chart ends.
       return chartSync.value || share || (syncedTime !== undefined && itemTimeOf(record, sharingKey)[0] > syncedTime)
     })
@@ -189,7 +189,7 @@ export function useChartSyncer(context: SyncContext) {
 
   function broadcast(record: SyncRecord): void {
     sendToDevices({ ...withoutLocalFields(record), sync: true })
-    broadcastAt.set(record, socket().connectionNumber ? performance.now() : Number.POSITIVE_INFINITY)
+    broadcastTimes.set(record, socket().connectionNumber ? performance.now() : Number.POSITIVE_INFINITY)
   }
 
   /** Whether a push connection has reported all changes since the server's list was requested. */
@@ -201,10 +201,10 @@ export function useChartSyncer(context: SyncContext) {
     const session = currentSession
     const response = session.lastRequest ? session.lastRequest.then(request, request) : request()
     session.lastRequest = response
-    const clear = () => {
+    const clearLastRequest = () => {
       if (session.lastRequest === response) session.lastRequest = undefined
     }
-    response.then(clear, clear)
+    response.then(clearLastRequest, clearLastRequest)
     return response
   }
 
@@ -216,20 +216,20 @@ export function useChartSyncer(context: SyncContext) {
   function uploadChangesOnce(): Promise<void> {
     const session = currentSession
     // Prevents endless uploads of a chart that seems to be missing on the server right after its upload.
-    const uploaded = new Set<SyncRecord>()
+    const uploadedCharts = new Set<SyncRecord>()
     return enqueue(async () => {
       try {
         for (;;) {
-          if (!isServerListCurrent() && chartsToUpload(uploaded).length > 0) session.listConnection = undefined
+          if (!isServerListCurrent() && chartsToUpload(uploadedCharts).length > 0) session.listConnection = undefined
           // Loads the list again if a newer one is needed by the time the response arrives.
           while (currentSession === session && session.listConnection === undefined) await loadServerCharts()
           if (currentSession !== session) return
           // Without Sync, there are no charts from other devices into which provisional charts could be merged.
           if (chartSync.value) mergeProvisionalCharts()
-          const changedCharts = chartsToUpload(uploaded)
+          const changedCharts = chartsToUpload(uploadedCharts)
           if (changedCharts.length === 0) return
           await uploadCharts(changedCharts)
-          for (const record of changedCharts) uploaded.add(record)
+          for (const record of changedCharts) uploadedCharts.add(record)
         }
       } catch (error) {
         // The push connection may be broken, too, so the server's list of charts must be loaded again.
@@ -247,12 +247,12 @@ export function useChartSyncer(context: SyncContext) {
     if (session.isRetrying) return uploadChangesOnce().catch(() => {})
     session.isRetrying = true
     await new Promise<void>((resolve) => {
-      const attempt = () => uploadChangesOnce().finally(resolve)
+      const tryUpload = () => uploadChangesOnce().finally(resolve)
       // Charts that the service refuses are uploaded with the next change.
       requestUntilAnswered({
-        request: attempt,
+        request: tryUpload,
         isStillNeeded: () => currentSession === session,
-        isRefusal: (error) => !isInconclusive(error),
+        isRefusal: (error) => !isOutcomeUnknown(error),
       })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {
@@ -268,11 +268,13 @@ export function useChartSyncer(context: SyncContext) {
   async function syncAfterReconnect(): Promise<void> {
     if (!currentSession.isSignedIn) return
     const brokenSince = performance.now() - maxUnnoticedMs
-    const maybeLost = charts().filter((record) => (broadcastAt.get(record) ?? Number.NEGATIVE_INFINITY) > brokenSince)
+    const maybeMissedCharts = charts().filter(
+      (record) => (broadcastTimes.get(record) ?? Number.NEGATIVE_INFINITY) > brokenSince,
+    )
     await refreshCharts()
     const isUploaded = (record: SyncRecord) => currentSession.syncStates.syncedTime(record.name) === record.updateTime
     if (chartSync.value)
-      for (const record of charts()) if (maybeLost.includes(record) && isUploaded(record)) broadcast(record)
+      for (const record of charts()) if (maybeMissedCharts.includes(record) && isUploaded(record)) broadcast(record)
   }
 
   /** Loads the user's charts from the server, and uploads changes. Resolves after the first attempt. */

@@ -3,7 +3,7 @@
  * was deleted. Each user has their own sync states. Those of a guest only contain deletions.
  */
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, parseStoredText, storedText, writeStorage } from '../../storage'
+import { isPlainRecord, parseStoredText, readText, writeStorage } from '../../storage'
 import { hasChangedSince, versionId } from './changeTimes'
 
 export interface SyncState {
@@ -31,20 +31,20 @@ const maxDeletedCharts = 100
 export type SyncStates = ReturnType<typeof createSyncStates>
 
 /** Creates the functions that read and change the sync states of a user. */
-export function createSyncStates(read: () => SyncStatesByName, write: (states: SyncStatesByName) => void) {
+export function createSyncStates(readStates: () => SyncStatesByName, writeStates: (states: SyncStatesByName) => void) {
   function update(changes: Iterable<readonly [name: string, state: SyncState]>): void {
-    const states = new Map(Object.entries(read()))
+    const states = new Map(Object.entries(readStates()))
     for (const [name, state] of changes) states.set(name, state)
     const deletedStates = [...states].filter(([, { isDeleted }]) => isDeleted)
     deletedStates.sort(([, a], [, b]) => b.updateTime - a.updateTime)
     for (const [name] of deletedStates.slice(maxDeletedCharts)) states.delete(name)
-    write(Object.fromEntries(states))
+    writeStates(Object.fromEntries(states))
   }
   return {
-    readAll: read,
+    readAll: readStates,
     /** Returns the `updateTime` of the last synced version. Undefined if there is none, or if the chart was deleted. */
     syncedTime(name: string): number | undefined {
-      const state = read()[name]
+      const state = readStates()[name]
       return state && !state.isDeleted ? state.updateTime : undefined
     },
     update,
@@ -55,7 +55,7 @@ export function createSyncStates(read: () => SyncStatesByName, write: (states: S
      * the chart weren't deleted.
      */
     markDeletedUpTo(name: string, updateTime: number): void {
-      const state = read()[name]
+      const state = readStates()[name]
       update([[name, { ...state, updateTime: Math.min(state?.updateTime ?? 1, updateTime), isDeleted: true }]])
     },
     /**
@@ -63,7 +63,7 @@ export function createSyncStates(read: () => SyncStatesByName, write: (states: S
      * only missing on the server.
      */
     isVersionDeletedHere(record: SyncRecord): boolean {
-      const { deletedHere: deletedVersion } = read()[record.name] ?? {}
+      const { deletedHere: deletedVersion } = readStates()[record.name] ?? {}
       return deletedVersion !== undefined && deletedVersion === versionId(record)
     },
     /**
@@ -71,7 +71,7 @@ export function createSyncStates(read: () => SyncStatesByName, write: (states: S
      * the chart isn't deleted.
      */
     isDeleted(name: string, localCopy?: SyncRecord): boolean {
-      const state = read()[name]
+      const state = readStates()[name]
       return Boolean(state?.isDeleted) && !(localCopy && hasChangedSince(localCopy, state.updateTime))
     },
   }
@@ -104,6 +104,6 @@ function parseStates(text: string): SyncStatesByName {
  */
 export const syncStatesOf = (uid: unknown): SyncStates =>
   createSyncStates(
-    () => parseStates(storedText(`${keyPrefix}${uid}`) ?? ''),
+    () => parseStates(readText(`${keyPrefix}${uid}`) ?? ''),
     (states) => writeStorage(`${keyPrefix}${uid}`, states),
   )

@@ -31,7 +31,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
    * Resolves when all charts on this device are loaded or can't be read. Resolves at once on a new
    * device, which has no charts.
    */
-  let allChartsLoaded = Promise.resolve()
+  let allChartsPromise = Promise.resolve()
   let hasWarned = false
 
   /** Tells the user that a chart couldn't be saved. The message is only repeated after there was space again. */
@@ -86,18 +86,18 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
       chartsOwner.value = owner
       syncer.startSession()
       panelList.value = loadLocallyStoredCharts(owner)
-      const allLoaded = addAllCharts(owner)
-      allChartsLoaded = isNewDevice ? Promise.resolve() : allLoaded
+      const loadPromise = addStoredCharts(owner)
+      allChartsPromise = isNewDevice ? Promise.resolve() : loadPromise
     }
-    await Promise.race([allChartsLoaded, new Promise((resolve) => setTimeout(resolve, maxDatabaseWaitMs))])
+    await Promise.race([allChartsPromise, new Promise((resolve) => setTimeout(resolve, maxDatabaseWaitMs))])
     // Another user may have signed in meanwhile.
     if (chartsOwner.value !== owner) await loadUserCharts()
   }
 
-  async function addAllCharts(owner: string): Promise<void> {
-    const stored = await loadAllCharts()
-    if (!stored || chartsOwner.value !== owner) return
-    setPanelList(mergeChartLists(panelList.value, stored))
+  async function addStoredCharts(owner: string): Promise<void> {
+    const storedCharts = await loadAllCharts()
+    if (!storedCharts || chartsOwner.value !== owner) return
+    setPanelList(mergeChartLists(panelList.value, storedCharts))
     // Loads the server's list again if it was applied before these charts were loaded.
     if (syncer.chartSync.value !== undefined) syncer.refreshCharts()
   }
@@ -107,10 +107,10 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
    * keys of all changed items.
    */
   function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, changedKeys: readonly string[]): SyncRecord {
-    const next = nextVersion(record, changes, changedKeys)
-    setPanelList(panelList.value.map((chart) => (chart === record ? next : chart)))
+    const changedChart = nextVersion(record, changes, changedKeys)
+    setPanelList(panelList.value.map((chart) => (chart === record ? changedChart : chart)))
     syncer.uploadChanges()
-    return next
+    return changedChart
   }
 
   return {

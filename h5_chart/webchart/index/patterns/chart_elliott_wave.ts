@@ -6,7 +6,7 @@ import { type IndexModule, indexModules } from '../../objects/kinds'
 import { setContext } from '../../paint/lineStyle'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { chartPattern, positionsInView } from './shared/chartPattern'
+import { createChartPattern, positionsInView } from './shared/chartPattern'
 import { pricesOf } from './shared/sides'
 import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
 
@@ -49,7 +49,7 @@ function isElliottWave(
   )
 }
 
-const pattern = chartPattern({
+const pattern = createChartPattern({
   title: () => 'Elliott Wave ',
   swingCount: 9,
   find: (swings, grade) =>
@@ -69,8 +69,8 @@ export const index_chart_elliott_wave: IndexModule = {
       ...{ font: '16px Arial', textAlign: 'center', textBaseline: 'middle' },
       fillStyle: getStyleFromIndexObj(obj).line.lineColor,
     })
-    for (const [, ...ends] of positionsInView(obj, panel)) {
-      for (const [k, { x, y }] of ends.entries()) {
+    for (const [, ...waveEnds] of positionsInView(obj, panel)) {
+      for (const [k, { x, y }] of waveEnds.entries()) {
         const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ctx.measureText(waveLabels[k])
         const distance = actualBoundingBoxAscent + actualBoundingBoxDescent + 4
         ctx.fillText(waveLabels[k], Math.floor(x), k % 2 === 0 ? y - distance : y + distance)

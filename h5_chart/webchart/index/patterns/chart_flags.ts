@@ -7,7 +7,7 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { chartPattern } from './shared/chartPattern'
+import { createChartPattern } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
 import {
   areParallel,
@@ -36,7 +36,7 @@ interface Limits {
   readonly back: number
 }
 
-const isRising = (type: number): boolean =>
+const isRisingFlag = (type: number): boolean =>
   type === T.INDEX_CHART_FLAG_RISING || type === T.INDEX_CHART_TRIANGLE_FLAG_RISING
 
 /**
@@ -44,7 +44,7 @@ const isRising = (type: number): boolean =>
  * `maxRetracement` in the pause after it.
  */
 function hasPole(points: readonly ZigZagPoint[], type: number, maxRetracement: number): boolean {
-  const prices = pricesOf(points).map((price) => (isRising(type) ? price : -price))
+  const prices = pricesOf(points).map((price) => (isRisingFlag(type) ? price : -price))
   const [priceBeforePole, poleStart, poleEnd, low1, , low2] = prices
   const flagPrices = prices.slice(2, -1)
   const [lastHigh, lastLow] = flagPrices.slice(-2)
@@ -61,27 +61,28 @@ function hasPole(points: readonly ZigZagPoint[], type: number, maxRetracement: n
  * Returns the lines to paint: the pole, and the two lines from the pole to the breakout. A touch can also
  * hit the path of the price.
  */
-function figure(path: readonly Point[], type: number): PatternFigure | undefined {
-  const pole = path.slice(1, 3)
-  const [poleSide, otherSide] = sidesOf(path.slice(2, -1))
-  const sides = isRising(type) ? [poleSide, otherSide] : [otherSide, poleSide]
+function createFigure(positions: readonly Point[], type: number): PatternFigure | undefined {
+  const pole = positions.slice(1, 3)
+  const [poleSide, otherSide] = sidesOf(positions.slice(2, -1))
+  const sides = isRisingFlag(type) ? [poleSide, otherSide] : [otherSide, poleSide]
   const startXs = sides.flatMap((side) => webchart_findIntersection(side, pole)?.x ?? [])
-  const endXs = sides.flatMap((side) => webchart_findIntersection(side, path.slice(-2))?.x ?? [])
-  // If a line is parallel to the pole or to the move of the breakout, they never meet, and the flag can't be painted.
+  const endXs = sides.flatMap((side) => webchart_findIntersection(side, positions.slice(-2))?.x ?? [])
+  // If a side of the flag is parallel to the pole or to the breakout, the two lines never meet, and
+  // the flag can't be painted.
   if (startXs.length + endXs.length < 4) return undefined
-  const [minStart, maxStart] = [Math.min(...startXs), Math.max(...startXs)]
+  const [minStartX, maxStartX] = [Math.min(...startXs), Math.max(...startXs)]
   const [upper, lower] = sides.map((side, k) => {
     const line = webchart_getLinearRegression(side)
-    return [line.x((k === 0) === isRising(type) ? maxStart : minStart), line.x(Math.max(...endXs))]
+    return [line.x((k === 0) === isRisingFlag(type) ? maxStartX : minStartX), line.x(Math.max(...endXs))]
   })
   return {
     paintedLines: [pole, upper, lower],
-    hiddenLines: [path, upper, lower],
+    hiddenLines: [positions, upper, lower],
     band: [...upper, lower[1], lower[0]],
   }
 }
 
-function createFlag({
+function createFlagPattern({
   titles,
   quality,
   hasFlagShape,
@@ -95,33 +96,33 @@ function createFlag({
   hasFlagShape(highSlope: number, lowSlope: number, slopeRatioLimit: number, swings: readonly ZigZagPoint[]): boolean
 }): IndexModule & { readonly quality: readonly Limits[] } {
   const maxSwings = 13
-  const module = chartPattern({
+  const module = createChartPattern({
     title: (type) => `${titles[type]} `,
     swingCount: maxSwings,
     find(swings, grade, { type }) {
       const { k: slopeRatioLimit, b: tolerance, back: maxRetracement } = quality[grade]
       const isFlag = (points: readonly ZigZagPoint[]) => {
         if (!hasPole(points, type, maxRetracement) || !breaksOut(points)) return false
-        const pauseSwings = points.slice(2, -1)
-        const { upArr, downArr } = getUpAndDown(pauseSwings)
+        const flagSwings = points.slice(2, -1)
+        const { upArr, downArr } = getUpAndDown(flagSwings)
         return (
-          hasFlagShape(slopeOf(upArr), slopeOf(downArr), slopeRatioLimit, pauseSwings) &&
+          hasFlagShape(slopeOf(upArr), slopeOf(downArr), slopeRatioLimit, flagSwings) &&
           isStraight(upArr, tolerance) &&
           isStraight(downArr, tolerance)
         )
       }
-      const tag = isRising(type) ? 'triangle-flag-rising' : 'triangle-flag-falling'
+      const tag = isRisingFlag(type) ? 'triangle-flag-rising' : 'triangle-flag-falling'
       return findDistinctPatterns(runsByLength(swings, maxSwings, 7), (points) =>
         isFlag(points) ? { points, type: tag } : undefined,
       )
     },
     merge: mergeByTime,
-    figure,
+    figure: createFigure,
   })
   return { ...module, quality }
 }
 
-export const index_chart_flag_riseFall = createFlag({
+export const index_chart_flag_riseFall = createFlagPattern({
   titles: { [T.INDEX_CHART_FLAG_RISING]: 'Flag Rising', [T.INDEX_CHART_FLAG_FALLING]: 'Flag Falling' },
   quality: [
     { k: 0.8, b: 0.1, back: 0.5 },
@@ -131,7 +132,7 @@ export const index_chart_flag_riseFall = createFlag({
   hasFlagShape: areParallel,
 })
 
-export const index_chart_triangleFlag_riseFall = createFlag({
+export const index_chart_triangleFlag_riseFall = createFlagPattern({
   titles: {
     [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: 'Triangle Flag Rising',
     [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: 'Triangle Flag Falling',

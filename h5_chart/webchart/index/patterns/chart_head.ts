@@ -7,7 +7,7 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
-import { breaksThrough, type PriceTest, swingForm, upsideDown } from './shared/swingForm'
+import { breaksThrough, createSwingForm, type PriceTest, upsideDown } from './shared/swingForm'
 
 /** Limits as fractions of the head's height. */
 interface Limits extends Readonly<Record<string, number>> {
@@ -50,26 +50,26 @@ const isHeadTop: PriceTest<Limits> = (
 const isHeadBottom: PriceTest<Limits> = (prices, limits) => isHeadTop(upsideDown(prices), limits)
 
 /** Returns the path of the price, the neckline, and the area between them. */
-function figure([, ...path]: readonly Point[], type: number): PatternFigure {
-  const [a, b, c, d, e, f, g] = path
+function createFigure([, ...positions]: readonly Point[], type: number): PatternFigure {
+  const [a, b, c, d, e, f, g] = positions
   const neckPoints = [c, e]
-  const start = webchart_findIntersection(neckPoints, [a, b])
-  const end = webchart_findIntersection(neckPoints, [f, g])
-  const area = start && end ? [start, b, c, d, e, f, end] : undefined
+  const neckStart = webchart_findIntersection(neckPoints, [a, b])
+  const neckEnd = webchart_findIntersection(neckPoints, [f, g])
+  const area = neckStart && neckEnd ? [neckStart, b, c, d, e, f, neckEnd] : undefined
   if (type === T.INDEX_CHART_HEAD_BOTTOM)
-    return { lines: [path, ...(start && end ? [[start, end]] : []), neckPoints], area }
+    return { lines: [positions, ...(neckStart && neckEnd ? [[neckStart, neckEnd]] : []), neckPoints], area }
   const neckline = webchart_getLinearRegression(neckPoints)
-  return { lines: [path], paintedLines: [[neckline.x(a.x), neckline.x(g.x)]], area }
+  return { lines: [positions], paintedLines: [[neckline.x(a.x), neckline.x(g.x)]], area }
 }
 
-const headAndShoulders = swingForm({
+const headAndShoulders = createSwingForm({
   swingCount: 8,
   quality,
   patterns: {
     [T.INDEX_CHART_HEAD_TOP]: { title: 'Head Shoulders Top', tag: 'head-top', isPattern: isHeadTop },
     [T.INDEX_CHART_HEAD_BOTTOM]: { title: 'Head Shoulders Bottom', tag: 'head-bottom', isPattern: isHeadBottom },
   },
-  figure,
+  figure: createFigure,
 })
 
 export const index_chart_head_top = { ...headAndShoulders, quality, isHeadTop }

@@ -6,7 +6,7 @@ import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { type ChartPattern, type ChartPatternMatch, chartPattern, positionsInView } from './shared/chartPattern'
+import { type ChartPattern, type ChartPatternMatch, createChartPattern, positionsInView } from './shared/chartPattern'
 import { areParallel, breaksOut, fitSideLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
 import { findDistinctPatterns, runsByLength } from './shared/swingRuns'
 
@@ -32,9 +32,9 @@ function isChannel(points: readonly ZigZagPoint[], { slopeRaito, diffStep }: (ty
 }
 
 /** Returns the bar indexes of a channel's first swing, of the last swing within the channel, and of the breakout. */
-function spanOf({ points }: ChartPatternMatch): { first: number; lastSwing: number; breakout: number } {
+function spanOf({ points }: ChartPatternMatch): { firstIndex: number; lastSwing: number; breakout: number } {
   const [lastSwing, breakout] = points.slice(-2)
-  return { first: points[0].x, lastSwing: lastSwing.x, breakout: breakout.x }
+  return { firstIndex: points[0].x, lastSwing: lastSwing.x, breakout: breakout.x }
 }
 
 /**
@@ -43,19 +43,21 @@ function spanOf({ points }: ChartPatternMatch): { first: number; lastSwing: numb
  */
 const merge: ChartPattern['merge'] = (storedChannels, foundChannels) => {
   const newestChannel = foundChannels[foundChannels.length - 1]
-  const { first, lastSwing, breakout } = spanOf(newestChannel)
+  const { firstIndex, lastSwing, breakout } = spanOf(newestChannel)
   const spans = storedChannels.map(spanOf)
-  const isPartOfStoredChannel = spans.some((span) => span.first > first && span.lastSwing === lastSwing)
+  const isPartOfStoredChannel = spans.some((span) => span.firstIndex > firstIndex && span.lastSwing === lastSwing)
   const isKnownChannel = spans.some(
-    (span) => span.first >= first && (span.lastSwing === lastSwing || span.breakout <= breakout),
+    (span) => span.firstIndex >= firstIndex && (span.lastSwing === lastSwing || span.breakout <= breakout),
   )
-  const remaining = storedChannels.filter((_, k) => !(spans[k].first <= first && spans[k].lastSwing >= lastSwing))
+  const remaining = storedChannels.filter(
+    (_, k) => !(spans[k].firstIndex <= firstIndex && spans[k].lastSwing >= lastSwing),
+  )
   return { points: isPartOfStoredChannel ? remaining : [...remaining, newestChannel], isNew: !isKnownChannel }
 }
 
 const maxSwings = 12
 
-const pattern = chartPattern({
+const pattern = createChartPattern({
   title: () => 'Price Channel',
   swingCount: maxSwings,
   find(swings, grade) {
@@ -95,11 +97,12 @@ export const index_chart_price_channel: IndexModule = {
    */
   isMouseIn(x, y, obj, panel) {
     const { lineWidth = 1 } = getStyleFromIndexObj(obj).line
-    const isNear = ([from, to]: readonly Point[]) => _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
-    return positionsInView(obj, panel).some((path) => {
-      const segments = path.slice(1).map((to, k) => [path[k], to])
-      const sideLines = sidesOf(path.slice(0, -1)).map((side) => [side[0], side[side.length - 1]])
-      return [...segments, ...sideLines].some(isNear)
+    const isNearSegment = ([from, to]: readonly Point[]) =>
+      _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
+    return positionsInView(obj, panel).some((positions) => {
+      const segments = positions.slice(1).map((to, k) => [positions[k], to])
+      const sideLines = sidesOf(positions.slice(0, -1)).map((side) => [side[0], side[side.length - 1]])
+      return [...segments, ...sideLines].some(isNearSegment)
     })
   },
 }

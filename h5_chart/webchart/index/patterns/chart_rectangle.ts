@@ -4,7 +4,7 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_getLinearRegression } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { type ChartPatternMatch, chartPattern } from './shared/chartPattern'
+import { type ChartPatternMatch, createChartPattern } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
 import { breaksOut, getUpAndDown } from './shared/sides'
 import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
@@ -19,12 +19,14 @@ const quality = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const
  * Returns the match if some swings form a rectangle. The points of the match are the swings, then the four corners: two
  * on the upper line, and two on the lower one.
  */
-function rectangleOf(points: readonly ZigZagPoint[], tolerance: number): ChartPatternMatch | undefined {
+function matchRectangle(points: readonly ZigZagPoint[], toleranceRatio: number): ChartPatternMatch | undefined {
   const rectangleSwings = points.slice(0, -1)
   const [a, b] = rectangleSwings
   const { upArr, downArr } = getUpAndDown(rectangleSwings)
   const isHorizontal = (side: readonly ZigZagPoint[]) =>
-    side.slice(1).every(({ value }, i) => Math.abs(value - side[i].value) < tolerance * Math.abs(a.value - b.value))
+    side
+      .slice(1)
+      .every(({ value }, i) => Math.abs(value - side[i].value) < toleranceRatio * Math.abs(a.value - b.value))
   if (!isHorizontal(upArr) || !isHorizontal(downArr) || !breaksOut(points)) return undefined
   const corners = [upArr, downArr].flatMap((side) => {
     const line = webchart_getLinearRegression(side)
@@ -33,8 +35,8 @@ function rectangleOf(points: readonly ZigZagPoint[], tolerance: number): ChartPa
   return { points: [...points, ...corners], type: 'rectangle' }
 }
 
-function figure(positions: readonly Point[]): PatternFigure {
-  const path = positions.slice(0, -4)
+function createFigure(positions: readonly Point[]): PatternFigure {
+  const swingPositions = positions.slice(0, -4)
   const [upperStart, upperEnd, lowerStart, lowerEnd] = positions.slice(-4)
   const lines = [
     [upperStart, upperEnd],
@@ -42,7 +44,7 @@ function figure(positions: readonly Point[]): PatternFigure {
   ]
   return {
     paintedLines: lines,
-    hiddenLines: [path, ...lines],
+    hiddenLines: [swingPositions, ...lines],
     band: [upperStart, upperEnd, lowerEnd, lowerStart],
   }
 }
@@ -50,13 +52,13 @@ function figure(positions: readonly Point[]): PatternFigure {
 const maxSwings = 12
 
 export const index_chart_rectangle = {
-  ...chartPattern({
+  ...createChartPattern({
     title: () => 'Rectangle ',
     swingCount: maxSwings,
     find: (swings, grade) =>
-      findDistinctPatterns(runsByLength(swings, maxSwings, 6), (points) => rectangleOf(points, quality[grade].k)),
+      findDistinctPatterns(runsByLength(swings, maxSwings, 6), (points) => matchRectangle(points, quality[grade].k)),
     merge: mergeByTime,
-    figure,
+    figure: createFigure,
   }),
   quality,
 }

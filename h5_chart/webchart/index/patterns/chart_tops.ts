@@ -7,7 +7,7 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
-import { breaksThrough, type PriceTest, swingForm, upsideDown } from './shared/swingForm'
+import { breaksThrough, createSwingForm, type PriceTest, upsideDown } from './shared/swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
   /** Maximum difference between the tops, as a fraction of the first rise. */
@@ -43,20 +43,20 @@ const isTripleTop: PriceTest<Limits> = (
 const isTripleBottom: PriceTest<Limits> = (prices, limits) => isTripleTop(upsideDown(prices), limits)
 
 /** Returns the path of the price, and a line at the level where it turned. */
-function figure([, ...path]: readonly Point[]): PatternFigure {
-  const turnLevel = webchart_getLinearRegression(path.filter((_, k) => k % 2 === 1))
-  return { lines: [path, [path[0], path[path.length - 1]].map(({ x }) => turnLevel.x(x))] }
+function createFigure([, ...positions]: readonly Point[]): PatternFigure {
+  const neckline = webchart_getLinearRegression(positions.filter((_, k) => k % 2 === 1))
+  return { lines: [positions, [positions[0], positions[positions.length - 1]].map(({ x }) => neckline.x(x))] }
 }
 
 export const index_chart_double_top = {
-  ...swingForm({
+  ...createSwingForm({
     swingCount: 6,
     quality,
     patterns: {
       [T.INDEX_CHART_DOUBLE_TOP]: { title: 'Double Top', tag: 'double-top', isPattern: isDoubleTop },
       [T.INDEX_CHART_DOUBLE_BOTTOM]: { title: 'Double Bottom', tag: 'double-bottom', isPattern: isDoubleBottom },
     },
-    figure,
+    figure: createFigure,
   }),
   quality,
   isDoubleTop,
@@ -64,14 +64,14 @@ export const index_chart_double_top = {
 }
 
 export const index_chart_triple_top = {
-  ...swingForm({
+  ...createSwingForm({
     swingCount: 8,
     quality,
     patterns: {
       [T.INDEX_CHART_TRIPLE_TOP]: { title: 'Triple Top', tag: 'triple-top', isPattern: isTripleTop },
       [T.INDEX_CHART_TRIPLE_BOTTOM]: { title: 'Triple Bottom', tag: 'triple-bottom', isPattern: isTripleBottom },
     },
-    figure,
+    figure: createFigure,
   }),
   quality,
   isTripleTop,

@@ -6,7 +6,7 @@ import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_checkDistances, webchart_getLinearRegression } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { convergingSides } from './shared/convergingSides'
+import { createConvergingSides } from './shared/convergingSides'
 import {
   breaksOut,
   endsBetweenSides,
@@ -36,10 +36,10 @@ type Swings = readonly ZigZagPoint[]
  */
 function breaksOutOfTriangle(prices: readonly number[]): boolean {
   const [, leadInStart, leadInEnd] = prices
-  const [previousTurn, turn, end] = prices.slice(-3)
-  if (end > turn) return end > Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
+  const [previousTurn, turn, endPrice] = prices.slice(-3)
+  if (endPrice > turn) return endPrice > Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
   const [low, high] = [Math.min(previousTurn, turn), Math.max(previousTurn, turn)]
-  return end < low - (high - low) * 0.382
+  return endPrice < low - (high - low) * 0.382
 }
 
 /**
@@ -112,19 +112,19 @@ const symmetricalQuality: readonly Limits[] = [
 ]
 
 export const index_chart_triangle = {
-  ...convergingSides({
+  ...createConvergingSides({
     title: (type) => titles[type],
     ...{ maxSwings: 13, minSwings: 7, quality, leadingSwingCount: 2 },
-    test: (points, limits, type) => index_chart_triangle_handle[type](pricesOf(points), points, limits),
+    findVariant: (points, limits, type) => index_chart_triangle_handle[type](pricesOf(points), points, limits),
   }),
   quality,
 }
 
 export const index_chart_triangle_symmetrical = {
-  ...convergingSides({
+  ...createConvergingSides({
     title: () => 'Symmetry Triangle',
     ...{ maxSwings: 12, minSwings: 5, quality: symmetricalQuality },
-    test: (points, limits) => isSymmetricalTriangle(pricesOf(points), points, limits),
+    findVariant: (points, limits) => isSymmetricalTriangle(pricesOf(points), points, limits),
   }),
   quality: symmetricalQuality,
   isSymmetricalTriangle,

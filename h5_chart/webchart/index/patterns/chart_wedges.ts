@@ -3,7 +3,7 @@ import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_checkDistances } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { convergingSides } from './shared/convergingSides'
+import { createConvergingSides } from './shared/convergingSides'
 import {
   breaksOut,
   endsBetweenSides,
@@ -59,10 +59,10 @@ function checkWedgeType(
 }
 
 export const index_chart_wedge_rise_fall = {
-  ...convergingSides({
+  ...createConvergingSides({
     title: (type) => (type === T.INDEX_CHART_WEDGE_RISING ? 'Wedge Rising' : 'Wedge Falling'),
     ...{ maxSwings: 12, minSwings: 7, quality },
-    test: (points, limits, type) => checkWedgeType(pricesOf(points), points, limits, type),
+    findVariant: (points, limits, type) => checkWedgeType(pricesOf(points), points, limits, type),
   }),
   quality,
   checkWedgeType,

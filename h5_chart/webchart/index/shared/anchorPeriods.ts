@@ -38,14 +38,14 @@ export function getTimeRange(
  */
 export function endIndexOfCompletePeriods(endIndex: number, timeType: number, panel: _PanelParam): number {
   const bars = panelPointsMap[panel.name] ?? []
-  const oldest = bars[Math.min(endIndex, bars.length) - 1]
-  if (!oldest) return endIndex
+  const oldestBar = bars[Math.min(endIndex, bars.length) - 1]
+  if (!oldestBar) return endIndex
   // There is no calendar period if a bar of the chart is at least as long. Then each bar is complete by itself.
-  const [period] = getTimeRange({ sTime: oldest.t, eTime: oldest.t, timeType }, panel)
+  const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
   const periodEndIndex = findBarIndexByTime(bars, period.start - 1)
-  const isLoaded = periodEndIndex < bars.length || bars[periodEndIndex - 1].isFirst
-  return isLoaded ? periodEndIndex : findBarIndexByTime(bars, period.end - 1)
+  const isPeriodLoaded = periodEndIndex < bars.length || bars[periodEndIndex - 1].isFirst
+  return isPeriodLoaded ? periodEndIndex : findBarIndexByTime(bars, period.end - 1)
 }
 
 /**
@@ -53,9 +53,9 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
  * starts. Bars are newest first.
  */
 export function findPeriodIndexes(bars: readonly KLinePoint[], periods: readonly AnchorPeriod[]): number[] {
-  let index = periods.length - 1
+  let periodIndex = periods.length - 1
   return bars.map(({ t }) => {
-    while (index > 0 && periods[index].start > t) index--
-    return index
+    while (periodIndex > 0 && periods[periodIndex].start > t) periodIndex--
+    return periodIndex
   })
 }

@@ -39,20 +39,20 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
  * Computes an exponential average. To continue an earlier average, pass its value at the bar before the oldest price as
  * `previous`. The result then ends with that value.
  */
-export function calculateEMA(prices: Numbers, period: number, previous?: number): number[] {
+export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   const factor = 2 / (period + 1)
   const averages = [...prices]
-  if (hasAverage(previous)) averages.push(previous)
+  if (hasAverage(previousAverage)) averages.push(previousAverage)
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = prices[k] * factor + averages[k + 1] * (1 - factor)
   return averages
 }
 
 /** Computes a smoothed average. `previous` works as in `calculateEMA`. */
-export function CalculateSmoothedMA(prices: Numbers, period: number, previous?: number): number[] {
+export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   const oldestAverageIndex = prices.length - period
-  if (!hasAverage(previous) && oldestAverageIndex < 0) return []
-  const averages = hasAverage(previous)
-    ? [...prices, previous]
+  if (!hasAverage(previousAverage) && oldestAverageIndex < 0) return []
+  const averages = hasAverage(previousAverage)
+    ? [...prices, previousAverage]
     : [...prices.slice(0, oldestAverageIndex), sum(prices, oldestAverageIndex, prices.length) / period]
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = (averages[k + 1] * (period - 1) + prices[k]) / period
   return averages
@@ -105,12 +105,12 @@ export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[]
  * Computes the average that a `calMode` setting selects. For live updates, pass the average at the previous bar as
  * `previous`. Exponential and smoothed averages then only return the newest value.
  */
-export function movingAverage(prices: Numbers, period: number, calMode: number, previous?: number): number[] {
-  if (previous === undefined || period < 1) return getValueByCalMode(prices, period, calMode) ?? []
+export function movingAverage(prices: Numbers, period: number, calMode: number, previousAverage?: number): number[] {
+  if (previousAverage === undefined || period < 1) return getValueByCalMode(prices, period, calMode) ?? []
   const [price] = prices
   const factor = 2 / (period + 1)
-  if (calMode === AverageMethod.EXPONENTIAL) return [price * factor + previous * (1 - factor)]
-  if (calMode === AverageMethod.SMOOTHED) return [(previous * (period - 1) + price) / period]
+  if (calMode === AverageMethod.EXPONENTIAL) return [price * factor + previousAverage * (1 - factor)]
+  if (calMode === AverageMethod.SMOOTHED) return [(previousAverage * (period - 1) + price) / period]
   return getValueByCalMode(prices, period, calMode) ?? []
 }
 
@@ -261,7 +261,8 @@ const bufferAverages: Readonly<Record<number, BufferAverage>> = {
 export const get_webchart_calMode_list = (calMode: number, ...args: Parameters<BufferAverage>): number[] | undefined =>
   bufferAverages[calMode]?.(...args)
 
-// Functions for one position in a series that is oldest first. They return 0 where there is no average.
+// The functions below return the average at one position of a series whose oldest value comes
+// first, or 0 if there is none.
 
 export function webchrt_SimpleMA(position: number, period: number, price: Numbers): number {
   return period <= 0 || period > position + 1 ? 0 : windowMean(price, position, period)

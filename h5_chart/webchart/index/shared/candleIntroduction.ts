@@ -26,13 +26,13 @@ export function hideIntroduce(): void {
  * and remove the indicator, perhaps right over the pattern's mark. Therefore, the touch that closes the note must
  * not press these buttons.
  */
-function closeByTouch(event: TouchEvent): void {
+function closeOnTouch(event: TouchEvent): void {
   const wasOpen = introEl?.style.display === 'block'
   hideIntroduce()
   if (wasOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
 }
 
-function paragraph(text: string): HTMLElement {
+function createParagraph(text: string): HTMLElement {
   const element = document.createElement('p')
   element.textContent = text
   return element
@@ -47,7 +47,7 @@ export function showIntroduce(type: number, markCentre: Point): void {
   if (!layer) return
   const { label = '', introKey = '' } = webChart_IndexOptions[type]
   introEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
-  introEl.replaceChildren(...[label, introKey].map((key) => paragraph(webchart_getChartLangStr(key))))
+  introEl.replaceChildren(...[label, introKey].map((key) => createParagraph(webchart_getChartLangStr(key))))
   // The page may have replaced the elements of the chart since the note was last open.
   if (introEl.parentElement !== layer) layer.append(introEl)
   introEl.style.display = 'block'
@@ -60,7 +60,7 @@ export function showIntroduce(type: number, markCentre: Point): void {
   // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
   // at the top of the screen.
   introEl.style.top = `${Math.max(top, -layerTop - noteDistance)}px`
-  document.addEventListener('touchstart', closeByTouch, { capture: true, once: true, passive: false })
+  document.addEventListener('touchstart', closeOnTouch, { capture: true, once: true, passive: false })
 }
 
 services.hideIntroduce = hideIntroduce

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addOlderBars, candlePatternScenes } from '../../testing/candlePatternScenes'
+import { candlePatternScenes, withOlderBars } from '../../testing/candlePatternScenes'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { findCandlePatterns, getCandleObj } from './candlePatterns'
 
@@ -7,7 +7,7 @@ test.each(candlePatternScenes.map((scene) => ({ title: `${getCandleObj(scene[1])
   'a candlestick pattern is detected at the expected quality levels: $title',
   ({ scene }) => {
     const [, type, expected, ...prices] = scene
-    const bars = addOlderBars(prices)
+    const bars = withOlderBars(prices)
     expect([0, 1, 2].map((grade) => getCandleObj(type)?.meetCondition(bars, grade))).toEqual(expected)
   },
 )

@@ -118,7 +118,7 @@ const isSteadyMove = (candles: readonly Candle[], { averageBody }: RecentAverage
       height >= averageBody * minLongBodies[strictness] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
   ) && candles.slice(1).every((previous, k) => bodyBottom(previous) < candles[k].o && candles[k].o < bodyTop(previous))
 
-const createPattern = (barCount: number, name: string, test: PatternTest): CandlePattern => ({
+const createCandlePattern = (barCount: number, name: string, test: PatternTest): CandlePattern => ({
   start: barCount,
   name,
   meetCondition: (bars, strictness, averages = averagesOf(bars)) =>
@@ -126,27 +126,27 @@ const createPattern = (barCount: number, name: string, test: PatternTest): Candl
 })
 
 const patterns: Readonly<Record<number, CandlePattern>> = {
-  [T.INDEX_CANDLE_ENGULFING]: createPattern(2, 'Engulfing', ([bar, previous], averages, strictness) =>
+  [T.INDEX_CANDLE_ENGULFING]: createCandlePattern(2, 'Engulfing', ([bar, previous], averages, strictness) =>
     areOpposite(bar, previous) && engulfs(bar, previous, averages, strictness) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_HARAMI]: createPattern(2, 'Harami', ([bar, previous], averages, strictness) =>
+  [T.INDEX_CANDLE_HARAMI]: createCandlePattern(2, 'Harami', ([bar, previous], averages, strictness) =>
     areOpposite(bar, previous) && engulfs(previous, bar, averages, strictness) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_CLOUD]: createPattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, strictness) => {
+  [T.INDEX_CANDLE_CLOUD]: createCandlePattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, strictness) => {
     const margin = averageBody * margins[strictness]
     const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * minLongBodies[strictness]
     return isReversal && (previous.o + previous.c) / 2 - bar.c >= margin && bar.o - previous.h >= margin ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_PIERCING]: createPattern(2, 'Piercing', ([bar, previous], { averageBody }, strictness) => {
+  [T.INDEX_CANDLE_PIERCING]: createCandlePattern(2, 'Piercing', ([bar, previous], { averageBody }, strictness) => {
     const margin = averageBody * margins[strictness]
     const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * minLongBodies[strictness]
     return isReversal && bar.c - (previous.o + previous.c) / 2 >= margin && previous.l - bar.o >= margin ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_DOJI]: createPattern(
+  [T.INDEX_CANDLE_DOJI]: createCandlePattern(
     2,
     'Doji',
     ([{ height, tLine, bLine }], { averageBody, averageCloseOffset }, strictness) => {
@@ -156,40 +156,40 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
     },
   ),
 
-  [T.INDEX_CANDLE_HUMMER]: createPattern(3, 'Hummer', ([bar, ...previous], averages, strictness) =>
+  [T.INDEX_CANDLE_HUMMER]: createCandlePattern(3, 'Hummer', ([bar, ...previous], averages, strictness) =>
     areBearish(...previous) && bar.isBullish && isHammer(bar, bar.bLine, bar.tLine, averages, strictness) ? 1 : 0,
   ),
 
-  [T.INDEX_CANDLE_HANGING]: createPattern(3, 'Hanging Man', ([bar, ...previous], averages, strictness) =>
+  [T.INDEX_CANDLE_HANGING]: createCandlePattern(3, 'Hanging Man', ([bar, ...previous], averages, strictness) =>
     areBullish(...previous) && bar.isBearlish && isHammer(bar, bar.bLine, bar.tLine, averages, strictness) ? -1 : 0,
   ),
 
-  [T.INDEX_CANDLE_INVERTED]: createPattern(3, 'Inverted Hummer', ([bar, ...previous], averages, strictness) => {
+  [T.INDEX_CANDLE_INVERTED]: createCandlePattern(3, 'Inverted Hummer', ([bar, ...previous], averages, strictness) => {
     if (!isHammer(bar, bar.tLine, bar.bLine, averages, strictness)) return 0
     if (areBearish(...previous) && !bar.isBearlish) return 1
     return areBullish(...previous) && !bar.isBullish ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_WHITE]: createPattern(3, 'Three White Soldiers', (candles, averages, strictness) => {
+  [T.INDEX_CANDLE_WHITE]: createCandlePattern(3, 'Three White Soldiers', (candles, averages, strictness) => {
     const [bar, previous, oldest] = candles
     const isRising = areBullish(...candles) && bar.c > previous.h && previous.c > oldest.h
     return isRising && isSteadyMove(candles, averages, strictness) ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_BLACK]: createPattern(3, 'Three Black Crows', (candles, averages, strictness) => {
+  [T.INDEX_CANDLE_BLACK]: createCandlePattern(3, 'Three Black Crows', (candles, averages, strictness) => {
     const [bar, previous, oldest] = candles
     const isFalling = areBearish(...candles) && bar.c < previous.l && previous.c < oldest.l
     return isFalling && isSteadyMove(candles, averages, strictness) ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_MARUBOZU]: createPattern(2, 'Marubozu', ([bar], { averageBody }, strictness) => {
+  [T.INDEX_CANDLE_MARUBOZU]: createCandlePattern(2, 'Marubozu', ([bar], { averageBody }, strictness) => {
     const maxWick = bar.height * negligibleSizes[strictness]
     const isMarubozu =
       bar.tLine <= maxWick && bar.bLine <= maxWick && bar.height >= averageBody * [1.5, 2, 3][strictness]
     return isMarubozu ? directionOf(bar) : 0
   }),
 
-  [T.INDEX_CANDLE_GRAVESTONE]: createPattern(
+  [T.INDEX_CANDLE_GRAVESTONE]: createCandlePattern(
     2,
     'Gravestone',
     ([{ h, l, c, height }, previous], { averageBody }, strictness) => {
@@ -199,7 +199,7 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
     },
   ),
 
-  [T.INDEX_CANDLE_DRAGONFLY]: createPattern(
+  [T.INDEX_CANDLE_DRAGONFLY]: createCandlePattern(
     4,
     'Dragonfly Doji',
     ([{ h, l, c, height }, ...previous], { averageBody }, strictness) => {
@@ -213,7 +213,7 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
     },
   ),
 
-  [T.INDEX_CANDLE_GAP]: createPattern(2, 'Gap', ([bar, previous], { averageBody }, strictness) => {
+  [T.INDEX_CANDLE_GAP]: createCandlePattern(2, 'Gap', ([bar, previous], { averageBody }, strictness) => {
     const gap = averageBody * minLongBodies[strictness]
     if (bar.l - previous.h >= gap) return 1
     return previous.l - bar.h >= gap ? -1 : 0

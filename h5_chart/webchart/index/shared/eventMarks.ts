@@ -51,14 +51,14 @@ type EventFilter = Pick<MarkRequest, 'kLineEvent' | 'kLineEventType' | 'eventLis
  */
 export function createMarkFunctions() {
   /**
-   * Returns the event markers of the slot from `start` to `end` (ms). `previousEnd` is the end of the
+   * Returns the event markers of the slot from `startTime` to `endTime` (ms). `previousEndTime` is the end of the
    * slot before it, if known.
    */
   function marksOf(
     barIndex: number,
-    start: number,
-    end: number,
-    previousEnd: number | undefined,
+    startTime: number,
+    endTime: number,
+    previousEndTime: number | undefined,
     filter: EventFilter,
   ): KLineEventMark[] {
     const { kLineEvent, kLineEventType: types, eventList, replayMode } = filter
@@ -76,13 +76,13 @@ export function createMarkFunctions() {
       if (isHiddenByReplay || !kLineEvent.includes(type)) continue
       // Economic data and news belong to the slot in which they happen. A dividend during a night or a weekend belongs
       // to the next bar, and so do the company's other events.
-      const sTime = type === types.FINANCE || type === types.NOTICE ? start : previousEnd
+      const sTime = type === types.FINANCE || type === types.NOTICE ? startTime : previousEndTime
       if (sTime === undefined) continue
-      const events = eventList.filter((event) => event.type === type && event.time >= sTime && event.time < end)
+      const events = eventList.filter((event) => event.type === type && event.time >= sTime && event.time < endTime)
       if (events.length === 0) continue
       const subTypes = (type === types.NOTICE ? events : events.slice(0, 1)).map(({ subType }) => subType)
       const subType = subTypes.some(Boolean) ? [...new Set(subTypes.flatMap((list) => list ?? []))] : undefined
-      marks.push({ idx: barIndex, type, subType, eIndex: marks.length, sTime, eTime: end })
+      marks.push({ idx: barIndex, type, subType, eIndex: marks.length, sTime, eTime: endTime })
     }
     return marks
   }

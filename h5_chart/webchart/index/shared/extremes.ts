@@ -12,10 +12,10 @@ type Numbers = readonly number[]
  * windows are shorter.
  */
 export const slidingMax = (values: Numbers, period: number): number[] =>
-  extremes(values, period, (older, newer) => older <= newer)
+  slidingExtremes(values, period, (older, newer) => older <= newer)
 
 export const slidingMin = (values: Numbers, period: number): number[] =>
-  extremes(values, period, (older, newer) => older >= newer)
+  slidingExtremes(values, period, (older, newer) => older >= newer)
 
 /** Returns the highest high and the lowest low of each window of `period` bars. */
 export const slidingRanges = (bars: readonly KLinePoint[], period: number): { highs: number[]; lows: number[] } => ({
@@ -30,23 +30,27 @@ export const slidingRanges = (bars: readonly KLinePoint[], period: number): { hi
 })
 
 /** Returns the extreme value of each window, or NaN for a window that contains NaN. */
-function extremes(values: Numbers, period: number, isSurpassed: (older: number, newer: number) => boolean): number[] {
-  const result = values.slice()
+function slidingExtremes(
+  values: Numbers,
+  period: number,
+  isSurpassed: (older: number, newer: number) => boolean,
+): number[] {
+  const extremeValues = values.slice()
   // Indexes of the values that can be the extreme of this window or of a newer one. The first of them is the oldest and
   // most extreme. Entries before `first` have left the window.
   const candidates: number[] = []
-  let first = 0
+  let firstCandidate = 0
   for (let k = values.length - 1; k >= 0; k--) {
-    if (candidates[first] >= k + period) first++
+    if (candidates[firstCandidate] >= k + period) firstCandidate++
     const value = values[k]
     while (
-      candidates.length > first &&
+      candidates.length > firstCandidate &&
       (Number.isNaN(value) || isSurpassed(values[candidates[candidates.length - 1]], value))
     ) {
       candidates.pop()
     }
     candidates.push(k)
-    result[k] = values[candidates[first]]
+    extremeValues[k] = values[candidates[firstCandidate]]
   }
-  return result
+  return extremeValues
 }

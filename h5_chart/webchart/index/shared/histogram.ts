@@ -68,12 +68,12 @@ export function histogram<Name extends string>(
 
     hitShapes(view, yAxisPanel) {
       const { wItemRect: width } = view.panel
-      const zero = getYaxisValue(0, yAxisPanel)
+      const zeroY = getYaxisValue(0, yAxisPanel)
       // Histogram bars in future slots are visible, but can't be hit.
       return barsBetween(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
-        const end = getYaxisValue(bar.y, yAxisPanel)
+        const valueY = getYaxisValue(bar.y, yAxisPanel)
         const left = getXValueByIdx(bar.x, view.panel) - width / 2
-        return { x: left, y: Math.min(end, zero), width, height: Math.abs(end - zero) }
+        return { x: left, y: Math.min(valueY, zeroY), width, height: Math.abs(valueY - zeroY) }
       })
     },
 

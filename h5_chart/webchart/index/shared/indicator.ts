@@ -16,7 +16,7 @@ import type { _PanelParam, DrawObj, IndexData, KLinePoint, Point, TopLeftTextIte
 import { indexNewDataType } from '../../vocabulary/enumerations'
 import type { IndexStyleItem } from '../../vocabulary/indexOptions'
 import { drawHorizontalsLine } from './painters'
-import { barsToCompute, isOnShapes } from './series'
+import { barsToCompute, hitTestShapes } from './series'
 
 /** A value with the index of its bar. Some indicators choose the colour by `type`. */
 export interface IndexBar extends Point {
@@ -122,8 +122,8 @@ const toNumber = (value: number | IndexBar | undefined): number | undefined => (
 
 /** Returns the settings as numbers. A number that the user is still typing may be incomplete: it counts as 0. */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
-  const settings = Object.entries(getValueFromIndexObj(obj)).map(([name, value]) => [name, value || 0])
-  return Object.fromEntries(settings)
+  const entries = Object.entries(getValueFromIndexObj(obj)).map(([name, value]) => [name, value || 0])
+  return Object.fromEntries(entries)
 }
 
 const resultsOf = (obj: DrawObj, data: IndexData): Results => ({
@@ -158,22 +158,22 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
     (definition.legend ?? plots).flatMap((plot) => plot.legend(results, barIndex, crosshairSlot))
 
   /** Computes the newest value of each series from the value before it. Returns false if that isn't possible. */
-  function updateNewest(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
+  function updateNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
     const names = seriesNames(data)
     const filledNames = names.filter((name) => data[name].length > 0)
     // A new bar may give an empty series its first value, which needs a full calculation. A change
     // of the newest bar can't.
     if (isNewBar && (names.length === 0 || filledNames.length < names.length)) return false
     if (filledNames.length === 0) return true
-    const previous = Object.fromEntries(filledNames.map((name) => [name, toNumber(data[name][isNewBar ? 0 : 1])]))
-    if (!Object.values(previous).every(Number.isFinite)) return false
+    const previousValues = Object.fromEntries(filledNames.map((name) => [name, toNumber(data[name][isNewBar ? 0 : 1])]))
+    if (!Object.values(previousValues).every(Number.isFinite)) return false
 
     const settings = settingsOf<Settings>(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, definition.barsPerUpdate(settings))
     const series: Readonly<Record<string, Series>> | undefined = definition.compute(
       bars,
       settings,
-      previous as Record<string, number>,
+      previousValues as Record<string, number>,
       panel,
       obj,
     )
@@ -236,7 +236,7 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
         return
       }
       const panel = webChart_GetPanelParamByName(obj.belong)
-      if (data && panel && !updateNewest(obj, panel, data, isNewBar)) webChart_CalcIndexData(obj, panel, true)
+      if (data && panel && !updateNewestValues(obj, panel, data, isNewBar)) webChart_CalcIndexData(obj, panel, true)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
@@ -255,7 +255,7 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
     isMouseIn(x, y, obj, panel) {
       const data = indexDataMap[obj.name]
       if (!data) return false
-      return isOnShapes(x, y, obj, panel, (yAxisPanel) => {
+      return hitTestShapes(x, y, obj, panel, (yAxisPanel) => {
         const { first_element_idx: firstIndex, last_element_idx: lastIndex } = panel
         const view = { ...resultsOf(obj, data), panel, firstIndex, lastIndex }
         return plots.flatMap((plot) => (data[plot.series] ? plot.hitShapes(view, yAxisPanel) : []))

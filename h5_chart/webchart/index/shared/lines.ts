@@ -39,7 +39,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
    * Returns the values of the bars from `firstIndex` to `lastIndex`. The first returned value belongs
    * to the bar `beginIndex`.
    */
-  function valuesOf({ begin = 0, [seriesName]: values }: IndexData, firstIndex: number, lastIndex: number) {
+  function valuesInRange({ begin = 0, [seriesName]: values }: IndexData, firstIndex: number, lastIndex: number) {
     const beginIndex = Math.max(firstIndex, begin)
     return { beginIndex, values: (values as number[]).slice(beginIndex - begin, Math.max(lastIndex + 1 - begin, 0)) }
   }
@@ -47,7 +47,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
   /** Returns all visible values and an older one, so that the line continues to the edge of the panel. */
   function visibleValues({ data, settings, firstIndex, lastIndex }: View) {
     const shiftSize = Math.abs(shiftOrZero(settings))
-    return valuesOf(data, firstIndex - shiftSize, lastIndex + shiftSize + 1)
+    return valuesInRange(data, firstIndex - shiftSize, lastIndex + shiftSize + 1)
   }
 
   return {
@@ -71,7 +71,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
 
     hitShapes({ data, settings, panel, firstIndex, lastIndex }, yAxisPanel) {
       const shift = shiftOrZero(settings)
-      const { beginIndex, values } = valuesOf(data, firstIndex + shift, lastIndex + shift)
+      const { beginIndex, values } = valuesInRange(data, firstIndex + shift, lastIndex + shift)
       const positions = values.map((value, k) => ({
         x: getXValueByIdx(beginIndex + k - shift, panel),
         y: getYaxisValue(value, yAxisPanel),

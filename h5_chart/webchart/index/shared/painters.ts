@@ -2,7 +2,7 @@
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { getValueFromIndexObj } from '../../objects/indicatorOptions'
-import { visibleLineColour } from '../../paint/colours'
+import { getVisibleLineColour } from '../../paint/colours'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { _draw_single_inflection_point } from '../../paint/primitives'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../../state/lookups'
@@ -34,7 +34,7 @@ export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false)
   for (const { value, show, lineColor, lineWidth, lineStyle } of levels) {
     if (hasShow && show === false) continue
     const y = Math.round(getYaxisValue(Number(value), yAxisPanel)) + (lineWidth === 1 ? 0.5 : 0)
-    setContext(ctx, { strokeStyle: visibleLineColour(background, lineColor), lineWidth })
+    setContext(ctx, { strokeStyle: getVisibleLineColour(background, lineColor), lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
     ctx.moveTo(0, y)

@@ -6,7 +6,7 @@ import { getXValueByIdx } from '../../axes/viewport'
 import { barsOfPanel, findBarIndexByTime } from '../../bars/barStore'
 import { calcPocHandle } from '../../objects/valueArea'
 import { plotArea } from '../../paint/geometry'
-import { barSpan, isPriceRangeVisible } from '../../profiles/barSpans'
+import { findBarSpan, isPriceRangeVisible } from '../../profiles/barSpans'
 import { type Histogram, ProfileShapes, type ProfileStyle } from '../../profiles/histogram'
 import { findXIdxByPrice, lineEndIndex } from '../../profiles/lineEnds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
@@ -95,20 +95,20 @@ export function paintProfiles(
 ): void {
   const bars = barsOfPanel(panel)
   const newest = bars[Math.max(firstIndex, 0)]
-  const oldest = bars[Math.min(lastIndex + 1, bars.length - 1)]
+  const oldestBar = bars[Math.min(lastIndex + 1, bars.length - 1)]
   const ranges = periodicProfileOf(obj)?.timeDataList
-  if (!ranges?.length || !newest || !oldest) return
+  if (!ranges?.length || !newest || !oldestBar) return
   const { extendPOC, extendVAH, extendVAL, volumnPoint } = obj.strandOption as ListOptions
   const showsOldLines = layout.keepsExtendedLines && (extendPOC || extendVAH || extendVAL)
   // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
   // of them at other prices.
   const hasLineInView = (range: ProfileRangeItem) =>
     isPriceRangeVisible(Number(range.high) + Number(range.priceOffset), Number(range.low), panel) &&
-    lastExtendedLineEnd(range, bars, volumnPoint) > oldest.t
+    extendedLinesEndTime(range, bars, volumnPoint) > oldestBar.t
   const shapes = new ProfileShapes(panel)
   for (const range of ranges) {
     if (range.t < bars[bars.length - 1].t || range.t >= newest.te) continue
-    if (range.te > oldest.t || (showsOldLines && hasLineInView(range))) addRange(shapes, panel, obj, range, layout)
+    if (range.te > oldestBar.t || (showsOldLines && hasLineInView(range))) addRange(shapes, panel, obj, range, layout)
   }
   shapes.paint(ctx)
   objSelAssistMap[obj.name] = { list: shapes.hits, begin: 0, end: 0 }
@@ -118,7 +118,7 @@ interface CachedArea {
   readonly volumnPoint: number
   readonly area: ValueArea | undefined
   /** Time at which the last extended line ends. */
-  lastLineEnd?: number
+  lastLineEndTime?: number
 }
 
 /**
@@ -131,7 +131,7 @@ const areaCache = new WeakMap<readonly number[], CachedArea>()
  * Returns the value area of a range: the rows with most of its volume. It is cached, because every frame needs it, and
  * a range may have thousands of rows.
  */
-function valueAreaOf(volume: readonly number[], cacheKey: readonly number[], volumnPoint: number): CachedArea {
+function getOrComputeArea(volume: readonly number[], cacheKey: readonly number[], volumnPoint: number): CachedArea {
   const cached = areaCache.get(cacheKey)
   if (cached?.volumnPoint === volumnPoint) return cached
   const entry = { volumnPoint, area: calcPocHandle({ volume }, volumnPoint) }
@@ -143,19 +143,19 @@ function valueAreaOf(volume: readonly number[], cacheKey: readonly number[], vol
  * Returns a time by which all extended lines of a range have ended. It is cached and stays right, because new bars can
  * only make the lines shorter.
  */
-function lastExtendedLineEnd(range: ProfileRangeItem, bars: readonly KLinePoint[], volumnPoint: number): number {
+function extendedLinesEndTime(range: ProfileRangeItem, bars: readonly KLinePoint[], volumnPoint: number): number {
   const { te, price = [], volume = [], volumeRate = [], priceOffset = 0 } = range
-  const cachedArea = valueAreaOf(volume, volumeRate, volumnPoint)
+  const cachedArea = getOrComputeArea(volume, volumeRate, volumnPoint)
   const { area } = cachedArea
-  if (area && cachedArea.lastLineEnd === undefined) {
+  if (area && cachedArea.lastLineEndTime === undefined) {
     const nextIndex = findBarIndexByTime(bars, te - 1) - 1
-    const ends = [area.midSize, area.beforeSize + 1, area.afterSize - 1].map((row) => {
-      const end = findXIdxByPrice(price[row] + priceOffset / 2, bars, nextIndex)
-      return end > 0 ? bars[end].t : Number.POSITIVE_INFINITY
+    const endTimes = [area.midSize, area.beforeSize + 1, area.afterSize - 1].map((row) => {
+      const endIndex = findXIdxByPrice(price[row] + priceOffset / 2, bars, nextIndex)
+      return endIndex > 0 ? bars[endIndex].t : Number.POSITIVE_INFINITY
     })
-    cachedArea.lastLineEnd = Math.max(...ends)
+    cachedArea.lastLineEndTime = Math.max(...endTimes)
   }
-  return cachedArea.lastLineEnd ?? 0
+  return cachedArea.lastLineEndTime ?? 0
 }
 
 function addRange(
@@ -168,7 +168,7 @@ function addRange(
   const { price, volume, volumeRate, priceOffset = 0, low = 0 } = range
   if (!price?.length || !volumeRate || !volume?.some((size) => size > 0)) return
   const options = obj.strandOption as ListOptions
-  const { startXIdx, endXIdx } = barSpan(panel, { startTime: range.t, endTime: range.te - 1 })
+  const { startXIdx, endXIdx } = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
   if (!(startXIdx >= endXIdx)) return
   const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
   const width = (startXIdx - endXIdx + 1) * panel.wItem
@@ -180,7 +180,7 @@ function addRange(
       price,
       volume,
       volumeRate,
-      area: valueAreaOf(volume, volumeRate, options.volumnPoint).area,
+      area: getOrComputeArea(volume, volumeRate, options.volumnPoint).area,
       rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
       left,
       right: left + width,

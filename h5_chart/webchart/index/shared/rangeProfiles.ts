@@ -3,7 +3,7 @@ import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { calcPocHandle } from '../../objects/valueArea'
 import { plotArea } from '../../paint/geometry'
-import { barSpan } from '../../profiles/barSpans'
+import { findBarSpan } from '../../profiles/barSpans'
 import { ProfileShapes, type ProfileStyle } from '../../profiles/histogram'
 import { objSelAssistMap } from '../../state/engine'
 import type { _PanelParam, DrawObj } from '../../state/records'
@@ -33,7 +33,7 @@ function currentBarSpan(
   { startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 }: RangeProfile,
   panel: _PanelParam,
 ) {
-  const span = barSpan(panel, { startTime, endTime: endTime - 1 })
+  const span = findBarSpan(panel, { startTime, endTime: endTime - 1 })
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
 

@@ -83,8 +83,8 @@ export function webchart_checkDistances(
 
 /** Returns where the lines that fit two groups of points cross, or null if they are parallel. */
 export function webchart_findIntersection(points1: readonly PricePoint[], points2: readonly PricePoint[]) {
-  const [a, b] = [points1, points2].map(webchart_linearRegression)
-  if (a.slope === b.slope) return null
-  const x = (b.intercept - a.intercept) / (a.slope - b.slope)
-  return { x, y: a.slope * x + a.intercept }
+  const [lineA, lineB] = [points1, points2].map(webchart_linearRegression)
+  if (lineA.slope === lineB.slope) return null
+  const x = (lineB.intercept - lineA.intercept) / (lineA.slope - lineB.slope)
+  return { x, y: lineA.slope * x + lineA.intercept }
 }

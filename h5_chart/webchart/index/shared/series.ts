@@ -26,7 +26,7 @@ export function barsToCompute(
  * Whether a point of the panel hits an indicator. The shapes are in panel pixels. They are created again after the
  * chart has moved, even by less than a bar, and after its prices have been scaled.
  */
-export function isOnShapes(
+export function hitTestShapes(
   x: number,
   y: number,
   obj: DrawObj,
@@ -36,10 +36,10 @@ export function isOnShapes(
   const { first_element_idx: begin, last_element_idx: end, wItem } = panel
   const yAxisPanel = webChart_GetPanelParamByName(obj.y_control)
   if (!yAxisPanel) return false
-  const view = [getXValueByIdx(0, panel), wItem, getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)].join()
+  const viewKey = [getXValueByIdx(0, panel), wItem, getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)].join()
   const cached = objSelAssistMap[obj.name]
-  if (cached?.view !== view || cached.begin !== begin || cached.end !== end) {
-    objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view }
+  if (cached?.view !== viewKey || cached.begin !== begin || cached.end !== end) {
+    objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view: viewKey }
   }
   return isMouseIn(x, y, obj)
 }

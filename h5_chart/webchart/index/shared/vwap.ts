@@ -19,7 +19,7 @@ export interface VwapStep {
 const initialStep: VwapStep = { vwap: 0, totalVolume: 0, count: 0, meanVwap: 0, deviation: 0 }
 
 /** Adds a bar to the average. `applyTo` selects its price. A bar without volume counts as one with a volume of 1. */
-export function nextVwap(bar: KLinePoint, applyTo: number, previous = initialStep): VwapStep {
+export function nextVwapStep(bar: KLinePoint, applyTo: number, previous = initialStep): VwapStep {
   const price = getValueByType(bar, applyTo) ?? Number.NaN
   const volume = bar.v > 0 ? bar.v : 1
   const totalVolume = previous.totalVolume + volume

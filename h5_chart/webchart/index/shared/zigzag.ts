@@ -94,14 +94,16 @@ class SwingSearch {
   }
 
   /** Adds the high or low of the next bar, if it is the extreme of its window. Otherwise adds 0. */
-  private addCandidate(candidates: Candidates, price: number, extreme: number): void {
+  private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
     const { direction, lastExtreme, swingPrices } = candidates
     const { deviation } = this.options
-    candidates.lastExtreme = extreme
-    const isNewExtreme = extreme !== lastExtreme && !(direction * (extreme - price) > deviation * this.pointSize)
+    candidates.lastExtreme = windowExtreme
+    const isNewExtreme =
+      windowExtreme !== lastExtreme && !(direction * (windowExtreme - price) > deviation * this.pointSize)
     if (isNewExtreme)
-      for (let k = 0; k < swingPrices.length; k++) if (direction * (extreme - swingPrices[k]) > 0) swingPrices[k] = 0
-    swingPrices.unshift(isNewExtreme && price === extreme ? price : 0)
+      for (let k = 0; k < swingPrices.length; k++)
+        if (direction * (windowExtreme - swingPrices[k]) > 0) swingPrices[k] = 0
+    swingPrices.unshift(isNewExtreme && price === windowExtreme ? price : 0)
   }
 
   /**
@@ -113,7 +115,7 @@ class SwingSearch {
     const [high, low] = [this.highs.swingPrices.pop(), this.lows.swingPrices.pop()]
     const position = this.unconfirmedPosition++
     const lastSwing = swings.at(-1)
-    // A bar can be both a high and a low. As the first swing, it counts as a low. Later, it isn't a swing.
+    // A bar that is both a high and a low is ignored, except as the first swing: then it counts as a low.
     if (lastSwing ? Boolean(high) === Boolean(low) : !high && !low) return
     const swing = { position, value: low || high || 0, isLow: Boolean(low) }
     if (lastSwing?.isLow !== swing.isLow) swings.push(swing)
@@ -122,7 +124,7 @@ class SwingSearch {
   }
 
   /** Ends the search and returns all swings. Call it only when the newest bar has been added. */
-  finish(): readonly Swing[] {
+  confirmAll(): readonly Swing[] {
     while (this.highs.swingPrices.length > 0) this.confirmOldestBar()
     return this.swings
   }
@@ -162,7 +164,7 @@ function toZigZagPoints(
  */
 let lastSearch: { options: string; prices: Float64Array; swings: readonly Swing[] } | undefined
 
-function isLastSearch(options: string, prices: Float64Array): boolean {
+function matchesLastSearch(options: string, prices: Float64Array): boolean {
   return (
     lastSearch?.options === options &&
     lastSearch.prices.length === prices.length &&
@@ -173,23 +175,23 @@ function isLastSearch(options: string, prices: Float64Array): boolean {
 /** Returns the swings of the bars in `data`, newest first. `beginIndex` is the index of the newest of these bars. */
 export function calcZigZag(
   indexObj: DrawObj,
-  data: readonly KLinePoint[],
+  bars: readonly KLinePoint[],
   beginIndex: number,
   option?: Settings,
 ): ZigZagPoint[] {
   const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
-  if (!panel || !(data.length >= options.depth)) return []
+  if (!panel || !(bars.length >= options.depth)) return []
   const key = [...Object.values(options), pointSizeOf(panel)].join()
-  const prices = new Float64Array(2 * data.length)
-  data.forEach(({ h, l }, k) => {
+  const prices = new Float64Array(2 * bars.length)
+  bars.forEach(({ h, l }, k) => {
     prices[2 * k] = h
     prices[2 * k + 1] = l
   })
-  if (!isLastSearch(key, prices)) {
-    lastSearch = { options: key, prices, swings: new SwingSearch(options, pointSizeOf(panel)).add(data).finish() }
+  if (!matchesLastSearch(key, prices)) {
+    lastSearch = { options: key, prices, swings: new SwingSearch(options, pointSizeOf(panel)).add(bars).confirmAll() }
   }
-  return toZigZagPoints(lastSearch?.swings ?? [], panel, beginIndex, data.length)
+  return toZigZagPoints(lastSearch?.swings ?? [], panel, beginIndex, bars.length)
 }
 
 /**
@@ -220,12 +222,12 @@ const maxLiveSearches = 20
 export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: number): ZigZagPoint[] {
   const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
-  const series = panelPointsMap[indexObj.belong ?? '']
+  const bars = panelPointsMap[indexObj.belong ?? '']
   const { depth } = options
-  if (!panel || !series?.[barCount - 1] || !(barCount >= depth)) return []
+  if (!panel || !bars?.[barCount - 1] || !(barCount >= depth)) return []
   const pointSize = pointSizeOf(panel)
-  const key = [...Object.values(options), pointSize, series[barCount - 1].t, seriesVersion(series)].join()
-  const searches = liveSearches.get(series) ?? []
+  const key = [...Object.values(options), pointSize, bars[barCount - 1].t, seriesVersion(bars)].join()
+  const searches = liveSearches.get(bars) ?? []
   const search: LiveSearch = searches.find(
     (cached) => cached.key === key && cached.closedBarSearch.nextPosition < barCount,
   ) ?? {
@@ -234,17 +236,17 @@ export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: nu
   }
   if (search !== searches[0]) {
     const otherSearches = searches.filter((cached) => cached !== search)
-    liveSearches.set(series, [search, ...otherSearches].slice(0, maxLiveSearches))
+    liveSearches.set(bars, [search, ...otherSearches].slice(0, maxLiveSearches))
   }
 
   const { closedBarSearch } = search
   // Add the bars that have closed since the last call.
   const closedCount = barCount - 1 - closedBarSearch.nextPosition
-  if (closedCount > 0) closedBarSearch.add(series.slice(1, closedCount + depth))
+  if (closedCount > 0) closedBarSearch.add(bars.slice(1, closedCount + depth))
   const { nextPosition } = closedBarSearch
-  const { h, l } = series[0]
+  const { h, l } = bars[0]
   if (search.latest?.nextPosition !== nextPosition || search.latest.h !== h || search.latest.l !== l) {
-    search.latest = { nextPosition, h, l, swings: closedBarSearch.copy().add(series.slice(0, depth)).finish() }
+    search.latest = { nextPosition, h, l, swings: closedBarSearch.copy().add(bars.slice(0, depth)).confirmAll() }
   }
   return toZigZagPoints(search.latest.swings, panel, 0, barCount, maxSwings)
 }

@@ -22,9 +22,9 @@ const guideStyle = { lineColor: '#5B616E', lineWidth: 1, lineStyle: webChart_Lin
  * moved. Don't paint it then: the main panel paints it in the next frame.
  */
 export function moveToMainPanel(drawing: ChartObject, panel: _PanelParam): boolean {
-  const main = webChart_GetMainPanelByPanel(panel)
-  if (!main || main === panel || !drawing.drawFinishStatus) return false
-  Object.assign(drawing, { belong: main.name, belongIndex: undefined })
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!mainPanel || mainPanel === panel || !drawing.drawFinishStatus) return false
+  Object.assign(drawing, { belong: mainPanel.name, belongIndex: undefined })
   engine.need_refresh = true
   return true
 }

@@ -49,10 +49,10 @@ export function cacheByBarRange<Args extends readonly unknown[], Result>(
   return (drawing, panel, range, ...args) => {
     const bars = barsOfPanel(panel)
     const [oldestBar, newestBar, version] = [bars[range.oldest], bars[range.newest], seriesVersion(bars)]
-    const cached = cachedResults.get(drawing)
+    const cachedResult = cachedResults.get(drawing)
     const areBarsUnchanged =
-      cached?.oldestBar === oldestBar && cached.newestBar === newestBar && cached.version === version
-    if (areBarsUnchanged && args.every((value, i) => value === cached.args[i])) return cached.result
+      cachedResult?.oldestBar === oldestBar && cachedResult.newestBar === newestBar && cachedResult.version === version
+    if (areBarsUnchanged && args.every((value, i) => value === cachedResult.args[i])) return cachedResult.result
     const result = compute(bars, range, ...args)
     cachedResults.set(drawing, { oldestBar, newestBar, version, args, result })
     return result

@@ -47,9 +47,9 @@ export const controlPointThrough = (start: Point, middle: Point, end: Point): Po
  * Returns the two control points of the curve that passes close to `quarter` at `t` = 0.25 and to `threeQuarters` at
  * `t` = 0.75.
  *
- * The control points are defined by a gradient descent, which begins with both at (0, 0) and takes 3000 steps at a rate
- * of 0.01. This function computes the result without the steps. That is possible because the sum and the difference of
- * the control points change independently of each other.
+ * The result is the same as that of a gradient descent which begins with both control points at (0, 0) and takes 3000
+ * steps at a rate of 0.01. This function computes it without the steps, which is possible because the sum and the
+ * difference of the control points change independently of each other.
  */
 export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Point, end: Point): [Point, Point] {
   const descentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope

@@ -56,8 +56,8 @@ const rayMargin = 50
 export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bounds, panelWidth: number): Bounds {
   const isBoxBesidePanel = box.right < 0 || box.left > panelWidth
   let [top, bottom] = isBoxBesidePanel ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] : [box.top, box.bottom]
-  for (const [start, through] of rays) {
-    const [dx, dy] = [through.x - start.x, through.y - start.y]
+  for (const [start, throughPoint] of rays) {
+    const [dx, dy] = [throughPoint.x - start.x, throughPoint.y - start.y]
     // A vertical ray never leaves the x range of the box.
     const xRange = dx > 0 ? [Math.max(start.x, 0), panelWidth] : [0, Math.min(start.x, panelWidth)]
     if (xRange[0] > xRange[1] || (dx === 0 && isBoxBesidePanel)) continue

@@ -10,14 +10,14 @@ import { runGuarded } from '../../objects/guard'
 import type { DrawTool } from '../../objects/kinds'
 import { editGraph } from '../../paint/dragStep'
 import {
-  cornersBetween,
   type EdgePoints,
-  edgePoints,
-  farthestInDirection,
   footOfPerpendicular,
+  getCornersBetween,
+  getFarthestInDirection,
+  getLineEdgePoints,
   panelArea,
 } from '../../paint/geometry'
-import { _check_isMouseOnLine, indexOfHandleAt, isNear } from '../../paint/hit'
+import { _check_isMouseOnLine, findHandleIndex, isNear } from '../../paint/hit'
 import { _draw_single_inflection_point, drawOpenArrow } from '../../paint/primitives'
 import { engine } from '../../state/engine'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../../state/records'
@@ -101,24 +101,29 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
 
   /** Whether a touch hits a handle. Stores the index of this handle in `edit_status`. */
   mouse_isIn_point(x: number, y: number, drawing: Drawing<Options>): boolean {
-    const handle = indexOfHandleAt(x, y, drawing.points, this._custom_point_styles.size / 2 + this.lineMouseCheckDiff)
-    if (handle !== undefined) drawing.edit_status = handle
-    return handle !== undefined
+    const handleIndex = findHandleIndex(
+      x,
+      y,
+      drawing.points,
+      this._custom_point_styles.size / 2 + this.lineMouseCheckDiff,
+    )
+    if (handleIndex !== undefined) drawing.edit_status = handleIndex
+    return handleIndex !== undefined
   }
 
   readonly findIntersectionPoint = footOfPerpendicular
-  readonly findRightSidePoint = farthestInDirection
+  readonly findRightSidePoint = getFarthestInDirection
   readonly isMouseOnLine = _check_isMouseOnLine
   readonly drawLineArrow = drawOpenArrow
   readonly deduplicationArrayByKey = uniqueByNumber
 
   getPointsByGradient(point1: Point, point2: Point, mode: 1 | 2 = 1): EdgePoints {
-    return edgePoints(point1, point2, this.panelBox, mode)
+    return getLineEdgePoints(point1, point2, this.panelBox, mode)
   }
 
   /** Adds the corners of the panel that lie between two points on its border to the current path. */
   addCanvasanglePoint(start: Point, end: Point): void {
-    for (const { x, y } of cornersBetween(start, end, this.panelBox)) this.ctx?.lineTo(x, y)
+    for (const { x, y } of getCornersBetween(start, end, this.panelBox)) this.ctx?.lineTo(x, y)
   }
 
   private get panelBox() {

@@ -119,8 +119,10 @@ export const levelText = ({ showRatio, showPrice }: LevelTextOptions, { ratio }:
 export function areaOfLevels(levels: readonly Level<LevelLine>[], lines: readonly HitSegment[]): Point[] {
   if (levels.length === 0) return []
   const ratios = levels.map(({ value }) => value)
-  const [lowest, highest] = [Math.min(...ratios), Math.max(...ratios)].map((ratio) => lines[ratios.indexOf(ratio)])
-  return [...lowest, ...[...highest].reverse()]
+  const [lowestLine, highestLine] = [Math.min(...ratios), Math.max(...ratios)].map(
+    (ratio) => lines[ratios.indexOf(ratio)],
+  )
+  return [...lowestLine, ...[...highestLine].reverse()]
 }
 
 /** Hit test of the eraser, which also hits the area between the levels if bands are switched on. */

@@ -58,20 +58,20 @@ const slopeOf = ({ n, startYprice, endYprice }: Omit<LegPosition, 'start' | 'end
 const percentages = { sloped: { doji: 3, counterTrend: 35 }, flat: { doji: 10, counterTrend: 45 } }
 
 /** Creates a random candle near `linePrice`, the price of the forecast line in the slot of the candle. */
-function makeCandle(linePrice: number, slope: number, size: number, random: () => number): Prices {
-  const body = size * (0.236 + 0.528 * random())
+function makeCandle(linePrice: number, slope: number, candleSize: number, random: () => number): Prices {
+  const bodySize = candleSize * (0.236 + 0.528 * random())
   const { doji, counterTrend } = slope === 0 ? percentages.flat : percentages.sloped
   const percentile = 100 * random()
   const legDirection = slope < 0 ? -1 : 1
   const direction = percentile <= doji ? 0 : percentile <= doji + counterTrend ? -legDirection : legDirection
-  const c = linePrice + size * 0.38 * (2 * random() - 1)
-  const o = c - direction * body
+  const c = linePrice + candleSize * 0.38 * (2 * random() - 1)
+  const o = c - direction * bodySize
   const [top, bottom] = [Math.max(o, c), Math.min(o, c)]
   return {
     o,
     c,
-    h: top + random() * Math.max(linePrice + size - top, 0),
-    l: bottom - random() * Math.max(bottom - (linePrice - size), 0),
+    h: top + random() * Math.max(linePrice + candleSize - top, 0),
+    l: bottom - random() * Math.max(bottom - (linePrice - candleSize), 0),
   }
 }
 

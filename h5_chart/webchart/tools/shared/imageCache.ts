@@ -19,25 +19,25 @@ const cachedImages = new Map<string, CachedImage>()
  * couldn't read the canvas of the chart any more after painting the image.
  */
 export function getOrLoadImage(url: string, isCrossOrigin = false): HTMLImageElement | undefined {
-  const cached = cachedImages.get(url)
-  const isRetryDue = cached?.retryAt !== undefined && performance.now() >= cached.retryAt
-  if (cached && !isRetryDue) return cached.isReady ? cached.image : undefined
+  const cachedEntry = cachedImages.get(url)
+  const isRetryDue = cachedEntry?.retryAt !== undefined && performance.now() >= cachedEntry.retryAt
+  if (cachedEntry && !isRetryDue) return cachedEntry.isReady ? cachedEntry.image : undefined
 
-  const entry: CachedImage = { image: new Image(), isReady: false }
-  cachedImages.set(url, entry)
-  void load(entry, url, isCrossOrigin)
+  const newEntry: CachedImage = { image: new Image(), isReady: false }
+  cachedImages.set(url, newEntry)
+  void loadImage(newEntry, url, isCrossOrigin)
   return undefined
 }
 
-async function load(entry: CachedImage, url: string, isCrossOrigin: boolean): Promise<void> {
+async function loadImage(entry: CachedImage, url: string, isCrossOrigin: boolean): Promise<void> {
   const { image } = entry
   try {
-    const source = isCrossOrigin ? url : await imageSource(url)
+    const sourceUrl = isCrossOrigin ? url : await imageSourceUrl(url)
     await new Promise((done, fail) => {
       image.onload = done
       image.onerror = fail
       if (isCrossOrigin) image.crossOrigin = 'anonymous'
-      image.src = source
+      image.src = sourceUrl
     })
     entry.isReady = true
     engine.need_refresh = true
@@ -50,7 +50,7 @@ async function load(entry: CachedImage, url: string, isCrossOrigin: boolean): Pr
  * Returns the `src` for an image. On a page that runs from local files, this is a data URL with the whole image. After
  * painting an image from a file, such a page couldn't read the canvas to share the chart.
  */
-async function imageSource(url: string): Promise<string> {
+async function imageSourceUrl(url: string): Promise<string> {
   if (location.protocol !== 'file:') return url
   const { svgSources } = await import('./svgSources')
   const svg = svgSources[`../../chartEmoji/${url.split('/').pop()}`]

@@ -5,7 +5,7 @@
 import type { Area } from '../../paint/geometry'
 import { setContext } from '../../paint/lineStyle'
 import { _draw_round_rect, PatternTextColor } from '../../paint/primitives'
-import { textWidth, writeLine } from '../../paint/text'
+import { fillTextLine, textWidth } from '../../paint/text'
 import type { Drawing, Point } from '../../state/records'
 import { infoPosition } from '../../vocabulary/drawToolOptions'
 import { type PointStatistics, translate } from './statistics'
@@ -99,7 +99,7 @@ export function drawInfoBox(
   lines.forEach(({ icon, text }, row) => {
     const y = box.y + lineGap + row * (iconSize + lineGap)
     paintIcon(ctx, icon, box.x + padding, y)
-    writeLine(ctx, text, box.x + textStart, y + 4)
+    fillTextLine(ctx, text, box.x + textStart, y + 4)
   })
 }
 

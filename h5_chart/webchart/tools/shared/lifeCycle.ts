@@ -111,7 +111,7 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   tapOffsets.set(newPoint, { x: x - point.x, y: y - point.y })
 
   const pointCount = getDrawObjTotalPointNum(drawing.type)
-  if (isClosed(drawing)) {
+  if (isShapeClosed(drawing)) {
     finishDrawingObj(drawing, panel, drawEndKind.CLOSED)
   } else if (pointCount === 0 || points.length < pointCount) {
     webChart_sendMsg(webChart_msgType.DRAW_ADD_POINT, drawing)
@@ -132,7 +132,7 @@ function addStrokePoint(points: DrawPoint[], point: DrawPoint, panel: _PanelPara
   anchorNewPoint(point, panel)
 }
 
-function isClosed(drawing: DrawObj): boolean {
+function isShapeClosed(drawing: DrawObj): boolean {
   const { points } = drawing
   return Boolean(toolInfoOf(drawing).isMultiPoint) && points.length > 1 && areNear(points[0], points[points.length - 1])
 }
@@ -141,8 +141,8 @@ const areNear = (a: Point, b: Point): boolean =>
   Math.abs(a.x - b.x) <= samePointTolerance && Math.abs(a.y - b.y) <= samePointTolerance
 
 /**
- * The distances of taps from the points that they placed. A point is always at the centre of a slot, and
- * may be snapped to a price.
+ * How far each tap was from the point that it placed. The two differ because a point is always at the centre of a slot,
+ * and may be snapped to a price.
  */
 const tapOffsets = new WeakMap<DrawPoint, Point>()
 

@@ -52,7 +52,7 @@ export function calculateLots(
 export interface Trade {
   readonly from: number
   readonly to: number
-  readonly end: 'target' | 'stop' | 'open'
+  readonly outcome: 'target' | 'stop' | 'open'
 }
 
 /**
@@ -72,8 +72,8 @@ export function simulateTrade(
     if (entryIndex === undefined && barTouches(entry)) entryIndex = i
     if (entryIndex === undefined) continue
     // If a bar touches both prices, nobody knows which came first. The target then counts as reached.
-    if (barTouches(target)) return { from: entryIndex, to: i, end: 'target' }
-    if (barTouches(stop)) return { from: entryIndex, to: i, end: 'stop' }
+    if (barTouches(target)) return { from: entryIndex, to: i, outcome: 'target' }
+    if (barTouches(stop)) return { from: entryIndex, to: i, outcome: 'stop' }
   }
-  return entryIndex === undefined ? undefined : { from: entryIndex, to: newest, end: 'open' }
+  return entryIndex === undefined ? undefined : { from: entryIndex, to: newest, outcome: 'open' }
 }

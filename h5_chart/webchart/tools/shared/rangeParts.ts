@@ -12,13 +12,13 @@ export interface LabelOptions {
   labelFillColor: string
 }
 
-export const horizontalSegment = (y: number, from: number, to: number): HitSegment => [
-  { x: from, y },
-  { x: to, y },
+export const horizontalSegment = (y: number, x1: number, x2: number): HitSegment => [
+  { x: x1, y },
+  { x: x2, y },
 ]
-export const verticalSegment = (x: number, from: number, to: number): HitSegment => [
-  { x, y: from },
-  { x, y: to },
+export const verticalSegment = (x: number, y1: number, y2: number): HitSegment => [
+  { x, y: y1 },
+  { x, y: y2 },
 ]
 
 /** Returns the horizontal segment of the arrow between two times, at the middle price. */

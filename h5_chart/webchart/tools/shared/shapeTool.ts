@@ -73,7 +73,7 @@ export function createShapeTool({
       }),
     isMouseIn,
     isEraserIn: (x, y, drawing) =>
-      isMouseIn(x, y, drawing) || (drawing.showBg && isInside(x, y, geometryOf(drawing).outline)),
+      isMouseIn(x, y, drawing) || (drawing.showBg && isInsideOutline(x, y, geometryOf(drawing).outline)),
   }
 }
 
@@ -87,7 +87,8 @@ export function strokeAndFill(ctx: Context, drawing: ShapeDrawing, outline: Path
 
 /** Used for hit tests of paths. Nothing is painted on this canvas. */
 const hitTestCtx = document.createElement('canvas').getContext('2d')
-const isInside = (x: number, y: number, outline: Path2D): boolean => hitTestCtx?.isPointInPath(outline, x, y) ?? false
+const isInsideOutline = (x: number, y: number, outline: Path2D): boolean =>
+  hitTestCtx?.isPointInPath(outline, x, y) ?? false
 
 export function pathThrough(points: readonly Point[], isClosed = true): Path2D {
   const path = new Path2D()
@@ -107,8 +108,8 @@ export const unfinishedShape = (points: readonly Point[]): ShapeGeometry => ({
  * Returns the vector of length 1 that is perpendicular to the line through two points. It points to the right, or
  * straight up or down if the line is horizontal. Two identical points count as a vertical line.
  */
-export function unitNormal(p: Point, q: Point): Point {
-  const [dx, dy] = [q.x - p.x, q.y - p.y]
+export function unitNormal(lineStart: Point, lineEnd: Point): Point {
+  const [dx, dy] = [lineEnd.x - lineStart.x, lineEnd.y - lineStart.y]
   const length = Math.hypot(dx, dy)
   if (dx === 0) return { x: 1, y: 0 }
   return dy < 0 ? { x: -dy / length, y: dx / length } : { x: dy / length, y: -dx / length }
@@ -118,9 +119,9 @@ export function unitNormal(p: Point, q: Point): Point {
  * Returns the distance of a point from the line through `p` and `q`. It is positive on the side to which `unitNormal`
  * points, and negative on the other.
  */
-export function signedDistanceFromLine(p: Point, q: Point, point: Point): number {
-  const normal = unitNormal(p, q)
-  return (point.x - p.x) * normal.x + (point.y - p.y) * normal.y
+export function signedDistanceFromLine(lineStart: Point, lineEnd: Point, point: Point): number {
+  const normal = unitNormal(lineStart, lineEnd)
+  return (point.x - lineStart.x) * normal.x + (point.y - lineStart.y) * normal.y
 }
 
 /**
@@ -128,11 +129,11 @@ export function signedDistanceFromLine(p: Point, q: Point, point: Point): number
  * both sides of the axis. The handles of the first two points follow the drag without the magnet. Any other handle
  * moves the third point to the touch point.
  */
-export const dragAxisOrWidth: DragStep = ({ edit_status: handle, points }, panel, xOffset, yOffset, x, y) => {
-  if (handle === 'move') {
+export const dragAxisOrWidth: DragStep = ({ edit_status: draggedHandle, points }, panel, xOffset, yOffset, x, y) => {
+  if (draggedHandle === 'move') {
     for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
-  } else if (Number(handle) < 2) {
-    changeOnePoint(points[Number(handle)], panel, xOffset, yOffset)
+  } else if (Number(draggedHandle) < 2) {
+    changeOnePoint(points[Number(draggedHandle)], panel, xOffset, yOffset)
   } else if (xOffset !== 0 || yOffset !== 0) {
     // A touch that hasn't moved yet must not change the shape.
     const thirdPoint = Object.assign(points[2], { x, y, xEditing: x, yEditing: y })

@@ -47,7 +47,7 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)
   const [sTime, eTime] = [start, end].map(({ x }) => displayedTime(webChart_getTimeStampByXInPanel(x, panelParam)))
   const period = webChart_GetMainPanelByPanel(panelParam)?.period ?? panelParam.period
-  const length = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
+  const distance = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
   return {
     sPrice,
     ePrice,
@@ -59,7 +59,7 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
     sTime,
     eTime,
     timeStr: durationText(Math.abs(eTime - sTime), getPeriodDate(period).type >= peiodUnitType.day),
-    distance: `${translate('distance')}: ${length}px`,
+    distance: `${translate('distance')}: ${distance}px`,
     angle: angleBetween(start, end),
     valSum: barRange ? volumeText(volumeOf(drawing, panelParam, barRange)) : undefined,
   }
@@ -80,14 +80,14 @@ export const getInfoByPoints = (
  * Returns a difference as a percentage of the start value, or "N/A" if the start value is 0, as
  * it can be in sub-panels.
  */
-export const percentText = (difference: number, start: number): string =>
-  start === 0 ? 'N/A' : `${((difference / start) * 100).toFixed(2)}%`
+export const percentText = (difference: number, startValue: number): string =>
+  startValue === 0 ? 'N/A' : `${((difference / startValue) * 100).toFixed(2)}%`
 
 /** Returns a duration as days, hours and minutes, or rounded to days for periods of a day and longer. */
-export function durationText(duration: number, inWholeDays: boolean): string {
+export function durationText(durationMs: number, inWholeDays: boolean): string {
   const [days, hours, minutes] = inWholeDays
-    ? [Math.round(duration / DAY), 0, 0]
-    : [Math.floor(duration / DAY), Math.floor((duration % DAY) / HOUR), Math.floor((duration % HOUR) / MINUTE)]
+    ? [Math.round(durationMs / DAY), 0, 0]
+    : [Math.floor(durationMs / DAY), Math.floor((durationMs % DAY) / HOUR), Math.floor((durationMs % HOUR) / MINUTE)]
   return [
     days && `${translate('day', { x: days })} `,
     hours && `${translate('hour', { x: hours })} `,
@@ -116,8 +116,8 @@ const volumeUnits: readonly (readonly [minVolume: number, unit: string])[] = [
 ]
 
 /** Returns a volume with its unit, such as "Vol 1.50K". */
-export function volumeText(sum: number): string | 0 {
-  if (sum <= 0) return 0
-  const [unitSize, unit] = volumeUnits.find(([minVolume]) => sum >= minVolume) ?? [1, '']
-  return `Vol ${(sum / unitSize).toFixed(2)}${unit}`
+export function volumeText(volume: number): string | 0 {
+  if (volume <= 0) return 0
+  const [unitSize, unit] = volumeUnits.find(([minVolume]) => volume >= minVolume) ?? [1, '']
+  return `Vol ${(volume / unitSize).toFixed(2)}${unit}`
 }

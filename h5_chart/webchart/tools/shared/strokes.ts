@@ -41,10 +41,10 @@ export const polylineSegments = (points: readonly Point[]): HitSegment[] =>
   points.slice(1).map((to, i) => [points[i], to])
 
 /** Strokes the path that `trace` adds to the canvas. */
-export function strokeCurve(ctx: Context, style: LineStyle, trace: () => void): void {
+export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => void): void {
   setPen(ctx, style)
   ctx.beginPath()
-  trace()
+  tracePath()
   ctx.stroke()
 }
 
@@ -70,11 +70,11 @@ export function fillBand(
  * Fills the path that `trace` adds to the canvas, in the colour of a level. Areas where two parts of the
  * path overlap stay empty.
  */
-export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number, trace: () => void): void {
+export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number, tracePath: () => void): void {
   const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
   if (!colour) return
   setContext(ctx, { fillStyle: colour })
   ctx.beginPath()
-  trace()
+  tracePath()
   ctx.fill('evenodd')
 }

@@ -3,7 +3,7 @@
  * their hit tests and drags.
  */
 import type { Bounds, DrawTool } from '../../objects/kinds'
-import { placeholderColour } from '../../paint/colours'
+import { getPlaceholderColour } from '../../paint/colours'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
 import { plotArea } from '../../paint/geometry'
 import { type HitShape, hitTestObject, isOnShape } from '../../paint/hit'
@@ -41,7 +41,7 @@ export function displayedText(drawing: TextOptions): { text: string; colour: str
   const visibleText = isEditing ? value : value.trim()
   return visibleText
     ? { text: value, colour: textColor }
-    : { text: placeholderOf(drawing), colour: placeholderColour(textColor) }
+    : { text: placeholderOf(drawing), colour: getPlaceholderColour(textColor) }
 }
 
 /** The maximum number of letters of a placeholder. */

@@ -5,7 +5,7 @@
  */
 import { reportChangeSoon } from '../../history/changeHook'
 import { selectObject } from '../../objects/selection'
-import { placeholderColour } from '../../paint/colours'
+import { getPlaceholderColour } from '../../paint/colours'
 import { plotArea } from '../../paint/geometry'
 import { getPaddingSize, layOutText, lineSizes } from '../../paint/textBox'
 import { webChart_refresh_now } from '../../render/frameLoop'
@@ -49,7 +49,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   field.value = drawing.value
   field.addEventListener('input', () => {
     drawing.value = field.value
-    repaint(drawing)
+    repaintPanel(drawing)
     // Saves the text while the user types, because the system may end the app at any time. No undo step is needed,
     // because undo removes the text with its drawing.
     reportChangeSoon()
@@ -93,7 +93,7 @@ function moveDrawingToField(drawing: Drawing<TextOptions>, shift: Point): void {
   Object.assign(point, anchorAt({ x: point.x + shift.x + halfSlot, y: point.y + shift.y }, panel))
 }
 
-const repaint = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
+const repaintPanel = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
 
 /** Closes the text field. Then selects the drawing, like any finished drawing, unless a drawing tool is active. */
 function closeAndSelect(): void {
@@ -118,7 +118,7 @@ export function removeEditText(): void {
   // the text hasn't changed.
   reportChangeSoon()
   frame.remove()
-  repaint(drawing)
+  repaintPanel(drawing)
 }
 
 const px = (length: number): string => `${length}px`
@@ -187,7 +187,7 @@ export function placeFieldOver(
     border: fieldBorder ? `${px(fieldBorder)} solid ${drawing.lineColor}` : 'none',
     borderRadius: isBoxPainted ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
   })
-  field.style.setProperty('--placeHolder', placeholderColour(textColor))
+  field.style.setProperty('--placeHolder', getPlaceholderColour(textColor))
   return { x: left + fieldBorder, y: top + fieldBorder }
 }
 

@@ -76,10 +76,10 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     if (!p3) return undefined
     const secondEnd = { x: p2.x, y: p3.y }
     const secondStart = this.secondLineStart(positions, drawing)
-    const box = boundsAround([p1, p2, secondEnd, secondStart], margin, margin)
-    if (!drawing.extendLeft && !drawing.extendRight) return box
+    const channelBounds = boundsAround([p1, p2, secondEnd, secondStart], margin, margin)
+    if (!drawing.extendLeft && !drawing.extendRight) return channelBounds
     const lines = [[p1, p2] as const, [secondStart, secondEnd] as const]
-    return boundsOfRays([...lines, ...lines.map(([from, to]) => [to, from] as const)], box, panelWidth)
+    return boundsOfRays([...lines, ...lines.map(([from, to]) => [to, from] as const)], channelBounds, panelWidth)
   }
 
   private filledAreaOf(drawing: Drawing<Options>, panel: _PanelParam): Point[] {
@@ -130,7 +130,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 function extendSegment(
   [from, to]: HitSegment,
   { extendLeft, extendRight }: ChannelOptions,
-  endOf: (start: Point, through: Point) => Point,
+  findEnd: (start: Point, through: Point) => Point,
 ): HitSegment {
-  return [extendLeft ? endOf(to, from) : from, extendRight ? endOf(from, to) : to]
+  return [extendLeft ? findEnd(to, from) : from, extendRight ? findEnd(from, to) : to]
 }

@@ -189,7 +189,7 @@ const gannCircles: readonly (readonly [val1: number, val2: number, lineColor: st
   [5, 1, '#13c2c2'],
 ]
 
-const gannSquare = (gridLineWidth: number) => ({
+const gannSquareOptions = (gridLineWidth: number) => ({
   lineWidth: 1,
   lineStyle: SOLID,
   ...manyColours,
@@ -433,6 +433,6 @@ export const lineRows: ToolRows = {
       steps: gannFanSteps.map(([val, lineColor]) => ({ val, select: true, ...lineOf(1, lineColor, SOLID) })),
     },
   },
-  [T.GANN_SQUARE]: { points: 2, options: gannSquare(1) },
-  [T.GANN_SQUARE_FIXED]: { points: 2, options: gannSquare(2) },
+  [T.GANN_SQUARE]: { points: 2, options: gannSquareOptions(1) },
+  [T.GANN_SQUARE_FIXED]: { points: 2, options: gannSquareOptions(2) },
 }

@@ -3,7 +3,18 @@ import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
 import { webChart_ToolType as T } from '../toolTypes'
-import { applyTo, calMode, colour, count, deviation, type IndexRows, length, line, period, shift } from './shared'
+import {
+  applyTo,
+  calMode,
+  colour,
+  countInput,
+  deviationInput,
+  type IndexRows,
+  lengthInput,
+  line,
+  periodInput,
+  shiftInput,
+} from './shared'
 
 export const extendedRows = (): IndexRows => ({
   [T.INDEX_EXTEND_GMMA]: {
@@ -29,7 +40,7 @@ export const extendedRows = (): IndexRows => ({
     name: 'HMA',
     label: 'OtherHMA',
     introKey: 'hmaIntro',
-    option: [period(26), shift(0), calMode(4), applyTo(applyToEnum.close)],
+    option: [periodInput(26), shiftInput(0), calMode(4), applyTo(applyToEnum.close)],
     styleList: [line('line', 'Line:', '#2864ff')],
     horizontals: null,
   },
@@ -38,7 +49,7 @@ export const extendedRows = (): IndexRows => ({
     name: 'ZigZag',
     label: 'OtherZigZag',
     introKey: 'zigzagIntro',
-    option: [length('depth', 'Depth:', 12), deviation(5), count('backstep', 'Backstep:', 3)],
+    option: [lengthInput('depth', 'Depth:', 12), deviationInput(5), countInput('backstep', 'Backstep:', 3)],
     styleList: [line('line', 'Line:', primaryColor, webChart_LineType.SOLID, 2)],
     horizontals: null,
   },

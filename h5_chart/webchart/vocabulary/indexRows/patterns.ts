@@ -4,12 +4,12 @@ import { webChart_ToolType as T, webchart_all_chartIndex_Type } from '../toolTyp
 import {
   CheckHistoryList,
   colour,
-  count,
-  deviation,
+  countInput,
+  deviationInput,
   type IndexOptionItem,
   type IndexRows,
   type IndexStyleItem,
-  length,
+  lengthInput,
   line,
   type OptionChoice,
   QualityList,
@@ -24,9 +24,9 @@ const checkHistory = (labelLangKey: string) =>
  */
 export function zigzag_compilation(): IndexOptionItem[] {
   return [
-    length('depth', 'ZigZag Depth', 12),
-    deviation(5, 'ZigZag Deviation'),
-    count('backstep', 'ZigZag Backstep', 3),
+    lengthInput('depth', 'ZigZag Depth', 12),
+    deviationInput(5, 'ZigZag Deviation'),
+    countInput('backstep', 'ZigZag Backstep', 3),
     select('quality', 'Quality', 1, QualityList, 'chart.quality'),
     checkHistory('chart.scan_history_style'),
   ]
@@ -74,7 +74,7 @@ export function candle_configuration(isAll = false): { option: IndexOptionItem[]
   }
 }
 
-const patternLine = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
+const patternLineStyles = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
 
 /** Type, key, name, label and help text of each chart pattern. */
 const chartPatterns: readonly (readonly [type: number, key: string, name: string, label: string, introKey: string])[] =
@@ -164,15 +164,15 @@ export function patternRows(): IndexRows {
       label,
       introKey,
       option: zigzag_compilation(),
-      styleList: patternLine(),
+      styleList: patternLineStyles(),
       horizontals: null,
     }
   }
   for (const [type, key, name, label, introKey] of candlePatterns) {
     rows[type] = { key, name, label, introKey, ...candle_configuration(type === T.INDEX_CANDLE) }
   }
-  // These patterns have other styles.
-  rows[T.INDEX_CHART_FLAG_RISING].styleList = patternLine('Line')
+  // These patterns differ from the defaults above.
+  rows[T.INDEX_CHART_FLAG_RISING].styleList = patternLineStyles('Line')
   rows[T.INDEX_CHART_ALL_STYLE].option = [formType('formType:', webchart_all_chartIndex_Type), ...zigzag_compilation()]
   delete rows[T.INDEX_CHART_DIFFUSE_TRIANGLE].styleList
   for (const type of [T.INDEX_CHART_ELLIOTT_WAVE, T.INDEX_CHART_DIFFUSE_TRIANGLE, T.INDEX_CHART_ALL_STYLE]) {

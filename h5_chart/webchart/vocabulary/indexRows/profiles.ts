@@ -99,7 +99,7 @@ const deltaEntry = (
 })
 
 /** Creates the styles of one band: its upper line, its lower line and the fill between them. */
-const vwapBand = (key: string, upperColor: string, lowerColor: string, fillColor: string) => {
+const vwapBandStyles = (key: string, upperColor: string, lowerColor: string, fillColor: string) => {
   const line = { show: true, lineStyle: SOLID, lineWidth: 1 }
   return [
     { label: 'chart.Upper', key, type: 'line', lineColor: upperColor, diff: 1, ...line },
@@ -179,9 +179,9 @@ export const profileRows = (): IndexRows => ({
     externLine: [1, 2, 3].map((value) => ({ show: true, key: `root${value}`, value })),
     baseLine: { label: 'VWAP', key: 'base', lineColor: '#ff0000a5', lineWidth: 1, lineStyle: SOLID },
     lineList: [
-      ...vwapBand('root1', '#4CAF50ac', '#03897Bac', '#ff0000a5'),
-      ...vwapBand('root2', '#808103af', '#808103af', '#ffff00a5'),
-      ...vwapBand('root3', '#03897Baf', '#03897Baf', '#00ff00a5'),
+      ...vwapBandStyles('root1', '#4CAF50ac', '#03897Bac', '#ff0000a5'),
+      ...vwapBandStyles('root2', '#808103af', '#808103af', '#ffff00a5'),
+      ...vwapBandStyles('root3', '#03897Baf', '#03897Baf', '#00ff00a5'),
     ],
   },
 })

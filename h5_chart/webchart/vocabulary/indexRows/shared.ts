@@ -135,7 +135,7 @@ export const CheckHistoryList: readonly OptionChoice[] = [
 
 const { SOLID, DASHED, DOTTED } = webChart_LineType
 
-const input =
+const createInput =
   (minimum: number, isWhole: boolean) =>
   (name: string, label: string, value: string | number): IndexOptionItem => ({
     name,
@@ -145,18 +145,18 @@ const input =
     numberRange: { minimum, isWhole },
   })
 /** Creates an input for a number of bars, at least 1. */
-export const length = input(1, true)
+export const lengthInput = createInput(1, true)
 /** Creates an input for a number of bars, at least 0. */
-export const count = input(0, true)
+export const countInput = createInput(0, true)
 /**
  * Creates an input for the number of bars by which a series is shifted into the future, or into the past if negative.
  */
-export const distance = input(Number.NEGATIVE_INFINITY, true)
+export const distanceInput = createInput(Number.NEGATIVE_INFINITY, true)
 /** Creates an input for a number with decimals, at least 0. */
-export const factor = input(0, false)
+export const factorInput = createInput(0, false)
 /** Creates an input for a number with decimals, which may be negative. */
-export const deviation = (value: string | number, label = 'Deviation:') =>
-  input(Number.NEGATIVE_INFINITY, false)('deviation', label, value)
+export const deviationInput = (value: string | number, label = 'Deviation:') =>
+  createInput(Number.NEGATIVE_INFINITY, false)('deviation', label, value)
 
 export const select = (
   name: string,
@@ -166,8 +166,8 @@ export const select = (
   labelLangKey?: string,
 ): IndexOptionItem => ({ name, label, ...(labelLangKey && { labelLangKey }), value, type: 'select', options })
 
-export const period = (value: string | number) => length('period', 'Period:', value)
-export const shift = (value: string | number = '0') => distance('shift', 'Shift:', value)
+export const periodInput = (value: string | number) => lengthInput('period', 'Period:', value)
+export const shiftInput = (value: string | number = '0') => distanceInput('shift', 'Shift:', value)
 export const calMode = (value: number) => select('calMode', 'Cal Mode:', value, CalModeList)
 export const applyTo = (value: number, label = 'Apply to:') => select('applyTo', label, value, ApplyToList)
 

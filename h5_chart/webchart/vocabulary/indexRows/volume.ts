@@ -1,6 +1,6 @@
 /** Default settings of the volume indicators. */
 import { webChart_ToolType as T } from '../toolTypes'
-import { colour, digitsType, dottedLevel, type IndexRows, line, period, solidLevel } from './shared'
+import { colour, digitsType, dottedLevel, type IndexRows, line, periodInput, solidLevel } from './shared'
 
 export const volumeRows = (): IndexRows => ({
   [T.INDEX_TURNOVER_AD]: {
@@ -18,7 +18,7 @@ export const volumeRows = (): IndexRows => ({
     name: 'MFI',
     label: 'VolumeIndicatorsMFI',
     introKey: 'mfiIntro',
-    option: [period('14')],
+    option: [periodInput('14')],
     styleList: [line('line', 'Line:', '#8057c2')],
     horizontals: [dottedLevel('20.00'), dottedLevel('80.00')],
   },

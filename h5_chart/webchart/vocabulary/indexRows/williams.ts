@@ -1,18 +1,28 @@
 /** Default settings of the Williams indicators. */
 import { applyToEnum } from '../priceSource'
 import { webChart_ToolType as T } from '../toolTypes'
-import { applyTo, calMode, colour, digitsType, distance, dottedLevel, type IndexRows, length, line } from './shared'
+import {
+  applyTo,
+  calMode,
+  colour,
+  digitsType,
+  distanceInput,
+  dottedLevel,
+  type IndexRows,
+  lengthInput,
+  line,
+} from './shared'
 
 /**
  * Creates the parameters of the Alligator's three averages. The Gator uses the same, because it shows their distances.
  */
 const alligatorOptions = () => [
-  length('jawsPeriod', 'Jaws Period: ', '13'),
-  distance('jawsShift', 'Jaws Shift:', '8'),
-  length('teethPeriod', 'Teeth Period:', '8'),
-  distance('teethShift', 'Teeth Shift:', '5'),
-  length('lipsPeriod', 'Lips Period:', '5'),
-  distance('lipsShift', 'Lips Shift:', '3'),
+  lengthInput('jawsPeriod', 'Jaws Period: ', '13'),
+  distanceInput('jawsShift', 'Jaws Shift:', '8'),
+  lengthInput('teethPeriod', 'Teeth Period:', '8'),
+  distanceInput('teethShift', 'Teeth Shift:', '5'),
+  lengthInput('lipsPeriod', 'Lips Period:', '5'),
+  distanceInput('lipsShift', 'Lips Shift:', '3'),
   calMode(3),
   applyTo(applyToEnum.hl),
 ]

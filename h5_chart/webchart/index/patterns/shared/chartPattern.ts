@@ -22,7 +22,7 @@ import {
   type ZigZagOptions,
   type ZigZagPoint,
 } from '../../shared/zigzag'
-import { isOnFigures, type PatternFigure, paintFigures } from './figure'
+import { hitTestFigures, type PatternFigure, paintFigures } from './figure'
 
 /** A pattern that has been found on the chart. */
 export interface ChartPatternMatch {
@@ -81,9 +81,9 @@ export function positionsInView(obj: DrawObj, panel: _PanelParam): Point[][] {
   // Returns NaN if the chart doesn't have the bar, so that the pattern isn't in view.
   const xOf = ({ s = Number.NaN }: ZigZagPoint) => Number(webChart_getXInPanelByTimeStamp(s, panel))
   const isInView = ({ points }: ChartPatternMatch) => {
-    const [from, to] = [xOf(points[0]), xOf(points[points.length - 1])]
-    const margin = to - from
-    return from - margin < panel.width && to + margin > 0
+    const [startX, endX] = [xOf(points[0]), xOf(points[points.length - 1])]
+    const margin = endX - startX
+    return startX - margin < panel.width && endX + margin > 0
   }
   return matches
     .filter(isInView)
@@ -97,7 +97,7 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
 }
 
 /** Creates the module of a chart pattern. */
-export function chartPattern(pattern: ChartPattern): IndexModule {
+export function createChartPattern(pattern: ChartPattern): IndexModule {
   const legendOf = (obj: DrawObj) => patternLegend(pattern.title(obj.type), obj)
 
   return {
@@ -145,7 +145,7 @@ export function chartPattern(pattern: ChartPattern): IndexModule {
       )
     },
 
-    isMouseIn: isOnFigures,
+    isMouseIn: hitTestFigures,
 
     calcCurrentMouseItem(obj) {
       const data = indexDataMap[obj.name]

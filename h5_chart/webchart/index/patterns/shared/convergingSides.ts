@@ -5,7 +5,7 @@
 import type { IndexModule } from '../../../objects/kinds'
 import { webchart_includePricePointsGroup } from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
-import { type ChartPatternMatch, chartPattern } from './chartPattern'
+import { type ChartPatternMatch, createChartPattern } from './chartPattern'
 import { fitSideLines } from './sides'
 import { runsOf } from './swingForm'
 import { findDistinctPatterns, sizesDescending } from './swingRuns'
@@ -13,21 +13,21 @@ import { findDistinctPatterns, sizesDescending } from './swingRuns'
 type Swings = readonly ZigZagPoint[]
 
 const latestMatch = (matches: readonly ChartPatternMatch[]): ChartPatternMatch | undefined => {
-  const endOf = ({ points }: ChartPatternMatch) => points[points.length - 1].x
+  const endIndexOf = ({ points }: ChartPatternMatch) => points[points.length - 1].x
   return matches.reduce<ChartPatternMatch | undefined>(
-    (latest, match) => (latest && endOf(latest) <= endOf(match) ? latest : match),
+    (latest, match) => (latest && endIndexOf(latest) <= endIndexOf(match) ? latest : match),
     undefined,
   )
 }
 
-/** Creates the module of a pattern between converging lines. */
-export function convergingSides<Limits extends Readonly<Record<string, number>>>({
+/** Creates the index module of a chart pattern between two converging lines, such as a wedge. */
+export function createConvergingSides<Limits extends Readonly<Record<string, number>>>({
   title,
   maxSwings,
   minSwings,
   quality,
   leadingSwingCount = 0,
-  test,
+  findVariant,
 }: {
   title(type: number): string
   readonly maxSwings: number
@@ -39,32 +39,33 @@ export function convergingSides<Limits extends Readonly<Record<string, number>>>
    * Whether the given swings, oldest first, are the pattern. May return the name of the pattern's
    * variant instead of true.
    */
-  test(points: Swings, limits: Limits, type: number): string | boolean
+  findVariant(points: Swings, limits: Limits, type: number): string | boolean
 }): IndexModule {
   // Returns the core of a pattern, by which two matches are compared: the swings along its lines, and the last swing
   // before them if the pattern has one. The breakout doesn't belong to the core.
-  const coreOf = (points: Swings) => points.slice(leadingSwingCount && leadingSwingCount - 1, -1)
+  const sideSwingsOf = (points: Swings) => points.slice(leadingSwingCount && leadingSwingCount - 1, -1)
 
-  return chartPattern({
+  return createChartPattern({
     title: (type) => `${title(type)} `,
     swingCount: maxSwings,
     find(swings, grade, { type }, newestOnly) {
       const limits = quality[grade]
       const runs = sizesDescending(maxSwings, minSwings).flatMap((size) => runsOf(swings, size, newestOnly))
       const toMatch = (points: Swings): ChartPatternMatch | undefined => {
-        const variant = test(points, limits, type)
+        const variant = findVariant(points, limits, type)
         if (!variant) return undefined
         return { points, times: points.length, option: limits, ...(typeof variant === 'string' && { type: variant }) }
       }
-      return findDistinctPatterns(runs, toMatch, coreOf)
+      return findDistinctPatterns(runs, toMatch, sideSwingsOf)
     },
     /**
      * Adds the new match, or replaces the latest stored match if that is the same pattern. Two matches are the same
-     * pattern if the core of one of them contains the core of the other (see `coreOf`).
+     * pattern if the core of one of them contains the core of the other (see `sideSwingsOf`).
      */
     merge(storedMatches, [newMatch]) {
       const latest = latestMatch(storedMatches)
-      const isStored = latest && webchart_includePricePointsGroup(coreOf(latest.points), coreOf(newMatch.points)) > 0
+      const isStored =
+        latest && webchart_includePricePointsGroup(sideSwingsOf(latest.points), sideSwingsOf(newMatch.points)) > 0
       return isStored
         ? { points: storedMatches.map((match) => (match === latest ? newMatch : match)), isNew: false }
         : { points: [newMatch, ...storedMatches], isNew: true }

@@ -55,10 +55,10 @@ export function recordAndDrawLine(
 
 /** Adds a closed outline to the current path, and records its edges as one polygon. */
 export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][], points: Corners): void {
-  const [first] = points
-  const last = points[points.length - 1]
-  const corners = first.x === last.x && first.y === last.y ? points : [...points, first]
-  ctx.moveTo(first.x, first.y)
+  const [firstPoint] = points
+  const lastPoint = points[points.length - 1]
+  const corners = firstPoint.x === lastPoint.x && firstPoint.y === lastPoint.y ? points : [...points, firstPoint]
+  ctx.moveTo(firstPoint.x, firstPoint.y)
   for (const { x, y } of corners.slice(1)) ctx.lineTo(x, y)
   polygons.push(corners.slice(1).map(({ x: x1, y: y1 }, k) => ({ x: corners[k].x, y: corners[k].y, x1, y1 })))
 }
@@ -71,9 +71,9 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   if (figures.length === 0) return
 
   const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
-  const drawLine = (path: CanvasPath, [start, ...corners]: Corners): PatternLine[] => {
+  const drawLine = (canvasPath: CanvasPath, [start, ...corners]: Corners): PatternLine[] => {
     const segments: PatternLine[] = []
-    let drawTo = recordAndDrawLine(path, segments, lineWidth, start.x, start.y)
+    let drawTo = recordAndDrawLine(canvasPath, segments, lineWidth, start.x, start.y)
     for (const { x, y } of corners) drawTo = drawTo(x, y)
     return segments
   }
@@ -88,7 +88,7 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   ctx.stroke()
   webchart_resetLineStyle(ctx)
 
-  const fill = (corners: Corners | undefined, opacity: number, edges: PaintedLine[][]) => {
+  const fillPolygon = (corners: Corners | undefined, opacity: number, edges: PaintedLine[][]) => {
     if (!corners) return
     setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacity) })
     ctx.beginPath()
@@ -96,12 +96,12 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
     ctx.fill()
   }
   for (const { area, band } of figures) {
-    fill(area, 20, polygons)
-    fill(band, 27, [])
+    fillPolygon(area, 20, polygons)
+    fillPolygon(band, 27, [])
   }
 }
 
-export function isOnFigures(x: number, y: number, obj: DrawObj): boolean {
+export function hitTestFigures(x: number, y: number, obj: DrawObj): boolean {
   const { lines = [], polygon: polygons = [] } = objSelAssistMap[obj.name] ?? {}
   const isHit =
     lines.flat().some((line) => isMouseOnLine(x, y, line.x, line.y, line.x1, line.y1, line.lineWidth)) ||

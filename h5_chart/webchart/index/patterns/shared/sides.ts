@@ -75,9 +75,9 @@ export function sideStaysBetween(swings: Swings, side: Swings, fractionA: number
  * the price difference between the two swings before it.
  */
 export function breaksOut(points: Swings): boolean {
-  const [previous, turn, end] = pricesOf(points.slice(-3))
-  const margin = Math.abs(previous - turn) * 0.382
-  return previous > turn ? end > previous + margin : end < previous - margin
+  const [previousPrice, turnPrice, endPrice] = pricesOf(points.slice(-3))
+  const margin = Math.abs(previousPrice - turnPrice) * 0.382
+  return previousPrice > turnPrice ? endPrice > previousPrice + margin : endPrice < previousPrice - margin
 }
 
 /**
@@ -97,10 +97,10 @@ export function endsBetweenSides(swings: Swings): boolean {
  * between them. In pixels.
  */
 export function fitSideLines(points: readonly Point[]): { lines: Point[][]; corners: Point[] } {
-  const ends = [points[0], points[points.length - 1]]
+  const endPoints = [points[0], points[points.length - 1]]
   const lines = sidesOf(points).map((side) => {
     const line = webchart_getLinearRegression(side)
-    return ends.map(({ x }) => line.x(x))
+    return endPoints.map(({ x }) => line.x(x))
   })
   return { lines, corners: [...lines[0], ...[...lines[1]].reverse()] }
 }

@@ -2,7 +2,7 @@
 import type { IndexModule } from '../../../objects/kinds'
 import { webchart_samePricePointsGroup } from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
-import { type ChartPattern, chartPattern } from './chartPattern'
+import { type ChartPattern, createChartPattern } from './chartPattern'
 
 type LimitValues = Readonly<Record<string, number>>
 
@@ -18,8 +18,10 @@ interface FixedPattern<Limits> {
 
 /** Returns all runs of `size` successive swings, newest run first. The swings in each run are oldest first. */
 export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly: boolean): ZigZagPoint[][] {
-  const count = Math.max(swings.length - size + 1, 0)
-  return Array.from({ length: newestOnly ? Math.min(count, 1) : count }, (_, k) => swings.slice(k, k + size).reverse())
+  const runCount = Math.max(swings.length - size + 1, 0)
+  return Array.from({ length: newestOnly ? Math.min(runCount, 1) : runCount }, (_, k) =>
+    swings.slice(k, k + size).reverse(),
+  )
 }
 
 /** Turns prices upside down, so that the test for a top finds a bottom. */
@@ -32,8 +34,8 @@ export const upsideDown = (prices: readonly number[]): number[] => prices.map((p
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
-/** Creates the module of a pattern with a fixed number of swings. */
-export function swingForm<Limits extends LimitValues>({
+/** Creates the index module of a chart pattern with a fixed number of swings. */
+export function createSwingForm<Limits extends LimitValues>({
   swingCount,
   quality,
   patterns,
@@ -46,7 +48,7 @@ export function swingForm<Limits extends LimitValues>({
   readonly patterns: Readonly<Record<number, FixedPattern<Limits>>>
   readonly figure: ChartPattern['figure']
 }): IndexModule {
-  return chartPattern({
+  return createChartPattern({
     title: (type) => patterns[type].title,
     swingCount,
     find(swings, grade, { type }, newestOnly) {
@@ -58,9 +60,10 @@ export function swingForm<Limits extends LimitValues>({
         .map((points) => ({ points, type: tag, option: limits }))
     },
     /** Adds the new match. Replaces the newest stored one if only its last swing has moved. */
-    merge(stored, [found]) {
-      const isStored = stored.length > 0 && webchart_samePricePointsGroup(stored[0].points.slice(0, -1), found.points)
-      return { points: [found, ...stored.slice(isStored ? 1 : 0)], isNew: !isStored }
+    merge(storedMatches, [newMatch]) {
+      const isStored =
+        storedMatches.length > 0 && webchart_samePricePointsGroup(storedMatches[0].points.slice(0, -1), newMatch.points)
+      return { points: [newMatch, ...storedMatches.slice(isStored ? 1 : 0)], isNew: !isStored }
     },
     figure,
   })

@@ -25,12 +25,12 @@ export const runsByLength = (swings: readonly ZigZagPoint[], maxLength: number, 
  */
 export function findDistinctPatterns(
   runs: readonly Run[],
-  test: (run: Run) => ChartPatternMatch | undefined,
+  matchRun: (run: Run) => ChartPatternMatch | undefined,
   coreOf = (run: Run): Run => run,
 ): ChartPatternMatch[] {
   const cores: Run[] = []
   return runs.flatMap((run) => {
-    const match = test(run)
+    const match = matchRun(run)
     const core = coreOf(run)
     const [first, last] = [core[0], core[core.length - 1]]
     if (!match || cores.some((earlierCore) => earlierCore.includes(first) && earlierCore.includes(last))) return []
@@ -39,10 +39,10 @@ export function findDistinctPatterns(
   })
 }
 
-const spanOf = ({ points }: ChartPatternMatch) => ({ first: points[0].x, last: points[points.length - 1].x })
+const spanOf = ({ points }: ChartPatternMatch) => ({ firstIndex: points[0].x, lastIndex: points[points.length - 1].x })
 
 const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =>
-  spanOf(inner).first <= spanOf(outer).first && spanOf(inner).last >= spanOf(outer).last
+  spanOf(inner).firstIndex <= spanOf(outer).firstIndex && spanOf(inner).lastIndex >= spanOf(outer).lastIndex
 
 /**
  * Adds the match of a live update, and removes the stored matches that it covers.
@@ -51,10 +51,14 @@ const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =
  * the new match lies within a longer stored one, it isn't added: it is only the end of that pattern, because live
  * updates search only the newest swings.
  */
-export const mergeByTime: ChartPattern['merge'] = (stored, [found]) => {
-  const isSame = ({ points }: ChartPatternMatch) =>
-    points[0].x === found.points[0].x && points.length === found.points.length
-  const isStored = stored.some(isSame)
-  if (!isStored && stored.some((match) => isWithin(found, match))) return { points: [...stored], isNew: false }
-  return { points: [...stored.filter((match) => !isSame(match) && !isWithin(match, found)), found], isNew: !isStored }
+export const mergeByTime: ChartPattern['merge'] = (storedMatches, [newMatch]) => {
+  const isSamePattern = ({ points }: ChartPatternMatch) =>
+    points[0].x === newMatch.points[0].x && points.length === newMatch.points.length
+  const isStored = storedMatches.some(isSamePattern)
+  if (!isStored && storedMatches.some((match) => isWithin(newMatch, match)))
+    return { points: [...storedMatches], isNew: false }
+  return {
+    points: [...storedMatches.filter((match) => !isSamePattern(match) && !isWithin(match, newMatch)), newMatch],
+    isNew: !isStored,
+  }
 }
