@@ -37,7 +37,7 @@ export const replayTradeJournal = {
     return { req: `${opening} <br/>${levels}`, res: `${opening} ${levels}${outcome}` }
   },
 
-  /** Describes the close of an order. `lotsBefore` is the size of an order that was only partly closed. */
+  /** Describes the close of an order. `previousLots` is the size before a partial close. */
   close(order: Order, symbol: Readonly<Stock>, previousLots?: number): Journal {
     const lots = previousLots === undefined ? order.ticket : `${order.ticket} / ${previousLots}`
     const price = priceText(symbol, order.realClosePrice)

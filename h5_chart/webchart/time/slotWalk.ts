@@ -82,7 +82,7 @@ export function daySlots({ lastBar, zone, instantOf, week, unitsPerSlot, slotCou
   return slots
 }
 
-/** Returns the days from `from` to `to` (exclusive) on which the symbol is traded. */
+/** Returns the days from `firstDay` to `endDay` (exclusive) on which the symbol is traded. */
 export function tradingDays(week: SlotRequest['week'], firstDay: number, endDay: number): number[] {
   const days: number[] = []
   for (let day = firstDay; day < endDay; day++) if (sessionsOf(week, day).length > 0) days.push(day)

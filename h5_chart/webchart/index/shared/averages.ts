@@ -37,7 +37,7 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
 
 /**
  * Computes an exponential average. To continue an earlier average, pass its value at the bar before the oldest price as
- * `previous`. The result then ends with that value.
+ * `previousAverage`. The result then ends with that value.
  */
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   const factor = 2 / (period + 1)
@@ -47,7 +47,7 @@ export function calculateEMA(prices: Numbers, period: number, previousAverage?: 
   return averages
 }
 
-/** Computes a smoothed average. `previous` works as in `calculateEMA`. */
+/** Computes a smoothed average. `previousAverage` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   const oldestAverageIndex = prices.length - period
   if (!hasAverage(previousAverage) && oldestAverageIndex < 0) return []

@@ -5,7 +5,7 @@ const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l
 
 /**
  * Computes Accumulation/Distribution: for each bar, the sum of the money flows of all bars up to it. For live updates,
- * pass the sum up to the previous bar as `previous`. Then the oldest bars aren't needed.
+ * pass the sum up to the previous bar as `previousSum`. Then the oldest bars aren't needed.
  */
 export function accumulationDistribution(bars: readonly KLinePoint[], previousSum?: number): number[] {
   const flows = bars.map(moneyFlow)

@@ -172,7 +172,7 @@ function matchesLastSearch(options: string, prices: Float64Array): boolean {
   )
 }
 
-/** Returns the swings of the bars in `data`, newest first. `beginIndex` is the index of the newest of these bars. */
+/** Returns the swings of `bars`, newest first. `beginIndex` is the index of the newest of these bars. */
 export function calcZigZag(
   indexObj: DrawObj,
   bars: readonly KLinePoint[],

@@ -116,8 +116,8 @@ export function unitNormal(lineStart: Point, lineEnd: Point): Point {
 }
 
 /**
- * Returns the distance of a point from the line through `p` and `q`. It is positive on the side to which `unitNormal`
- * points, and negative on the other.
+ * Returns the distance of `point` from the line through `lineStart` and `lineEnd`. It is positive on the side to which
+ * `unitNormal` points, and negative on the other.
  */
 export function signedDistanceFromLine(lineStart: Point, lineEnd: Point, point: Point): number {
   const normal = unitNormal(lineStart, lineEnd)

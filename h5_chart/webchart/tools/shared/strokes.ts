@@ -40,7 +40,7 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
 export const polylineSegments = (points: readonly Point[]): HitSegment[] =>
   points.slice(1).map((to, i) => [points[i], to])
 
-/** Strokes the path that `trace` adds to the canvas. */
+/** Strokes the path that `tracePath` adds to the canvas. */
 export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => void): void {
   setPen(ctx, style)
   ctx.beginPath()
@@ -67,8 +67,8 @@ export function fillBand(
 }
 
 /**
- * Fills the path that `trace` adds to the canvas, in the colour of a level. Areas where two parts of the
- * path overlap stay empty.
+ * Fills the path that `tracePath` adds to the canvas, in the colour of a level. Areas where two parts of the path
+ * overlap stay empty.
  */
 export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number, tracePath: () => void): void {
   const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
