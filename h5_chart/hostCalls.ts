@@ -66,11 +66,11 @@ let handleCall: CallHandler | undefined
 const queuedCalls: [HostFunctionName, string][] = []
 
 for (const name of hostFunctionNames) {
-  const hostFunction = (json: string): void => {
+  const receiveCall = (json: string): void => {
     if (handleCall) handleCall(name, json)
     else queuedCalls.push([name, json])
   }
-  Object.assign(window, { [name]: hostFunction })
+  Object.assign(window, { [name]: receiveCall })
 }
 
 /**

@@ -1,22 +1,22 @@
 /**
- * Backs up the local storage. Browsers write its changes to the disk seconds later, or many minutes later if
- * there are many. If the phone ends the app before, these changes are lost. So each change is also written to a
- * database, which saves it at once, and the next start restores what is missing.
+ * Backs up the local storage. Browsers write its changes to the disk seconds later, or many minutes later if there
+ * are many. If the phone ends the app before, these changes are lost. So each change is also written to a database,
+ * which saves it at once, and the next start restores what is missing.
  *
  * The database contains a copy of the local storage, and every later change. If a change couldn't be written, the
- * database gets a new copy. So entries that belong together, such as a list and its owner, are restored together.
- * If the local storage was emptied, it stays empty. Saved charts have their own database (`chartRows.ts`).
+ * database gets a new copy. So entries that belong together, such as a list and its owner, are restored together. If
+ * the local storage was emptied, it stays empty. Saved charts have their own database (`chartRows.ts`).
  *
  * The steps:
- * 1. The page starts, and requests the changes that the local storage lacks from the database (`startRestore`).
- * This happens before the other scripts have loaded, so this module imports very little.
- * 2. Usually, the database responds before the scripts have loaded. Lost changes are restored, and the page
- * starts with them.
+ * 1. The page starts, and requests the changes that the local storage lacks from the database (`startRestore`). This
+ * happens before the other scripts have loaded, so this module imports very little.
+ * 2. Usually, the database responds before the scripts have loaded. Lost changes are restored, and the page starts
+ * with them.
  * 3. In some web views, the database responds late, and the page starts without it. If the page then changes an
- * entry of the local storage, it keeps the previous text in a note (`noteReplacedText`). Notes are also entries
- * of the local storage. When the database responds, the backup is merged with the local storage, and the page
- * reads everything again.
- * 4. If the database doesn't respond while the page is open, the next start finds the notes, and merges the
+ * entry of the local storage, it keeps the previous text in a journal (`recordOriginalText`). Journals are also
+ * entries of the local storage. When the database responds, the backup is merged with the local storage, and the
+ * page reads everything again.
+ * 4. If the database doesn't respond while the page is open, the next start finds the journals, and merges the
  * backup with the local storage.
  */
 import { completionOf, createTableOpener, resultOf } from './database'
@@ -36,26 +36,28 @@ export const chartListKey = 'localChartList'
  * If the last start has waited for the database in vain, its waiting time is stored under this key, in ms. The next
  * start only waits if its limit is longer.
  */
-const failedWaitKey = 'silentDatabase'
+const lastTimeoutKey = 'silentDatabase'
 /**
- * The keys of all notes begin with this text. Until the database responds, each page has a note with the previous texts
- * of the entries that it has changed. The time of the last change isn't updated meanwhile, so that the next page can
- * still compare the local storage with the database.
+ * The keys of all journals begin with this text. Until the database responds, each page has a journal with the previous
+ * texts of the entries that it has changed. The time of the last change isn't updated meanwhile, so that the next page
+ * can still compare the local storage with the database.
  *
- * After the backup was merged, the note becomes an empty text. This change is also written to the database, because the
- * local storage may lose it.
+ * After the backup was merged, the journal becomes an empty text. This change is also written to the database, because
+ * the local storage may lose it.
  */
-const notesKeyPrefix = 'storedMeanwhile'
-/** Maximum number of notes. Older ones are deleted after a merge: their changes have long been written to the disk. */
-const maxNotes = 20
+const journalKeyPrefix = 'storedMeanwhile'
 /**
- * Maximum length of a previous text in a note, in characters. Entries with shorter texts are merged field by field. For
- * a longer text, the note only says that the entry has changed.
+ * Maximum number of journals. Older ones are deleted after a merge: their changes have long been written to the disk.
  */
-const maxNotedLength = 10_000
+const maxJournals = 20
+/**
+ * Maximum length of a previous text in a journal, in characters. Entries with shorter texts are merged field by field.
+ * For a longer text, the journal only says that the entry has changed.
+ */
+const maxOriginalLength = 10_000
 
-/** A record of the database. */
-interface Change {
+/** A record of the database: the copy of the local storage, or a later change. */
+interface BackupRecord {
   /** The key of the changed entry. Empty in the record that holds a copy of the whole local storage (`copy`). */
   readonly key: string
   /** Time of the change, ms. */
@@ -84,44 +86,44 @@ function readLocalTexts(): Record<string, string> {
 /** Whether the database may have changes that the local storage lacks. */
 let isRestorePending = false
 
-const createNotesKey = () => `${notesKeyPrefix} ${Date.now() + Math.random()}`
-/** The key of this page's note. */
-let notesKey = ''
+const createJournalKey = () => `${journalKeyPrefix} ${Date.now() + Math.random()}`
+/** The key of this page's journal. */
+let journalKey = ''
 /**
- * The entries that are in the notes of earlier pages. Empty if there are only a few notes. This page doesn't note these
- * entries again, because the notes would fill the local storage if the database never responds.
+ * The entries that are in the journals of earlier pages. Empty if there are only a few journals. This page doesn't
+ * record these entries again, because the journals would fill the local storage if the database never responds.
  */
-let earlierOriginalTexts: StoredTexts = {}
-const findNotesKeys = () =>
+let earlierJournals: StoredTexts = {}
+const findJournalKeys = () =>
   Object.keys(localStorage)
-    .filter((key) => key.startsWith(notesKeyPrefix))
+    .filter((key) => key.startsWith(journalKeyPrefix))
     .sort()
 
 /**
- * Returns the texts that changed entries had before their change, from all notes. Skips notes that are already merged
- * in `backup`. If several notes contain an entry, returns its oldest text.
+ * Returns the texts that changed entries had before their change, from all journals. Skips journals that are already
+ * merged in `backup`. If several journals contain an entry, returns its oldest text.
  */
 function readOriginalTexts(backup: StoredTexts = {}): StoredTexts {
-  const unmergedKeys = findNotesKeys().filter((key) => localStorage.getItem(key) && backup[key] !== '')
+  const unmergedKeys = findJournalKeys().filter((key) => localStorage.getItem(key) && backup[key] !== '')
   return Object.assign({}, ...unmergedKeys.reverse().map((key) => JSON.parse(localStorage.getItem(key) ?? '{}')))
 }
 
-/** Returns the changes that replace each note by an empty text, and delete the oldest notes. */
-const createClearedNotes = (): StoredTexts =>
-  Object.fromEntries(findNotesKeys().map((key, i, { length }) => [key, i < length - maxNotes ? undefined : '']))
+/** Returns the changes that replace each journal by an empty text, and delete the oldest journals. */
+const createClearedJournals = (): StoredTexts =>
+  Object.fromEntries(findJournalKeys().map((key, i, { length }) => [key, i < length - maxJournals ? undefined : '']))
 
-/** Adds the previous text of a changed entry to this page's note. */
-function noteReplacedText(key: string, previousText: string): void {
-  const note = localStorage.getItem(notesKey)
-  // Another page has merged this note, so this page begins a new one.
-  if (note === '') notesKey = createNotesKey()
-  const texts: StoredTexts = JSON.parse(note || '{}')
-  if (key in texts || key in earlierOriginalTexts) return
-  const text = previousText.length > maxNotedLength ? '' : previousText
+/** Adds the previous text of a changed entry to this page's journal. */
+function recordOriginalText(key: string, previousText: string): void {
+  const journal = localStorage.getItem(journalKey)
+  // Another page has merged this journal, so this page begins a new one.
+  if (journal === '') journalKey = createJournalKey()
+  const originalTexts: StoredTexts = JSON.parse(journal || '{}')
+  if (key in originalTexts || key in earlierJournals) return
+  const text = previousText.length > maxOriginalLength ? '' : previousText
   try {
-    localStorage.setItem(notesKey, JSON.stringify({ ...texts, [key]: text }))
+    localStorage.setItem(journalKey, JSON.stringify({ ...originalTexts, [key]: text }))
   } catch {
-    // The local storage has no space for the note, so nothing would show that this entry is newer than the backup.
+    // The local storage has no space for the journal, so nothing would show that this entry is newer than the backup.
     // Marks the whole local storage as newer instead.
     localStorage.setItem(lastChangeKey, String(Date.now()))
   }
@@ -139,8 +141,8 @@ const readLastChangeTime = () => Number(localStorage.getItem(lastChangeKey)) || 
 /**
  * Returns all records, ordered by their keys. The copy of the local storage is the first one, because its key is empty.
  */
-const readRecords = (changeStore: IDBObjectStore): Promise<Change[]> => resultOf(changeStore.getAll())
-const newestTimeOf = (records: readonly Change[]) => Math.max(...records.map(({ at }) => at))
+const readRecords = (changeStore: IDBObjectStore): Promise<BackupRecord[]> => resultOf(changeStore.getAll())
+const newestTimeOf = (records: readonly BackupRecord[]) => Math.max(...records.map(({ at }) => at))
 
 /**
  * Call it after each change of an entry in the local storage. Without `text`, the entry was removed. `previousText` is
@@ -148,7 +150,7 @@ const newestTimeOf = (records: readonly Change[]) => Math.max(...records.map(({ 
  */
 export async function backUp(key: string, text?: string, previousText?: string | null): Promise<void> {
   if (key === chartListKey) return
-  if (isRestorePending) return noteReplacedText(key, previousText ?? '')
+  if (isRestorePending) return recordOriginalText(key, previousText ?? '')
   const localChangeTime = readLastChangeTime()
   const changeTime = Math.max(Date.now(), localChangeTime + 1)
   const expectedBackupTime = newestBackupTime
@@ -181,13 +183,20 @@ export async function backUp(key: string, text?: string, previousText?: string |
  * Whether the database has a copy of the local storage with all changes up to `localChangeTime`. Another page of the
  * app may have written newer ones.
  */
-function isBackupComplete(records: readonly Change[], localChangeTime: number, expectedBackupTime?: number): boolean {
+function isBackupComplete(
+  records: readonly BackupRecord[],
+  localChangeTime: number,
+  expectedBackupTime?: number,
+): boolean {
   if (localChangeTime === 0 || expectedBackupTime === 0 || !records[0]?.copy) return false
   return expectedBackupTime ? newestTimeOf(records) >= localChangeTime : newestTimeOf(records) === localChangeTime
 }
 
 /** Returns the local storage as it was when the app ended, or undefined if the database has no copy of it. */
-function readBackup([copyRecord, ...changes]: readonly Change[], localChangeTime: number): StoredTexts | undefined {
+function readBackup(
+  [copyRecord, ...changes]: readonly BackupRecord[],
+  localChangeTime: number,
+): StoredTexts | undefined {
   if (!copyRecord.copy) return undefined
   const texts = localChangeTime < copyRecord.at ? copyRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
   const changedTexts = changes.filter(({ at }) => at > localChangeTime).map(({ key, text }) => [key, text])
@@ -203,9 +212,9 @@ async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promis
   const localChangeTime = readLastChangeTime()
   // Without the time of a last change, the local storage is new or was emptied. Then nothing is restored.
   isRestorePending = localChangeTime > 0
-  notesKey = createNotesKey()
-  const unmergedKeys = findNotesKeys().filter((key) => localStorage.getItem(key))
-  earlierOriginalTexts = unmergedKeys.length < maxNotes ? {} : readOriginalTexts()
+  journalKey = createJournalKey()
+  const unmergedKeys = findJournalKeys().filter((key) => localStorage.getItem(key))
+  earlierJournals = unmergedKeys.length < maxJournals ? {} : readOriginalTexts()
   const changeStore = await openChanges('readonly')
   const records = await readRecords(changeStore)
   const backupTime = newestTimeOf(records)
@@ -217,12 +226,12 @@ async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promis
   // If another page of the app has changed the local storage meanwhile, it is newer than the backup.
   const isBackupNewer = backup !== undefined && readLastChangeTime() === localChangeTime
   const mergedTexts = isBackupNewer && (merge?.(backup, readLocalTexts(), readOriginalTexts(backup)) ?? backup)
-  const hasRestored = mergedTexts && replaceTexts({ ...mergedTexts, ...createClearedNotes() }, backupTime)
+  const hasRestored = mergedTexts && replaceTexts({ ...mergedTexts, ...createClearedJournals() }, backupTime)
   if (hasUnmergedChanges) {
-    for (const [key, text] of Object.entries(createClearedNotes())) storeText(key, text)
-    // Writes a new copy of the local storage to the database, in which all notes are empty.
+    for (const [key, text] of Object.entries(createClearedJournals())) storeText(key, text)
+    // Writes a new copy of the local storage to the database, in which all journals are empty.
     newestBackupTime = 0
-    backUp(notesKeyPrefix)
+    backUp(journalKeyPrefix)
   }
   return hasRestored
 }
@@ -259,17 +268,17 @@ function storeText(key: string, text?: string): void {
 
 const delay = (ms: number) => new Promise<true>((resolve) => setTimeout(resolve, ms, true))
 
-const readFailedWaitMs = () => Number(localStorage.getItem(failedWaitKey)) || 0
+const readLastTimeout = () => Number(localStorage.getItem(lastTimeoutKey)) || 0
 
 /**
  * Waits until lost changes are restored, but at most for `maxMs`. Doesn't wait if the last start has already waited
  * that long without a response.
  */
 async function waitForRestore(restorePromise: Promise<void>, maxMs: number): Promise<void> {
-  if (!isRestorePending || readFailedWaitMs() >= maxMs) return
+  if (!isRestorePending || readLastTimeout() >= maxMs) return
   const isTimedOut = await Promise.race([restorePromise, delay(maxMs)])
   try {
-    if (isTimedOut) localStorage.setItem(failedWaitKey, String(maxMs))
+    if (isTimedOut) localStorage.setItem(lastTimeoutKey, String(maxMs))
   } catch {
     // The local storage has no space for this value, so the next start waits for the database again.
   }
@@ -291,7 +300,7 @@ export function startRestore(): (merge: StorageMerger) => Promise<void> {
   })
   const restorePromise = restoreLostChanges(mergerPromise).then(
     (hasRestored) => {
-      localStorage.removeItem(failedWaitKey)
+      localStorage.removeItem(lastTimeoutKey)
       if (hasPageStarted && hasRestored) dispatchEvent(new StorageEvent('storage'))
     },
     () => {},

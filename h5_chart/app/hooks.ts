@@ -84,7 +84,7 @@ const withoutTokens = (value: object) => omitKeys(value, ['token', 'orvToken'])
 export function installNativeHooks(): void {
   const main = useMainStore()
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const replay = useReplayStore()
 
   const getQuoteSocket = () => QuoteSocket.getInstance(main.orvToken)
@@ -108,7 +108,7 @@ export function installNativeHooks(): void {
     if (orvToken !== main.orvToken) socket.updateOrvToken(orvToken)
     const isOtherAccount = String(acctId) !== String(main.acctId)
     main.setAccount(acctId, bindId, orvToken)
-    variety.changeAccount(isOtherAccount)
+    symbolStore.changeAccount(isOtherAccount)
     delete_all_order_list()
     redrawChart()
     socket.subscribeAccount(acctId)
@@ -123,8 +123,8 @@ export function installNativeHooks(): void {
     // Sends the last changes before the session ends, so that they are saved for this user.
     chart.saveNow(true)
     main.clearLoginInfo()
-    variety.subscribeTicks()
-    variety.stock.selected = 0
+    symbolStore.subscribeTicks()
+    symbolStore.stock.selected = 0
     chart.chartSync = false
     chart.getChartTempList()
     replay.replayList = []
@@ -138,7 +138,7 @@ export function installNativeHooks(): void {
     replayController.value?.quitReplay()
     chart.resetPanelData()
     // Removes the symbol. Otherwise, a host that opens the same symbol again would not get a new chart.
-    variety.updateStock({}, { isChange: true })
+    symbolStore.updateStock({}, { isChange: true })
   }
 
   const hooks: Record<HostFunctionName, (json: string) => void> = {
@@ -182,7 +182,7 @@ export function installNativeHooks(): void {
       if (acctId && Number(acctId) !== Number(main.acctId)) return
       disconnectAccount()
       main.setAccount()
-      variety.subscribeTicks()
+      symbolStore.subscribeTicks()
     },
 
     exitChart(): void {
@@ -204,7 +204,7 @@ export function installNativeHooks(): void {
       const openSymbol = () => {
         leaveChart()
         webchart_history_center.cleanAll()
-        variety.updateStock(stock, { isChange: true })
+        symbolStore.updateStock(stock, { isChange: true })
         eventBus.emit('createChart')
       }
       if (main.popupCount === 0 && main.dialogCount === 0) {
@@ -225,7 +225,7 @@ export function installNativeHooks(): void {
     modifyOptional(json: string): void {
       logWithTime('修改自选', json)
       const { symbolId, selected } = parseRecord<Pick<Stock, 'symbolId' | 'selected'>>(json)
-      for (const stock of [variety.stock, variety.replayStock]) {
+      for (const stock of [symbolStore.stock, symbolStore.replayStock]) {
         if (String(symbolId) === stock.symbolId) stock.selected = selected
       }
     },

@@ -29,7 +29,7 @@ export function cancelPendingTap(): void {
  * Loads the code for what the user has tapped. This takes long on a slow connection. Returns undefined if the user has
  * tapped something else meanwhile or closed the sheet below, if `isStillWanted` returns false, or if the request fails.
  */
-export async function loadForTap<Code>(
+export async function loadCodeAfterTap<Code>(
   load: () => Promise<Code>,
   isStillWanted = () => true,
 ): Promise<Code | undefined> {
@@ -68,7 +68,7 @@ export async function openSheet<Sheet extends Component>(
   props: PropsOf<Sheet>,
   isStillWanted?: () => boolean,
 ): Promise<boolean> {
-  const component = (await loadForTap(load, isStillWanted))?.default
+  const component = (await loadCodeAfterTap(load, isStillWanted))?.default
   // The second half of a double tap may find the sheet already open.
   if (!component || openSheets.some((sheet) => sheet.component === component && sheet.show)) return false
   lastId += 1

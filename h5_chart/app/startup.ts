@@ -117,30 +117,30 @@ function applySettings(): void {
  * when it is visible again.
  */
 function subscribeMarket(): void {
-  const variety = useVarietyStore()
-  const isCurrentSymbol = (symbolId: string) => symbolId === variety.stock.symbolId
+  const symbolStore = useVarietyStore()
+  const isCurrentSymbol = (symbolId: string) => symbolId === symbolStore.stock.symbolId
   eventBus.on('quote_tick_socket', (tick) => {
-    if (!document.hidden && isCurrentSymbol(tick.symbolId)) variety.updateStock(tick, { isTick: true })
+    if (!document.hidden && isCurrentSymbol(tick.symbolId)) symbolStore.updateStock(tick, { isTick: true })
   })
-  eventBus.on('tick_socket_missed', variety.startPricePolling)
+  eventBus.on('tick_socket_missed', symbolStore.startPricePolling)
   eventBus.on('tick_socket_heard', () => {
     const feed = usePriceFeed()
     // The connection for ticks works again. Requests the price, because the next tick may take long on a quiet market.
-    if (feed.isTickFeedDown) variety.getSnapshotData()
+    if (feed.isTickFeedDown) symbolStore.getSnapshotData()
     feed.isTickFeedDown = false
   })
   watch(
-    () => variety.isPriceStale,
+    () => symbolStore.isPriceStale,
     (isStale) => {
       engine.isPriceStale = isStale
       engine.need_refresh = true
     },
   )
   eventBus.on('quote_status_socket', ({ symbolId, marketStatus }) => {
-    if (isCurrentSymbol(symbolId)) variety.updateStock({ tradeStatus: marketStatus })
+    if (isCurrentSymbol(symbolId)) symbolStore.updateStock({ tradeStatus: marketStatus })
   })
   eventBus.on('trade_initialize_socket', ({ id, data }) => {
     if (data.stockIds.some(isCurrentSymbol))
-      variety.updateStock({ tradeStatus: MarketStatus[id] ?? unknownMarketStatus })
+      symbolStore.updateStock({ tradeStatus: MarketStatus[id] ?? unknownMarketStatus })
   })
 }

@@ -7,7 +7,7 @@ import {
   randomHex32,
   readStorage,
   removeStorage,
-  writeShorterText,
+  writeFallbackText,
   writeStorage,
 } from './storage'
 
@@ -57,10 +57,10 @@ test('a value that doesn’t fit into the local storage can still be read, and i
     throw new DOMException('Full', 'QuotaExceededError')
   })
   for (const [key, value] of Object.entries(newValues)) expect(writeStorage(key, value)).toBe(false)
-  expect(writeShorterText('parted', 'a part')).toBe(false)
+  expect(writeFallbackText('parted', 'a part')).toBe(false)
   expect(readAll()).toEqual(newValues)
   setItem.mockRestore()
-  expect(writeShorterText('parted', 'a part')).toBe(true)
+  expect(writeFallbackText('parted', 'a part')).toBe(true)
   expect([localStorage.parted, readStorage('parted')]).toEqual(['a part', 'a whole'])
 
   // Another page of the app writes some keys, then this page removes or restores others.

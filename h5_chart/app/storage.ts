@@ -13,7 +13,7 @@ import { parseJson } from './net/json'
 export function ensureStorage(): void {
   // Tries again to store the texts that didn't fit.
   addEventListener('pagehide', () => storeUnsavedTexts())
-  addEventListener('storage', mergeRestoredTexts)
+  addEventListener('storage', mergeRestoredBackup)
   try {
     localStorage.getItem('')
     return
@@ -86,7 +86,7 @@ export function readText(key: string): string | null {
  * Merges the texts that didn't fit into the local storage with those that `storageBackup.ts` has restored there. Where
  * both have changed, the text of this page is the newer one.
  */
-function mergeRestoredTexts({ key }: StorageEvent): void {
+function mergeRestoredBackup({ key }: StorageEvent): void {
   if (key !== null) return
   for (const [name, unsaved] of unsavedTexts) {
     const stored = localStorage.getItem(name)
@@ -141,7 +141,7 @@ export function writeStorage(key: string, value: unknown): boolean {
  * Stores a shorter text for a key whose complete text didn't fit into the local storage. Pages that open later get the
  * shorter text. This page continues to use the complete one.
  */
-export function writeShorterText(key: string, text: string): boolean {
+export function writeFallbackText(key: string, text: string): boolean {
   const unsaved = unsavedTexts.get(key)
   const isStored = storeText(key, text)
   if (unsaved) unsavedTexts.set(key, { ...unsaved, original: localStorage.getItem(key) })

@@ -48,7 +48,7 @@ interface Press {
   readonly parent: Element | null
   readonly time: number
   /** The touchstart event of an ignored press, which other listeners haven't received. Otherwise undefined. */
-  blockedStartEvent?: TouchEvent
+  ignoredStartEvent?: TouchEvent
   mayBeTap: boolean
 }
 
@@ -83,7 +83,7 @@ function isStillVisible({ point, control, parent }: Press): boolean {
 }
 
 /** Whether the browser has redirected a touch on a disabled control to `control`, the nearest one that is enabled. */
-function isTouchRedirectedTo(control: Element, { x, y }: Point): boolean {
+function wasDisabledNeighbourTouched(control: Element, { x, y }: Point): boolean {
   const touchedElement = document.elementFromPoint(x, y)
   if (!touchedElement || controlOf(touchedElement) === control) return false
   return Array.from(touchedElement.querySelectorAll(':disabled, .off')).some((disabledControl) => {
@@ -97,7 +97,7 @@ function startPress(event: TouchEvent): void {
   if (!event.isTrusted) return
   if (event.touches.length > 1) {
     // A second finger joins an ignored press, or begins a pinch.
-    if (currentPress?.blockedStartEvent) currentPress.blockedStartEvent = event
+    if (currentPress?.ignoredStartEvent) currentPress.ignoredStartEvent = event
     else cancelTap()
     blockIfPressIgnored(event)
     return
@@ -107,16 +107,16 @@ function startPress(event: TouchEvent): void {
   const isSecondTap = (firstTap: Tap) =>
     time - firstTap.endedAt < maxDoubleTapMs && distance(point, firstTap.press.point) <= tapGap
   const isTargetGone = lastTap && isSecondTap(lastTap) && !isStillVisible(lastTap.press)
-  const isIgnored = isTargetGone || isTouchRedirectedTo(controlOf(event.target as Element), point)
+  const isIgnored = isTargetGone || wasDisabledNeighbourTouched(controlOf(event.target as Element), point)
   const { parentElement: parent } = control
-  currentPress = { point, control, parent, time, blockedStartEvent: isIgnored ? event : undefined, mayBeTap: true }
+  currentPress = { point, control, parent, time, ignoredStartEvent: isIgnored ? event : undefined, mayBeTap: true }
   recentPresses = [...recentPresses, currentPress].slice(-10)
   blockIfPressIgnored(event)
 }
 
 /** Hides an event from all other listeners if it belongs to an ignored press. */
 function blockIfPressIgnored(event: TouchEvent): void {
-  if (currentPress?.blockedStartEvent) event.stopImmediatePropagation()
+  if (currentPress?.ignoredStartEvent) event.stopImmediatePropagation()
 }
 
 /**
@@ -129,9 +129,9 @@ function trackMove(event: TouchEvent): void {
     blockIfPressIgnored(event)
     return
   }
-  const { blockedStartEvent: blockedStart } = currentPress
+  const { ignoredStartEvent: ignoredStart } = currentPress
   cancelTap()
-  blockedStart?.target?.dispatchEvent(blockedStart)
+  ignoredStart?.target?.dispatchEvent(ignoredStart)
 }
 
 function cancelTap(): void {
@@ -144,26 +144,26 @@ function endPress(event: TouchEvent): void {
   blockIfPressIgnored(event)
   // A tap that only stops a moving list isn't the first half of a double tap: the next tap chooses an entry.
   const mayBeFirstTap =
-    currentPress && !currentPress.blockedStartEvent && currentPress.time - lastScrollAt > maxScrollPauseMs
+    currentPress && !currentPress.ignoredStartEvent && currentPress.time - lastScrollAt > maxScrollPauseMs
   if (currentPress && mayBeFirstTap) lastTap = { press: currentPress, endedAt: performance.now() }
   currentPress = undefined
 }
 
 function blockInvalidClick(event: MouseEvent): void {
   if (event.detail === 0) return
-  const time = eventTime(event)
-  const press = recentPresses.filter((candidate) => candidate.time <= time).pop()
-  if (!press?.mayBeTap) return
+  const clickTime = eventTime(event)
+  const clickPress = recentPresses.filter((candidate) => candidate.time <= clickTime).pop()
+  if (!clickPress?.mayBeTap) return
   // After the click, only presses at the same point are still checked, because they may repeat the tap. A press
   // elsewhere is always accepted: a user who tapped there before the page had responded knew what would be there.
-  const mayRepeatTap = ({ point, time }: Press) => time > press.time && distance(point, press.point) <= tapGap
+  const mayRepeatTap = ({ point, time }: Press) => time > clickPress.time && distance(point, clickPress.point) <= tapGap
   if (event.type === 'click') recentPresses = recentPresses.filter(mayRepeatTap)
   const control = controlOf(event.target as Element)
   // A press on a field is also valid if the field has moved away from the finger, as some do when they get the focus.
   const isValid =
-    !press.blockedStartEvent &&
-    (control === press.control || isStillVisible(press)) &&
-    !isTouchRedirectedTo(control, press.point)
+    !clickPress.ignoredStartEvent &&
+    (control === clickPress.control || isStillVisible(clickPress)) &&
+    !wasDisabledNeighbourTouched(control, clickPress.point)
   if (isValid) return
   event.preventDefault()
   event.stopImmediatePropagation()

@@ -175,7 +175,7 @@ export {
 } from './vocabulary/decimals'
 export { embedLtr, embedRtl } from './vocabulary/directionMarks'
 export {
-  contentOptionsOf,
+  nonStyleOptionsOf,
   webChart_DrawToolOptions,
   webChart_DrawToolOptionsDefault,
   webChart_modifyDrawToolOption,

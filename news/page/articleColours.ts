@@ -23,7 +23,7 @@ const canvas = document.createElement('canvas')
 canvas.width = canvas.height = 1
 const context = canvas.getContext('2d')
 const colourCache = new Map<string, Colour | undefined>()
-const relativePattern = /^(inherit|initial|unset|revert|currentcolor)/i
+const nonColourKeyword = /^(inherit|initial|unset|revert|currentcolor)/i
 
 /**
  * Mixes a CSS colour, which may be transparent, with the background behind it. Returns undefined for a text that isn't
@@ -40,7 +40,7 @@ function resolveColour(background: Colour, cssColour: string): Colour | undefine
 function blendColour(background: Colour, cssColour: string): Colour | undefined {
   const rgbMatch = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(cssColour)
   if (rgbMatch) return [Number(rgbMatch[1]), Number(rgbMatch[2]), Number(rgbMatch[3])]
-  if (!context || relativePattern.test(cssColour) || !CSS.supports('color', cssColour)) return
+  if (!context || nonColourKeyword.test(cssColour) || !CSS.supports('color', cssColour)) return
   for (const paint of [toCss(background), cssColour]) {
     context.fillStyle = paint
     context.fillRect(0, 0, 1, 1)
@@ -52,14 +52,15 @@ function blendColour(background: Colour, cssColour: string): Colour | undefined 
 const hasHue = (colour: Colour) => Math.max(...colour) - Math.min(...colour) >= minChroma
 
 /** Returns the relative luminance of a colour plus 0.05, as needed for the contrast ratio. */
-function luminance(colour: Colour): number {
+function contrastLuminance(colour: Colour): number {
   const [red, green, blue] = colour.map((channel) => {
     const value = channel / 255
     return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
   })
   return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue! + 0.05
 }
-const contrast = (a: Colour, b: Colour) => Math.max(luminance(a), luminance(b)) / Math.min(luminance(a), luminance(b))
+const contrast = (a: Colour, b: Colour) =>
+  Math.max(contrastLuminance(a), contrastLuminance(b)) / Math.min(contrastLuminance(a), contrastLuminance(b))
 const isReadable = (textColour: Colour, backgrounds: readonly Colour[]) =>
   backgrounds.every((background) => contrast(textColour, background) >= minContrast)
 

@@ -102,20 +102,20 @@ function gridRows(grid: HTMLElement): Cells[] {
   )
 }
 
-/** Creates a row or a cell of a table, and moves the styles of the replaced `box` to it. */
-function createTableElement(tag: 'tr' | 'td', box?: Node): HTMLElement {
+/** Creates a row or a cell of a table, and moves the styles of `styleSource` to it. */
+function createTableElement(tag: 'tr' | 'td', styleSource?: Node): HTMLElement {
   const element = el(tag)
-  if (box instanceof HTMLElement) {
-    element.style.cssText = box.style.cssText
+  if (styleSource instanceof HTMLElement) {
+    element.style.cssText = styleSource.style.cssText
     element.style.display = ''
-    box.removeAttribute('style')
+    styleSource.removeAttribute('style')
   }
   return element
 }
 
-function buildTable(rows: readonly Cells[], rowBoxes: readonly HTMLElement[] = []): HTMLTableElement {
+function buildTable(rows: readonly Cells[], originalRows: readonly HTMLElement[] = []): HTMLTableElement {
   const tableRows = rows.map((cells, i) => {
-    const tableRow = createTableElement('tr', rowBoxes[i])
+    const tableRow = createTableElement('tr', originalRows[i])
     for (const cell of cells) {
       const tableCell = createTableElement('td', cell)
       tableCell.append(cell)

@@ -26,8 +26,8 @@ const buy: AnalystOrder = {
 }
 const sell: AnalystOrder = { ...buy, tradeDirection: 2, stopPrice: 1.09, profitPrice: 1.07, bidPrice: 1.0873 }
 
-const render = (order: AnalystOrder | null, langId = 0, pointPip = 1, newsId = 9) =>
-  analystHtmlText(375, { newsId, title: 'Opinion', stockInfo: order }, 2, langId, 0, '', 2, pointPip, colors, 0)
+const render = (opinion: AnalystOrder | null, langId = 0, pointPip = 1, newsId = 9) =>
+  analystHtmlText(375, { newsId, title: 'Opinion', stockInfo: opinion }, 2, langId, 0, '', 2, pointPip, colors, 0)
 
 /**
  * Sends a tick of the symbol, with the ask price, bid price, last price, change and rate in fields 2, 3, 5, 10 and 11.
@@ -67,11 +67,14 @@ test.each<[string, AnalystOrder, string, string]>([
   ],
   ['without an ask price', { ...buy, askPrice: '' }, 'TRADING -- TRADING', 'speed_close'],
   ['closed at an unknown price', { ...buy, tradeStatus: 3, endPrice: 0 }, 'CLOSED -- CLOSED', 'speed_close'],
-])('the card shows the status, the result and the range bar of an analyst’s opinion %s', (_, order, expected, look) => {
-  render(order)
-  expect(result()).toBe(expected)
-  expect(segmentClasses()).toBe(look)
-})
+])(
+  'the card shows the status, the result and the range bar of an analyst’s opinion %s',
+  (_, opinion, expected, look) => {
+    render(opinion)
+    expect(result()).toBe(expected)
+    expect(segmentClasses()).toBe(look)
+  },
+)
 
 test('the range bar shows prices at their positions, which are measured from the right on an Arabic page', () => {
   render(buy)
@@ -141,9 +144,9 @@ test.each([
   ['no opinion', null],
   ['an opinion whose target equals its stop', { ...buy, profitPrice: buy.stopPrice }],
   ['an opinion with more decimals than a number can have', { ...buy, precision: 500 }],
-])('an article with %s is shown without an opinion card', (_, order) => {
+])('an article with %s is shown without an opinion card', (_, opinion) => {
   render(buy)
-  render(order)
+  render(opinion)
   expect($('.news_qua_box')).toBeNull()
   expect(textOf('.news_title')).toBe('Opinion')
   expect(textOf('.btn_box')).toBe('Font sizeShare')

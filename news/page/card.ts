@@ -15,7 +15,7 @@ import {
   IN_TRADE,
   isValidOpinion,
   rangeBarSegment,
-  reachedEndPrice,
+  reachedStopOrTarget,
   resultAt,
 } from './opinion'
 import type { AnalystOrderState, NewsDetail } from './record'
@@ -25,8 +25,8 @@ const findCardBlock = () => findBlock('news_qua_box_app')
 
 /** Shows the card with the opinion of an article. Shows no card if the opinion has no valid price range. */
 export function doAnalystQua(news: NewsDetail, langId: number): void {
-  const order = news.stockInfo
-  setChildren(findCardBlock()!, !!order && isValidOpinion(order) && buildCard(news.newsId, order, langId))
+  const opinion = news.stockInfo
+  setChildren(findCardBlock()!, !!opinion && isValidOpinion(opinion) && buildCard(news.newsId, opinion, langId))
   firstHtmlDom()
   placeEntryLabels()
 }
@@ -35,10 +35,10 @@ export function doAnalystQua(news: NewsDetail, langId: number): void {
 export function firstHtmlDom(): void {
   for (const card of findCardBlock()!.querySelectorAll<HTMLElement>('.qua_first')) {
     card.classList.remove('qua_first')
-    const order = readCard(card)
+    const opinion = readCard(card)
     const newsId = card.getAttribute('data-id')!
-    page.allNewsObj[newsId] = order
-    acceptQuotes(order.stockId)
+    page.allNewsObj[newsId] = opinion
+    acceptQuotes(opinion.stockId)
     analyst(newsId)
   }
 }
@@ -46,7 +46,7 @@ export function firstHtmlDom(): void {
 function readCard(card: HTMLElement): AnalystOrderState {
   const readData = (name: string) => card.getAttribute(`data-${name}`)!
   const tradeDirection = Number(readData('tradeDirection'))
-  const order = {
+  const opinion = {
     entryTime: readData('entryTime'),
     entryPrice: Number(readData('entryPrice')),
     profitPrice: Number(readData('profitPrice')),
@@ -58,47 +58,49 @@ function readCard(card: HTMLElement): AnalystOrderState {
     stockId: readData('stockId'),
   }
   // If the trade of an opinion was never entered, the opinion ends at its entry price, without a profit or loss.
-  const endPrice = order.entryTime ? parsePrice(readData('endPrice')) : order.entryPrice
-  return { ...order, endPrice: endPrice === null ? null : clampEndPrice(order, endPrice) }
+  const endPrice = opinion.entryTime ? parsePrice(readData('endPrice')) : opinion.entryPrice
+  return { ...opinion, endPrice: endPrice === null ? null : clampEndPrice(opinion, endPrice) }
 }
 
 /** Evaluates an opinion at its current price, and updates its card. */
 export function analyst(newsId: string | number): void {
-  const order = page.allNewsObj[newsId]
-  if (!order) return
+  const opinion = page.allNewsObj[newsId]
+  if (!opinion) return
   const card = findCardBlock()?.getElementsByClassName(`news_speed${newsId}`)[0]
   if (!card) {
     // A later render has replaced the card.
     page.allNewsObj[newsId] = undefined
     return
   }
-  const endPrice = order.tradeStatus === IN_TRADE && order.close !== null ? reachedEndPrice(order, order.close) : null
+  const endPrice =
+    opinion.tradeStatus === IN_TRADE && opinion.close !== null ? reachedStopOrTarget(opinion, opinion.close) : null
   if (endPrice !== null) {
-    order.tradeStatus = CLOSED
-    order.endPrice = endPrice
+    opinion.tradeStatus = CLOSED
+    opinion.endPrice = endPrice
   }
-  if (order.tradeStatus === CLOSED || order.tradeStatus === EXPIRED) page.allNewsObj[newsId] = undefined
+  if (opinion.tradeStatus === CLOSED || opinion.tradeStatus === EXPIRED) page.allNewsObj[newsId] = undefined
 
   const textOf = createTextLookup()
-  const [statusClass, statusTextKey] = statusDisplay(order.tradeStatus)
+  const [statusClass, statusTextKey] = statusDisplay(opinion.tradeStatus)
   const status = card.querySelector('.analysis_type')!
   status.className = `analysis_type ${statusClass}`
   status.textContent = textOf(statusTextKey)
 
-  const price = order.tradeStatus === IN_TRADE ? order.close : order.tradeStatus === CLOSED ? order.endPrice : null
+  const price =
+    opinion.tradeStatus === IN_TRADE ? opinion.close : opinion.tradeStatus === CLOSED ? opinion.endPrice : null
   if (price === null) return
 
-  const { outcome, points } = resultAt(order, price)
+  const { outcome, points } = resultAt(opinion, price)
   status.classList.add(outcome)
   card.querySelector('.news_qua_state')!.className = `news_qua_state ${outcome}`
   const sign = { flat: '', profit: '+', loss: '-' }[outcome]
   card.querySelector('.orders_value')!.textContent = points === null ? '--' : sign + formatPoints(points)
   card.querySelector('.state_name')!.textContent = textOf(outcomeTextKeys[outcome])
 
-  const stage = order.tradeStatus === IN_TRADE ? 'open' : order.entryTime ? 'closed' : 'neverEntered'
-  const { start, length, className } = rangeBarSegment(order, price, stage)
+  const stage = opinion.tradeStatus === IN_TRADE ? 'open' : opinion.entryTime ? 'closed' : 'neverEntered'
+  const { start, length, className } = rangeBarSegment(opinion, price, stage)
   const segment = card.querySelector('.speed_close')!
-  const sellClass = order.tradeDirection === BUY || className === 'flat' ? '' : ' sell'
+  const sellClass = opinion.tradeDirection === BUY || className === 'flat' ? '' : ' sell'
   segment.className = `speed_type speed_close ${className}${sellClass}`
   segment.setAttribute('style', `${startSide(page.langId)}:${start}%;width:${length}%;`)
 }

@@ -23,29 +23,29 @@ export const outcomeTextKeys: Record<Outcome, keyof NewsTexts> = {
   loss: 'uilib_chart_pending_price_loss',
 }
 
-export function buildCard(newsId: string | number, order: AnalystOrder, langId: number): HTMLElement {
+export function buildCard(newsId: string | number, opinion: AnalystOrder, langId: number): HTMLElement {
   const textOf = createTextLookup(langId)
-  const id = String(order.stockId).toLowerCase()
-  const isClosed = Number(order.tradeStatus) === CLOSED
+  const id = String(opinion.stockId).toLowerCase()
+  const isClosed = Number(opinion.tradeStatus) === CLOSED
   return el(
     'div',
     `news_qua_box qua_first news_speed${newsId} news_qua_box${id}`,
     {
       'data-id': newsId,
-      'data-entryTime': order.entryTime,
-      'data-entryPrice': order.entryPrice,
-      'data-endPrice': order.endPrice,
-      'data-profitPrice': order.profitPrice,
-      'data-stopPrice': order.stopPrice,
-      'data-stockId': order.stockId,
-      'data-tradeDirection': order.tradeDirection,
-      'data-tradeStatus': order.tradeStatus,
-      'data-precision': order.precision,
-      'data-askPrice': order.askPrice,
-      'data-bidPrice': order.bidPrice,
-      'data-close': order.close,
+      'data-entryTime': opinion.entryTime,
+      'data-entryPrice': opinion.entryPrice,
+      'data-endPrice': opinion.endPrice,
+      'data-profitPrice': opinion.profitPrice,
+      'data-stopPrice': opinion.stopPrice,
+      'data-stockId': opinion.stockId,
+      'data-tradeDirection': opinion.tradeDirection,
+      'data-tradeStatus': opinion.tradeStatus,
+      'data-precision': opinion.precision,
+      'data-askPrice': opinion.askPrice,
+      'data-bidPrice': opinion.bidPrice,
+      'data-close': opinion.close,
     },
-    buildTopRow(order, langId),
+    buildTopRow(opinion, langId),
     div(
       'news_type_box',
       div(
@@ -54,38 +54,38 @@ export function buildCard(newsId: string | number, order: AnalystOrder, langId: 
         div(
           'news_qua_time',
           span('time_name', textOf(isClosed ? 'news_for_analyst_valid_until_end' : 'news_for_analyst_valid_until')),
-          span('time_value', formatDates(order.endTime, 16, langId)),
+          span('time_value', formatDates(opinion.endTime, 16, langId)),
         ),
       ),
       el('div', `quotation_chart quotation_chart${id}`, { id: 'news_quo' }),
     ),
-    div('news_qua_bottom', buildResultBox(order, langId), buildRangeBar(order, langId)),
+    div('news_qua_bottom', buildResultBox(opinion, langId), buildRangeBar(opinion, langId)),
   )
 }
 
-function buildTopRow(order: AnalystOrder, langId: number): HTMLElement {
+function buildTopRow(opinion: AnalystOrder, langId: number): HTMLElement {
   const textOf = createTextLookup(langId)
-  const isBuy = Number(order.tradeDirection) === BUY
-  const change = Number(order.change)
+  const isBuy = Number(opinion.tradeDirection) === BUY
+  const change = Number(opinion.change)
   const trendClass = change > 0 ? ' green' : change < 0 ? ' red' : ''
   // Shares are shown by their symbol, everything else by its name.
-  const [name, fallbackName] = ['104', '105'].includes(String(order.mainType))
-    ? [order.symbol, order.stockName]
-    : [order.stockName, order.symbol]
+  const [name, fallbackName] = ['104', '105'].includes(String(opinion.mainType))
+    ? [opinion.symbol, opinion.stockName]
+    : [opinion.stockName, opinion.symbol]
   return div(
     'news_qua_top',
     span(isBuy ? 'trading_value' : 'trading_value sell', textOf(isBuy ? 'news_Buy' : 'news_Sell')),
     el(
       'span',
       'name app_stock',
-      { 'data-symbol': order.symbol, 'data-mainType': order.mainType, 'data-id': order.stockId, dir: 'auto' },
+      { 'data-symbol': opinion.symbol, 'data-mainType': opinion.mainType, 'data-id': opinion.stockId, dir: 'auto' },
       name || fallbackName,
     ),
     div(
       'close_change denkuan ltr_arlang',
-      span('close', parseNumber(order.precision) === null ? '--' : priceText(order.close, order.precision)),
-      span(`chang_rate${trendClass}`, rateText(order.changeRate)),
-      span(`chang_data${trendClass}`, priceText(order.change, order.precision)),
+      span('close', parseNumber(opinion.precision) === null ? '--' : priceText(opinion.close, opinion.precision)),
+      span(`chang_rate${trendClass}`, rateText(opinion.changeRate)),
+      span(`chang_data${trendClass}`, priceText(opinion.change, opinion.precision)),
     ),
   )
 }
@@ -94,9 +94,9 @@ function buildTopRow(order: AnalystOrder, langId: number): HTMLElement {
  * Builds the box for the result of an opinion. It shows the status of the opinion until `card.ts` has calculated the
  * result. For a status that the page doesn't know, it shows the result from the host.
  */
-function buildResultBox(order: AnalystOrder, langId: number): HTMLElement {
+function buildResultBox(opinion: AnalystOrder, langId: number): HTMLElement {
   const textOf = createTextLookup(langId)
-  const status = Number(order.tradeStatus)
+  const status = Number(opinion.tradeStatus)
   const unit = span('orders_name', textOf(page.point_pip === 1 ? 'news_pointss' : 'signal_pips'))
   if (status in statusDisplays) {
     const className = status === PENDING || status === EXPIRED ? 'news_qua_state nodate' : 'news_qua_state'
@@ -107,8 +107,8 @@ function buildResultBox(order: AnalystOrder, langId: number): HTMLElement {
       span('state_name', textOf(statusDisplay(status)[1])),
     )
   }
-  const outcome: Outcome = order.successStatus === 0 ? 'flat' : order.successStatus === 1 ? 'profit' : 'loss'
-  const points = parseNumber(order.point)
+  const outcome: Outcome = opinion.successStatus === 0 ? 'flat' : opinion.successStatus === 1 ? 'profit' : 'loss'
+  const points = parseNumber(opinion.point)
   const value = span('orders_value denkuan', points === null ? '--' : formatPoints(points))
   return div(`news_qua_state ${outcome}`, value, unit, span('state_name', textOf(outcomeTextKeys[outcome])))
 }
@@ -116,17 +116,17 @@ function buildResultBox(order: AnalystOrder, langId: number): HTMLElement {
 /** Formats points, or converts them to pips: one pip is ten points. */
 export const formatPoints = (points: number) => (page.point_pip === 1 ? String(points) : (points / 10).toFixed(1))
 
-function buildRangeBar(order: AnalystOrder, langId: number): HTMLElement {
+function buildRangeBar(opinion: AnalystOrder, langId: number): HTMLElement {
   const textOf = createTextLookup(langId)
-  const isBuy = Number(order.tradeDirection) === BUY
+  const isBuy = Number(opinion.tradeDirection) === BUY
   const priceLabel = (price: number, textKey: keyof NewsTexts) =>
-    div('abso', span('speed_value denkuan', priceText(price, order.precision)), span('speed_name', textOf(textKey)))
+    div('abso', span('speed_value denkuan', priceText(price, opinion.precision)), span('speed_name', textOf(textKey)))
   const createCrossMark = () => el('i', 'iconfont icon-speed-cross')
   const createCheckMark = () => el('i', 'iconfont icon-speed-tick')
-  const stopElements = [createCrossMark(), priceLabel(order.stopPrice, 'signal_detail_stop_loss_price')]
-  const targetElements = [createCheckMark(), priceLabel(order.profitPrice, 'signal_detail_stop_profit_price')]
+  const stopElements = [createCrossMark(), priceLabel(opinion.stopPrice, 'signal_detail_stop_loss_price')]
+  const targetElements = [createCheckMark(), priceLabel(opinion.profitPrice, 'signal_detail_stop_profit_price')]
 
-  const entryPercent = rangeBarPosition(toPriceRange(order))
+  const entryPercent = rangeBarPosition(toTradePlan(opinion))
   const sideClass = entryPercent < 15 ? ' left_pos' : entryPercent > 85 ? ' right_pos' : ''
   return div(
     'news_qua_speed',
@@ -136,7 +136,7 @@ function buildRangeBar(order: AnalystOrder, langId: number): HTMLElement {
       'div',
       `speed_admission${sideClass}`,
       { style: `${startSide(langId)}:${entryPercent.toFixed(2)}%` },
-      priceLabel(order.entryPrice, 'signal_detail_buy_price'),
+      priceLabel(opinion.entryPrice, 'signal_detail_buy_price'),
     ),
     div('speed_target', ...(isBuy ? targetElements : stopElements)),
   )
@@ -145,9 +145,9 @@ function buildRangeBar(order: AnalystOrder, langId: number): HTMLElement {
 /** Returns the side on which the range bar starts: the right one on Arabic pages. */
 export const startSide = (langId: number | undefined) => (langId === ARABIC ? 'right' : 'left')
 
-const toPriceRange = (order: AnalystOrder) => ({
-  tradeDirection: Number(order.tradeDirection),
-  entryPrice: Number(order.entryPrice),
-  stopPrice: Number(order.stopPrice),
-  profitPrice: Number(order.profitPrice),
+const toTradePlan = (opinion: AnalystOrder) => ({
+  tradeDirection: Number(opinion.tradeDirection),
+  entryPrice: Number(opinion.entryPrice),
+  stopPrice: Number(opinion.stopPrice),
+  profitPrice: Number(opinion.profitPrice),
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { exactRange } from './chartRange'
+import { tightRange } from './chartRange'
 
 test.each([
   ['close together', 1.0849, 1.08495, 5, [1.08489, 1.08495]],
@@ -8,8 +8,8 @@ test.each([
   ['of a symbol with seven decimals', 0.0000123, 0.0009, 7, [0.0000122, 0.0009]],
   ['of a symbol without decimals', 100, 900, 0, [100, 900]],
 ])(
-  'exactRange returns the price range for prices %s, or null if roundedRange must be used',
+  'tightRange returns the price range for prices %s, or null if roundedRange must be used',
   (_, min, max, precision, range) => {
-    expect(exactRange(min, max, precision)).toEqual(range)
+    expect(tightRange(min, max, precision)).toEqual(range)
   },
 )

@@ -1,18 +1,18 @@
 /** Calculates the price range that the chart on the opinion card shows. */
 
 /**
- * Returns the exact range of the prices if they differ only in their last decimals: with a rounded range, they would
+ * Returns a tight range around the prices if they differ only in their last decimals: with a rounded range, they would
  * look like a flat line or a cliff. Does the same for prices without decimals, or with seven or more. Otherwise returns
  * null: use `roundedRange` then.
  */
-export function exactRange(min: number, max: number, precision: number): [number, number] | null {
+export function tightRange(min: number, max: number, precision: number): [number, number] | null {
   if (precision === 0) return [min, max]
-  const decimalsOf = (price: number) => price.toFixed(precision).split('.')[1]!
-  const [lowDecimals, highDecimals] = [decimalsOf(min), decimalsOf(max)]
+  const decimalDigits = (price: number) => price.toFixed(precision).split('.')[1]!
+  const [lowDigits, highDigits] = [decimalDigits(min), decimalDigits(max)]
   const leadingCount = Math.max(0, precision - 3)
   const areNearlyEqual =
-    lowDecimals.slice(0, leadingCount) === highDecimals.slice(0, leadingCount) &&
-    Math.abs(Number(highDecimals.slice(leadingCount)) - Number(lowDecimals.slice(leadingCount))) <= 6
+    lowDigits.slice(0, leadingCount) === highDigits.slice(0, leadingCount) &&
+    Math.abs(Number(highDigits.slice(leadingCount)) - Number(lowDigits.slice(leadingCount))) <= 6
   return precision >= 7 || areNearlyEqual ? [Number((min - 10 ** -precision).toFixed(precision)), max] : null
 }
 

@@ -22,7 +22,7 @@ function sizeKeywordOf(element: HTMLElement): string {
   return sizeKeywords[Math.min(Math.max(sizeNumber, 1), sizeKeywords.length) - 1] ?? ''
 }
 
-export function convertFontSize(element: HTMLElement): void {
+export function normalizeFontSize(element: HTMLElement): void {
   const { style } = element
   const size = (style.fontSize || sizeKeywordOf(element)).replace(/^calc\((.*)\)$/, '$1')
   if (!size) return

@@ -6,7 +6,7 @@ import DOMPurify, { type Config } from 'dompurify'
 import { adaptColours } from './articleColours'
 import { convertBoxTables } from './boxTables'
 import { div } from './dom'
-import { convertFontSize } from './fontSizes'
+import { normalizeFontSize } from './fontSizes'
 import { parsePixels } from './media'
 import { convertRem } from './rem'
 
@@ -48,7 +48,7 @@ function adaptStyles(element: HTMLElement | SVGElement): void {
   removeStyles('line-height')
   // The texts in an SVG drawing keep their font size, because it fits the size of the drawing.
   if (element instanceof HTMLElement) {
-    convertFontSize(element)
+    normalizeFontSize(element)
     // `transform` may have centred a box together with its position. Without the position, it would move the box partly
     // out of the page. `-webkit-line-clamp` cuts off a text after some lines, and the user couldn't open the rest.
     removeStyles('transform', '-webkit-line-clamp')

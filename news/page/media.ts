@@ -26,14 +26,14 @@ export function completeImageUrls(body: HTMLElement): void {
 /** Returns the number in a length such as "300" or "300px", and 0 for lengths in other units. */
 export const parsePixels = (value: string) => (/^\d+(\.\d+)?(px)?$/.test(value) ? Number.parseFloat(value) : 0)
 
-const declaredSize = (image: HTMLImageElement, side: string) =>
-  parsePixels(image.getAttribute(`data-${side}`) || image.getAttribute(side) || '')
+const declaredSize = (image: HTMLImageElement, dimension: string) =>
+  parsePixels(image.getAttribute(`data-${dimension}`) || image.getAttribute(dimension) || '')
 
 /**
  * The minimum width of images that get a white background, in px. Transparent images are made for white paper, and the
  * page can't detect which images are transparent. Narrower images are icons, which need no background.
  */
-const minPaperWidth = 100
+const minWidthForWhiteBackground = 100
 
 export function prepareImages(body: HTMLElement): void {
   const images = [...body.querySelectorAll('img')]
@@ -59,7 +59,7 @@ export function prepareImages(body: HTMLElement): void {
     }
     const showImage = () => {
       box.classList.add('nobg')
-      if (image.clientWidth >= minPaperWidth) box.classList.add('paper')
+      if (image.clientWidth >= minWidthForWhiteBackground) box.classList.add('paper')
     }
     if (image.complete && image.naturalWidth > 0) showImage()
     else image.addEventListener('load', showImage, { once: true })

@@ -2,7 +2,7 @@
  * Draws the price line on the opinion card. Touching the chart shows a price; users can also zoom and scroll it.
  * The points have equal distances, whatever time lies between them.
  */
-import { exactRange, roundedRange } from './chartRange'
+import { roundedRange, tightRange } from './chartRange'
 import { div, el, findBlock } from './dom'
 import { maxDecimals, parseNumber, parsePrice } from './numbers'
 import type { MiniKlineData } from './record'
@@ -45,13 +45,13 @@ class MiniChart {
     container.addEventListener('touchcancel', (event) => this.handleTouchEnd(event))
   }
 
-  show({ precision, t, c, h }: MiniKlineData): void {
-    const decimals = parseNumber(precision) ?? maxDecimals(c)
+  show({ precision, t: times, c: closes, h: highs }: MiniKlineData): void {
+    const decimals = parseNumber(precision) ?? maxDecimals(closes)
     this.precision = decimals
     // A bar without a closing price gets no point. The line leads straight to the next point.
-    this.points = h.flatMap((_, n) => {
-      const close = parsePrice(c[n])
-      return close === null ? [] : [{ time: t[n]! * 1000, price: Number(close.toFixed(decimals)) }]
+    this.points = highs.flatMap((_, n) => {
+      const close = parsePrice(closes[n])
+      return close === null ? [] : [{ time: times[n]! * 1000, price: Number(close.toFixed(decimals)) }]
     })
     this.view = { first: 0, count: this.points.length }
     this.pointFill = themeColors.setBgColor
@@ -71,7 +71,7 @@ class MiniChart {
     const visiblePoints = this.points.slice(Math.floor(this.view.first), Math.ceil(this.view.first + this.view.count))
     const prices = visiblePoints.map(({ price }) => price)
     const [min, max] = [Math.min(...prices), Math.max(...prices)]
-    return exactRange(min, max, this.precision) ?? roundedRange(min, max)
+    return tightRange(min, max, this.precision) ?? roundedRange(min, max)
   }
 
   /**

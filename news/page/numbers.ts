@@ -66,11 +66,11 @@ export const removePlusMinus = (value: string | number) => String(value).replace
 export function nubString(count: number, langId = page.langId ?? 0): string {
   const countFormat = languageOf(langId).counts
   const inUnits = (unit: number) => Math.round(count / unit)
-  const inUnitsAndTenths = (unit: number) => Math.round(count / (unit / 10)) / 10
+  const inUnitsWithDecimal = (unit: number) => Math.round(count / (unit / 10)) / 10
 
   if (countFormat.form === 'tenThousands') {
     if (count < 10_000) return String(count)
-    if (count < 100_000) return inUnitsAndTenths(10_000) + countFormat.unit
+    if (count < 100_000) return inUnitsWithDecimal(10_000) + countFormat.unit
     if (count === 1_000_000) return `100${countFormat.unit}`
     return inUnits(10_000) < 100 ? inUnits(10_000) + countFormat.unit : `100${countFormat.unit}+`
   }
@@ -82,8 +82,8 @@ export function nubString(count: number, langId = page.langId ?? 0): string {
   if (count > 1_000_000) return `1${space}${million}+`
   if (isArabic && count >= 3000 && count < 11_000) {
     // In Arabic, the word for "thousand" is a plural after the numbers from 3 to 10.
-    return inUnitsAndTenths(1000) === 11 ? `11 ${thousand}` : `${inUnitsAndTenths(1000)} آلاف`
+    return inUnitsWithDecimal(1000) === 11 ? `11 ${thousand}` : `${inUnitsWithDecimal(1000)} آلاف`
   }
-  const thousands = count < (isArabic ? 3000 : 10_000) ? inUnitsAndTenths(1000) : inUnits(1000)
+  const thousands = count < (isArabic ? 3000 : 10_000) ? inUnitsWithDecimal(1000) : inUnits(1000)
   return thousands === 1000 ? `1${space}${million}` : `${thousands}${space}${thousand}`
 }

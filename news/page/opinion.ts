@@ -12,42 +12,42 @@ export const CLOSED = 3
 export const EXPIRED = 4
 
 export type Outcome = 'flat' | 'profit' | 'loss'
-type PriceRange = Pick<AnalystOrderState, 'tradeDirection' | 'entryPrice' | 'stopPrice' | 'profitPrice'>
+type TradePlan = Pick<AnalystOrderState, 'tradeDirection' | 'entryPrice' | 'stopPrice' | 'profitPrice'>
 
 /** Returns the profit of a trade between two prices. A loss is negative. */
-const profitOf = (order: PriceRange, from: number, to: number) => (order.tradeDirection === BUY ? to - from : from - to)
+const profitOf = (plan: TradePlan, from: number, to: number) => (plan.tradeDirection === BUY ? to - from : from - to)
 
 /** Returns the target or the stop if the price has reached it, otherwise null. */
-export function reachedEndPrice(order: PriceRange, price: number): number | null {
-  if (profitOf(order, order.profitPrice, price) >= 0) return order.profitPrice
-  if (profitOf(order, order.stopPrice, price) <= 0) return order.stopPrice
+export function reachedStopOrTarget(plan: TradePlan, price: number): number | null {
+  if (profitOf(plan, plan.profitPrice, price) >= 0) return plan.profitPrice
+  if (profitOf(plan, plan.stopPrice, price) <= 0) return plan.stopPrice
   return null
 }
 
 /** Limits the price at which the trade of an opinion has closed to the range between its stop and its target. */
-export const clampEndPrice = (order: PriceRange, price: number) => reachedEndPrice(order, price) ?? price
+export const clampEndPrice = (plan: TradePlan, price: number) => reachedStopOrTarget(plan, price) ?? price
 
 /**
  * Returns the result of an opinion at a price. `points` counts units of the last decimal, without a sign. It is null if
  * the number of decimals is unknown.
  */
 export function resultAt(
-  order: PriceRange & Pick<AnalystOrderState, 'precision'>,
+  plan: TradePlan & Pick<AnalystOrderState, 'precision'>,
   price: number,
 ): { outcome: Outcome; points: number | null } {
-  const profit = profitOf(order, order.entryPrice, price)
-  const points = order.precision === null ? null : roundHalfAwayFromZero(profit * 10 ** order.precision)
+  const profit = profitOf(plan, plan.entryPrice, price)
+  const points = plan.precision === null ? null : roundHalfAwayFromZero(profit * 10 ** plan.precision)
   const sign = Math.sign(points ?? profit)
   return { outcome: sign === 0 ? 'flat' : sign > 0 ? 'profit' : 'loss', points: points && Math.abs(points) }
 }
 
 /** Returns the prices at the start and at the end of the range bar. The lower price comes first. */
-const rangeBarEnds = ({ tradeDirection, stopPrice, profitPrice }: PriceRange) =>
+const rangeBarEnds = ({ tradeDirection, stopPrice, profitPrice }: TradePlan) =>
   tradeDirection === BUY ? [stopPrice, profitPrice] : [profitPrice, stopPrice]
 
 /** Returns the position of a price on the range bar, in percent. */
-export function rangeBarPosition(order: PriceRange, price = order.entryPrice): number {
-  const [low, high] = rangeBarEnds(order) as [number, number]
+export function rangeBarPosition(plan: TradePlan, price = plan.entryPrice): number {
+  const [low, high] = rangeBarEnds(plan) as [number, number]
   return (100 * (price - low)) / (high - low)
 }
 
@@ -57,26 +57,26 @@ type Stage = 'open' | 'closed' | 'neverEntered'
  * Returns the coloured segment of the range bar between the entry price and `price`: its start and length in percent,
  * and its CSS class.
  */
-export function rangeBarSegment(order: PriceRange, price: number, stage: Stage) {
-  const [entryPosition, pricePosition] = [rangeBarPosition(order), rangeBarPosition(order, price)]
+export function rangeBarSegment(plan: TradePlan, price: number, stage: Stage) {
+  const [entryPosition, pricePosition] = [rangeBarPosition(plan), rangeBarPosition(plan, price)]
   return {
     start: Math.min(entryPosition, pricePosition),
     length: Math.abs(pricePosition - entryPosition),
-    className: segmentClass(order, price, stage),
+    className: segmentClass(plan, price, stage),
   }
 }
 
-function segmentClass(order: PriceRange, price: number, stage: Stage): string {
-  if (stage === 'closed' && price === order.profitPrice) return 'sucssce'
-  if (stage === 'closed' && price === order.stopPrice) return 'error'
-  const profit = profitOf(order, order.entryPrice, price)
+function segmentClass(plan: TradePlan, price: number, stage: Stage): string {
+  if (stage === 'closed' && price === plan.profitPrice) return 'sucssce'
+  if (stage === 'closed' && price === plan.stopPrice) return 'error'
+  const profit = profitOf(plan, plan.entryPrice, price)
   if (profit === 0) return 'flat'
   const outcome = profit > 0 ? 'profit' : 'loss'
   return stage === 'open' ? outcome : `${outcome}error`
 }
 
 /** Whether the opinion has a symbol and a valid price range. Otherwise, the page shows no card. */
-export const isValidOpinion = (order: AnalystOrder) =>
-  !!order.stockId &&
-  [order.entryPrice, order.stopPrice, order.profitPrice].every((price) => parseNumber(price) !== null) &&
-  Number(order.profitPrice) !== Number(order.stopPrice)
+export const isValidOpinion = (opinion: AnalystOrder) =>
+  !!opinion.stockId &&
+  [opinion.entryPrice, opinion.stopPrice, opinion.profitPrice].every((price) => parseNumber(price) !== null) &&
+  Number(opinion.profitPrice) !== Number(opinion.stopPrice)

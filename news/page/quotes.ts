@@ -26,18 +26,18 @@ const AFTER_MARKET = 6
 
 interface CardElements {
   card: Element
-  close: Element
-  change: Element
-  rate: Element
+  closeElement: Element
+  changeElement: Element
+  rateElement: Element
 }
 
 interface BoxElements {
   precision: string
   /** The last price when the page was rendered. The colour of the current price shows the change since then. */
   closeAtRender: number | null
-  close: Element
-  rate: Element
-  extended?: { close: Element; rate: Element; label: Element }
+  closeElement: Element
+  rateElement: Element
+  extended?: { closeElement: Element; rateElement: Element; labelElement: Element }
 }
 
 /** Maps symbol ids in lower case to the elements that show the symbol's prices. */
@@ -56,9 +56,9 @@ export function findPriceElements(): void {
     const findInTopRow = (name: string) => card.querySelector(`.news_qua_top .${name}`)!
     getOrCreateElements(card.getAttribute('data-stockId')).cards.push({
       card,
-      close: findInTopRow('close'),
-      change: findInTopRow('chang_data'),
-      rate: findInTopRow('chang_rate'),
+      closeElement: findInTopRow('close'),
+      changeElement: findInTopRow('chang_data'),
+      rateElement: findInTopRow('chang_rate'),
     })
   }
   for (const box of findBlock('stock_box_app')?.querySelectorAll('.stock_box') ?? []) {
@@ -66,12 +66,12 @@ export function findPriceElements(): void {
     getOrCreateElements(box.getAttribute('data-id')).boxes.push({
       precision: box.getAttribute('data-precision')!,
       closeAtRender: parseNumber(box.getAttribute('data-close')),
-      close: findInBox('.symbol_now .close'),
-      rate: findInBox('.symbol_now .rate'),
+      closeElement: findInBox('.symbol_now .close'),
+      rateElement: findInBox('.symbol_now .rate'),
       extended: findInBox('.symbol_other') && {
-        close: findInBox('.symbol_other .close'),
-        rate: findInBox('.symbol_other .rate'),
-        label: findInBox('.symbol_other .rate_text'),
+        closeElement: findInBox('.symbol_other .close'),
+        rateElement: findInBox('.symbol_other .rate'),
+        labelElement: findInBox('.symbol_other .rate_text'),
       },
     })
   }
@@ -116,9 +116,9 @@ export function initMessageData(line: string): void {
   }
   if (elements.cards.length > 0) {
     evaluateOpinions(quote)
-    const previous = elements.cards.map(({ card, close }) => ({
+    const previous = elements.cards.map(({ card, closeElement }) => ({
       price: parseNumber(card.getAttribute('data-close')),
-      trend: currentTrend(close, cardTrendClasses),
+      trend: currentTrend(closeElement, cardTrendClasses),
     }))
     setTimeout(() => {
       for (const [i, card] of elements.cards.entries()) updateCard(card, quote, previous[i]!)
@@ -134,46 +134,46 @@ function trendBetween(from: number | null, to: number | null, fallback: Trend): 
 
 function evaluateOpinions(quote: Quote): void {
   for (const newsId of Object.keys(page.allNewsObj)) {
-    const order = page.allNewsObj[newsId]
-    if (order?.tradeStatus !== IN_TRADE || order.stockId !== quote.stockId) continue
-    const price = parsePrice(order.tradeDirection === BUY ? quote.askPrice : quote.bidPrice)
-    if (price === null || price === order.close) continue
-    order.close = price
+    const opinion = page.allNewsObj[newsId]
+    if (opinion?.tradeStatus !== IN_TRADE || opinion.stockId !== quote.stockId) continue
+    const price = parsePrice(opinion.tradeDirection === BUY ? quote.askPrice : quote.bidPrice)
+    if (price === null || price === opinion.close) continue
+    opinion.close = price
     analyst(newsId)
   }
 }
 
 function updateCard(elements: CardElements, quote: Quote, previous: { price: number | null; trend: Trend }): void {
-  const { card, close, change, rate } = elements
+  const { card, closeElement, changeElement, rateElement } = elements
   const precision = card.getAttribute('data-precision')
   const price = parseNumber(quote.close)
   if (price !== null) card.setAttribute('data-close', String(price))
-  close.textContent = priceText(quote.close, precision)
-  setTrendClass(close, trendBetween(previous.price, price, previous.trend), cardTrendClasses)
+  closeElement.textContent = priceText(quote.close, precision)
+  setTrendClass(closeElement, trendBetween(previous.price, price, previous.trend), cardTrendClasses)
 
   const dayChange = parseNumber(quote.change)
-  rate.textContent = rateText(quote.changeRate, quote.change)
-  change.textContent = (Number(dayChange) > 0 ? '+' : '') + priceText(quote.change, precision)
-  for (const element of [rate, change]) setTrendClass(element, trendOf(dayChange), cardTrendClasses)
+  rateElement.textContent = rateText(quote.changeRate, quote.change)
+  changeElement.textContent = (Number(dayChange) > 0 ? '+' : '') + priceText(quote.change, precision)
+  for (const element of [rateElement, changeElement]) setTrendClass(element, trendOf(dayChange), cardTrendClasses)
 }
 
-function updateStockBox({ close, rate, precision, closeAtRender }: BoxElements, quote: Quote): void {
+function updateStockBox({ closeElement, rateElement, precision, closeAtRender }: BoxElements, quote: Quote): void {
   setTrendClass(
-    close,
-    trendBetween(closeAtRender, parseNumber(quote.close), currentTrend(close, boxTrendClasses)),
+    closeElement,
+    trendBetween(closeAtRender, parseNumber(quote.close), currentTrend(closeElement, boxTrendClasses)),
     boxTrendClasses,
   )
-  close.textContent = priceText(quote.close, precision)
-  setTrendClass(rate, trendOf(parseNumber(quote.change)), boxTrendClasses)
-  rate.textContent = rateText(quote.changeRate, quote.change)
+  closeElement.textContent = priceText(quote.close, precision)
+  setTrendClass(rateElement, trendOf(parseNumber(quote.change)), boxTrendClasses)
+  rateElement.textContent = rateText(quote.changeRate, quote.change)
 }
 
 function updateExtendedHours({ extended, precision }: BoxElements, quote: Quote): void {
   if (!extended) return
   const textOf = createTextLookup()
-  extended.close.textContent = priceText(quote.close, precision)
-  extended.rate.textContent = rateText(quote.changeRate, quote.change)
-  extended.label.textContent = textOf(
+  extended.closeElement.textContent = priceText(quote.close, precision)
+  extended.rateElement.textContent = rateText(quote.changeRate, quote.change)
+  extended.labelElement.textContent = textOf(
     quote.tickType === PRE_MARKET ? 'market_front_post_short' : 'market_after_post_short',
   )
 }
@@ -186,13 +186,13 @@ export function quaOpenClose(message: string): void {
   const [status, stockId = ''] = message.split(',')
   if (status !== 'MARKET_4') return
   const elements = elementsBySymbol.get(stockId.toLowerCase())
-  for (const { card, close, change, rate } of elements?.cards ?? []) {
-    change.textContent = priceText(0, card.getAttribute('data-precision'))
-    rate.textContent = '0.00%'
-    for (const element of [close, change, rate]) setTrendClass(element, 'none', cardTrendClasses)
+  for (const { card, closeElement, changeElement, rateElement } of elements?.cards ?? []) {
+    changeElement.textContent = priceText(0, card.getAttribute('data-precision'))
+    rateElement.textContent = '0.00%'
+    for (const element of [closeElement, changeElement, rateElement]) setTrendClass(element, 'none', cardTrendClasses)
   }
-  for (const { close, rate } of elements?.boxes ?? []) {
-    rate.textContent = '0.00%'
-    for (const element of [close, rate]) setTrendClass(element, 'none', boxTrendClasses)
+  for (const { closeElement, rateElement } of elements?.boxes ?? []) {
+    rateElement.textContent = '0.00%'
+    for (const element of [closeElement, rateElement]) setTrendClass(element, 'none', boxTrendClasses)
   }
 }

@@ -24,21 +24,21 @@ export function listenForTaps(): void {
     if (page.imgBoxList.length === 0 || !isInBlock('news_details', image)) return
     doNativeMethod('PreviewImg', { imgList: page.imgBoxList, index: Number(image.dataset.index) })
   })
-  const onPageTap = (root: Element, selector: string, action: (element: HTMLElement, event: Event) => void) =>
+  const onTapOutsideArticle = (root: Element, selector: string, action: (element: HTMLElement, event: Event) => void) =>
     onTap(root, selector, (element, event) => {
       if (isOutsideArticle(element)) action(element, event)
     })
-  onPageTap(main, '.author_bts', ({ dataset }) =>
+  onTapOutsideArticle(main, '.author_bts', ({ dataset }) =>
     doNativeMethod('WriterDetail', { id: dataset.id ?? '', type: Number(dataset.type) }),
   )
-  onPageTap(main, '.go_topic', ({ dataset }) => doNativeMethod('TopicDetail', { id: dataset.id ?? '' }))
+  onTapOutsideArticle(main, '.go_topic', ({ dataset }) => doNativeMethod('TopicDetail', { id: dataset.id ?? '' }))
 
   onTap(document.body, '.btn_collect', (button, event) => {
     event.preventDefault()
     requestCollectionChange(button)
   })
   const onButtonTap = (selector: string, action: (button: HTMLElement) => void) =>
-    onPageTap(document.body, selector, (button, event) => {
+    onTapOutsideArticle(document.body, selector, (button, event) => {
       event.preventDefault()
       action(button)
     })

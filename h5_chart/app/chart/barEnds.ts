@@ -18,7 +18,7 @@ import {
 } from '../../webchart/engine'
 import { type Period, PeriodUnit } from '../tables/periods'
 
-const [second, minute, hour, day] = [1000, 60_000, 3_600_000, 86_400_000]
+const [secondMs, minuteMs, hourMs, dayMs] = [1000, 60_000, 3_600_000, 86_400_000]
 /** Maximum number of days between the end of a period and its last trading day. */
 const maxDaysBack = 5
 /** Maximum number of days in a row on which a market is closed. */
@@ -28,7 +28,7 @@ const maxClosedDays = 14
 type TradingWeek = readonly (readonly SessionHours[])[]
 
 /** Converts HHMM to ms since midnight. 2400 is midnight at the end of the day. */
-const timeOfDayMs = (hhmm: number) => Math.floor(hhmm / 100) * hour + (hhmm % 100) * minute
+const timeOfDayMs = (hhmm: number) => Math.floor(hhmm / 100) * hourMs + (hhmm % 100) * minuteMs
 
 /**
  * Returns the trading hours of each weekday in the time zone of the panel's calendar. In this time zone, no trading day
@@ -53,11 +53,11 @@ function addCalendarUnits(time: number, count: number, unit: PeriodDate, panelNa
 export function createdEndTime(startTime: number, { name, peiod }: Period, panelName: string): number {
   const week = tradingWeekOf(panelName)
   if (!week) return startTime
-  const start = startTime * second
+  const start = startTime * secondMs
   const end = addCalendarUnits(start, 1, getPeriodDate(name), panelName)
-  if (peiod >= PeriodUnit.day) return lastClosingTimeBefore(end, week, panelName) / second
+  if (peiod >= PeriodUnit.day) return lastClosingTimeBefore(end, week, panelName) / secondMs
   const session = sessionsEndingAfter(start, start, week, panelName)[0]
-  return (session && session.open <= start ? Math.min(end, session.close) : end) / second
+  return (session && session.open <= start ? Math.min(end, session.close) : end) / secondMs
 }
 
 /**
@@ -66,13 +66,13 @@ export function createdEndTime(startTime: number, { name, peiod }: Period, panel
  */
 function lastClosingTimeBefore(time: number, week: TradingWeek, panelName: string): number {
   const zone = getTimeZoneByPanelName(time, panelName)
-  const endDay = Math.floor(wallTime(zone, time) / day)
+  const endDay = Math.floor(wallTime(zone, time) / dayMs)
   for (let daysBack = 1; daysBack <= maxDaysBack; daysBack++) {
     const closingTime = week[weekdayOf(endDay - daysBack)]?.at(-1)?.close
     if (closingTime === undefined) continue
     // A close at midnight becomes the last second of its day. Otherwise, it would belong to the next day.
-    const timeOfDay = Math.min(timeOfDayMs(closingTime), day - second)
-    return changeTimeBySpecialTimeZone(instantOf(zone, (endDay - daysBack) * day + timeOfDay), panelName, zone)
+    const timeOfDay = Math.min(timeOfDayMs(closingTime), dayMs - secondMs)
+    return changeTimeBySpecialTimeZone(instantOf(zone, (endDay - daysBack) * dayMs + timeOfDay), panelName, zone)
   }
   return time
 }
@@ -80,11 +80,11 @@ function lastClosingTimeBefore(time: number, week: TradingWeek, panelName: strin
 /** Returns the sessions (ms) that aren't over at `afterTime`, on the trading day that contains `anyTimeOnDay`. */
 function sessionsEndingAfter(afterTime: number, anyTimeOnDay: number, week: TradingWeek, panelName: string) {
   const zone = getTimeZoneByPanelName(anyTimeOnDay, panelName)
-  const dayNumber = Math.floor(wallTime(zone, anyTimeOnDay) / day)
+  const dayNumber = Math.floor(wallTime(zone, anyTimeOnDay) / dayMs)
   return (week[weekdayOf(dayNumber)] ?? [])
     .map(({ open, close }) => ({
-      open: instantOf(zone, dayNumber * day + timeOfDayMs(open)),
-      close: instantOf(zone, dayNumber * day + timeOfDayMs(close)),
+      open: instantOf(zone, dayNumber * dayMs + timeOfDayMs(open)),
+      close: instantOf(zone, dayNumber * dayMs + timeOfDayMs(close)),
     }))
     .filter(({ close }) => close > afterTime)
 }
@@ -108,16 +108,17 @@ export function adjustCustomBarEnd(
   const isWithinDay = period.peiod < PeriodUnit.day
   const isGrowing = isNewest && beginTime && (isWithinDay ? reportedEnd >= beginTime : reportedEnd <= beginTime)
   const missingUnits = isGrowing ? period.periodNum - unitCount : 0
-  const end = reportedEnd * second
+  const end = reportedEnd * secondMs
   if (isWithinDay) {
-    return addTradingTime(end, missingUnits, period.millisecond / period.periodNum, week, panelName) / second
+    return addTradingTime(end, missingUnits, period.millisecond / period.periodNum, week, panelName) / secondMs
   }
-  const oneUnit = getPeriodDate(`${period.periodType}1`)
-  let units = period.peiod === PeriodUnit.day ? countCalendarDays(end, missingUnits, week, panelName) : missingUnits
-  const yearAfter = (count: number) => yearOf(wallTimeOf(addCalendarUnits(end, count, oneUnit, panelName), panelName))
-  while (units > 0 && yearAfter(units) > yearAfter(0)) units--
+  const unit = getPeriodDate(`${period.periodType}1`)
+  let addedUnits =
+    period.peiod === PeriodUnit.day ? countCalendarDays(end, missingUnits, week, panelName) : missingUnits
+  const yearAfterUnits = (count: number) => yearOf(wallTimeOf(addCalendarUnits(end, count, unit, panelName), panelName))
+  while (addedUnits > 0 && yearAfterUnits(addedUnits) > yearAfterUnits(0)) addedUnits--
   const singlePeriod = { ...period, name: `${period.periodType}1`, periodNum: 1 }
-  return createdEndTime(addCalendarUnits(end, units, oneUnit, panelName) / second, singlePeriod, panelName)
+  return createdEndTime(addCalendarUnits(end, addedUnits, unit, panelName) / secondMs, singlePeriod, panelName)
 }
 
 /**
@@ -134,7 +135,7 @@ function addTradingTime(
   let endTime = startTime
   for (let i = 0; i < unitCount; i++) {
     // A bar that ends at midnight belongs to the previous day.
-    const [session] = sessionsEndingAfter(endTime, startTime - second, week, panelName)
+    const [session] = sessionsEndingAfter(endTime, startTime - secondMs, week, panelName)
     if (!session) break
     endTime = Math.min(Math.max(endTime, session.open) + unitLength, session.close)
   }
@@ -146,7 +147,7 @@ function addTradingTime(
  * symbol has no trading days.
  */
 function countCalendarDays(startTime: number, tradingDays: number, week: TradingWeek, panelName: string): number {
-  const startDay = Math.floor(wallTimeOf(startTime, panelName) / day)
+  const startDay = Math.floor(wallTimeOf(startTime, panelName) / dayMs)
   let calendarDays = 0
   for (let foundTradingDays = 0; foundTradingDays < tradingDays; ) {
     calendarDays += 1

@@ -25,7 +25,7 @@ import { quotesApi } from '../net/quotesApi'
 import { listOrEmpty } from '../net/responses'
 import type { GroupApiCaller } from './GroupApiCaller'
 import { parseResponse } from './profileResponses'
-import { createRequestGuard, periodParams, platformHeaders, symbolParams, volumeTimeLimit } from './requestContext'
+import { createRequestGuard, maxVolumeTime, periodParams, platformHeaders, symbolParams } from './requestContext'
 
 const deltaGroupSize = 200
 const maxFootprintGroupSize = 500
@@ -56,7 +56,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
   const { exType, symbolId: symbol } = symbolParams(panelParam)
   const getProfile = () => deltaProfileOf(drawObj)
   const guard = createRequestGuard(panelParam, () => getProfile()?.key)
-  const maxTime = volumeTimeLimit(panelParam)
+  const maxTime = maxVolumeTime(panelParam)
   const timeRanges = params.timeRanges.map((slot) => ({ ...slot, te: Math.min(slot.te, maxTime) }))
   const slotsByTime = new Map(params.timeRanges.map((slot) => [slot.t, slot]))
   /**
@@ -69,7 +69,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
       if (slot?.state === pointState.loading) slot.state = te < slot.te ? pointState.request : finalState
     }
   }
-  const startLoadingSlots = (slots: readonly DeltaSlot[]) =>
+  const markAsLoading = (slots: readonly DeltaSlot[]) =>
     slots.map(({ t, te }): TimePair => {
       const slot = slotsByTime.get(t)
       if (slot) slot.state = pointState.loading
@@ -77,7 +77,7 @@ export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupAp
     })
 
   await caller.callApiInGroups(
-    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: startLoadingSlots },
+    { drawObj, panelParam, params: { ...params, timeRanges, symbol, exType }, timeRanges, fn: markAsLoading },
     async ({ params }) => {
       const body = { ...params, timeQuantum: params.timeRange }
       try {
@@ -125,7 +125,7 @@ export async function getVolFootPrint(request: FootprintRequest, caller: GroupAp
   const { drawObj, panelParam, params } = request
   const { exType, symbolId: symbol } = symbolParams(panelParam)
   const guard = createRequestGuard(panelParam, () => footprintData(panelParam)?.id)
-  const maxTime = volumeTimeLimit(panelParam)
+  const maxTime = maxVolumeTime(panelParam)
   const timeRanges = params.timeRanges.map(([t, te]): TimePair => [t, Math.min(te, maxTime)])
   const barsByTime = new Map(footprintData(panelParam)?.points.map((bar) => [bar.t, bar]))
   for (const [t] of timeRanges) {

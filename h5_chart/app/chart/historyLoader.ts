@@ -29,7 +29,7 @@ import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
 import { adjustCustomBarEnd, createdEndTime } from './barEnds'
-import { customBars, customTotalsBeforeBar, standardBars, totalsBeforeBar } from './parseBars'
+import { customPeriodBars, customPeriodOffsets, standardPeriodBars, volumeOffsets } from './parseBars'
 import { keepVisibleBars } from './view'
 
 /** Number of bars in a full batch. */
@@ -64,7 +64,7 @@ const noBarsError = () => new ApiError('Error', SubCode.noData, '')
  * Creates the error for a response without the expected columns. A record without them means that there are no bars; no
  * record at all means that the request has failed.
  */
-const noColumnsError = (response: unknown) => (response ? noBarsError() : new ApiError('Error', SubCode.noColumns, ''))
+const emptyResponseError = (record: unknown) => (record ? noBarsError() : new ApiError('Error', SubCode.noColumns, ''))
 
 /**
  * Whether an error means that there are no bars beyond the requested time. After any other error, there may be some.
@@ -76,28 +76,28 @@ export type GetStockData = KLineLoader['getStockData']
 
 export function useKLineLoader() {
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const { panelData } = chart
 
   /**
-   * Creates the parameters of a request for bars. Only user-made periods need `customBeginTime` (ms), the start of the
-   * batch. The previous response contains this time.
+   * Creates the parameters of a request for bars. Only user-made periods need `customPeriodBeginTime` (ms), the start
+   * of the batch. The previous response contains this time.
    */
   function createRequest(
     period: Period,
     panel: _PanelParam,
     direction: Direction,
     beginTimestamp: number,
-    customBeginTime: number,
+    customPeriodBeginTime: number,
   ) {
     return {
-      ...(period.delete && { beginTime: Math.trunc(customBeginTime / 1000) }),
+      ...(period.delete && { beginTime: Math.trunc(customPeriodBeginTime / 1000) }),
       beginTimestamp,
       peiod: period.peiod,
       period: period.peiod,
       periodNum: period.periodNum,
       size: pageSize,
-      symbolId: variety.currentStock.symbolId,
+      symbolId: symbolStore.currentStock.symbolId,
       exType: panel.adjustment,
       type: direction,
     }
@@ -109,23 +109,23 @@ export function useKLineLoader() {
    * Sets `lastVol` and `lastTurnOver` of the newest bar in a batch. Only the newest bar of the whole series needs them,
    * but they do no harm in others.
    */
-  function setTotalsBeforeNewestBar(
+  function setVolumeOffsets(
     bars: KLinePoint[],
-    computeTotals: typeof totalsBeforeBar,
+    computeOffsets: typeof volumeOffsets,
     columns: KLineColumns,
     period: Period,
   ): void {
     const dayTotals = { volume: columns.vol ?? columns.volTick ?? 0, turnOver: columns.turnOver ?? 0 }
-    if (bars.length > 0) Object.assign(bars[0], computeTotals(bars[0], dayTotals, period.peiod, period.periodNum))
+    if (bars.length > 0) Object.assign(bars[0], computeOffsets(bars[0], dayTotals, period.peiod, period.periodNum))
   }
 
   async function loadStandardPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const columns = await quotesApi.getOrvKLineData(request, signal)
-    if (!columns?.t) throw noColumnsError(columns)
+    if (!columns?.t) throw emptyResponseError(columns)
     const isTick = period.peiod === PeriodUnit.tick
     const msPerUnit = isTick ? 1 : 1000
-    const bars = standardBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
-    setTotalsBeforeNewestBar(bars, totalsBeforeBar, columns, period)
+    const bars = standardPeriodBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
+    setVolumeOffsets(bars, volumeOffsets, columns, period)
     const isLastBatch = columns.t.length < pageSize
     const batch: Batch = {
       bars,
@@ -146,13 +146,13 @@ export function useKLineLoader() {
   async function loadCustomPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const isNewer = request.type === Direction.newer
     const columns = await quotesApi.getCustomIntervalKline(request, signal)
-    if (!columns?.st) throw noColumnsError(columns)
-    const allBars = customBars(columns, (end, unitCount, isNewest) =>
+    if (!columns?.st) throw emptyResponseError(columns)
+    const allBars = customPeriodBars(columns, (end, unitCount, isNewest) =>
       adjustCustomBarEnd(end, unitCount, columns.beginTime, isNewest, period, panel.name),
     )
     // The service returns whole blocks of bars, which may extend beyond the requested time.
     const bars = allBars.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
-    setTotalsBeforeNewestBar(bars, customTotalsBeforeBar, columns, period)
+    setVolumeOffsets(bars, customPeriodOffsets, columns, period)
     const isLastBatch = !columns.nextStatus
     const batch: Batch = {
       bars,
@@ -207,17 +207,17 @@ export function useKLineLoader() {
    * switched to other bars in the meantime.
    */
   async function requestBatch(direction: Direction, panel: _PanelParam, signal: AbortSignal) {
-    await variety.waitUntilReadyForBars()
+    await symbolStore.waitUntilReadyForBars()
     if (signal.aborted) return undefined
     if (webChart_HasLoadFailed(panel.name)) showLoading(panel)
     // The period may have changed during the wait, for example on another device of the user.
     const period = chart.getPeriodByName()
     const isNewer = direction === Direction.newer
-    const limitToMarketTime = (time: number) => Math.min(time, variety.maxRequestTime())
+    const limitToMarketTime = (time: number) => Math.min(time, symbolStore.maxRequestTime())
     const beginTimestamp = isNewer ? panelData.firstTime : limitToMarketTime(panelData.lastTime)
-    const customBeginTime = isNewer ? panelData.customFirstTime : limitToMarketTime(panelData.customLastTime)
+    const customPeriodBeginTime = isNewer ? panelData.customFirstTime : limitToMarketTime(panelData.customLastTime)
     const response = await loadPage(
-      createRequest(period, panel, direction, beginTimestamp, customBeginTime),
+      createRequest(period, panel, direction, beginTimestamp, customPeriodBeginTime),
       period,
       panel,
       signal,
@@ -240,7 +240,7 @@ export function useKLineLoader() {
       if (precision !== undefined) webChart_PanelChangePrecision(panel.name, precision)
       if (batch.bars.length === 0) throw noBarsError()
       addBatch(batch.bars, direction, panel, period, onBatch)
-      variety.requestMissingTerms()
+      symbolStore.requestMissingTerms()
       return batch.bars
     } catch (error) {
       if (signal.aborted) return true
@@ -253,7 +253,7 @@ export function useKLineLoader() {
         panelData.loading = false
         panelData.fLoading = false
         panel.period = chart.currentPeriod.name
-        variety.addQueuedTicks()
+        symbolStore.addQueuedTicks()
         if (!silent) webChart_ShowLoading(panel.name, false)
       }
     }
@@ -351,7 +351,7 @@ export function useKLineLoader() {
     } finally {
       if (!signal.aborted) {
         panelData.loading = false
-        variety.addQueuedTicks()
+        symbolStore.addQueuedTicks()
         // Hides the loading overlay that is shown after a replay.
         webChart_ShowLoading(panel.name, false)
         // Requests older bars if the view needs them. While other bars were loading, such requests were ignored.

@@ -18,7 +18,7 @@ import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns } from '../records'
 import { useChartStore } from '../stores/chart'
-import { Terms } from '../stores/panelData'
+import { TermsState } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 import { useChartController } from './controller'
 import { Direction, SubCode, useKLineLoader } from './historyLoader'
@@ -38,7 +38,13 @@ beforeEach(() => {
   panelPointsMap.main = makeBars(300)
   webChart_refresh_now(panel)
   const { panelData } = useChartStore()
-  Object.assign(panelData, { panelName: 'main', init: true, terms: Terms.known, initLoaded: true, dataCount: 300 })
+  Object.assign(panelData, {
+    panelName: 'main',
+    init: true,
+    contractTerms: TermsState.known,
+    initLoaded: true,
+    dataCount: 300,
+  })
   useVarietyStore().stock = { symbolId: '7', time: now }
   controller = useChartController(useKLineLoader().getStockData, () => {})
 })

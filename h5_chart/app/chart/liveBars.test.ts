@@ -17,7 +17,7 @@ import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
 import { quotesApi } from '../net/quotesApi'
 import type { CustomKLineColumns, KLineColumns } from '../records'
 import { useChartStore } from '../stores/chart'
-import { Terms } from '../stores/panelData'
+import { TermsState } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 import { clearBars, useKLineLoader } from './historyLoader'
 
@@ -40,12 +40,12 @@ function openChart(symbol: MarketSymbol, period: string) {
   const stock = { symbolId: symbol.id }
   addPanel('main', [], { period, stock })
   const chart = useChartStore()
-  Object.assign(chart.panelData, { panelName: 'main', init: true, terms: Terms.known })
+  Object.assign(chart.panelData, { panelName: 'main', init: true, contractTerms: TermsState.known })
   chart.setPeriod(period)
-  const variety = useVarietyStore()
-  variety.stock = stock
+  const symbolStore = useVarietyStore()
+  symbolStore.stock = stock
   const { tradeSessions, zoneId, timezone, dst, quotesCrossDay } = contractOf(symbol)
-  variety.setTradingSession({ tradeSessions, zoneId, timezone, dst, quotesCrossDay })
+  symbolStore.setTradingSession({ tradeSessions, zoneId, timezone, dst, quotesCrossDay })
   const { getStockData } = useKLineLoader()
 
   return async function reload(time: number): Promise<KLinePoint[]> {

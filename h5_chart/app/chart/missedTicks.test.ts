@@ -63,7 +63,7 @@ const setHidden = (isHidden: boolean) => {
 test('the price is stale after the phone has slept, even if the phone reports this only when it wakes up; after a short absence, the price is still live', () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   watchMissedTicks(
     async () => true,
     async () => {},
@@ -75,7 +75,7 @@ test('the price is stale after the phone has slept, even if the phone reports th
       vi.setSystemTime(Date.now() + hiddenSeconds * 1000)
     }
     vi.advanceTimersByTime(600)
-    return variety.isPriceStale
+    return symbolStore.isPriceStale
   }
   const clockSetBack = -3600
   expect([1, 2, 0, clockSetBack].map(isStaleAfter)).toEqual([false, true, true, true])
@@ -84,8 +84,8 @@ test('the price is stale after the phone has slept, even if the phone reports th
 test('after the user returns to the page, a stale price becomes live only with the response to a new request, not with an older response', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
-  const variety = useVarietyStore()
-  variety.updateStock({ symbolId: '7', close: '103', time: 1000 }, { isTick: true })
+  const symbolStore = useVarietyStore()
+  symbolStore.updateStock({ symbolId: '7', close: '103', time: 1000 }, { isTick: true })
   const responses: (() => void)[] = []
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(
     () =>
@@ -96,7 +96,7 @@ test('after the user returns to the page, a stale price becomes live only with t
   const isStaleAfter = async (newResponses: (() => void)[]) => {
     for (const resolve of newResponses) resolve()
     await vi.advanceTimersByTimeAsync(600)
-    return variety.isPriceStale
+    return symbolStore.isPriceStale
   }
   const hideAndReturn = async () => {
     setHidden(true)

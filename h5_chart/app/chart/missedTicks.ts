@@ -112,11 +112,11 @@ export function watchMissedTicks(
    * load, the contract terms.
    */
   function loadMissedData(): void {
-    const variety = useVarietyStore()
+    const symbolStore = useVarietyStore()
     eventBus.off('tick_socket_heard', requestPrice)
     requestPrice()
     // The response with the contract terms may have been lost with the connection.
-    if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) variety.getSymbolData()
+    if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) symbolStore.getSymbolData()
     failureCount = 0
     loadMissedBars()
   }

@@ -22,7 +22,7 @@ import {
 } from '../../webchart/engine'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { Terms } from '../stores/panelData'
+import { TermsState } from '../stores/panelData'
 import { findSymbolChart } from '../stores/savedCharts/chartSymbols'
 import { useVarietyStore } from '../stores/variety'
 import { Direction } from './historyLoader'
@@ -45,7 +45,7 @@ function priceTime({ time, createTime }: Stock): number {
 }
 
 export function useSymbolOpener() {
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const chart = useChartStore()
   const { panelData } = chart
 
@@ -66,7 +66,7 @@ export function useSymbolOpener() {
     const panel = createSavedPanel(savedChart)
     chart.setShownVersion(savedChart)
     if (findSymbolChart(stock.symbolId, [savedChart])) setPanelSymbol(panel, stock)
-    else variety.applySymbolToChart()
+    else symbolStore.applySymbolToChart()
     return panel
   }
 
@@ -109,9 +109,9 @@ export function useSymbolOpener() {
    */
   function createPanelParam(period = 'H1'): void {
     if (panelData.panelName) webChart_DeletePanel(panelData.panelName)
-    const { kline } = variety.stock
-    delete variety.stock.kline
-    const stock: Stock = { ...variety.stock }
+    const { kline } = symbolStore.stock
+    delete symbolStore.stock.kline
+    const stock: Stock = { ...symbolStore.stock }
     const panel = createPanel(stock, period)
     applyPanelToPage(panel)
     drawInitialBars(panel, stock, kline)
@@ -124,10 +124,10 @@ export function useSymbolOpener() {
     }, secondLayoutDelay)
     // Bars that the host hasn't passed are requested when the contract terms arrive.
     chart.resetLoading({
-      terms: Terms.awaited,
+      contractTerms: TermsState.awaited,
       hasHostBars: !panelData.viewTarget && panelPointsMap[panel.name]?.length > 0,
     })
-    variety.getVarietyData()
+    symbolStore.getVarietyData()
   }
 
   return { createPanelParam }

@@ -57,7 +57,7 @@ export function columnsToBars(columns: Partial<KLineColumns>): KLinePoint[] {
  * Converts a batch of bars of a built-in period. Its times are in seconds, or in ms for ticks. If the service returns
  * the start of a bar as its end, `computeEnd` computes the real end.
  */
-export function standardBars(
+export function standardPeriodBars(
   columns: KLineColumns,
   isTick: boolean,
   computeEnd: (start: number) => number,
@@ -74,7 +74,7 @@ export function standardBars(
 }
 
 /** Converts a batch of bars of a user-made period. Column `st` contains the starts of the bars, and `t` their ends. */
-export const customBars = (
+export const customPeriodBars = (
   columns: CustomKLineColumns,
   adjustEnd: (end: number, unitCount: number, isNewest: boolean) => number,
 ): KLinePoint[] => {
@@ -92,22 +92,24 @@ export const customBars = (
  * ticks contain, and the totals of the bar. For periods below one day, they are what was traded on this day before the
  * bar began. For periods above one day, they are what was traded in the bar on earlier days.
  */
-export function totalsBeforeBar(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
+export function volumeOffsets(bar: KLinePoint, dayTotals: DayTotals, periodUnit: number, periodNum: number) {
   const { v: volume, to: turnOver = 0 } = bar
   if (periodUnit <= PeriodUnit.hour) {
-    return { lastVol: Math.abs(day.volume - volume), lastTurnOver: Math.abs(day.turnOver - turnOver) }
+    return { lastVol: Math.abs(dayTotals.volume - volume), lastTurnOver: Math.abs(dayTotals.turnOver - turnOver) }
   }
   if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: 0, lastTurnOver: 0 }
-  return { lastVol: volume - day.volume, lastTurnOver: turnOver - day.turnOver }
+  return { lastVol: volume - dayTotals.volume, lastTurnOver: turnOver - dayTotals.turnOver }
 }
 
 /**
- * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in
- * `totalsBeforeBar`: a bar of one day gets the totals of the day instead of 0.
+ * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in `volumeOffsets`:
+ * a bar of one day gets the totals of the day instead of 0.
  */
-export function customTotalsBeforeBar(bar: KLinePoint, day: DayTotals, periodUnit: number, periodNum: number) {
+export function customPeriodOffsets(bar: KLinePoint, dayTotals: DayTotals, periodUnit: number, periodNum: number) {
   const { v: volume, to: turnOver = 0 } = bar
-  if (periodUnit <= PeriodUnit.hour) return { lastVol: day.volume - volume, lastTurnOver: day.turnOver - turnOver }
-  if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: day.volume, lastTurnOver: day.turnOver }
-  return { lastVol: volume - day.volume, lastTurnOver: turnOver - day.turnOver }
+  if (periodUnit <= PeriodUnit.hour)
+    return { lastVol: dayTotals.volume - volume, lastTurnOver: dayTotals.turnOver - turnOver }
+  if (periodUnit === PeriodUnit.day && periodNum === 1)
+    return { lastVol: dayTotals.volume, lastTurnOver: dayTotals.turnOver }
+  return { lastVol: volume - dayTotals.volume, lastTurnOver: turnOver - dayTotals.turnOver }
 }

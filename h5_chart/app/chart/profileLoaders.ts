@@ -34,7 +34,7 @@ import { listOrEmpty } from '../net/responses'
 import { getDeltaVolDistInfo, getVolFootPrint } from './barVolumes'
 import { GroupApiCaller, rangesInSeconds } from './GroupApiCaller'
 import { parseResponse, readRows, rowHeight, type VolDistResult } from './profileResponses'
-import { createRequestGuard, periodParams, symbolParams, volumeTimeLimit } from './requestContext'
+import { createRequestGuard, maxVolumeTime, periodParams, symbolParams } from './requestContext'
 
 const marketParams = (panel: _PanelParam) => ({
   digits: panel.y_axis.precision,
@@ -65,7 +65,7 @@ export function useProfileLoaders() {
       // A drawing belongs to a symbol, and is hidden while the chart shows another one.
       if (drawObj.symbolId !== symbolParams(panelParam).symbolId) return
     }
-    const endTime = Math.min(params.endTime, Math.floor(volumeTimeLimit(panelParam) / 1000))
+    const endTime = Math.min(params.endTime, Math.floor(maxVolumeTime(panelParam) / 1000))
     // In a replay, the whole range may be in the future.
     if (endTime <= params.startTime) return
     const controller = new AbortController()
@@ -84,7 +84,7 @@ export function useProfileLoaders() {
 
   function getVolDistList({ drawObj, panelParam, params, timeRanges: requestedRanges }: RangeListRequest): void {
     const guard = createRequestGuard(panelParam, () => volumnDistributionData[drawObj.name]?.key)
-    const maxTime = volumeTimeLimit(panelParam)
+    const maxTime = maxVolumeTime(panelParam)
     const timeRanges = requestedRanges
       .filter(({ t }) => t < maxTime)
       .map((range) => (range.te > maxTime ? { ...range, te: maxTime } : range))
@@ -235,7 +235,7 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
     return controller.signal
   }
   const guard = createRequestGuard(panel, () => record.key)
-  const maxTime = volumeTimeLimit(panel)
+  const maxTime = maxVolumeTime(panel)
   const { digits, exType, symbolId, ...chartPeriod } = marketParams(panel)
   const timeRange = rangesInSeconds(
     ranges.sort((a, b) => b[0] - a[0]).map(([t, te]) => ({ t, te: Math.min(te, maxTime) })),

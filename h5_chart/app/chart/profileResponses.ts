@@ -18,8 +18,8 @@ export interface VolDistResult {
  */
 export function readRows({ price = [], volume = [] }: VolDistResult, { setType, setSize }: RowLayout): VolumeRows {
   const rowCount = setType === 0 ? setSize : volume.length
-  const rows = volume.slice(0, rowCount)
-  return { price: price.slice(0, rowCount), volume: rows, volumeRate: relativeVolumes(rows) }
+  const rowVolumes = volume.slice(0, rowCount)
+  return { price: price.slice(0, rowCount), volume: rowVolumes, volumeRate: relativeVolumes(rowVolumes) }
 }
 
 /** Returns the distance between two rows, or `fallback` if there are fewer than two. */

@@ -25,7 +25,7 @@ import type { Stock } from '../records'
 import { useReplayController } from '../replay/controller'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
-import { Terms, viewTargetOf } from '../stores/panelData'
+import { TermsState, viewTargetOf } from '../stores/panelData'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { Adjustment, FullType } from '../tables/chartSettings'
@@ -81,7 +81,7 @@ function createSteps(
   expected: ExpectedChart,
   pickFrom: <Item>(list: readonly Item[]) => Item,
 ): Record<string, () => unknown> {
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const expectChart = (changes: Partial<ExpectedChart>) => Object.assign(expected, { time: undefined }, changes)
   const onLiveChart = (step: () => unknown) => () => !useReplayStore().isReplay && step()
   return {
@@ -89,8 +89,8 @@ function createSteps(
       const stock = { symbolId: pickFrom(symbols), close: '7', time: Date.now() }
       replayController.quitReplay()
       useChartStore().resetPanelData()
-      variety.updateStock({}, { isChange: true })
-      variety.updateStock(stock, { isChange: true })
+      symbolStore.updateStock({}, { isChange: true })
+      symbolStore.updateStock(stock, { isChange: true })
       controller.createPanelParam()
       // In full screen, the symbol opens with the period and the adjustment of its saved chart.
       const { period, adjustment } = currentPanel()!
@@ -101,7 +101,10 @@ function createSteps(
       if (symbolId === expected.symbolId) return
       controller.changeStock({ symbolId })
       // The panel may still have the previous symbol.
-      expectChart({ symbolId, adjustment: variety.isSymbolOnChart() ? currentPanel()!.adjustment : Adjustment.NONE })
+      expectChart({
+        symbolId,
+        adjustment: symbolStore.isSymbolOnChart() ? currentPanel()!.adjustment : Adjustment.NONE,
+      })
     }),
     period: onLiveChart(() => controller.changePeriod({ name: expectChart({ period: pickFrom(periods) }).period })),
     date: onLiveChart(() => {
@@ -117,7 +120,7 @@ function createSteps(
       expected.adjustment = pickFrom([Adjustment.NONE, Adjustment.FORWARD])
       controller.changeAdjustment(expected.adjustment)
     }),
-    account: () => variety.changeAccount(true),
+    account: () => symbolStore.changeAccount(true),
     replay: () => (useReplayStore().isReplay ? replayController.quitReplay() : replayController.openReplay()),
     older: onLiveChart(() => {
       const { panelData } = useChartStore()
@@ -200,7 +203,11 @@ test.each(seeds)('after random sequence %i, the chart shows what the user chose 
   eventBus.emit('barsMissed')
   await wait(10_000)
   const panel = currentPanel()!
-  expect(panelData, describeSteps()).toMatchObject({ terms: Terms.known, loading: false, initLoaded: true })
+  expect(panelData, describeSteps()).toMatchObject({
+    contractTerms: TermsState.known,
+    loading: false,
+    initLoaded: true,
+  })
   const { symbolId, period, adjustment, time } = expected
   expect([panel.stock?.symbolId, panel.period, panel.adjustment], describeSteps()).toEqual([
     symbolId,

@@ -165,7 +165,7 @@ export function useBarReloader(getStockData: GetStockData) {
       if (!signal.aborted) webChart_ShowLoading(panel.name, false)
     } catch {
       // Restores the loading state, except for the contract terms, which may have arrived in the meantime.
-      chart.resetLoading({ ...previousState, terms: panelData.terms })
+      chart.resetLoading({ ...previousState, contractTerms: panelData.contractTerms })
       webChart_ShowLoading(panel.name, false)
       if (failureCount === 0) showToast(t('chart.loadFailed'))
       const retrySignal = panelData.signal

@@ -28,7 +28,7 @@ export function symbolParams(panel: _PanelParam) {
  * services also know the later volumes of an incomplete newest bar. The end of the bar isn't changed, so that its
  * remaining volumes are requested later.
  */
-export const volumeTimeLimit = (panel: _PanelParam): number =>
+export const maxVolumeTime = (panel: _PanelParam): number =>
   mainPanelOf(panel).isReplay ? useReplayStore().present : Number.POSITIVE_INFINITY
 
 /**

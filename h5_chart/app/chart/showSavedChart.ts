@@ -105,7 +105,7 @@ export function applyPanelToPage(panel: _PanelParam): void {
 /** Replaces the current chart with a saved one. */
 export function replaceCurrentChart(record: SyncRecord, symbol: Partial<Stock>): void {
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const { name } = record
   chart.resetPanelData()
   webchart_history_center.changePanel(name)
@@ -120,16 +120,16 @@ export function replaceCurrentChart(record: SyncRecord, symbol: Partial<Stock>):
 
   const stock = withoutTradingData(panel.stock as Partial<Stock>)
   callNative('changeStock', stock)
-  variety.updateStock(stock, { isChange: true })
+  symbolStore.updateStock(stock, { isChange: true })
   // The bars are loaded after the contract terms.
-  variety.getVarietyData()
+  symbolStore.getVarietyData()
 }
 
 /** Shows incoming changes on the current chart. Returns a function to call after each sign-in and sign-out. */
 export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) {
   const main = useMainStore()
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
 
   /** Shows a version of the current chart that was made on another device or page. */
   function showIncomingVersion(record: SyncRecord): void {
@@ -178,25 +178,25 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   }
 
   /**
-   * Calls `action` with the result of `findReason` as soon as there is one and the user isn't editing the chart. During
-   * an edit, a text field would close while the user types, or a dragged drawing would disappear. The user's latest
-   * changes are saved first, which may change the reason or remove it.
+   * Calls `applyChange` with the result of `getPendingChange` as soon as there is one and the user isn't editing the
+   * chart. During an edit, a text field would close while the user types, or a dragged drawing would disappear. The
+   * user's latest edits are saved first, which may replace or remove the pending change.
    */
-  function runWhenNotEditing<Reason>(
-    findReason: () => Reason | undefined | false,
-    action: (reason: Reason) => void,
+  function runWhenNotEditing<Change>(
+    getPendingChange: () => Change | undefined | false,
+    applyChange: (change: Change) => void,
   ): void {
-    function runOrWait(): void {
-      if (!findReason()) return
+    function applyOrWait(): void {
+      if (!getPendingChange()) return
       if (isUserEditing()) {
-        setTimeout(runOrWait, editingCheckMs)
+        setTimeout(applyOrWait, editingCheckMs)
         return
       }
       chart.saveNow()
-      const reason = findReason()
-      if (reason) action(reason)
+      const change = getPendingChange()
+      if (change) applyChange(change)
     }
-    watch(findReason, runOrWait)
+    watch(getPendingChange, applyOrWait)
   }
 
   runWhenNotEditing(() => chart.incomingChart, showIncomingVersion)
@@ -239,7 +239,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // If the current chart was merged into another one, its drawings are in that chart.
     const savedChart =
       (shownVersion && findMergeTarget(shownVersion, chart.panelList)) ??
-      (chart.fullStatus ? findSymbolChart(variety.stock.symbolId, chart.panelList) : undefined)
+      (chart.fullStatus ? findSymbolChart(symbolStore.stock.symbolId, chart.panelList) : undefined)
     if (savedChart) {
       const keepsPeriod = hasUnsavedPeriod && savedChart.panelInfo.period !== period
       adoptSavedChart(
@@ -262,7 +262,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   async function showUserCharts(): Promise<void> {
     const { chartsOwner: previousOwner } = chart
     const pendingLoad = chart.loadUserCharts()
-    if (!main.isLogin && chart.chartsOwner !== previousOwner && variety.stock.symbolId) {
+    if (!main.isLogin && chart.chartsOwner !== previousOwner && symbolStore.stock.symbolId) {
       webchart_history_center.cleanAll()
       const currentRecord = chart.currentRecord()
       // Makes the current record the baseline, so that unsaved changes of the previous user aren't saved for the next

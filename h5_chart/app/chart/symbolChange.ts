@@ -19,7 +19,7 @@ export function useSymbolChange(
   { loadBarsAt, clearDataLoadNew }: Pick<BarReloader, 'loadBarsAt' | 'clearDataLoadNew'>,
   replayReloadData: () => void,
 ) {
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
 
   /**
    * Changes the symbol of the chart. Adds an undo step if `withHistory` is true. Undo steps and
@@ -27,7 +27,7 @@ export function useSymbolChange(
    */
   function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
     const panel = currentPanel()
-    const previousStock = { ...variety.stock }
+    const previousStock = { ...symbolStore.stock }
     const stockDifference =
       withHistory && stock.symbolId !== previousStock.symbolId && _h_filterDifferentValue(previousStock, stock)
     if (!panel || !stockDifference) {
@@ -36,8 +36,8 @@ export function useSymbolChange(
     }
     let newStock: Partial<Stock> = { ...stock }
     // The undo step contains only the fields that differ, but `switchSymbol` needs the whole record of a symbol.
-    const applyStockChange = (changedFields: Partial<Stock>) => {
-      switchSymbol(changedFields.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
+    const applyStockChange = (target: Partial<Stock>) => {
+      switchSymbol(target.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
       newStock = withoutTradingData(newStock)
     }
     const changes = { fn: applyStockChange, ...(stockDifference as { from: ChartStock; to: ChartStock }), noSync }
@@ -46,12 +46,12 @@ export function useSymbolChange(
 
   function switchSymbol(stock: Partial<Stock>): void {
     const { symbolId } = stock
-    if (!symbolId || symbolId === variety.stock.symbolId) return
+    if (!symbolId || symbolId === symbolStore.stock.symbolId) return
     callNative('changeStock', stock)
-    variety.updateStock(stock, { isChange: true })
+    symbolStore.updateStock(stock, { isChange: true })
     // The price adjustment of the panel still belongs to the previous symbol. The new symbol begins without one.
-    if (!variety.isSymbolOnChart()) useChartStore().panelData.pendingAdjustment = Adjustment.NONE
-    variety.getVarietyData()
+    if (!symbolStore.isSymbolOnChart()) useChartStore().panelData.pendingAdjustment = Adjustment.NONE
+    symbolStore.getVarietyData()
     ignoreFailure(loadBarsAt(undefined))
   }
 
@@ -60,7 +60,7 @@ export function useSymbolChange(
    * adjustment for the new one.
    */
   function changeAdjustment(adjustment: number): void {
-    if (variety.isSymbolOnChart()) changePanel(currentPanel(), { adjustment }, false)
+    if (symbolStore.isSymbolOnChart()) changePanel(currentPanel(), { adjustment }, false)
     else useChartStore().panelData.pendingAdjustment = adjustment
     if (useReplayStore().isReplay) replayReloadData()
     else ignoreFailure(clearDataLoadNew(true))
@@ -75,7 +75,7 @@ export function useSymbolChange(
       replayReloadData()
       return
     }
-    variety.getSymbolData()
+    symbolStore.getSymbolData()
     ignoreFailure(clearDataLoadNew())
   }
 

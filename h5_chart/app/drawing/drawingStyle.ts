@@ -4,8 +4,8 @@
  */
 import {
   _webchart_obj_copy,
-  contentOptionsOf,
   type DrawObj,
+  nonStyleOptionsOf,
   webChart_DrawToolOptionsDefault,
 } from '../../webchart/engine'
 import { omitKeys } from '../storage'
@@ -16,7 +16,7 @@ const iconSizes: Readonly<Record<number, number>> = { 1: 40, 2: 120, 3: 48 }
 
 /** Returns only the fields that belong to the style of a tool. */
 export const styleFieldsOf = (type: number, fields: object): Partial<DrawObj> =>
-  omitKeys(fields, Object.keys(contentOptionsOf(type)))
+  omitKeys(fields, Object.keys(nonStyleOptionsOf(type)))
 
 /**
  * Applies a style to a drawing, or to its edited settings. If the style changes the mode of copied bars, also deletes

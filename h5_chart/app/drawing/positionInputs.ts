@@ -35,7 +35,7 @@ export function switchRiskMode(position: DrawObj, mode: number, decimals: number
  * A risk may have three decimals if it is a percentage, or if `switchRiskMode` has written it with
  * the decimals of the prices.
  */
-function expectedMagnitude(position: DrawObj, field: PositionField, decimals: number): number {
+function thousandsPointReference(position: DrawObj, field: PositionField, decimals: number): number {
   if (field.endsWith('Price')) return Number(position[field])
   const mayHaveThreeDecimals = field === 'risk' && (position.riskMode === percentRiskMode || decimals === 3)
   return mayHaveThreeDecimals ? 0 : Number.POSITIVE_INFINITY
@@ -44,7 +44,7 @@ function expectedMagnitude(position: DrawObj, field: PositionField, decimals: nu
 /** Applies a typed value to a field of the position. Does nothing if the text isn't a number. */
 export function applyTypedValue(position: DrawObj, field: PositionField, typedText: string, decimals: number): void {
   if (typedText === '' || Number.isNaN(Number(typedText))) return
-  const value = Number(dropThousandsPoint(typedText, expectedMagnitude(position, field, decimals)))
+  const value = Number(dropThousandsPoint(typedText, thousandsPointReference(position, field, decimals)))
   const priceStep = 10 ** -decimals
   // The target of a long position is above the entry price, and its stop is below. For a short position,
   // it is the other way round.

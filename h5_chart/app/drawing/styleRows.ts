@@ -130,7 +130,7 @@ export const letterButton = (path: SettingPath, letter: 'B' | 'I' | 'U'): Contro
   path,
   letter,
 })
-export const wholeNumber = (path: SettingPath, min: number, max: number, unit?: string): Control => ({
+export const wholeNumberField = (path: SettingPath, min: number, max: number, unit?: string): Control => ({
   kind: 'number',
   path,
   min,
@@ -138,7 +138,7 @@ export const wholeNumber = (path: SettingPath, min: number, max: number, unit?: 
   unit,
 })
 /** Lets a control stay enabled while the checkbox of its row is off. */
-export const ignoringCheckbox = (control: Control): Control => ({ ...control, ignoresCheckbox: true })
+export const independentOfCheckbox = (control: Control): Control => ({ ...control, ignoresCheckbox: true })
 /** Disables rows while a setting of another row is off. */
 export const rowsRequiring = (requiredSetting: SettingPath, ...rows: readonly StyleRow[]): StyleRow[] =>
   rows.map((row) => ({ ...row, requiredSetting }))

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { switchLanguage } from '../locales/translator'
-import { amountText, dateText } from './bidiText'
+import { addDirectionMarks, dateText } from './bidiText'
 import { formatBigNumber } from './numbers'
 
 afterEach(() => {
@@ -32,8 +32,8 @@ const time = new Date(2024, 2, 5, 9, 7, 3).getTime()
 test.each([
   ['a date', () => dateText(time, 3), '2024 مارس 05'],
   ['a date with a clock time', () => dateText(time, 1), '09:07:03 2024 مارس 05'],
-  ['an amount', () => amountText(`${formatBigNumber(-94.84e9, '', 2)} USD`), 'USD مليارات - 94.84'],
-  ['a gain with a plus sign', () => amountText(`+${formatBigNumber(1500)}`), 'ألف + 1.5'],
+  ['an amount', () => addDirectionMarks(`${formatBigNumber(-94.84e9, '', 2)} USD`), 'USD مليارات - 94.84'],
+  ['a gain with a plus sign', () => addDirectionMarks(`+${formatBigNumber(1500)}`), 'ألف + 1.5'],
 ])('in Arabic, %s has the same order in left-to-right and right-to-left text', (_, format, expected) => {
   void switchLanguage('ar')
   expect(visibleOrder('من', format(), 'إلى')).toBe(expected)
@@ -41,5 +41,5 @@ test.each([
 })
 
 test('in languages other than Arabic, dates and amounts have no direction marks', () => {
-  expect([dateText(time, 3), amountText('-1.5K USD')]).toEqual(['Mar 05, 2024', '-1.5K USD'])
+  expect([dateText(time, 3), addDirectionMarks('-1.5K USD')]).toEqual(['Mar 05, 2024', '-1.5K USD'])
 })

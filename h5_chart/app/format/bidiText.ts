@@ -34,5 +34,5 @@ export const timeAgoText = withFixedOrder(formatTimeAgo)
  * Keeps the parts of an amount in order. In Arabic, words such as "thousand" and "USD" are on the left of the number,
  * and a plus or minus sign is directly on the left of the digits.
  */
-export const amountText = (text: string): string =>
+export const addDirectionMarks = (text: string): string =>
   language.value === 'ar' ? embedRtl(text.replace(/^[^ ]+/, embedLtr)) : text

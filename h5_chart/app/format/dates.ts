@@ -11,7 +11,7 @@ import {
 } from './datePatterns'
 import { formatFixed } from './numbers'
 
-const [second, hour, day] = [1000, 3_600_000, 86_400_000]
+const [secondMs, hourMs, dayMs] = [1000, 3_600_000, 86_400_000]
 
 /** Returns the device's offset from UTC in hours. It depends on the time because of summer time. */
 export const deviceOffset = (time = Date.now()): number => -new Date(time).getTimezoneOffset() / 60
@@ -23,14 +23,14 @@ export const deviceOffset = (time = Date.now()): number => -new Date(time).getTi
 export function shiftToUtc(time: number | Date, utcOffset?: number | null): number {
   const ms = Number(time)
   if (typeof utcOffset !== 'number' || Number.isNaN(utcOffset)) return ms
-  const shiftedTime = ms - (deviceOffset(ms) - utcOffset) * hour
+  const shiftedTime = ms - (deviceOffset(ms) - utcOffset) * hourMs
   // Uses the device's offset at the shifted time, because summer time may begin or end between the two times.
-  return ms - (deviceOffset(shiftedTime) - utcOffset) * hour
+  return ms - (deviceOffset(shiftedTime) - utcOffset) * hourMs
 }
 
-/** Reverses `shiftToUtc`: returns the real time for a shifted time. */
-export const zoneClockToTime = (shiftedTime: number, utcOffset: number): number =>
-  shiftedTime + (deviceOffset(shiftedTime) - utcOffset) * hour
+/** Reverses `shiftToUtc`: returns the real time for the clock time in a time zone. */
+export const fromZoneTime = (zoneTime: number, utcOffset: number): number =>
+  zoneTime + (deviceOffset(zoneTime) - utcOffset) * hourMs
 
 const language = () => pageLanguage.value as Language
 const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -104,7 +104,7 @@ const agoText = (key: string, count: number) => t(key, { x: count }, count)
 export function formatRelativeTime(time: number): string {
   const now = new Date()
   const date = new Date(time)
-  const ageSeconds = Math.round(Math.abs(now.getTime() - time) / second)
+  const ageSeconds = Math.round(Math.abs(now.getTime() - time) / secondMs)
   if (isSameDay(date, now)) {
     if (ageSeconds >= 3600) return agoText('chart.hourAgo', Math.floor(ageSeconds / 3600))
     return ageSeconds >= 60 ? agoText('chart.minuteAgo', Math.floor(ageSeconds / 60)) : t('chart.justNow')
@@ -136,19 +136,19 @@ function yesterdayText(timeText: string): string {
  * time zone with this offset.
  */
 export function formatTimeAgo(time: number, utcOffset?: number | null): string {
-  const ageSeconds = (Date.now() - time) / second
+  const ageSeconds = (Date.now() - time) / secondMs
   if (ageSeconds > 0 && ageSeconds < 60) return t('chart.justNow')
   if (ageSeconds >= 60 && ageSeconds < 3600) return agoText('chart.minuteAgo', Math.floor(ageSeconds / 60))
   const shiftedTime = shiftToUtc(time, utcOffset)
   const midnight = new Date().setHours(0, 0, 0, 0)
   const timeText = formatPattern('HH:mm', new Date(shiftedTime))
-  if (shiftedTime >= midnight && shiftedTime < midnight + day) return timeText
-  if (shiftedTime >= midnight - day && shiftedTime < midnight) return t('chart.yesterday', { x: timeText })
+  if (shiftedTime >= midnight && shiftedTime < midnight + dayMs) return timeText
+  if (shiftedTime >= midnight - dayMs && shiftedTime < midnight) return t('chart.yesterday', { x: timeText })
   return formatDate(time, 3, utcOffset)
 }
 
 export function formatDuration(ms: number | null | undefined): string {
-  const seconds = Math.round(Number(ms) / second)
+  const seconds = Math.round(Number(ms) / secondMs)
   if (!ms || Number.isNaN(seconds)) return '--'
   const unitText = (key: string, value: number, decimals: number) => t(key, { x: formatFixed(value, decimals) ?? '' })
   if (seconds < 60) return t('chart.shortsecond', { x: seconds })

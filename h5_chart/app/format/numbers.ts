@@ -60,9 +60,9 @@ function scaleByUnit(value: Numeric, unitWord: string, digits?: number): string 
 }
 
 /** Returns the number, a space and the unit. There is no space before a percent sign. */
-function formatWithUnit(value: Numeric, unitWord: string, displayedUnit: string, digits?: number): string {
-  const unit = displayedUnit || unitWord
-  return `${scaleByUnit(value, unitWord, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
+function formatWithUnit(value: Numeric, scaleUnit: string, unitLabel: string, digits?: number): string {
+  const unit = unitLabel || scaleUnit
+  return `${scaleByUnit(value, scaleUnit, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
 }
 
 /** The Arabic unit words with their minimum amounts, largest first. Arabic uses the plural for three to ten. */

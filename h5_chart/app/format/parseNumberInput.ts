@@ -11,9 +11,9 @@ const groupedNumber = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)
  * "2,741", and "1.234.567", which the user may have typed as "1,234.567" (see `widgets/numberFields.ts`).
  */
 function normalizeSeparators(text: string): string {
-  const [, whole, separator, decimals = ''] = groupedNumber.exec(text) ?? []
-  if (whole === undefined) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
-  const groups = whole.split(separator)
+  const [, integerPart, separator, decimals = ''] = groupedNumber.exec(text) ?? []
+  if (integerPart === undefined) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
+  const groups = integerPart.split(separator)
   const isUnambiguous = decimals !== '' || (groups.length > 2 && separator !== '.') || !/[.,]/.test(separator)
   return isUnambiguous ? groups.join('') + decimals.replace(',', '.') : text
 }
@@ -51,8 +51,8 @@ export function wholeNumberDigits(text: string): string {
 
 /** Parses a text as a number. Ignores all characters except digits, minus signs and the first point. */
 function parseLoosely(text: string): number {
-  const [whole, ...decimals] = text.replace(/[^\d.-]/g, '').split('.')
-  return Number(`${whole}.${decimals.join('')}`)
+  const [integerPart, ...decimals] = text.replace(/[^\d.-]/g, '').split('.')
+  return Number(`${integerPart}.${decimals.join('')}`)
 }
 
 /**
@@ -62,7 +62,7 @@ function parseLoosely(text: string): number {
  * - The points in "1.234." may separate thousands. The same is true of "1.23.": a field with two decimals may have cut
  * off the 4.
  */
-export function isSafeCleanup(text: string, cleanedText: string): boolean {
+export function keepsNumber(text: string, cleanedText: string): boolean {
   if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
   const [entered, cleaned] = [parseLoosely(text), Number(cleanedText)]
   return Number.isNaN(entered) || (entered * cleaned >= 0 && Math.abs(cleaned) <= Math.abs(entered))

@@ -5,17 +5,17 @@
 import type { DialogOptions } from 'vant/es/dialog'
 import type { ToastOptions } from 'vant/es/toast'
 
-let kitPromise: Promise<typeof import('./uiKitModules')> | undefined
+let uiKitPromise: Promise<typeof import('./uiKitModules')> | undefined
 /**
  * Loads the kit. All calls share one promise, so that callers continue in the order of their calls. If loading fails,
  * the next call tries again.
  */
-export function loadUiKit(): NonNullable<typeof kitPromise> {
-  kitPromise ??= import('./uiKitModules').catch((error) => {
-    kitPromise = undefined
+export function loadUiKit(): NonNullable<typeof uiKitPromise> {
+  uiKitPromise ??= import('./uiKitModules').catch((error) => {
+    uiKitPromise = undefined
     throw error
   })
-  return kitPromise
+  return uiKitPromise
 }
 
 /** Time of the newest toast, from `performance.now()`. */
@@ -26,8 +26,8 @@ export async function showToast(options: string | ToastOptions) {
   return showLoadedToast(options)
 }
 /** Returns the UI kit if it is loaded or loading. Otherwise, no toast or dialog can be open. */
-const requestedKit = () => kitPromise?.catch(() => undefined)
-export const closeToast = async (all: boolean) => (await requestedKit())?.closeToast(all)
+const requestedUiKit = () => uiKitPromise?.catch(() => undefined)
+export const closeToast = async (all: boolean) => (await requestedUiKit())?.closeToast(all)
 export const showDialog = async (options: DialogOptions) => (await loadUiKit()).showDialog(options)
 export const showConfirmDialog = async (options: DialogOptions) => (await loadUiKit()).showConfirmDialog(options)
-export const closeDialog = async () => (await requestedKit())?.closeDialog()
+export const closeDialog = async () => (await requestedUiKit())?.closeDialog()

@@ -12,7 +12,7 @@ import {
   type StyleGroup,
   type StyleRow,
   select,
-  wholeNumber,
+  wholeNumberField,
 } from '../drawing/styleRows'
 import { t } from '../locales/translator'
 
@@ -32,8 +32,8 @@ export function footprintParameterGroups({ lineType }: FootprintOptions): StyleG
       t('chart.rows'),
       row(t('chart.rows'), optionButtons('lineType', heightOptions)),
       lineType === 'Auto'
-        ? row('ATR', wholeNumber('ATRLength', 1, 1000))
-        : row(t('chart.heightTop'), wholeNumber('tick', 1, 1000, pointsUnit)),
+        ? row('ATR', wholeNumberField('ATRLength', 1, 1000))
+        : row(t('chart.heightTop'), wholeNumberField('tick', 1, 1000, pointsUnit)),
       row(t('chart.type'), select('type', layoutOptions)),
     ),
   ]
@@ -53,21 +53,21 @@ export function footprintStyleGroups({ type, isGradient }: FootprintOptions): St
     group(t('chart.background'), ...backgroundRows),
     group(
       t('chart.volume'),
-      checkboxRow('isVolumnPoint', t('chart.valueArea'), wholeNumber('volumnPoint', 1, 100, '%')),
+      checkboxRow('isVolumnPoint', t('chart.valueArea'), wholeNumberField('volumnPoint', 1, 100, '%')),
       checkboxRow('showPOC', 'POC', colourPicker('pocColor')),
       checkboxRow('showBoard', t('chart.displayVolumeValue')),
     ),
     group(
       t('chart.imbalance'),
       // The minimum is 100 %, because both sides could count as the stronger one with a lower value.
-      row(t('chart.imbalance'), wholeNumber('imbalanceMultiple', 100, 10_000, '%')),
+      row(t('chart.imbalance'), wholeNumberField('imbalanceMultiple', 100, 10_000, '%')),
       checkboxRow(
         'imbalanceHighLight',
         t('chart.highlight'),
         colourPicker('buyImbalanceColor'),
         colourPicker('sellImbalanceColor'),
       ),
-      checkboxRow('showImbalance', t('chart.imbalanceStack'), wholeNumber('imbalanceSize', 1, 100)),
+      checkboxRow('showImbalance', t('chart.imbalanceStack'), wholeNumberField('imbalanceSize', 1, 100)),
     ),
   ]
 }

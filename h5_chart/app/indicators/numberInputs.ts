@@ -25,9 +25,9 @@ export function normalizeParameter(minimum: number, text: string, initialValue: 
  * have, instead of rounding.
  */
 export function sanitizeLevel(text: string, decimals: number): string {
-  const [whole, ...decimalParts] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')
-  if (decimalParts.length === 0) return whole
-  return `${whole || '0'}.${decimalParts.join('').slice(0, decimals)}`
+  const [integerPart, ...decimalParts] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')
+  if (decimalParts.length === 0) return integerPart
+  return `${integerPart || '0'}.${decimalParts.join('').slice(0, decimals)}`
 }
 
 /** Returns the typed level, or 0 if the text isn't a number. */

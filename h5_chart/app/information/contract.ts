@@ -63,9 +63,9 @@ const rightsText = (rights: number | number[], labelKeys: Readonly<Record<number
     .flatMap((right) => (labelKeys[right] ? [t(labelKeys[right])] : []))
     .join(', ')
 /** Returns the names of the rights that `mask` grants, or an empty text if the service has sent no mask. */
-export const tradeRightText = (mask: number | undefined): string =>
+export const tradeRightsText = (mask: number | undefined): string =>
   mask === undefined ? '' : rightsText(splitTradeRights(mask), tradeRightLabels)
-export const orderRightText = (mask: number | undefined): string =>
+export const orderRightsText = (mask: number | undefined): string =>
   mask === undefined ? '' : rightsText(splitOrderRights(mask), orderRightLabels)
 
 /** The ends of the text keys for commissions, by the time at which the commission is charged. */
@@ -144,8 +144,8 @@ export function contractSections(stock: Stock, account: Account): ContractSectio
     section(
       'chart.tradeAttrube',
       row('chart.transactionMode', labelOf(specLabelTables.matchMode, stock.matchMode)),
-      row('chart.tradePower', tradeRightText(stock.tradeRight)),
-      row('chart.orderType', orderRightText(stock.orderRight)),
+      row('chart.tradePower', tradeRightsText(stock.tradeRight)),
+      row('chart.orderType', orderRightsText(stock.orderRight)),
       row('chart.fillMode', labelOf(specLabelTables.fillingType, stock.fillingType)),
       row('chart.overtimeType', bitNamesText(stock.expirationType, expirationTypeLabels)),
     ),

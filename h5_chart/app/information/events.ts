@@ -3,7 +3,7 @@
  * `eventList.vue` shows for them.
  */
 
-import { amountText, dateText } from '../format/bidiText'
+import { addDirectionMarks, dateText } from '../format/bidiText'
 import { deviceOffset } from '../format/dates'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
@@ -144,7 +144,7 @@ export function calendarValues({
   unit,
 }: NonNullable<EventItem['calendarDataModel']>) {
   const valueText = (value: ReportedValue | undefined) =>
-    isEmptyOrZero(value) ? '--' : amountText(formatBigNumber(value, unit === '%' ? '%' : ''))
+    isEmptyOrZero(value) ? '--' : addDirectionMarks(formatBigNumber(value, unit === '%' ? '%' : ''))
   const isRevised = !isEmptyOrZero(revised)
   const isComparable = !isEmptyOrZero(actual) && !isEmptyOrZero(consensus)
   const values: LabelledValue[] = [
@@ -162,11 +162,11 @@ export function calendarValues({
 function formatAmount(value: ReportedValue | undefined, currency = '', isSigned = false): string {
   if (isEmptyOrZero(value)) return '--'
   const sign = isSigned && Number(value) >= 0 ? '+' : ''
-  return amountText(`${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim())
+  return addDirectionMarks(`${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim())
 }
 
 /** Returns the revenue and the earnings per share of each report, compared with the expected values. */
-export function reportValues({ currency, timezone, incomeList = [] }: EventItem) {
+export function financialReports({ currency, timezone, incomeList = [] }: EventItem) {
   const comparisonRows = (
     name: string,
     value?: ReportedValue,

@@ -3,16 +3,16 @@ import {
   commissionText,
   contractSections,
   marginRateRows,
-  orderRightText,
-  tradeRightText,
+  orderRightsText,
+  tradeRightsText,
   tradingHoursTables,
 } from './contract'
 import { EventListType, eventTimeText } from './events'
 import { performanceCells } from './performance'
 
 test('the trading rights and order types in a bit mask are listed by name', () => {
-  expect([7, 3, 0].map(tradeRightText)).toEqual(['Full Access', 'Long Only, Short Only', 'Disabled'])
-  expect([127, 5, 0].map(orderRightText)).toEqual(['All Type', 'Market, Stop', ''])
+  expect([7, 3, 0].map(tradeRightsText)).toEqual(['Full Access', 'Long Only, Short Only', 'Disabled'])
+  expect([127, 5, 0].map(orderRightsText)).toEqual(['All Type', 'Market, Stop', ''])
 })
 
 test.each([

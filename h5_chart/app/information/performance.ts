@@ -17,7 +17,7 @@ const toFiniteNumber = (value: unknown) => {
 }
 const formatPercent = (value: number) => `${formatFixed(value * 100, 2)}%`
 
-function changeCell(label: string, field: string, stats: ChangeStats): Cell {
+function priceChangeCell(label: string, field: string, stats: ChangeStats): Cell {
   const value = toFiniteNumber(stats[field])
   if (value === undefined) return { label, value: '--' }
   const colour = value > 0 ? 'rise-color' : value < 0 ? 'fall-color' : undefined
@@ -42,12 +42,12 @@ function yearExtremeCell(
 export function performanceCells(stats: ChangeStats, stock: Stock): Cell[] {
   const largestDecline = toFiniteNumber(stats.maxDrawDown)
   return [
-    changeCell(t('chart.nearday', { x: 5 }, 5), 'day5', stats),
-    changeCell(t('chart.nearmonth', { x: 1 }, 1), 'mon1', stats),
-    changeCell(t('chart.nearmonth', { x: 6 }, 6), 'mon6', stats),
-    changeCell(t('chart.nearyear', { x: 1 }, 1), 'year1', stats),
-    changeCell(t('chart.nearyear', { x: 5 }, 5), 'year5', stats),
-    changeCell(t('chart.markettoNow'), 'all', stats),
+    priceChangeCell(t('chart.nearday', { x: 5 }, 5), 'day5', stats),
+    priceChangeCell(t('chart.nearmonth', { x: 1 }, 1), 'mon1', stats),
+    priceChangeCell(t('chart.nearmonth', { x: 6 }, 6), 'mon6', stats),
+    priceChangeCell(t('chart.nearyear', { x: 1 }, 1), 'year1', stats),
+    priceChangeCell(t('chart.nearyear', { x: 5 }, 5), 'year5', stats),
+    priceChangeCell(t('chart.markettoNow'), 'all', stats),
     yearExtremeCell(t('vn.market_week52_high'), stock, stock.price52WeekHigh, Math.max),
     yearExtremeCell(t('vn.market_week52_low'), stock, stock.price52WeekLow, Math.min),
     {

@@ -113,12 +113,12 @@ export function useLegend() {
 
   let timer: ReturnType<typeof setTimeout> | undefined
   /**
-   * Creates the sections again: at once if the engine passes a panel, otherwise after a delay, when
+   * Creates the sections again: at once if the engine passes a panel or true, otherwise after a delay, when
    * all changes are complete.
    */
-  function updateSections(panel?: unknown): void {
+  function updateSections(isImmediate?: unknown): void {
     clearTimeout(timer)
-    if (panel) createSections()
+    if (isImmediate) createSections()
     else timer = setTimeout(createSections, layoutDelayMs)
   }
 

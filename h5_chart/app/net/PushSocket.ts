@@ -131,15 +131,15 @@ export class PushSocket {
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
-    const openedNumber = ++this.openCount
+    const connectionNumber = ++this.openCount
     const loadMissedDataIfOpen = () => {
-      if (this.connectionNumber !== openedNumber) return
+      if (this.connectionNumber !== connectionNumber) return
       this.missedDataLoadedAt = Date.now()
       this.loadMissedData()
     }
     // The second connection always loads the data without delay, because the first one may break right after the start.
     // `Math.abs` is needed because the phone's clock may be set back.
-    const mayBeUnstable = openedNumber > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstableMs
+    const mayBeUnstable = connectionNumber > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstableMs
     if (mayBeUnstable) setTimeout(loadMissedDataIfOpen, this.stabilityDelay)
     else loadMissedDataIfOpen()
   }

@@ -18,9 +18,11 @@ async function loadOrderForm() {
   return form
 }
 
-eventBus.on('createdOrder', () => openSheet(loadOrderForm, { isOfReplay: isReplay() }))
+eventBus.on('createdOrder', () => openSheet(loadOrderForm, { isReplaySheet: isReplay() }))
 eventBus.on('orderTypeChange', (form) => openSheet(() => import('./orderTypeSelect.vue'), form))
-eventBus.on('tradeSuccess', (order) => openSheet(() => import('./tradeSuccess.vue'), { order, isOfReplay: isReplay() }))
+eventBus.on('tradeSuccess', (order) =>
+  openSheet(() => import('./tradeSuccess.vue'), { order, isReplaySheet: isReplay() }),
+)
 eventBus.on('checkOrderList', () => {
   if (isReplay()) openSheet(() => import('./orderList.vue'), {})
   else callNative('orderList')

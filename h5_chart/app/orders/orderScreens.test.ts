@@ -48,7 +48,7 @@ async function showScreen(screen: Component, props: object = {}): Promise<void> 
 }
 
 test('the order form is enabled when the contract terms arrive, and a new price doesn’t change its fields', async () => {
-  await showScreen(createdOrder, { show: true, isOfReplay: false })
+  await showScreen(createdOrder, { show: true, isReplaySheet: false })
   const lots = document.querySelector<HTMLInputElement>('.sheet input')!
   const submit = document.querySelector<HTMLButtonElement>('.sheet .submit')!
   expect([lots.value, lots.disabled, submit.disabled]).toEqual(['', true, true])
@@ -73,7 +73,7 @@ test('the order form is enabled when the contract terms arrive, and a new price 
 
 test('a pending order can’t be sent without a price, even if the market price is unknown', async () => {
   useVarietyStore().updateStock({ symbolId: '7', ...terms }, { isChange: true })
-  await showScreen(createdOrder, { show: true, isOfReplay: false })
+  await showScreen(createdOrder, { show: true, isReplaySheet: false })
   eventBus.emit('changeTraderType', OrderType.buyLimit)
   await nextTick()
   const price = document.querySelector<HTMLInputElement>('.sheet input')!
@@ -108,7 +108,7 @@ test('market orders are sent with the price of their side, and pending orders wi
   expect(await placeOrder('.sell > button')).toMatchObject({ ...common, orderType: 1, operation: 1, price: '103.9' })
   expect(await placeOrder('.buy > button')).toMatchObject({ ...common, orderType: 0, operation: 0, price: '104.1' })
 
-  await showScreen(createdOrder, { show: true, isOfReplay: false })
+  await showScreen(createdOrder, { show: true, isReplaySheet: false })
   for (const [orderType, direction, price, takeProfit, stopLoss] of [
     [OrderType.buy, 1, 104.1, 110, 90],
     [OrderType.sell, 2, 103.9, 90, 110],
@@ -143,7 +143,7 @@ const order = {
 const levels = { 'Take Profit': '90', 'Stop Loss': '110' }
 
 test('the confirmation of an order shows its take profit and stop loss', async () => {
-  await showScreen(tradeSuccess, { show: true, isOfReplay: false, order })
+  await showScreen(tradeSuccess, { show: true, isReplaySheet: false, order })
   expect(visibleValues()).toMatchObject(levels)
 })
 

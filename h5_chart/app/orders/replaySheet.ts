@@ -1,14 +1,14 @@
 /**
  * Closes a sheet when its replay ends, because the sheet works with the chart and the account of the replay. With
- * `isOfReplay = false`, closes a sheet of the live chart when a replay begins.
+ * `isReplaySheet = false`, closes a sheet of the live chart when a replay begins.
  */
 import { onMounted, type Ref, watch } from 'vue'
 import { useReplayStore } from '../stores/replay'
 
-export function closeOnReplayChange(show: Ref<boolean>, isOfReplay = true): void {
+export function closeOnReplayChange(show: Ref<boolean>, isReplaySheet = true): void {
   const replay = useReplayStore()
   const closeIfReplayChanged = () => {
-    if (replay.isReplay !== isOfReplay) show.value = false
+    if (replay.isReplay !== isReplaySheet) show.value = false
   }
   watch(() => replay.isReplay, closeIfReplayChanged)
   // The replay may have ended while the code of the sheet was loading.

@@ -25,7 +25,7 @@ const currentAccountId = () => (useReplayStore().isReplay ? 'replay' : String(us
  * Maps an account to the type of its slow order. An order is slow if its result isn't known after `slowAfterMs`. Only
  * the button for this order type shows that the order is slow.
  */
-const slowOrderTypes = shallowReactive(new Map<string, number>())
+const typesOfSlowOrders = shallowReactive(new Map<string, number>())
 
 /**
  * Whether the current account takes no new order. Also true until the storage is restored, because a page that was
@@ -37,27 +37,27 @@ export const areOrdersBlocked = () =>
  * Returns the type of the current account's order that has been waiting for its result for more than a
  * second, if there is one.
  */
-export const slowOrderType = () => slowOrderTypes.get(currentAccountId())
+export const typeOfSlowOrder = () => typesOfSlowOrders.get(currentAccountId())
 
 /**
  * Returns whether the current account takes a new order. Call at each tap on an order button, because another page of
  * the app may have sent an order meanwhile. This page then also waits for the result of that order.
  */
 export function prepareToSend(): boolean {
-  reportOtherPagesOrders()
+  reportUntrackedOrders()
   return !areOrdersBlocked()
 }
 
 /** Time after which an order without a result counts as slow, ms. */
 const slowAfterMs = 1000
 
-/** Adds an order to `slowOrderTypes` if it is slow, and removes it when the result has been reported. */
+/** Adds an order to `typesOfSlowOrders` if it is slow, and removes it when the result has been reported. */
 async function trackSlowOrder({ accountId, orderType }: OrderSummary): Promise<void> {
   const account = String(accountId)
-  const timer = setTimeout(() => slowOrderTypes.set(account, orderType), slowAfterMs)
+  const timer = setTimeout(() => typesOfSlowOrders.set(account, orderType), slowAfterMs)
   await waitUntil(() => !hasUnconfirmedOrder(account))
   clearTimeout(timer)
-  slowOrderTypes.delete(account)
+  typesOfSlowOrders.delete(account)
 }
 
 /** Sends an order. The promise settles when the result is known and this page must report it. */
@@ -70,13 +70,13 @@ export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
 }
 
 /** Reports the results of orders that other pages of the app have sent, because those pages may have been closed. */
-function reportOtherPagesOrders(): void {
+function reportUntrackedOrders(): void {
   for (const unconfirmedOrder of untrackedOrders()) {
     reportOrderToHost(awaitOrderResult(unconfirmedOrder))
     trackSlowOrder(unconfirmedOrder.order)
   }
 }
-reportOtherPagesOrders()
+reportUntrackedOrders()
 // While this page is hidden, another page reports the results. When the user returns to this page, it must detect the
 // unconfirmed orders at once, because the user may tap an order button.
-watch(readUnconfirmedOrders, () => document.hidden || reportOtherPagesOrders())
+watch(readUnconfirmedOrders, () => document.hidden || reportUntrackedOrders())

@@ -13,7 +13,7 @@ import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
-import { loadArchive, saveArchive } from './archive'
+import { loadSavedReplay, saveReplay } from './archive'
 import { completeArchive, moveDrawingsToPanel } from './archiveRecord'
 import { openReview } from './finishedReview'
 import { PartialBar } from './partialBar'
@@ -79,11 +79,11 @@ test('a saved replay continues with its account and orders, and is overwritten w
   const accountSettings = { spreadsId: 7, spreads: 50, leverage: 200, openPositionRatio: 30 }
   replay.updateAccountInfo({ balance: 321, reviewId: 5, ...accountSettings })
   replay.duration = 60
-  await saveArchive(player)
-  await saveArchive(player)
+  await saveReplay(player)
+  await saveReplay(player)
   expect([saved[0].id === saved[1].id, replay.replayList.length, saved[0].replayTime]).toEqual([true, 1, bars[0].t])
   const [summary] = replay.replayList
-  const pendingSave = saveArchive(player)
+  const pendingSave = saveReplay(player)
   useMainStore().uid = 'the next user'
   replay.replayList = []
   await pendingSave
@@ -99,7 +99,7 @@ test('a saved replay continues with its account and orders, and is overwritten w
   reset.mockImplementation(() => Object.assign(player, { training: {} }))
   vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue({ ...saved[0], id: 7 })
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
-  await loadArchive(player, summary)
+  await loadSavedReplay(player, summary)
   expect(reset).toHaveBeenCalledOnce()
   expect(register).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -113,7 +113,7 @@ test('a saved replay continues with its account and orders, and is overwritten w
   expect([replay.replayState, replay.duration]).toEqual([ReplayState.PAUSE, 60])
   expect(load).toHaveBeenCalledWith(bars[0].t)
   expect(useOrderStore().historyList).toHaveLength(1)
-  await saveArchive(player)
+  await saveReplay(player)
   expect(saved.at(-1)?.id, 'overwrites the saved replay instead of adding one').toBe(7)
 })
 
@@ -140,7 +140,7 @@ test('after a change to a longer period, a replay whose newest bar isn’t compl
   replay.replayState = ReplayState.PAUSE
   player.partialBar.preparePeriodSwitch('D1')
   replay.replayTime = bars[0].t + 300_000
-  await saveArchive(player)
+  await saveReplay(player)
   expect(save).toHaveBeenCalledWith(
     expect.objectContaining({ period: expect.objectContaining({ name: 'M5' }), replayTime: bars[0].t + 299_999 }),
   )
@@ -206,7 +206,7 @@ test.each(['review', 'bars'])(
       load.mockImplementationOnce(async () => undefined)
     }
     replay.replayState = ReplayState.FINISH
-    await loadArchive(player, savedReplay())
+    await loadSavedReplay(player, savedReplay())
     expect([replay.replayTime, player.training.archiveId, replay.replayUserSetting.reviewId]).toEqual([
       '',
       undefined,
@@ -220,9 +220,9 @@ test('a saved replay doesn’t open if the user has chosen another one or contin
   const sendResponses: ((archive: ReplayArchive) => void)[] = []
   vi.spyOn(quotesApi, 'getReplayInfo').mockImplementation(() => new Promise((resolve) => sendResponses.push(resolve)))
   const register = vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockResolvedValue(6)
-  const first = loadArchive(player, { ...savedReplay(), id: 1 })
+  const first = loadSavedReplay(player, { ...savedReplay(), id: 1 })
   await expect.poll(() => sendResponses.length).toBe(1)
-  const last = loadArchive(player, { ...savedReplay(), id: 2 })
+  const last = loadSavedReplay(player, { ...savedReplay(), id: 2 })
   await expect.poll(() => sendResponses.length).toBe(2)
   sendResponses[0](savedReplay())
   await first
@@ -240,7 +240,7 @@ test('a playing replay is replaced only if the user agrees, and not by a saved r
   const times = { saveTime: 0, startTime: 0, endTime: 0 }
   const period = useChartStore().getPeriodByName('H1')
   const answerQuestion = async (button: string, schedule: number) => {
-    const loading = loadArchive(player, { ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
+    const loading = loadSavedReplay(player, { ...times, id: 1, stock: { uniqueCode: '<img src=x>' }, period, schedule })
     await expect.poll(() => question()?.textContent).toContain(`<img src=x>, H1 (${schedule}%)`)
     document.querySelector<HTMLElement>(`.van-dialog__${button}`)?.click()
     await loading

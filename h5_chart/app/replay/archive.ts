@@ -55,7 +55,7 @@ function createArchive(id: number | string, { partialBar }: Pick<Player, 'partia
   }
 }
 
-export async function saveArchive(player: Pick<Player, 'training' | 'partialBar'>): Promise<void> {
+export async function saveReplay(player: Pick<Player, 'training' | 'partialBar'>): Promise<void> {
   const replay = useReplayStore()
   if (!replay.isInProgress) {
     showToast(t('chart.saveAfterStart'))
@@ -116,11 +116,14 @@ function replaceDrawings(drawList: readonly DrawObj[]): void {
 /** Registers a saved replay with the review service, together with its orders. Returns the id of the new review. */
 function registerArchive({ setting, holdList, historyList }: ReplayArchive): Promise<number | string> {
   const { currentPeriod } = useChartStore()
-  const review = reviewSettings(setting, useReplayStore(), useVarietyStore().replayStock, currentPeriod)
-  return tradeApi.getReplayIdFromLoadSave({ ...review, orderList: [...historyList, ...holdList].map(archivedOrder) })
+  const replaySettings = reviewSettings(setting, useReplayStore(), useVarietyStore().replayStock, currentPeriod)
+  return tradeApi.getReplayIdFromLoadSave({
+    ...replaySettings,
+    orderList: [...historyList, ...holdList].map(archivedOrder),
+  })
 }
 
-export async function loadArchive(
+export async function loadSavedReplay(
   player: Pick<Player, 'training' | 'reset' | 'load'>,
   summary: ReplaySummary,
 ): Promise<void> {

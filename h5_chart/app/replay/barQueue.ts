@@ -31,7 +31,7 @@ export class BarQueue {
   private nextBatchStart = 0
   /** The end of the replay, in ms. */
   private replayEnd = 0
-  private isFullyLoaded = true
+  private isLoadingDone = true
 
   constructor(private readonly loadBatch: LoadBatch) {}
 
@@ -41,7 +41,7 @@ export class BarQueue {
 
   /** Whether all bars have been played, and no more will load. */
   get isExhausted(): boolean {
-    return this.isFullyLoaded && this.bars.length === 0
+    return this.isLoadingDone && this.bars.length === 0
   }
 
   clear(): void {
@@ -49,7 +49,7 @@ export class BarQueue {
     this.abortController = new AbortController()
     this.pendingBatch = undefined
     this.bars = []
-    this.isFullyLoaded = true
+    this.isLoadingDone = true
   }
 
   /**
@@ -58,7 +58,7 @@ export class BarQueue {
    */
   begin(from: number, until: number): Promise<void> {
     this.clear()
-    Object.assign(this, { nextBatchStart: from, replayEnd: until, isFullyLoaded: false })
+    Object.assign(this, { nextBatchStart: from, replayEnd: until, isLoadingDone: false })
     return this.loadNextBatch()
   }
 
@@ -78,7 +78,7 @@ export class BarQueue {
   }
 
   private loadNextBatch(): Promise<void> {
-    if (this.isFullyLoaded) return Promise.resolve()
+    if (this.isLoadingDone) return Promise.resolve()
     this.pendingBatch ??= this.requestBatch(this.abortController.signal)
     return this.pendingBatch
   }
@@ -93,7 +93,7 @@ export class BarQueue {
       } catch (error) {
         if (signal.aborted) return
         if (isPermanentError(error)) {
-          this.isFullyLoaded = true
+          this.isLoadingDone = true
           break
         }
         // Waits before the next attempt. An abort ends the delay at once, because a caller may
@@ -110,7 +110,7 @@ export class BarQueue {
   private addBatch(batch: readonly KLinePoint[]): void {
     const barsToPlay = batch.filter(({ te }) => te <= this.replayEnd)
     const batchEnd = batch[0]?.te ?? this.nextBatchStart
-    this.isFullyLoaded = barsToPlay.length < batch.length || batchEnd <= this.nextBatchStart
+    this.isLoadingDone = barsToPlay.length < batch.length || batchEnd <= this.nextBatchStart
     this.nextBatchStart = batchEnd
     this.bars = [...barsToPlay, ...this.bars]
   }

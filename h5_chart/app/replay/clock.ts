@@ -16,7 +16,7 @@ export class Clock {
   run(): void {
     const replay = useReplayStore()
     this.pause()
-    this.tickTimer = setInterval(this.onTick, replay.speed)
+    this.tickTimer = setInterval(this.onTick, replay.barIntervalMs)
     this.secondsTimer ??= setInterval(() => {
       replay.duration += 1
     }, 1000)

@@ -25,8 +25,8 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { FullType } from '../tables/chartSettings'
 import { PeriodUnit } from '../tables/periods'
-import { defaultSpeed, ReplayMode } from '../tables/replay'
-import { loadArchive, saveArchive } from './archive'
+import { defaultBarIntervalMs, ReplayMode } from '../tables/replay'
+import { loadSavedReplay, saveReplay } from './archive'
 import { openReview } from './finishedReview'
 import { type LiveChart, loadMissingData, restoreLiveChart, suspendLiveChart } from './liveChart'
 import { changePeriod, reloadReplay } from './periodChange'
@@ -51,13 +51,13 @@ export type ReplayController = ReturnType<typeof useReplayController>
 export function useReplayController(loader: KLineLoader) {
   const main = useMainStore()
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const replay = useReplayStore()
   const player = createPlayer(loader)
   let liveChart: LiveChart | undefined
 
   function createReplayPanel(precision: number): _PanelParam {
-    const stock = { ...variety.replayStock }
+    const stock = { ...symbolStore.replayStock }
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     chart.panelData.panelName = name
     const { name: period, peiod, delete: isCustom } = chart.currentPeriod
@@ -83,9 +83,9 @@ export function useReplayController(loader: KLineLoader) {
     if (!liveChart) return
     if (chart.fullStatus === FullType.NONE) chart.toggleChartFull(FullType.VERTICAL)
     callNative('switchReplay', { open: true })
-    player.changeSpeed(defaultSpeed)
+    player.changeSpeed(defaultBarIntervalMs)
     replay.setReplayMode(ReplayMode.DRILL)
-    setReplaySymbol(variety.stock)
+    setReplaySymbol(symbolStore.stock)
     player.reset()
     const panel = createReplayPanel(liveChart.precision)
     webchart_history_center.changePanel(panel.name)
@@ -110,19 +110,19 @@ export function useReplayController(loader: KLineLoader) {
     }
     // Removes the outdated ask and bid prices, and passes the live symbol to the engine, which must
     // know it before it draws.
-    variety.clearPrices()
+    symbolStore.clearPrices()
     restoreLiveChart(liveChart)
     loadMissingData(liveChart)
     liveChart = undefined
   }
 
   listenForShareText()
-  eventBus.on('chart_replayTimeSelect', (start) => startReplayInRange(player, start))
+  eventBus.on('chart_replayTimeSelect', (range) => startReplayInRange(player, range))
   eventBus.on('replay_specialTraining', (theme) => startSpecialTraining(player, theme))
   eventBus.on('replay_toChallenge', (challenge) => startChallenge(player, challenge))
   eventBus.on('replay_pause', player.pauseReplay)
-  eventBus.on('chart_saveReplay', () => saveArchive(player))
-  eventBus.on('chart_loadReplay', (archive) => loadArchive(player, archive))
+  eventBus.on('chart_saveReplay', () => saveReplay(player))
+  eventBus.on('chart_loadReplay', (summary) => loadSavedReplay(player, summary))
   eventBus.on('chart_replayHistory', (review) => openReview(player, review))
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) player.pauseReplay()

@@ -5,7 +5,7 @@
 import { shallowRef } from 'vue'
 import type { KLineLoader } from '../chart/historyLoader'
 import { loadWithRetries } from '../lazyComponents'
-import { loadForTap } from '../sheets'
+import { loadCodeAfterTap } from '../sheets'
 import { readStorage } from '../storage'
 import { unreportedTrainingsKey } from '../tables/replay'
 import type { ReplayController } from './controller'
@@ -13,7 +13,7 @@ import type { ReplayController } from './controller'
 export const replayController = shallowRef<ReplayController>()
 
 export async function openReplay(loader: KLineLoader): Promise<void> {
-  const module = await loadForTap(() => import('./controller'))
+  const module = await loadCodeAfterTap(() => import('./controller'))
   if (!module) return
   replayController.value ??= module.useReplayController(loader)
   await replayController.value.openReplay()

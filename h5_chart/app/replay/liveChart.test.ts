@@ -31,7 +31,7 @@ import { eventBus } from '../eventBus'
 import { noResponseError } from '../net/client'
 import { tradeApi } from '../net/tradeApi'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { Terms } from '../stores/panelData'
+import { TermsState } from '../stores/panelData'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode } from '../tables/replay'
@@ -56,7 +56,7 @@ beforeAll(() => {
   controller = startLivePage(Date.UTC(2026, 2, 18, 14, 20)).controller
   Object.assign(useVarietyStore(), { stock: { ...stock }, replayStock: { ...stock } })
   const chart = useChartStore()
-  Object.assign(chart.panelData, { panelName: 'main', terms: Terms.known })
+  Object.assign(chart.panelData, { panelName: 'main', contractTerms: TermsState.known })
   const panel = webChart_CreatePanelParam('main', { period: 'M1', cur_utc: 0, stock })
   webChart_CreateKLineDrawObj(panel)
   applyPanelToPage(panel)

@@ -24,7 +24,7 @@ import { applyPanelToPage, createSavedPanel } from '../chart/showSavedChart'
 import { eventBus } from '../eventBus'
 import type { SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { type LoadingState, Terms } from '../stores/panelData'
+import { type LoadingState, TermsState } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 
 /**
@@ -87,7 +87,7 @@ export function suspendLiveChart(): LiveChart | undefined {
     ),
   }
   webChart_DeletePanel(record.name)
-  chart.resetLoading({ terms: Terms.none, pendingAdjustment: undefined })
+  chart.resetLoading({ contractTerms: TermsState.optional, pendingAdjustment: undefined })
   return liveChart
 }
 

@@ -36,7 +36,7 @@ export class PartialBar {
 
   /**
    * Call before the chart changes to `period`. If `period` is longer than the period of the visible bars, and the
-   * replay isn't playing, `truncateNewestBar` will cut the newest bar at the replay time. The period that the user
+   * replay isn't playing, `truncateIfNeeded` will cut the newest bar at the replay time. The period that the user
    * chose last doesn't count, because its bars may still be loading.
    */
   preparePeriodSwitch(period: string): void {
@@ -49,7 +49,7 @@ export class PartialBar {
   }
 
   /** Shows the newest bar only up to the replay time. Returns false if the bar is complete. */
-  truncateNewestBar(newestBar: KLinePoint): boolean {
+  truncateIfNeeded(newestBar: KLinePoint): boolean {
     const { periodSwitch } = this
     if (!periodSwitch || comparePeriodNames(useChartStore().currentPeriod.name, periodSwitch.shorterPeriod) <= 0) {
       this.endPeriodSwitch()

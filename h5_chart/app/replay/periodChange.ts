@@ -13,19 +13,19 @@ import { type HintRange, hasNoBarAt, rangeOfPeriod } from './times'
 const noRemindKey = 'replayChangePeriodNoRemind'
 
 /**
- * Asks the user whether to change the period of a replay. Returns true if the user agrees. `range` is the time range
- * for which the new period has bars. It is only set if the replay time is outside this range. Otherwise, the question
- * is a general warning, which isn't shown if the user has turned it off.
+ * Asks the user whether to change the period of a replay. Returns true if the user agrees. `availableRange` is the time
+ * range for which the new period has bars. It is only set if the replay time is outside this range. Otherwise, the
+ * question is a general warning, which isn't shown if the user has turned it off.
  */
-async function confirmPeriodChange(range?: HintRange): Promise<boolean> {
-  if (!range && readStorage(noRemindKey)) return true
+async function confirmPeriodChange(availableRange?: HintRange): Promise<boolean> {
+  if (!availableRange && readStorage(noRemindKey)) return true
   return new Promise((resolve) => {
     const onRefuse = () => resolve(false)
     const onAgree = (hidesWarning: boolean) => {
       if (hidesWarning) writeStorage(noRemindKey, true)
       resolve(true)
     }
-    const sheetOpening = openSheet(() => import('./changePeriodHint.vue'), { range, onAgree, onRefuse })
+    const sheetOpening = openSheet(() => import('./changePeriodHint.vue'), { range: availableRange, onAgree, onRefuse })
     sheetOpening.then((isOpen) => isOpen || onRefuse())
   })
 }

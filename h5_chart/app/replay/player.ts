@@ -49,7 +49,7 @@ export type Player = ReturnType<typeof createPlayer>
 
 export function createPlayer(loader: KLineLoader) {
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const orders = useOrderStore()
   const replay = useReplayStore()
 
@@ -94,10 +94,10 @@ export function createPlayer(loader: KLineLoader) {
   }
 
   /**
-   * Loads the bars again, for example in another period. A playing replay then continues. A new replay is marked as
-   * ready to start, unless `marksAsReady` is false.
+   * Loads the bars again, for example in another period. A playing replay then continues. A new replay becomes ready to
+   * start, unless `mayBecomeReady` is false.
    */
-  async function reload(marksAsReady = true): Promise<void> {
+  async function reload(mayBecomeReady = true): Promise<void> {
     const training = currentTraining
     const time = replay.replayTime || newestBar()?.te || bars.requestedTime
     // The replay has no start time yet. Its bars will load in the new period as soon as it has one.
@@ -106,13 +106,13 @@ export function createPlayer(loader: KLineLoader) {
       training.isStartPending = true
       replay.replayState = ReplayState.PAUSE
     }
-    const wasPlaying = Boolean(training.isStartPending && !training.pendingRegistration)
+    const willResume = Boolean(training.isStartPending && !training.pendingRegistration)
     stopPlayback()
-    const newest = await bars.load(time - 100, wasPlaying)
+    const newest = await bars.load(time - 100, willResume)
     if (!newest || training !== currentTraining) return
     if (training.isStartPending) {
       restartTimer = setTimeout(startReplay, restartDelayMs)
-    } else if (marksAsReady && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
+    } else if (mayBecomeReady && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
       replay.replayState = ReplayState.READY
     }
   }
@@ -130,13 +130,18 @@ export function createPlayer(loader: KLineLoader) {
    * replay was paused or reset meanwhile.
    */
   async function registerTraining(training: Training): Promise<boolean> {
-    const registration = new AbortController()
-    training.pendingRegistration = registration
-    const setting = reviewSettings(replay.replayUserSetting, replay, variety.replayStock, chart.currentPeriod)
-    const request = tradeApi.getReplayId(setting, registration.signal)
+    const abortController = new AbortController()
+    training.pendingRegistration = abortController
+    const replaySettings = reviewSettings(
+      replay.replayUserSetting,
+      replay,
+      symbolStore.replayStock,
+      chart.currentPeriod,
+    )
+    const request = tradeApi.getReplayId(replaySettings, abortController.signal)
     const reviewId = await replay.waitFor(request).catch(() => undefined)
     // The replay was paused or reset meanwhile. Its next start registers it with the settings of that time.
-    if (training !== currentTraining || training.pendingRegistration !== registration) return false
+    if (training !== currentTraining || training.pendingRegistration !== abortController) return false
     training.pendingRegistration = undefined
     if (!reviewId) {
       training.isStartPending = false
@@ -187,7 +192,7 @@ export function createPlayer(loader: KLineLoader) {
 
   /** Sets the time between two bars, in ms. */
   function changeSpeed(intervalMs: number): void {
-    replay.speed = intervalMs
+    replay.barIntervalMs = intervalMs
     if (replay.replayState === ReplayState.PLAYING) clock.run()
   }
 

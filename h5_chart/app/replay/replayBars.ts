@@ -55,7 +55,7 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     }
     const newest = newestBar()
     if (loadToken !== currentLoadToken || !newest) return undefined
-    if (!partialBar.truncateNewestBar(newest)) updatePricesAndOrders(newest)
+    if (!partialBar.truncateIfNeeded(newest)) updatePricesAndOrders(newest)
     return newest
   }
 
@@ -69,16 +69,16 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     currentLoadToken = loadToken
     requestedTime = time
     queue.clear()
-    const isReplayUnfinished = replay.replayTime !== ''
+    const hasReplayTime = replay.replayTime !== ''
     const [newest] = await Promise.all([
       loadHistory(time, setsReplayTime),
-      isReplayUnfinished && queue.begin(time, Number(replay.endTime)),
+      hasReplayTime && queue.begin(time, Number(replay.endTime)),
     ])
     if (loadToken !== currentLoadToken) return undefined
     currentLoadToken = undefined
     // If the chart shows only a part of the newest bar, the whole bar ends after the replay time, and
     // doesn't count as progress.
-    if (newest && isReplayUnfinished && !partialBar.shorterPeriod) updateProgress(newest)
+    if (newest && hasReplayTime && !partialBar.shorterPeriod) updateProgress(newest)
     return newest
   }
 

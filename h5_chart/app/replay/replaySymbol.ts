@@ -37,11 +37,11 @@ export function changeStock(stock: Partial<Stock>): void {
  */
 export async function loadTimeRanges(isNeeded = () => true): Promise<readonly PeriodRange[] | undefined> {
   const replay = useReplayStore()
-  const variety = useVarietyStore()
-  const { symbolId = '' } = variety.replayStock
+  const symbolStore = useVarietyStore()
+  const { symbolId = '' } = symbolStore.replayStock
   const result = await requestUntilAnswered({
     request: () => quotesApi.getStockKLineTimeRange({ symbolId }),
-    isStillNeeded: () => replay.isReplay && variety.replayStock.symbolId === symbolId && isNeeded(),
+    isStillNeeded: () => replay.isReplay && symbolStore.replayStock.symbolId === symbolId && isNeeded(),
   })
   if (result) replay.kLineTimeRange = result.response
   return result?.response

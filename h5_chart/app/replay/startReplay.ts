@@ -20,7 +20,7 @@ import { ReplayMode, ReplayState } from '../tables/replay'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
-import { randomStartTime, rangeOfPeriod, rangeOfStartTimes } from './times'
+import { randomStartTime, rangeOfPeriod, replayStartRange } from './times'
 
 function setReplayRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
@@ -65,7 +65,7 @@ export async function startAtRandomTime(player: Player): Promise<void> {
   showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
   if (!ranges || training !== player.training) return
-  setReplayRange(randomStartTime(rangeOfStartTimes(ranges, useChartStore().currentPeriod.name), Date.now()))
+  setReplayRange(randomStartTime(replayStartRange(ranges, useChartStore().currentPeriod.name), Date.now()))
   await loadTermsAndBars(player)
 }
 
@@ -105,8 +105,8 @@ export async function startFromLiveBars(
 }
 
 /** Starts a replay in a time range that the user has chosen. */
-export async function startReplayInRange(player: Player, start: ReplayStart): Promise<void> {
-  prepareReplay(player, start)
+export async function startReplayInRange(player: Player, range: ReplayStart): Promise<void> {
+  prepareReplay(player, range)
   // Loads the time ranges again, because there may be newer bars since the last replay.
   loadTimeRanges()
   await loadTermsAndBars(player)

@@ -6,7 +6,7 @@ import {
   percentAt,
   randomStartTime,
   rangeOfPeriod,
-  startMonthsAgo,
+  startTimeMonthsAgo,
   truncateBar,
 } from './times'
 
@@ -55,9 +55,9 @@ test('the progress of a replay is a whole percentage from 0 to 100', () => {
 test('a quick range such as "last 3 months" starts whole months ago, but not before the first bar', () => {
   const time = Date.UTC(2026, 4, 31, 12)
   const rangeFrom = (firstTime: number) => ({ period: 'H1', firstTime, lastTime: time })
-  expect(startMonthsAgo(rangeFrom(0), time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
-  expect(startMonthsAgo(rangeFrom(time - day), time, 60)).toBe(time - day)
-  expect(startMonthsAgo(undefined, time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
+  expect(startTimeMonthsAgo(rangeFrom(0), time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
+  expect(startTimeMonthsAgo(rangeFrom(time - day), time, 60)).toBe(time - day)
+  expect(startTimeMonthsAgo(undefined, time, 3)).toBe(Date.UTC(2026, 1, 28, 12))
 })
 
 test('the part of a bar up to the replay time contains only the prices, the volume and the change until then', () => {

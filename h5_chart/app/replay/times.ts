@@ -35,7 +35,7 @@ export const rangeOfPeriod = (ranges: readonly PeriodRange[], periodName: string
  * Returns the range in which a replay can begin. A longer period that the service doesn't list, such as a user-made
  * one, has the range of the shortest period, because its bars are built from those of the shortest period.
  */
-export const rangeOfStartTimes = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
+export const replayStartRange = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
   rangeOfPeriod(ranges, periodName) ??
   ranges
     .filter(({ period }) => comparePeriodNames(period, periodName) < 0)
@@ -60,7 +60,7 @@ export function randomStartTime(range: PeriodRange | undefined, now: number, ran
 const subtractMonths = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
 
 /** Returns the start time of a replay of the last months. This is a later time if the service has no bars that old. */
-export const startMonthsAgo = (range: PeriodRange | undefined, now: number, months: number): number =>
+export const startTimeMonthsAgo = (range: PeriodRange | undefined, now: number, months: number): number =>
   Math.max(subtractMonths(now, months), range?.firstTime ?? 0, earliestStart)
 
 /** Returns the progress of a replay in whole percent. */

@@ -38,17 +38,17 @@ interface ObjectEdit<Settings extends object> {
  */
 export function useObjectEdit<Settings extends object>(initialObj: DrawObj, close: () => void): ObjectEdit<Settings> {
   const chart = useChartStore()
-  let obj = initialObj
-  const isIndicator = isIndexType(obj)
-  const settingsRecord = (): object => (isIndicator ? obj.strandOption : obj)
+  let editedObj = initialObj
+  const isIndicator = isIndexType(editedObj)
+  const settingsRecord = (): object => (isIndicator ? editedObj.strandOption : editedObj)
   const copySettings = () => {
-    const settings = isIndicator ? copy(settingsRecord()) : undoableState(obj)
+    const settings = isIndicator ? copy(settingsRecord()) : undoableState(editedObj)
     // `periodList` is edited separately.
     Reflect.deleteProperty(settings, 'periodList')
     return settings as Settings
   }
   /** The settings without the changes of the sheet. `cancel` restores them. */
-  const original = { settings: copySettings(), periodList: copy(obj.periodList) }
+  const original = { settings: copySettings(), periodList: copy(editedObj.periodList) }
   const getSavedFields = () => ({
     ...(isIndicator ? { strandOption: original.settings } : original.settings),
     periodList: original.periodList,
@@ -73,7 +73,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
   let isFinished = false
   function finishEdit(): void {
     isFinished = true
-    endPreview(obj)
+    endPreview(editedObj)
   }
 
   /** False while several settings are being replaced, so that the chart doesn't show only a part of them. */
@@ -81,7 +81,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
   function previewSettings(): void {
     if (isFinished || !isPreviewEnabled) return
     const changes = _h_filterDifferentValue(previewedSettings, toRaw(settings))?.to ?? {}
-    previewFields(obj, changes, getSavedFields)
+    previewFields(editedObj, changes, getSavedFields)
     Object.assign(previewedSettings, changes)
     for (const name of Object.keys(changes)) editedNames.add(name)
   }
@@ -89,7 +89,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
    * Copies changes from the chart into the sheet, for example after the user has dragged the drawing, or after an undo.
    * `cancel` doesn't revert these changes.
    */
-  function copyChartChanges(): void {
+  function updateSheetFromChart(): void {
     if (isFinished) return
     const currentObj = _drawObjArray.find(({ name }) => name === initialObj.name)
     if (!currentObj) {
@@ -98,13 +98,13 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     }
     // A change on another device replaces the object with a new record, which lacks the preview. So the
     // preview is repeated below.
-    const isReplaced = currentObj !== obj
-    obj = currentObj
+    const isReplaced = currentObj !== editedObj
+    editedObj = currentObj
     const currentSettings = copySettings()
     const changes = _h_filterDifferentValue(isReplaced ? original.settings : previewedSettings, currentSettings)?.to
     const periodChanges = _h_filterDifferentValue(
       isReplaced ? original.periodList : toRaw(periodList),
-      obj.periodList,
+      editedObj.periodList,
     )?.to
     if (isReplaced) Object.assign(previewedSettings, currentSettings)
     if (periodChanges) for (const list of [original.periodList, periodList]) Object.assign(list, copy(periodChanges))
@@ -114,16 +114,16 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     isPreviewEnabled = true
     if (!isReplaced) return
     previewSettings()
-    previewFields(obj, { periodList: toRaw(periodList) }, getSavedFields)
+    previewFields(editedObj, { periodList: toRaw(periodList) }, getSavedFields)
   }
-  watch(() => chart.panelRevision, copyChartChanges)
+  watch(() => chart.panelRevision, updateSheetFromChart)
 
   watch(settings, previewSettings, { deep: true, flush: 'sync' })
   watch(
     periodList,
     () => {
       if (isFinished) return
-      previewFields(obj, { periodList: toRaw(periodList) }, getSavedFields)
+      previewFields(editedObj, { periodList: toRaw(periodList) }, getSavedFields)
       editedNames.add('periodList')
     },
     { deep: true, flush: 'sync' },
@@ -139,11 +139,11 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
         _h_filterDifferentValue(original.settings, currentSettings, [name]),
       )
       // The object may have been deleted while the sheet was open.
-      if (_drawObjArray.includes(obj))
-        changeObject(obj, { ...(hasChanged && currentSettings), periodList: obj.periodList })
+      if (_drawObjArray.includes(editedObj))
+        changeObject(editedObj, { ...(hasChanged && currentSettings), periodList: editedObj.periodList })
       finishEdit()
-      if (isIndicator) Object.assign(webChart_IndexOptions[obj.type], copy(settingsRecord()))
-      else webChart_modifyDrawToolOption(obj.type, obj)
+      if (isIndicator) Object.assign(webChart_IndexOptions[editedObj.type], copy(settingsRecord()))
+      else webChart_modifyDrawToolOption(editedObj.type, editedObj)
       close()
     },
 

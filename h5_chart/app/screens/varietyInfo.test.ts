@@ -16,14 +16,14 @@ function textsOf(component: Component, selector: string, props: object = {}): (s
 
 test('the header shows each price with its label, the day’s change in per cent, and the time of the quote', () => {
   setActivePinia(createPinia())
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const day = { openPrice: 2360, high: 2400.5, low: 2350.25, prePrice: 2359.25 }
   const quote = { close: 2391.1, change: 31.85, changeRate: 0.0135, askPrice: 2391, bidPrice: 2391.2 }
   const time = Date.UTC(2024, 2, 5, 9, 7)
-  variety.updateStock({ symbolId: '7', digits: 2, utc: 0, ...day, ...quote }, { isChange: true })
+  symbolStore.updateStock({ symbolId: '7', digits: 2, utc: 0, ...day, ...quote }, { isChange: true })
   // The host sends the time in seconds, ticks have milliseconds.
   for (const quoteTime of [time / 1000, time]) {
-    variety.updateStock({ time: quoteTime })
+    symbolStore.updateStock({ time: quoteTime })
     expect(textsOf(varietyInfo, '.variety-state > :last-child')).toEqual([expect.stringContaining('Mar 05, 09:07')])
   }
   expect(textsOf(varietyInfo, '.variety-price .num')).toEqual(['2391.10', '+31.85', '(+1.35%)'])

@@ -31,13 +31,13 @@ async function loadSymbolCode(symbolId: string, signal: AbortSignal): Promise<vo
 /** Returns functions that look up the codes of symbols. Loads each missing code for the ids of `getSymbolIds` once. */
 export function useSymbolCodes(getSymbolIds: () => readonly (string | undefined)[]) {
   const chart = useChartStore()
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const savedCodes = computed(() => {
     const codes = chart.panelList.flatMap((record) => {
       const { symbolId, symbolCode } = symbolIdentity(record.panelInfo.stock)
       return [...drawnSymbols(record), [symbolId, symbolCode] as const]
     })
-    const { symbolId, symbolCode } = symbolIdentity(variety.stock)
+    const { symbolId, symbolCode } = symbolIdentity(symbolStore.stock)
     return new Map([...codes, [symbolId, symbolCode] as const].filter(([, code]) => code))
   })
   const codeOf = (symbolId?: string) => savedCodes.value.get(symbolId) || loadedCodes.get(symbolId ?? '')

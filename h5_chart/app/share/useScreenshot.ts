@@ -17,7 +17,7 @@ export function saveImage(dataUrl: string): void {
   showToast({ type: 'success', message: t('chart.saveSuccess'), duration: toastMs })
 }
 
-async function screenshots(): Promise<void> {
+async function saveScreenshot(): Promise<void> {
   await showToast({ type: 'loading', message: t('chart.imgGenerate'), duration: 0, forbidClick: true })
   try {
     const picture = await createSharePicture(await captureChart())
@@ -28,4 +28,4 @@ async function screenshots(): Promise<void> {
   }
 }
 
-export const useScreenshot = () => ({ screenshots })
+export const useScreenshot = () => ({ screenshots: saveScreenshot })

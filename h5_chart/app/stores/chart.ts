@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { nextTick, ref } from 'vue'
 import { type _PanelParam, webChart_ToggleFullScreen } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
-import { FullType, fullTypeOf } from '../tables/chartSettings'
+import { FullType, fullScreenTypeOf } from '../tables/chartSettings'
 import { useChartConfig } from './chartConfig'
 import { useChartPeriods } from './chartPeriods'
 import { useChartTemplates } from './chartTemplates'
@@ -23,7 +23,7 @@ export const useChartStore = defineStore('chart', () => {
   const currentChart = useCurrentChart(panelState, periods.currentPeriod, fullStatus, userCharts)
 
   function toggleChartFull(requestedType: unknown, notifiesHost = true): void {
-    const fullType = fullTypeOf(requestedType)
+    const fullType = fullScreenTypeOf(requestedType)
     document.body.classList.remove('full', 'full-h', 'full-v')
     if (fullType === FullType.VERTICAL) document.body.classList.add('full', 'full-v')
     if (fullType === FullType.HORIZONTAL) document.body.classList.add('full', 'full-h')
@@ -45,7 +45,7 @@ export const useChartStore = defineStore('chart', () => {
     ...pick(config, 'setting', 'modifyChartSetting', 'getUserCollect'),
     ...pick(config.favourites, 'collectDrawList', 'collectIndexList'),
     ...pick(config.favourites, 'loadUserFavourites', 'changeFavourites', 'saveFavourites'),
-    ...pick(useChartTemplates(), 'chartTempList', 'refreshChartTempList', 'getChartTempList'),
+    ...pick(useChartTemplates(), 'chartTempList', 'refreshChartTemplates', 'getChartTempList'),
     ...pick(userCharts, 'chartsOwner', 'panelList', 'loadUserCharts', 'fullScreenChartFor', 'changeChart'),
     ...pick(userCharts, 'reloadStoredCharts'),
     ...pick(

@@ -11,7 +11,7 @@ export function useChartTemplates() {
   let listOwner: number | string | undefined
 
   /** Requests the templates once. If the request fails, throws, and keeps the previous templates. */
-  async function refreshChartTempList(): Promise<void> {
+  async function refreshChartTemplates(): Promise<void> {
     const main = useMainStore()
     const { uid } = main
     const previousList = chartTempList.value
@@ -27,10 +27,10 @@ export function useChartTemplates() {
     if (listOwner !== uid) chartTempList.value = undefined
     listOwner = uid
     await requestUntilAnswered({
-      request: refreshChartTempList,
+      request: refreshChartTemplates,
       isStillNeeded: () => main.uid === uid && !chartTempList.value,
     })
   }
 
-  return { chartTempList, refreshChartTempList, getChartTempList }
+  return { chartTempList, refreshChartTemplates, getChartTempList }
 }

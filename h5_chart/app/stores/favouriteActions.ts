@@ -5,17 +5,17 @@ import { useChartStore } from './chart'
 import type { FavouriteList } from './favouriteChanges'
 import { useMainStore } from './main'
 
-const createActions = (list: FavouriteList) => ({
+const createActions = (listName: FavouriteList) => ({
   /** Saves the new sequence of the favourites at once. Call after the user has dropped the dragged entry. */
   reorder(codes: readonly number[]): void {
     const chart = useChartStore()
-    chart.changeFavourites(list, { order: codes })
+    chart.changeFavourites(listName, { order: codes })
     chart.saveFavourites()
   },
 
   toggle(code: number): void {
     const chart = useChartStore()
-    chart.changeFavourites(list, chart[list].includes(code) ? { remove: code } : { add: code })
+    chart.changeFavourites(listName, chart[listName].includes(code) ? { remove: code } : { add: code })
   },
 
   async clear(): Promise<void> {
@@ -26,7 +26,7 @@ const createActions = (list: FavouriteList) => ({
     } catch {
       return
     }
-    if (main.uid === uid) useChartStore().changeFavourites(list, { clear: true })
+    if (main.uid === uid) useChartStore().changeFavourites(listName, { clear: true })
   },
 })
 

@@ -76,18 +76,19 @@ export const writeUnsentChanges = (user: string, unsent: readonly UnsentChange[]
 export const guest = 'guest'
 const ownerKey = 'favouritesOwner'
 const readFavouritesOwner = () => String(readStorage(ownerKey))
-const userListKey = (list: FavouriteList, user: string) => `${list} ${user}`
+const userListKey = (listName: FavouriteList, user: string) => `${listName} ${user}`
 
 function readList(key: string): number[] | undefined {
   const stored = readStorage(key)
   return Array.isArray(stored) ? stored : undefined
 }
-export const readFavourites = (list: FavouriteList): number[] => readList(list) ?? [...defaultFavourites[list]]
+export const readFavourites = (listName: FavouriteList): number[] =>
+  readList(listName) ?? [...defaultFavourites[listName]]
 
 /** Whether the current lists are those of `user`. Another page of the app may have switched to another user. */
 export const ownsStoredLists = (user: string): boolean => readFavouritesOwner() === user
-export const writeFavourites = (list: FavouriteList, codes: readonly number[], user: string) =>
-  writeStorage(ownsStoredLists(user) ? list : userListKey(list, user), codes)
+export const writeFavourites = (listName: FavouriteList, codes: readonly number[], user: string) =>
+  writeStorage(ownsStoredLists(user) ? listName : userListKey(listName, user), codes)
 
 /**
  * Makes the lists of `newOwner` the current ones, and stores the previous user's lists under that user's keys. A user
@@ -97,11 +98,13 @@ export function switchFavouritesOwner(newOwner: string): void {
   // An older release didn't store the owner of the lists.
   const previousOwner = readFavouritesOwner() || newOwner
   if (previousOwner !== newOwner) {
-    for (const list of favouriteLists) {
-      writeStorage(userListKey(list, previousOwner), readFavourites(list))
+    for (const listName of favouriteLists) {
+      writeStorage(userListKey(listName, previousOwner), readFavourites(listName))
       writeStorage(
-        list,
-        readList(userListKey(list, newOwner)) ?? readList(userListKey(list, guest)) ?? defaultFavourites[list],
+        listName,
+        readList(userListKey(listName, newOwner)) ??
+          readList(userListKey(listName, guest)) ??
+          defaultFavourites[listName],
       )
     }
   }
@@ -117,9 +120,12 @@ export function switchFavouritesOwner(newOwner: string): void {
 export function mergeFavourites(backup: StoredTexts, current: StoredTexts, original: StoredTexts): StoredTexts {
   const [backupOwner, currentOwner] = [backup[ownerKey], current[ownerKey]]
   if (!backupOwner || !currentOwner || backupOwner === currentOwner) return {}
-  const entries = favouriteLists.flatMap((list) => [
-    [userListKey(list, backupOwner), backup[list]],
-    [list, list in original ? current[list] : (backup[userListKey(list, currentOwner)] ?? current[list])],
+  const entries = favouriteLists.flatMap((listName) => [
+    [userListKey(listName, backupOwner), backup[listName]],
+    [
+      listName,
+      listName in original ? current[listName] : (backup[userListKey(listName, currentOwner)] ?? current[listName]),
+    ],
   ])
   return { ...Object.fromEntries(entries), [ownerKey]: currentOwner }
 }

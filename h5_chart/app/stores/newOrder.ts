@@ -36,9 +36,9 @@ import {
 } from './reportedOrders'
 import {
   type OrderSummary,
+  type OrderTap,
   readUnconfirmedOrders,
   storeUnconfirmedOrder,
-  type Tap,
   type UnconfirmedOrder,
 } from './unconfirmedOrders'
 
@@ -96,11 +96,15 @@ const idOf = ({ orderId }: OrderRecord) => String(orderId)
  * Whether an order was opened before the tap. Such an order can't be the unconfirmed one, even if it is missing in
  * `known`, the list of orders from before the tap.
  */
-const isOlderThan = ({ openTime }: OrderRecord, { priceTime }: Tap) =>
+const isOlderThan = ({ openTime }: OrderRecord, { priceTime }: OrderTap) =>
   Boolean(openTime) && Number(openTime) < priceTime - maxClockDifference
 
 /** Returns a function that recognises the unconfirmed order among the orders of its account. */
-function createOrderMatcher({ order: { symbolId, accountId, orderType }, tap, known: knownIds }: UnconfirmedOrder) {
+function createOrderMatcher({
+  order: { symbolId, accountId, orderType },
+  tap: orderTap,
+  known: knownIds,
+}: UnconfirmedOrder) {
   // A pending order becomes a market order when its price is reached.
   const possibleTypes = [orderType, orderType % 2]
   const hasSentValues = (order: OrderRecord) =>
@@ -108,13 +112,16 @@ function createOrderMatcher({ order: { symbolId, accountId, orderType }, tap, kn
     // A push may still be about the previous account.
     String(order.accountId ?? accountId) === String(accountId) &&
     possibleTypes.includes(Number(order.orderType)) &&
-    Math.abs(Number(order.ticket) / tap.lots - 1) < 1e-9
+    Math.abs(Number(order.ticket) / orderTap.lots - 1) < 1e-9
   return (order: OrderRecord) =>
-    hasSentValues(order) && !knownIds.includes(idOf(order)) && !isOlderThan(order, tap) && !isReported(accountId, order)
+    hasSentValues(order) &&
+    !knownIds.includes(idOf(order)) &&
+    !isOlderThan(order, orderTap) &&
+    !isReported(accountId, order)
 }
 
 /** Adds the values that were sent with the order, because a service may only return the order's number. */
-function addSentValues(response: OrderRecord, order: NewOrder, { lots }: Tap): OrderRecord {
+function addSentValues(response: OrderRecord, order: NewOrder, { lots }: OrderTap): OrderRecord {
   if (isNumeric(response.orderType) && isNumeric(response.ticket)) return response
   const { symbolId = null, accountId, orderType, takeProfit, stopLoss, comment } = order
   const sentValues = { symbolId, accountId, orderType, ticket: lots, takeProfit, stopLoss, comment }
@@ -128,19 +135,19 @@ function addSentValues(response: OrderRecord, order: NewOrder, { lots }: Tap): O
  * Places an order. Settles with its result if this page must report it to the user. Rejects as cancelled if another
  * page has reported it. No other order can be placed on the account until the result has been reported.
  */
-export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecord> {
+export async function createOrder(order: NewOrder, orderTap: OrderTap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
   if (hasUnconfirmedOrder(String(acctId))) throw noResponseError()
   const { symbolId, accountId, orderType } = order
   // Includes older pending orders, because one may be filled before the search, and then looks like the new order.
   const existingOrders = chart_order_list.filter(
-    (existing) => !isOlderThan(existing, tap) || !isMarketOrder(Number(existing.orderType)),
+    (existing) => !isOlderThan(existing, orderTap) || !isMarketOrder(Number(existing.orderType)),
   )
   const knownIds = [...existingOrders.map(idOf), ...reportedOrderIds(accountId)]
   const unconfirmedOrder = {
     uid: String(uid),
     order: { symbolId, accountId, orderType },
-    tap,
+    tap: orderTap,
     sentAt: Date.now(),
     known: knownIds,
   }
@@ -148,7 +155,7 @@ export async function createOrder(order: NewOrder, tap: Tap): Promise<OrderRecor
   return awaitOrderResult(unconfirmedOrder, async (signal) => {
     const param = encryptOrderPayload(order)
     const response = await client.post<OrderRecord | null>('/trade/order', { param }, signal)
-    return response && addSentValues(response, order, tap)
+    return response && addSentValues(response, order, orderTap)
   })
 }
 
@@ -251,20 +258,20 @@ export async function awaitOrderResult(
   }
 
   let handlePush = (_pushed: OrderRecord) => {}
-  const pushedOrder = new Promise<OrderRecord>((resolve) => {
+  const pushPromise = new Promise<OrderRecord>((resolve) => {
     handlePush = (pushed) => isCurrentAccount() && isThisOrder(pushed) && resolve(pushed)
   })
-  const response = send()
+  const responsePromise = send()
   const waitForOrder = async () =>
-    (await Promise.race([response, delay(responseTimeout)])) ??
-    (await Promise.race([response.then((result) => result ?? pushedOrder), pushedOrder, searchOrder()]))
-  async function rejectWhenReported(): Promise<never> {
+    (await Promise.race([responsePromise, delay(responseTimeout)])) ??
+    (await Promise.race([responsePromise.then((result) => result ?? pushPromise), pushPromise, searchOrder()]))
+  async function rejectWhenOrderReported(): Promise<never> {
     await waitUntil(() => isOver(unconfirmedOrder))
     throw reportedElsewhereError()
   }
   async function waitForOutcome(): Promise<OrderRecord> {
     try {
-      return await Promise.race([waitForOrder(), rejectWhenReported()])
+      return await Promise.race([waitForOrder(), rejectWhenOrderReported()])
     } finally {
       isSettled = true
       eventBus.off('order_socket', handlePush)
@@ -291,10 +298,10 @@ export async function awaitOrderResult(
    */
   async function reportLateResponse(reportedResult: unknown): Promise<void> {
     trackedOrders.set(unconfirmedOrder.sentAt, undefined)
-    const lateResponse = await response.catch((error) => error)
+    const lateResponse = await responsePromise.catch((error) => error)
     clearInterval(sendTimer)
     if (lateResponse && lateResponse !== reportedResult)
-      reportOrderToHost(claimOrderReport(response as Promise<OrderRecord>, unconfirmedOrder, true))
+      reportOrderToHost(claimOrderReport(responsePromise as Promise<OrderRecord>, unconfirmedOrder, true))
   }
   outcome.catch((error) => error).then(reportLateResponse)
   /**

@@ -132,6 +132,6 @@ export const useOrderStore = defineStore('order', {
 
 provideReplayDependencies(() => ({
   orders: useOrderStore(),
-  variety: useVarietyStore(),
+  symbolStore: useVarietyStore(),
   updateOrders: () => replayCheckTakeProfitStopLoss(createTradingContext()),
 }))

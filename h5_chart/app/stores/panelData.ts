@@ -14,7 +14,7 @@ import {
 import { Adjustment, KLineStyle } from '../tables/chartSettings'
 
 /** States of the contract terms of the live symbol. `stores/variety.ts` loads the terms. */
-export const Terms = {
+export const TermsState = {
   /** The terms are loading, and the first bars wait for them. */
   awaited: 'awaited',
   /**
@@ -22,10 +22,10 @@ export const Terms = {
    */
   failed: 'failed',
   /** The chart works without terms, and keeps its bars if later requests for the terms fail. */
-  none: 'none',
+  optional: 'optional',
   known: 'known',
 } as const
-export type Terms = (typeof Terms)[keyof typeof Terms]
+export type TermsState = (typeof TermsState)[keyof typeof TermsState]
 
 /** A time that the view shows as soon as its bars are loaded. */
 export interface ViewTarget {
@@ -36,7 +36,7 @@ export interface ViewTarget {
 }
 
 export interface LoadingState {
-  terms: Terms
+  contractTerms: TermsState
   /** Aborted when the chart needs other bars. */
   readonly signal: AbortSignal
   /** End of the newest loaded bar, ms. The next newer batch begins there. */
@@ -138,7 +138,7 @@ export function usePanelData() {
   const panelData: PanelData = reactive({
     ...initialState,
     ...emptyRangeAt(Date.now()),
-    terms: Terms.awaited,
+    contractTerms: TermsState.awaited,
     signal: abortController.signal,
     loading: false,
     init: false,

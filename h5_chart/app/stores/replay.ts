@@ -11,7 +11,7 @@ import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
-import { defaultSpeed, ReplayMode, ReplayState } from '../tables/replay'
+import { defaultBarIntervalMs, ReplayMode, ReplayState } from '../tables/replay'
 import { accountTotals } from '../trading/account'
 import type { HistoryEntry, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
 import { useMainStore } from './main'
@@ -69,7 +69,10 @@ const noPrice: Readonly<ReplayCurrentPrice> = {
  */
 interface ReplayDependencies {
   readonly orders: { userHoldOrderList: ReplayOrder[]; userHistoryOrderList: HistoryEntry[] }
-  readonly variety: { readonly replayStock: Stock; setReplayStock(values?: Partial<Stock>, replace?: boolean): void }
+  readonly symbolStore: {
+    readonly replayStock: Stock
+    setReplayStock(values?: Partial<Stock>, replace?: boolean): void
+  }
   /**
    * Checks the open orders at the prices of the current bar: closes those that have reached a limit, and updates
    * the profits of the others.
@@ -94,7 +97,7 @@ export const useReplayStore = defineStore('replay', {
     endTime: '' as number | '',
     percent: 0,
     /** ms between two bars. */
-    speed: defaultSpeed,
+    barIntervalMs: defaultBarIntervalMs,
     /** Seconds since the start of the replay, including pauses. */
     duration: 0,
     replayList: [] as ReplaySummary[],
@@ -167,7 +170,7 @@ export const useReplayStore = defineStore('replay', {
       { symbolId, time }: { symbolId?: string; time?: number },
       signal?: AbortSignal,
     ): Promise<Stock | undefined> {
-      const { variety } = getDependencies()
+      const { symbolStore } = getDependencies()
       const account = this.replayUserSetting
       const query = {
         symbolId,
@@ -175,7 +178,7 @@ export const useReplayStore = defineStore('replay', {
         commissionsCurrency: 'USD',
         depositCurrency: 'USD',
         commissions: account.commissions,
-        time: time ?? (variety.replayStock.time || Math.floor(Date.now() / 1000)),
+        time: time ?? (symbolStore.replayStock.time || Math.floor(Date.now() / 1000)),
       }
       let terms: Stock
       try {
@@ -185,17 +188,17 @@ export const useReplayStore = defineStore('replay', {
         throw error
       }
       // The replay may have ended during the request, or switched to another symbol.
-      if (!this.isReplay || String(variety.replayStock.symbolId) !== String(symbolId)) return undefined
+      if (!this.isReplay || String(symbolStore.replayStock.symbolId) !== String(symbolId)) return undefined
       this.symbolSpread = terms.spreadVal ?? this.symbolSpread
       if (account.spreadsId === liveSpread) account.spreads = this.symbolSpread
       else terms.spreadVal = account.spreads
-      variety.setReplayStock(
+      symbolStore.setReplayStock(
         {
           ...terms,
           time: query.time,
           isStock: false,
           spreads: account.spreads,
-          ...Object.fromEntries(rateFields.map((rate) => [rate, terms[rate] || variety.replayStock[rate] || 1])),
+          ...Object.fromEntries(rateFields.map((rate) => [rate, terms[rate] || symbolStore.replayStock[rate] || 1])),
         },
         false,
       )
@@ -227,7 +230,7 @@ export const useReplayStore = defineStore('replay', {
       if (mode !== ReplayMode.NONE) return
       this.replayState = ReplayState.NOT_START
       this.currentPrice = { ...noPrice }
-      getDependencies().variety.setReplayStock()
+      getDependencies().symbolStore.setReplayStock()
       this.drillUserSetting = { ...defaultDrillAccount }
       this.replayUserSetting = { ...defaultDrillAccount }
     },
@@ -235,7 +238,7 @@ export const useReplayStore = defineStore('replay', {
     /** Sets the prices of the next bar. Call `calcForcedCloseOrder` afterwards to check the orders at these prices. */
     updateCurrentPrice(price: ReplayCurrentPrice): void {
       const { buy, sell, change, changeRate } = price
-      getDependencies().variety.setReplayStock(
+      getDependencies().symbolStore.setReplayStock(
         { bidPrice: buy, askPrice: sell, close: sell, change, changeRate },
         false,
       )
@@ -255,7 +258,7 @@ export const useReplayStore = defineStore('replay', {
     /** Changes the spread or the commissions of the account and of the replay's symbol. */
     changeTradingCosts(costs: Partial<Pick<ReplayAccountSetting, 'spreads' | 'commissions'>>): void {
       this.changeAccountSettings(costs)
-      getDependencies().variety.setReplayStock(costs, false)
+      getDependencies().symbolStore.setReplayStock(costs, false)
     },
 
     calculateAccount(): void {

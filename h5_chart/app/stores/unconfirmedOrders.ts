@@ -14,7 +14,7 @@ export interface OrderSummary {
 }
 
 /** What the user saw when tapping BUY or SELL. */
-export interface Tap {
+export interface OrderTap {
   /** The size of the order, in the service's unit. */
   readonly lots: number
   /** Time of the visible price, ms. It comes from the services' clock, because the phone's clock may be wrong. */
@@ -25,7 +25,7 @@ export interface Tap {
 export interface UnconfirmedOrder {
   readonly uid: string
   readonly order: OrderSummary
-  readonly tap: Tap
+  readonly tap: OrderTap
   /** Time when the order was sent, ms. Identifies the order. */
   readonly sentAt: number
   /**

@@ -10,7 +10,7 @@ import { tradeApi } from '../net/tradeApi'
 import type { SnapshotRecord, Stock } from '../records'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
-import { Terms } from './panelData'
+import { TermsState } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { useVarietyStore } from './variety'
@@ -20,14 +20,19 @@ const quote = { symbolId: '7', bidPrice: '103.9', askPrice: '104.1', close: '104
 const tick = (close: string, time: number): Partial<Stock> => ({ ...quote, close, time })
 
 let panel: _PanelParam
-let variety: ReturnType<typeof useVarietyStore>
+let symbolStore: ReturnType<typeof useVarietyStore>
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  variety = useVarietyStore()
+  symbolStore = useVarietyStore()
   panel = addPanel('main', makeBars(10, noon), { period: 'H1', stock: { symbolId: '7' } })
-  Object.assign(useChartStore().panelData, { panelName: 'main', terms: Terms.known, dataCount: 10, initLoaded: true })
-  variety.updateStock(tick('103', noon + 1000), { isTick: true })
+  Object.assign(useChartStore().panelData, {
+    panelName: 'main',
+    contractTerms: TermsState.known,
+    dataCount: 10,
+    initLoaded: true,
+  })
+  symbolStore.updateStock(tick('103', noon + 1000), { isTick: true })
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -38,7 +43,7 @@ afterEach(() => {
 function addBatch(close: number): void {
   const [newest, ...older] = makeBars(3, noon)
   webChart_addPoints(panel, [{ ...newest, c: close }, ...older], 1, noon)
-  variety.addQueuedTicks()
+  symbolStore.addQueuedTicks()
 }
 const priceLine = () => panel._newPrice_obj
 
@@ -47,7 +52,7 @@ test('the price line shows the newest price of the loaded bars and the ticks', (
   addBatch(103)
   expect(priceLine(), 'a batch without a new price').toMatchObject({ c: 103, buy: 103.9, sell: 104.1 })
   panelData.loading = true
-  variety.updateStock(tick('104', noon + 5000), { isTick: true })
+  symbolStore.updateStock(tick('104', noon + 5000), { isTick: true })
   addBatch(103)
   expect([panelPointsMap.main[0].c, priceLine().c], 'a tick that arrived while the batch was loading').toEqual([
     104, 104,
@@ -66,19 +71,19 @@ test('the current price is requested until it arrives, unless newer data, anothe
     new Promise<SnapshotRecord[]>((done) => setTimeout(done, 100, [{ ...snapshot, time }]))
   const request = vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(() => respond())
   const priceAfter = async (meanwhile = () => {}) => {
-    variety.stock.close = '103'
-    variety.getSnapshotData()
+    symbolStore.stock.close = '103'
+    symbolStore.getSnapshotData()
     meanwhile()
     await vi.advanceTimersByTimeAsync(1500)
-    return variety.stock.close
+    return symbolStore.stock.close
   }
-  expect(await priceAfter(() => variety.updateStock(tick('104', noon + 9500), { isTick: true }))).toBe('104')
-  expect(await priceAfter(() => variety.updateStock({ symbolId: '8', close: '1' }, { isChange: true }))).toBe('1')
-  variety.updateStock(tick('103', noon + 9500), { isChange: true })
+  expect(await priceAfter(() => symbolStore.updateStock(tick('104', noon + 9500), { isTick: true }))).toBe('104')
+  expect(await priceAfter(() => symbolStore.updateStock({ symbolId: '8', close: '1' }, { isChange: true }))).toBe('1')
+  symbolStore.updateStock(tick('103', noon + 9500), { isChange: true })
   const replay = useReplayStore()
   expect(await priceAfter(() => replay.$patch({ replayMode: 1 }))).toBe('103')
   replay.$patch({ replayMode: 0 })
-  expect(await priceAfter(variety.clearPrices), 'a snapshot for the previous account').toBe('103')
+  expect(await priceAfter(symbolStore.clearPrices), 'a snapshot for the previous account').toBe('103')
   request.mockImplementationOnce(() => respond(noon / 1000 + 8))
   expect(await priceAfter(), 'an old snapshot').toBe('103')
   request.mockRejectedValueOnce(new Error('offline'))
@@ -104,7 +109,7 @@ test('without ticks, a price stays live as long as requests for the price succee
     .mockImplementation(() => new Promise((done) => setTimeout(done, delay, [closing])))
   const isStaleAfter = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms)
-    return variety.isPriceStale
+    return symbolStore.isPriceStale
   }
   const countRequests = async (ms: number) => {
     request.mockClear()
@@ -112,8 +117,8 @@ test('without ticks, a price stays live as long as requests for the price succee
     return request.mock.calls.length
   }
   const onStaleChange = vi.fn()
-  const stopWatching = watch(() => variety.isPriceStale, onStaleChange, { flush: 'sync' })
-  variety.startPricePolling()
+  const stopWatching = watch(() => symbolStore.isPriceStale, onStaleChange, { flush: 'sync' })
+  symbolStore.startPricePolling()
   await vi.advanceTimersByTimeAsync(200)
   expect(await countRequests(31_000)).toBe(10)
   expect(onStaleChange).not.toHaveBeenCalled()
@@ -132,65 +137,65 @@ test('without ticks, a price stays live as long as requests for the price succee
   eventBus.off('barsMissed', barsMissed)
   delay = 12_000
   expect(await countRequests(13_000), 'one request at a time').toBe(1)
-  expect(variety.isPriceStale).toBe(true)
+  expect(symbolStore.isPriceStale).toBe(true)
   expect(await isStaleAfter(3000)).toBe(false)
   delay = 100
   closing.time -= 10
   expect(await isStaleAfter(30_000), 'a service that returns an outdated price').toBe(true)
   useReplayStore().$patch({ replayMode: 1 })
-  expect(variety.isPriceStale, 'in a replay').toBe(false)
+  expect(symbolStore.isPriceStale, 'in a replay').toBe(false)
   useReplayStore().$patch({ replayMode: 0 })
 
   request.mockRejectedValue(new Error('offline'))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await countRequests(30_000), 'requests continue after a long failure').toBe(10)
   usePriceFeed().isTickFeedDown = false
-  expect([await countRequests(30_000), variety.isPriceStale]).toEqual([0, true])
-  variety.updateStock(tick('104', noon + 9000), { isTick: true })
+  expect([await countRequests(30_000), symbolStore.isPriceStale]).toEqual([0, true])
+  symbolStore.updateStock(tick('104', noon + 9000), { isTick: true })
   expect(await isStaleAfter(60_000)).toBe(false)
   vi.useRealTimers()
 })
 
 test('an empty field in an update keeps the known value, whichever service sends it', async () => {
   const known = { symbolId: '7', close: '103', time: noon + 1000, digits: 2 }
-  variety.updateStock({ digits: 2 })
-  variety.setReplayStock(known)
+  symbolStore.updateStock({ digits: 2 })
+  symbolStore.setReplayStock(known)
   for (const emptyValue of [null, undefined, '', Number.NaN]) {
     const empty = Object.fromEntries(Object.keys(known).map((field) => [field, emptyValue]))
-    variety.updateStock(empty, { isTick: true })
-    variety.mergeTerms({ ...empty, minVolume: 1 })
-    variety.setReplayStock(empty, false)
-    expect([variety.stock, variety.replayStock], String(emptyValue)).toMatchObject([known, known])
+    symbolStore.updateStock(empty, { isTick: true })
+    symbolStore.mergeTerms({ ...empty, minVolume: 1 })
+    symbolStore.setReplayStock(empty, false)
+    expect([symbolStore.stock, symbolStore.replayStock], String(emptyValue)).toMatchObject([known, known])
   }
   expect(panelPointsMap.main[0].c).toBe(103)
 })
 
 test('the last price of a symbol may be negative, but a last price of "0" is ignored', () => {
-  variety.updateStock({ change: '-1', changeRate: '-0.0096', close: '103' })
+  symbolStore.updateStock({ change: '-1', changeRate: '-0.0096', close: '103' })
   for (const zero of ['0', '0.00', 0]) {
     const quote = { ...tick('0', noon + 2000), close: zero as string, change: '-104', changeRate: '-1' }
-    variety.updateStock(quote, { isTick: true })
-    variety.addSnapshot({ ...quote, time: noon + 9000 } as SnapshotRecord)
-    expect([variety.stock.close, panelPointsMap.main[0].c, priceLine().c], String(zero)).toEqual(['103', 103, 103])
-    expect([variety.stock.change, variety.stock.changeRate]).toEqual(['-1', '-0.0096'])
+    symbolStore.updateStock(quote, { isTick: true })
+    symbolStore.addSnapshot({ ...quote, time: noon + 9000 } as SnapshotRecord)
+    expect([symbolStore.stock.close, panelPointsMap.main[0].c, priceLine().c], String(zero)).toEqual(['103', 103, 103])
+    expect([symbolStore.stock.change, symbolStore.stock.changeRate]).toEqual(['-1', '-0.0096'])
   }
-  variety.updateStock(tick('-37.63', noon + 9000), { isTick: true })
-  expect([variety.stock.close, panelPointsMap.main[0].c, priceLine().c]).toEqual(['-37.63', -37.63, -37.63])
+  symbolStore.updateStock(tick('-37.63', noon + 9000), { isTick: true })
+  expect([symbolStore.stock.close, panelPointsMap.main[0].c, priceLine().c]).toEqual(['-37.63', -37.63, -37.63])
 })
 
 test('a quote without an ask price removes the previous ask price, but still counts as a live price', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const sides = () => [variety.stock.bidPrice, variety.stock.askPrice]
+  const sides = () => [symbolStore.stock.bidPrice, symbolStore.stock.askPrice]
   for (const emptyPrice of [null, '', undefined, '0', '0.00']) {
     const oneSided = { ...quote, askPrice: emptyPrice as unknown as string }
-    variety.updateStock({ ...oneSided, time: noon + 2000 }, { isTick: true })
+    symbolStore.updateStock({ ...oneSided, time: noon + 2000 }, { isTick: true })
     expect(sides(), `a tick with ${emptyPrice}`).toEqual(['103.9', undefined])
     expect([priceLine().buy, priceLine().sell]).toEqual([103.9, Number.NaN])
     await vi.advanceTimersByTimeAsync(10_000)
-    expect(variety.isPriceStale).toBe(false)
-    variety.updateStock(tick('104', noon + 2000), { isTick: true })
+    expect(symbolStore.isPriceStale).toBe(false)
+    symbolStore.updateStock(tick('104', noon + 2000), { isTick: true })
     expect(sides()).toEqual(['103.9', '104.1'])
-    variety.addSnapshot({ ...oneSided, time: noon + 9000 })
+    symbolStore.addSnapshot({ ...oneSided, time: noon + 9000 })
     expect(sides(), `a snapshot with ${emptyPrice}`).toEqual(['103.9', undefined])
   }
   vi.useRealTimers()
@@ -207,7 +212,7 @@ test('before the first trade of a day, a symbol keeps its previous prices until 
     low: '0',
     change: '-103',
   }
-  const previousStock = { ...variety.stock }
+  const previousStock = { ...symbolStore.stock }
   const earlySnapshot = {
     ...quote,
     ...emptyPrices,
@@ -219,58 +224,58 @@ test('before the first trade of a day, a symbol keeps its previous prices until 
     .mockResolvedValueOnce([earlySnapshot])
     .mockResolvedValueOnce([{ ...earlySnapshot, prePrice: '0' }])
     .mockResolvedValueOnce([{ ...earlySnapshot, ...quote, prePrice: null as never, close: '107' }])
-  variety.getSnapshotData()
-  await expect.poll(() => variety.stock.prePrice).toBe('102.5')
-  expect(variety.stock).toEqual({ ...previousStock, prePrice: '102.5', utc: 2 })
-  await expect.poll(() => variety.stock.close).toBe('107')
-  expect(variety.stock.prePrice, 'a price of "0" is none').toBe('102.5')
+  symbolStore.getSnapshotData()
+  await expect.poll(() => symbolStore.stock.prePrice).toBe('102.5')
+  expect(symbolStore.stock).toEqual({ ...previousStock, prePrice: '102.5', utc: 2 })
+  await expect.poll(() => symbolStore.stock.close).toBe('107')
+  expect(symbolStore.stock.prePrice, 'a price of "0" is none').toBe('102.5')
 })
 
 test('a change of the account removes the fees and limits of the previous account, but keeps the minimum lots', async () => {
   const contract = { contractSize: 100, tradeSessions: '{}', digits: 2, minVolume: 0.1, volumeStep: 0.1 }
   const terms = { maxVolume: 5, stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
-  variety.mergeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
+  symbolStore.mergeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
   const emptyFields = Object.fromEntries(
     Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]),
   )
   vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...emptyFields, tradeRight: 3 })
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
-  vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
-  variety.changeAccount(true)
-  await expect.poll(() => variety.stock.tradeRight).toBe(3)
-  expect(variety.stock).toMatchObject(contract)
+  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
+  symbolStore.changeAccount(true)
+  await expect.poll(() => symbolStore.stock.tradeRight).toBe(3)
+  expect(symbolStore.stock).toMatchObject(contract)
   for (const field of ['maxVolume', 'stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
-    expect(variety.stock, field).not.toHaveProperty(field)
+    expect(symbolStore.stock, field).not.toHaveProperty(field)
   }
 })
 
 test('a live chart keeps its bars if the contract terms for another account are missing at first, and then refused', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
+  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
   const request = vi
     .spyOn(tradeApi, 'getTradeSymbol')
     .mockResolvedValueOnce(undefined)
     .mockRejectedValueOnce(new ApiError('1', '', ''))
     .mockResolvedValue({ symbolId: '7', tradeRight: 3 })
-  variety.changeAccount(true)
+  symbolStore.changeAccount(true)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(panelPointsMap.main?.length).toBe(10)
   expect(request).toHaveBeenCalledTimes(3)
-  expect(variety.stock.tradeRight).toBe(3)
+  expect(symbolStore.stock.tradeRight).toBe(3)
   vi.useRealTimers()
 })
 
 test('a chart shows that an account may not see its symbol, even if the previous account got an empty response', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  vi.spyOn(variety, 'subscribeTicks').mockReturnValue()
+  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbol')
     .mockResolvedValueOnce(undefined)
     .mockRejectedValue(new ApiError('1', 'B221021', ''))
-  variety.changeAccount(true)
+  symbolStore.changeAccount(true)
   await vi.advanceTimersByTimeAsync(10)
-  variety.changeAccount(true)
+  symbolStore.changeAccount(true)
   await vi.advanceTimersByTimeAsync(10)
   expect(useChartStore().notSupport).toBe(true)
   vi.useRealTimers()
@@ -278,9 +283,9 @@ test('a chart shows that an account may not see its symbol, even if the previous
 
 test('a symbol whose terms can’t be loaded doesn’t keep the trading hours of the previous symbol', () => {
   const hours = () => panel.trading_session.ori_array.flat().length
-  variety.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })
+  symbolStore.setTradingSession({ tradeSessions: JSON.stringify({ monday: { trade: [{ open: 900, close: 1700 }] } }) })
   expect(hours()).toBeGreaterThan(0)
-  variety.showSymbolFailure(new ApiError('Error', '1', ''))
+  symbolStore.showSymbolFailure(new ApiError('Error', '1', ''))
   expect(hours()).toBe(0)
 })
 
@@ -288,11 +293,11 @@ test('if the user switches to another symbol without a connection, its price sta
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   usePriceFeed().markPriceStaleAfter(1000)
   await vi.advanceTimersByTimeAsync(1000)
-  variety.updateStock({ ...tick('1.08', noon), symbolId: '8' }, { isChange: true })
-  variety.updateStock({ symbolId: '8', time: noon + 8000, vol: 10 }, { isTick: true })
-  expect(variety.isPriceStale).toBe(true)
-  variety.updateStock({ ...tick('1.09', noon + 9000), symbolId: '8' }, { isTick: true })
-  expect(variety.isPriceStale).toBe(false)
+  symbolStore.updateStock({ ...tick('1.08', noon), symbolId: '8' }, { isChange: true })
+  symbolStore.updateStock({ symbolId: '8', time: noon + 8000, vol: 10 }, { isTick: true })
+  expect(symbolStore.isPriceStale).toBe(true)
+  symbolStore.updateStock({ ...tick('1.09', noon + 9000), symbolId: '8' }, { isTick: true })
+  expect(symbolStore.isPriceStale).toBe(false)
   vi.useRealTimers()
 })
 
@@ -300,7 +305,7 @@ test('the contract terms are requested for the current trading account', async (
   const request = vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ symbolId: '7' })
   for (const acctId of ['', '70', '71']) {
     useMainStore().acctId = acctId
-    await variety.getSymbolData()
+    await symbolStore.getSymbolData()
   }
   expect(request.mock.calls.map(([{ accountId }]) => accountId)).toEqual([undefined, '70', '71'])
 })
@@ -321,18 +326,21 @@ test('a late response to a change of the watchlist affects only the symbol and t
    */
   const toggleFavourite = async (meanwhile = () => {}) => {
     request.mockClear()
-    const change = variety.modifyOptional(variety.stock)
+    const change = symbolStore.modifyOptional(symbolStore.stock)
     meanwhile()
     await expect.poll(() => request).toHaveBeenCalledOnce()
     respond()
     await change
-    return [request.mock.calls[0][0], Boolean(variety.stock.selected)]
+    return [request.mock.calls[0][0], Boolean(symbolStore.stock.selected)]
   }
   const stockArr = [{ groupId: 0, symbolId: '7' }]
   const add = { optional: 0, stockArr }
   expect(await toggleFavourite(() => Object.assign(main, { uid: '8' }))).toEqual([add, false])
-  expect(await toggleFavourite(() => variety.updateStock({ symbolId: '8' }, { isChange: true }))).toEqual([add, false])
-  variety.updateStock({ symbolId: '7' }, { isChange: true })
+  expect(await toggleFavourite(() => symbolStore.updateStock({ symbolId: '8' }, { isChange: true }))).toEqual([
+    add,
+    false,
+  ])
+  symbolStore.updateStock({ symbolId: '7' }, { isChange: true })
   expect(await toggleFavourite()).toEqual([add, true])
 
   const removal = toggleFavourite()

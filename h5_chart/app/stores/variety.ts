@@ -37,7 +37,7 @@ import { parseTradeSessions } from '../tables/tradeSessions'
 import { waitUntil } from '../waitUntil'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
-import { queuedTicks, Terms } from './panelData'
+import { queuedTicks, TermsState } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
@@ -147,7 +147,7 @@ export const useVarietyStore = defineStore('variety', {
         // Pending snapshots are about the previous symbol.
         usePriceFeed().abortSnapshots()
         const isOtherSymbol = previousId !== values.symbolId
-        const overrides = { terms: Terms.awaited, pendingAdjustment: undefined }
+        const overrides = { contractTerms: TermsState.awaited, pendingAdjustment: undefined }
         useChartStore().resetLoading(isOtherSymbol ? { ...overrides, viewTarget: undefined } : overrides)
         if (isOtherSymbol) {
           useChartStore().notSupport = false
@@ -220,8 +220,8 @@ export const useVarietyStore = defineStore('variety', {
      * chart already has the symbol.
      */
     isReadyForBars(): boolean {
-      const { terms } = useChartStore().panelData
-      return terms === Terms.failed ? this.isSymbolOnChart() : terms !== Terms.awaited
+      const { contractTerms } = useChartStore().panelData
+      return contractTerms === TermsState.failed ? this.isSymbolOnChart() : contractTerms !== TermsState.awaited
     },
 
     /**
@@ -231,7 +231,7 @@ export const useVarietyStore = defineStore('variety', {
     async waitUntilReadyForBars(): Promise<void> {
       const { panelData } = useChartStore()
       const { signal } = panelData
-      if (panelData.terms === Terms.failed && !this.isSymbolOnChart()) this.getVarietyData()
+      if (panelData.contractTerms === TermsState.failed && !this.isSymbolOnChart()) this.getVarietyData()
       await waitUntil(() => this.isReadyForBars() || panelData.signal !== signal)
     },
 
@@ -331,18 +331,18 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Loads the terms of the symbol for the current trading account. With `hasAccountChanged`, also replaces
-     * the prices, so that nobody trades by those of the previous account. During a replay, terms and prices
+     * Loads the terms of the symbol for the current trading account. With `isOtherAccount`, also replaces the
+     * prices, so that nobody trades by those of the previous account. During a replay, terms and prices
      * aren't loaded before its end.
      */
-    changeAccount(hasAccountChanged: boolean): void {
-      if (hasAccountChanged) {
+    changeAccount(isOtherAccount: boolean): void {
+      if (isOtherAccount) {
         deleteFields(this.stock, accountFields)
         this.clearPrices()
       }
       this.subscribeTicks()
       if (!this.stock.symbolId || useReplayStore().isReplay) return
-      if (hasAccountChanged) this.getSnapshotData()
+      if (isOtherAccount) this.getSnapshotData()
       this.getSymbolData()
     },
 
@@ -362,7 +362,7 @@ export const useVarietyStore = defineStore('variety', {
         return
       }
       const { panelData } = useChartStore()
-      if (panelData.terms === Terms.failed) panelData.terms = Terms.awaited
+      if (panelData.contractTerms === TermsState.failed) panelData.contractTerms = TermsState.awaited
       const isCurrentRequest = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
       // After an empty response, the chart continues without the terms of this account. A later refusal must not remove
       // its bars.
@@ -384,7 +384,11 @@ export const useVarietyStore = defineStore('variety', {
      */
     handleTerms(response: Stock | undefined): boolean {
       const { panelData } = useChartStore()
-      if (!response && (panelData.terms === Terms.known || panelData.terms === Terms.none)) return false
+      if (
+        !response &&
+        (panelData.contractTerms === TermsState.known || panelData.contractTerms === TermsState.optional)
+      )
+        return false
       try {
         this.mergeTerms(response)
       } catch (error) {
@@ -394,10 +398,10 @@ export const useVarietyStore = defineStore('variety', {
       }
       // A chart without bars requests them again below, because bars that were refused for one account may be
       // available for another one.
-      if (panelData.terms === Terms.known && panelData.dataCount > 0) return true
+      if (panelData.contractTerms === TermsState.known && panelData.dataCount > 0) return true
       if (!this.isSymbolOnChart()) this.applySymbolToChart()
       panelData.pendingAdjustment = undefined
-      panelData.terms = response ? Terms.known : Terms.none
+      panelData.contractTerms = response ? TermsState.known : TermsState.optional
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
       return Boolean(response)
     },
@@ -408,14 +412,14 @@ export const useVarietyStore = defineStore('variety', {
      */
     handleTermsFailure(error: ApiError): boolean {
       const chart = useChartStore()
-      const { terms } = chart.panelData
+      const { contractTerms } = chart.panelData
       const isRefusal = !isOutcomeUnknown(error)
       // Keeps the bars that the chart already has. The terms may only have been requested again because the user
       // has changed the account.
-      if (terms === Terms.none || (terms !== Terms.awaited && !isRefusal)) return false
+      if (contractTerms === TermsState.optional || (contractTerms !== TermsState.awaited && !isRefusal)) return false
       // The bars are removed below, so a pending batch must not be added to them.
-      if (terms === Terms.known) chart.resetLoading()
-      Object.assign(chart.panelData, { terms: Terms.failed, hasHostBars: false })
+      if (contractTerms === TermsState.known) chart.resetLoading()
+      Object.assign(chart.panelData, { contractTerms: TermsState.failed, hasHostBars: false })
       this.showSymbolFailure(error)
       return isRefusal
     },
@@ -423,8 +427,8 @@ export const useVarietyStore = defineStore('variety', {
     /** Call when bars have been loaded. Requests the terms if the chart doesn't have them yet. */
     requestMissingTerms(): void {
       const { panelData } = useChartStore()
-      if (panelData.terms === Terms.known || panelData.terms === Terms.none) return
-      panelData.terms = Terms.none
+      if (panelData.contractTerms === TermsState.known || panelData.contractTerms === TermsState.optional) return
+      panelData.contractTerms = TermsState.optional
       this.getSymbolData()
     },
 

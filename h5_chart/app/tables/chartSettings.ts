@@ -20,7 +20,7 @@ export const IndDataDisplay = { NEED: 1, ALWAYS: 2 } as const
 export const FullType = { NONE: 0, VERTICAL: 1, HORIZONTAL: 2 } as const
 export type FullType = (typeof FullType)[keyof typeof FullType]
 /** Converts a value from the host. Unknown values become `NONE`. */
-export const fullTypeOf = (value: unknown): FullType =>
+export const fullScreenTypeOf = (value: unknown): FullType =>
   Object.values(FullType).find((type) => type === Number(value)) ?? FullType.NONE
 export const Adjustment = { NONE: 0, FORWARD: 1 } as const
 export const DeleteKind = { DRAW: 1, INDEX: 2, ALL: 3 } as const

@@ -45,9 +45,9 @@ export const tradeRightLabels: Readonly<Record<number, string>> = {
 
 /** Returns 0 if `mask` has none of the flags, the sum of all flags if it has all, otherwise the list of its flags. */
 function flagsInMask(mask: number, flags: readonly number[]): number | number[] {
-  const setFlags = flags.filter((flag) => mask & flag)
-  if (setFlags.length === 0) return 0
-  return setFlags.length === flags.length ? flags.reduce((sum, flag) => sum + flag) : setFlags
+  const matchingFlags = flags.filter((flag) => mask & flag)
+  if (matchingFlags.length === 0) return 0
+  return matchingFlags.length === flags.length ? flags.reduce((sum, flag) => sum + flag) : matchingFlags
 }
 
 export const splitOrderRights = (mask: number) => flagsInMask(mask, orderRightFlags.slice(0, -1))
@@ -86,6 +86,6 @@ const allOrderTypes: readonly OrderTypeOption[] = [
   option(OrderType.creditOut, 'chart.creditlimit', 4),
 ]
 
-/** Returns the order types whose `type` is `direction`, or all order types if `direction` is 3. */
-export const orderTypeOptions = (direction = 1): OrderTypeOption[] =>
-  allOrderTypes.filter(({ type }) => direction === 3 || type === direction)
+/** Returns the order types whose `type` is `requestedType`, or all order types if `requestedType` is 3. */
+export const orderTypeOptions = (requestedType = 1): OrderTypeOption[] =>
+  allOrderTypes.filter(({ type }) => requestedType === 3 || type === requestedType)

@@ -7,4 +7,4 @@ export const ReplayMode = { NONE: 0, DRILL: 1, EXAM: 2 } as const
 export const unreportedTrainingsKey = 'untoldTrainings'
 
 /** The time between two bars in ms, until the user chooses another speed. */
-export const defaultSpeed = 1000
+export const defaultBarIntervalMs = 1000

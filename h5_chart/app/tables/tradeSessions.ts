@@ -2,7 +2,7 @@
 import type { SessionHours } from '../../webchart/engine'
 
 /** Maps each kind of session to its key in the service's table. */
-const serviceKeys = {
+const sessionKeys = {
   afterHours: 'afterMarket',
   closeCompetition: 'closeCallAuction',
   openCompetition: 'openCallAuction',
@@ -14,7 +14,7 @@ const serviceKeys = {
 
 const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'] as const
 
-export type SessionKind = keyof typeof serviceKeys
+export type SessionKind = keyof typeof sessionKeys
 type SessionTable = Partial<Record<string, Partial<Record<string, SessionHours[]>>>>
 
 interface TradeSessions {
@@ -36,15 +36,15 @@ const hasNoSession = ([session]: readonly SessionHours[]): boolean =>
 
 export function parseTradeSessions(table: string | SessionTable): TradeSessions {
   const week: SessionTable = typeof table === 'string' ? JSON.parse(table) : table
-  const dailySessionsOf = (key: string) => {
+  const dailySessionsOf = (sessionKey: string) => {
     const days = weekdays.map((day) => {
-      const sessions = week[day]?.[key] ?? []
+      const sessions = week[day]?.[sessionKey] ?? []
       return hasNoSession(sessions) ? [] : sessions
     })
     return days.some((sessions) => sessions.length > 0) ? days : []
   }
   const sessionsByKind = Object.fromEntries(
-    Object.entries(serviceKeys).map(([kind, key]) => [kind, dailySessionsOf(key)]),
+    Object.entries(sessionKeys).map(([kind, sessionKey]) => [kind, dailySessionsOf(sessionKey)]),
   ) as Record<SessionKind, SessionHours[][]>
   const crossesMidnight = sessionsByKind.trade.some(
     (sessions) => (sessions[0]?.open ?? 0) >= (sessions.at(-1)?.close ?? 24),

@@ -10,7 +10,7 @@ import { OrderRefusal } from './orderChecks'
 import { OrderStatus, type ReplayOrder } from './records'
 import { closedOrderFields, remainderOrderFields, sendToReviewService } from './review'
 import type { Closing, TradingContext } from './tradingContext'
-import { closePriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
+import { exitPriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
 export interface CloseRequest {
   orderId: ReplayOrder['orderId']
@@ -62,21 +62,21 @@ export async function replayCloseOrder(request: CloseRequest, context: TradingCo
   const { orderId, ticketAmount } = request
   const order = findOrder(orders.userHoldOrderList, orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Close #${orderId}` })
-  const closedOrder = { ...order, ...closingValues(context, closePriceOf(bar, order.orderType)) }
+  const closedOrder = { ...order, ...closingValues(context, exitPriceOf(bar, order.orderType)) }
   if (ticketAmount === order.ticketAmount) {
     bookClosings(context, [closedOrder])
     reportClosedOrders(context, [closedOrder])
-    return { ...closedOrder, ...replayTradeJournal.close(closedOrder, symbol) }
+    return { ...closedOrder, ...replayTradeJournal.describeClose(closedOrder, symbol) }
   }
   // Without this check, the account would also get the profit for units that the order doesn't have.
   if (!(ticketAmount > 0 && ticketAmount < order.ticketAmount)) {
-    throw new OrderRefusal('st10028', symbol, { req: replayTradeJournal.close(closedOrder, symbol).req })
+    throw new OrderRefusal('st10028', symbol, { req: replayTradeJournal.describeClose(closedOrder, symbol).req })
   }
   const { closedPart, remainder } = splitOrder(context, closedOrder, ticketAmount)
   orders.updateOrderItem({ type: 'hold', data: remainder })
   bookClosings(context, [closedPart])
   reportClosedOrders(context, [closedPart], [remainderOrderFields(remainder, context)])
-  return { ...closedPart, ...replayTradeJournal.close(closedPart, symbol, closedOrder.ticket) }
+  return { ...closedPart, ...replayTradeJournal.describeClose(closedPart, symbol, closedOrder.ticket) }
 }
 
 /**
@@ -123,7 +123,7 @@ export async function replayCloseAll(closeType: number, context: TradingContext)
   const { account, bar, orders } = context
   const closedOrders = orders.userHoldOrderList
     .filter(closeFilters[closeType])
-    .map((order) => ({ ...order, ...closingValues(context, closePriceOf(bar, order.orderType)) }))
+    .map((order) => ({ ...order, ...closingValues(context, exitPriceOf(bar, order.orderType)) }))
   if (closedOrders.length === 0) return { succCount: 0 }
   bookClosings(context, closedOrders)
   const { reviewId } = account

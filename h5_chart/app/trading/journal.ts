@@ -31,21 +31,21 @@ const levelsText = ({ stopLoss, takeProfit }: Order, symbol: Readonly<Stock>) =>
 
 export const replayTradeJournal = {
   /** Describes the opening of an order. A refused order has no number, so its text doesn't say that it succeeded. */
-  open(order: Order, symbol: Readonly<Stock>): Journal {
+  describeOpening(order: Order, symbol: Readonly<Stock>): Journal {
     const [opening, levels] = [openingText(order, symbol), levelsText(order, symbol)]
     const outcome = order.orderId ? ` Succeeded (Order #${order.orderId})` : ''
     return { req: `${opening} <br/>${levels}`, res: `${opening} ${levels}${outcome}` }
   },
 
   /** Describes the close of an order. `previousLots` is the size before a partial close. */
-  close(order: Order, symbol: Readonly<Stock>, previousLots?: number): Journal {
+  describeClose(order: Order, symbol: Readonly<Stock>, previousLots?: number): Journal {
     const lots = previousLots === undefined ? order.ticket : `${order.ticket} / ${previousLots}`
     const price = priceText(symbol, order.realClosePrice)
     const text = `Close #${order.orderId} ${tradeText(order, symbol, lots)} at price ${price}`
     return { req: text, res: text }
   },
 
-  modify(order: Order, symbol: Readonly<Stock>): Journal {
+  describeChange(order: Order, symbol: Readonly<Stock>): Journal {
     return {
       req: `Modify #${order.orderId} ${openingText(order, symbol)} <br/>${levelsText(order, symbol)}`,
       res: `Modify #${order.orderId} Succeeded`,

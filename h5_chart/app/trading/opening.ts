@@ -119,11 +119,11 @@ export async function replayOpenOrder(request: OrderRequest, context: TradingCon
     checkStopsLevel(context, request)
   const order = createReplayOrder(context, request, costs)
   if (refusalReason)
-    throw new OrderRefusal(refusalReason, symbol, replayTradeJournal.open({ ...order, orderId: 0 }, symbol))
+    throw new OrderRefusal(refusalReason, symbol, replayTradeJournal.describeOpening({ ...order, orderId: 0 }, symbol))
   orders.updateOrderItem({ type: 'hold', data: order })
   replay.calculateAccount()
   sendToReviewService('reviewAddorder', openedOrderFields(order, context))
-  return { ...order, ...replayTradeJournal.open(order, symbol) }
+  return { ...order, ...replayTradeJournal.describeOpening(order, symbol) }
 }
 
 /** Changes an open order. Removes its take profit or stop loss if the request doesn't contain one. */
@@ -134,7 +134,7 @@ export async function replayEditOrder(request: EditRequest, context: TradingCont
   const { comment, expiration, expirationType, overTrade, takeProfit = null, stopLoss = null } = request
   const changes = { comment, expiration, expirationType, overTrade, takeProfit, stopLoss, pendingPrice: null }
   const changedOrder = { ...order, ...changes }
-  const journal = replayTradeJournal.modify(changedOrder, symbol)
+  const journal = replayTradeJournal.describeChange(changedOrder, symbol)
   const refusalReason = checkTradeRight('edit', symbol, changedOrder) ?? checkStopsLevel(context, changedOrder)
   if (refusalReason) throw new OrderRefusal(refusalReason, symbol, { req: journal.req })
   orders.updateOrderItem({ type: 'hold', data: { ...changedOrder, since: bar.endTime } })

@@ -9,7 +9,7 @@ import type { Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import type { Journal } from './journal'
 import type { ReplayOrder } from './records'
-import { closePriceOf, isSell, pointsToPrice, type ValuationContext } from './valuation'
+import { exitPriceOf, isSell, pointsToPrice, type ValuationContext } from './valuation'
 
 export const maxReplayHoldOrders = 100
 
@@ -104,9 +104,9 @@ export const checkRemainMargin = ({ account }: ValuationContext, initialMargin: 
  */
 export function checkStopsLevel({ symbol, bar }: ValuationContext, order: Levels & { orderType: number }): CheckResult {
   const { orderType, takeProfit, stopLoss } = order
-  const price = closePriceOf(bar, orderType)
+  const price = exitPriceOf(bar, orderType)
   const minDistance = pointsToPrice(symbol.stopsLevel, symbol.digits).toNumber()
-  const [minAbove, maxBelow] = [DecimalAdd(price, minDistance), DecimalSub(price, minDistance)]
-  if (takeProfit && (isSell(orderType) ? takeProfit > maxBelow : takeProfit < minAbove)) return 'st10001'
-  return stopLoss && (isSell(orderType) ? stopLoss < minAbove : stopLoss > maxBelow) ? 'st10002' : undefined
+  const [minLevelAbove, maxLevelBelow] = [DecimalAdd(price, minDistance), DecimalSub(price, minDistance)]
+  if (takeProfit && (isSell(orderType) ? takeProfit > maxLevelBelow : takeProfit < minLevelAbove)) return 'st10001'
+  return stopLoss && (isSell(orderType) ? stopLoss < minLevelAbove : stopLoss > maxLevelBelow) ? 'st10002' : undefined
 }

@@ -405,11 +405,11 @@ test('the estimate for a new order contains the largest volume that the free mar
 })
 
 test('new contract terms get default exchange rates', async () => {
-  const variety = useVarietyStore()
+  const symbolStore = useVarietyStore()
   const loadTerms = vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
-  await variety.getSymbolData({ time: 900 })
+  await symbolStore.getSymbolData({ time: 900 })
   expect(loadTerms.mock.calls[0][0]).toMatchObject({ symbolId: '7', reviewMode: 1, time: 900 })
-  expect(variety.replayStock).toMatchObject({ margin2DepositRate: 1, spreads: 12, time: 900 })
+  expect(symbolStore.replayStock).toMatchObject({ margin2DepositRate: 1, spreads: 12, time: 900 })
   expect(account().spreads).toBe(12)
 })
 

@@ -53,7 +53,7 @@ export function pricesOf(
 
 export const isSell = (orderType: number): boolean => orderType === OrderType.sell
 
-export const closePriceOf = ({ buy, sell }: Readonly<ReplayCurrentPrice>, orderType: number): number =>
+export const exitPriceOf = ({ buy, sell }: Readonly<ReplayCurrentPrice>, orderType: number): number =>
   isSell(orderType) ? buy : sell
 
 export const lotsOf = ({ contractSize }: Readonly<Stock>, units: number): ExactNumber =>
@@ -74,13 +74,13 @@ interface MarginRule {
  * Whether the contract terms contain the price and the size of a tick. If they are missing, margin and profit are
  * calculated without ticks.
  */
-const hasTickTerms = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolean(tickPrice && tickSize)
+const hasTickPriceAndSize = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolean(tickPrice && tickSize)
 
 const fullValue = ({ units, price }: MarginInputs) => units.times(price)
 const unitCount = ({ units }: MarginInputs) => units
-const tickValue = (inputs: MarginInputs) => {
+const valueByTicks = (inputs: MarginInputs) => {
   const { tickPrice, tickSize } = inputs.symbol
-  return hasTickTerms(inputs.symbol)
+  return hasTickPriceAndSize(inputs.symbol)
     ? fullValue(inputs).times(exactDecimal(tickPrice)).div(exactDecimal(tickSize))
     : fullValue(inputs)
 }
@@ -91,7 +91,7 @@ const tickValue = (inputs: MarginInputs) => {
 const marginRules: readonly MarginRule[] = [
   { calculateValue: fullValue },
   { calculateValue: fullValue, isLeveraged: true },
-  { calculateValue: tickValue },
+  { calculateValue: valueByTicks },
   { calculateValue: ({ lots, symbol }) => lots.times(exactDecimal(symbol.initialMargin)) },
   { calculateValue: unitCount, isLeveraged: true },
   { calculateValue: unitCount },
@@ -144,11 +144,11 @@ export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
   const { realOpenPrice, orderType, ticketAmount, commissions, swap } = trade
   const openPrice = exactDecimal(realOpenPrice)
   const conversionRate = exactDecimal(symbol.profit2DepositRate || 1)
-  const countsTicks = symbol.calculation === tickCalculation && hasTickTerms(symbol)
-  const profitFactor = countsTicks
+  const usesTicks = symbol.calculation === tickCalculation && hasTickPriceAndSize(symbol)
+  const profitFactor = usesTicks
     ? lotsOf(symbol, ticketAmount).times(exactDecimal(symbol.tickPrice))
     : exactDecimal(ticketAmount)
-  const tickSize = countsTicks ? exactDecimal(symbol.tickSize) : undefined
+  const tickSize = usesTicks ? exactDecimal(symbol.tickSize) : undefined
 
   return (closePrice: number) => {
     const priceGain = isSell(orderType) ? openPrice.minus(closePrice) : exactDecimal(closePrice).minus(openPrice)
@@ -168,7 +168,7 @@ export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
 export function replayOrderProfit(
   { symbol, bar }: ValuationContext,
   trade: Trade,
-  closePrice = closePriceOf(bar, trade.orderType),
+  closePrice = exitPriceOf(bar, trade.orderType),
   profitAt = createProfitCalculator(symbol, trade),
 ): OrderValuation {
   const { priceGain, profitAsProfitCurrency, profit, totalProfit } = profitAt(closePrice)
@@ -184,6 +184,6 @@ export function replayOrderProfit(
     change: bar.change,
     changeRate: bar.changeRate,
     latestPrice: bar.sell,
-    currentPrice: closePriceOf(bar, trade.orderType),
+    currentPrice: exitPriceOf(bar, trade.orderType),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addStep, keepsTypedNumber, normalizeFieldText } from './numberSteps'
+import { addStep, isSameNumber, normalizeFieldText } from './numberSteps'
 
 const bounds = { min: 0.01, max: 100, step: 0.01 }
 
@@ -29,5 +29,5 @@ test.each([
   ['101', false],
   ['0', false],
 ])('normalizing %j keeps the typed number: %j', (text, isKept) => {
-  expect(keepsTypedNumber(normalizeFieldText(text, '1', bounds), text)).toBe(isKept)
+  expect(isSameNumber(normalizeFieldText(text, '1', bounds), text)).toBe(isKept)
 })

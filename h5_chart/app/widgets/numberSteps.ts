@@ -4,7 +4,7 @@
  */
 import { DecimalAdd, DecimalModulo, DecimalSub, decimalsOf } from '../../webchart/engine'
 import { normalizeNumberText } from '../format/parseNumberInput'
-import { markNumberChanged } from './orderTap'
+import { markSheetOrdersChanged } from './orderTap'
 
 interface NumberLimits {
   readonly min: number
@@ -15,10 +15,10 @@ interface NumberLimits {
 /** Formats a number with as many decimals as the step has. */
 export const formatWithStep = (value: number, step: number): string => value.toFixed(decimalsOf(step))
 
-const toPlainText = (text: string): string => normalizeNumberText(text).replace(/^\./, '0.')
+const toNumberText = (text: string): string => normalizeNumberText(text).replace(/^\./, '0.')
 
 /** The number in the text of a field, also while the user types; `NaN` if the text isn't a number. */
-export const typedNumber = (text: string): number => Number(toPlainText(text))
+export const typedNumber = (text: string): number => Number(toNumberText(text))
 
 /**
  * Adds `change` to the number in a text. Returns the same text if it isn't a number, or if the
@@ -47,8 +47,8 @@ export function normalizeFieldText(text: string, previousText: string, { min, ma
  * Whether a normalized text still contains the number that was typed. False if "0.057" was rounded to "0.05", or if a
  * minimum has turned "1" into "10".
  */
-export const keepsTypedNumber = (normalized: string, typed: string): boolean =>
-  typed !== '' && normalized.startsWith(toPlainText(typed)) && Number(normalized) === typedNumber(typed)
+export const isSameNumber = (normalized: string, typed: string): boolean =>
+  typed !== '' && normalized.startsWith(toNumberText(typed)) && Number(normalized) === typedNumber(typed)
 
 /**
  * Returns the normalized text of a field that the user leaves. If it isn't the number that was typed, or the field was
@@ -57,8 +57,8 @@ export const keepsTypedNumber = (normalized: string, typed: string): boolean =>
  */
 export function normalizeField(input: HTMLInputElement, previousText: string, limits: NumberLimits): string {
   const normalized = normalizeFieldText(input.value, previousText, limits)
-  if (!keepsTypedNumber(normalized, input.value)) {
-    markNumberChanged(input)
+  if (!isSameNumber(normalized, input.value)) {
+    markSheetOrdersChanged(input)
     // Animates with a CSS class, because old web views have no `animate()`, or one that fails without a last frame.
     input.classList.add('corrected')
     input.addEventListener('animationend', () => input.classList.remove('corrected'), { once: true })

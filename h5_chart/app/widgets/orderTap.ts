@@ -37,7 +37,7 @@ function afterNextPaint(callback: (time: number) => void): () => void {
 /** When the newest touch or click began. */
 let pressTime = Number.NEGATIVE_INFINITY
 /** Whether the user had time to read something before the newest touch began. It became visible at `visibleSince`. */
-const wasShownLongEnough = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
+const hadTimeToRead = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
 
 interface Sheet {
   contains(element: HTMLElement): boolean
@@ -130,8 +130,8 @@ class OrderButton {
     this.pauseTaps()
   }
 
-  wasOrderShownLongEnough(): boolean {
-    return wasShownLongEnough(this.orderShownAt)
+  hadTimeToReadOrder(): boolean {
+    return hadTimeToRead(this.orderShownAt)
   }
 
   /** Whether a touch is so close to the button that it can be the second half of a double tap on it. */
@@ -182,7 +182,7 @@ class OrderButton {
     const arePointsReadable = checkedPoints.map(([x, y], i) => {
       const topElement = document.elementFromPoint(left + x * width, top + y * height)
       // While a button is disabled, touches fall through to its parent element.
-      if (this.element.parentElement?.contains(topElement)) return wasShownLongEnough(this.lastCoveredAt[i])
+      if (this.element.parentElement?.contains(topElement)) return hadTimeToRead(this.lastCoveredAt[i])
       this.lastCoveredAt[i] = Number.POSITIVE_INFINITY
       coveredCount += 1
       return true
@@ -199,7 +199,7 @@ class OrderButton {
     const isAppearing =
       coveredCount === checkedPoints.length && !topSheetOver(this.element) && openDialogCount.value === 0
     if (isAppearing || (coveredCount > 0 && this.cancelPause)) this.pauseTaps()
-    return wasShownLongEnough(this.movedAt) && !arePointsReadable.includes(false)
+    return hadTimeToRead(this.movedAt) && !arePointsReadable.includes(false)
   }
 
   dispose(): void {
@@ -222,7 +222,7 @@ export function markOrderChanged(): void {
  * Call when the page has corrected the number in a field. The order buttons in the same sheet, or outside all sheets
  * like the field, then ignore taps until the user has had time to read the number.
  */
-export function markNumberChanged(field: HTMLElement): void {
+export function markSheetOrdersChanged(field: HTMLElement): void {
   for (const [element, button] of orderButtons)
     if (sheetContaining(element) === sheetContaining(field)) button.markOrderChanged()
 }
@@ -234,8 +234,8 @@ export function forgetLastTaps(): void {
   for (const button of orderButtons.values()) button.lastTapAt = Number.NEGATIVE_INFINITY
 }
 /** Whether the user had time to read the orders of all order buttons before the newest touch began. */
-export const wereOrdersShownLongEnough = (): boolean =>
-  [...orderButtons.values()].every((button) => button.wasOrderShownLongEnough())
+export const hadTimeToReadOrders = (): boolean =>
+  [...orderButtons.values()].every((button) => button.hadTimeToReadOrder())
 
 /**
  * Checks which order buttons are covered at this moment. Call it just before a cover disappears without an
@@ -253,7 +253,7 @@ function checkPress(event: MouseEvent | TouchEvent): void {
   for (const [element, button] of orderButtons) {
     // Another quick tap on the button, or near it, repeats the last tap. While the order is pending, the button is
     // disabled, and the browser may redirect the touch to an element beside it.
-    if (!wasShownLongEnough(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
+    if (!hadTimeToRead(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
       button.lastTapAt = pressTime
       button.markOrderChanged()
     }
@@ -291,7 +291,7 @@ export const vOrderTap: Directive<HTMLElement, void> = {
         if (openDialogCount.value === 0) topSheet.close()
       }
       const button = orderButtons.get(element)
-      if (button?.isPressValid && button.wasOrderShownLongEnough()) {
+      if (button?.isPressValid && button.hadTimeToReadOrder()) {
         button.lastTapAt = pressTime
         button.markOrderChanged()
       } else event.stopImmediatePropagation()

@@ -44,14 +44,14 @@ function computeVerticalPosition(opener: Rect, height: number, viewport: Size, g
 
 const dropdownGap = 6
 /**
- * Aligns the right edge of the list with its title, or the left edge if the title is too near the left edge of the
+ * Aligns the right edge of the list with its opener, or the left edge if the opener is too near the left edge of the
  * window. The list never leaves the window.
  */
-export function computeDropdownPosition(title: Rect, list: Size, viewport: Size): ListPosition | undefined {
-  const vertical = computeVerticalPosition(title, list.height + 8, viewport, dropdownGap)
-  const alignsLeft = title.right < list.width + 40
-  const left = Math.max(Math.min(title.left, viewport.width - list.width - dropdownGap), dropdownGap)
-  return vertical && { ...(alignsLeft ? { left } : { right: viewport.width - title.right }), ...vertical }
+export function computeDropdownPosition(opener: Rect, list: Size, viewport: Size): ListPosition | undefined {
+  const vertical = computeVerticalPosition(opener, list.height + 8, viewport, dropdownGap)
+  const alignsLeft = opener.right < list.width + 40
+  const left = Math.max(Math.min(opener.left, viewport.width - list.width - dropdownGap), dropdownGap)
+  return vertical && { ...(alignsLeft ? { left } : { right: viewport.width - opener.right }), ...vertical }
 }
 
 const selectorGap = 4
@@ -86,15 +86,15 @@ export function findFreePosition(
   const clamp = (value: number, max: number) => Math.max(Math.min(value, max), 0)
   const [maxLeft, maxTop] = [area.width - width, area.height - height]
   const start = { left: clamp(target.left, maxLeft), top: clamp(target.top, maxTop) }
-  const lefts = obstacles.flatMap(({ left, right }) => [left - toolbarGap - width, right + toolbarGap])
-  const tops = obstacles.flatMap(({ top, bottom }) => [top - toolbarGap - height, bottom + toolbarGap])
+  const candidateLefts = obstacles.flatMap(({ left, right }) => [left - toolbarGap - width, right + toolbarGap])
+  const candidateTops = obstacles.flatMap(({ top, bottom }) => [top - toolbarGap - height, bottom + toolbarGap])
   const isFree = ({ left, top }: Position) =>
     left === clamp(left, maxLeft) &&
     top === clamp(top, maxTop) &&
     obstacles.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
   const distanceToTarget = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
-  const [nearest] = [start.left, ...lefts]
-    .flatMap((left) => [start.top, ...tops].map((top) => ({ left, top })))
+  const [nearest] = [start.left, ...candidateLefts]
+    .flatMap((left) => [start.top, ...candidateTops].map((top) => ({ left, top })))
     .filter(isFree)
     .sort((a, b) => distanceToTarget(a) - distanceToTarget(b))
   return nearest ?? (avoided.length > 0 ? findFreePosition(target, size, area, toolbars, avoided.slice(0, -1)) : start)

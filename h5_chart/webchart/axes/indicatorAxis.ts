@@ -10,13 +10,13 @@ import { _reCalcCurDisplayParam } from './priceScale'
  */
 export function initYAxis(
   obj: DrawObj,
-  paintedPanel: _PanelParam,
+  panel: _PanelParam,
   max: number,
   min: number,
   isVolumes = false,
 ): _PanelParam | undefined {
   const axisPanel = webChart_GetPanelParamByName(obj.y_control)
-  const usesBarScale = obj.y_control === paintedPanel.name && paintedPanel.panel_type === webChartPanelType.main
+  const usesBarScale = obj.y_control === panel.name && panel.panel_type === webChartPanelType.main
   if (axisPanel && !usesBarScale) _reCalcCurDisplayParam(axisPanel, { max, min }, isVolumes)
   return axisPanel
 }

@@ -114,7 +114,7 @@ function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | u
 /** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */
 export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
   const main = webChart_GetMainPanelByPanel(panel)
-  return main ? [main, ...main.child.filter((child) => child.name !== panel.name)] : []
+  return main ? [main, ...main.child.filter((subPanel) => subPanel.name !== panel.name)] : []
 }
 
 /**

@@ -73,28 +73,28 @@ const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
  * continues to the end of a year.
  */
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
-  const { u, n, v } = getPeriodDate(panel.period)
-  if (v === 0) return []
-  if (u === 'Tick') {
+  const { u: unit, n: unitCount, v: periodMs } = getPeriodDate(panel.period)
+  if (periodMs === 0) return []
+  if (unit === 'Tick') {
     return Array.from({ length: count - 1 }, (_, i) => {
       const time = bar.te + (i + 1) * SECOND
       return { s: time, e: time }
     })
   }
   const { trading_across_status, origin_trading_hour, ori_array } = panel.trading_session
-  const zone = getTimeZoneByPanelName(u === 'MN' ? bar.t : bar.te, panel.name)
+  const zone = getTimeZoneByPanelName(unit === 'MN' ? bar.t : bar.te, panel.name)
   // If the zone is a UTC offset, summer time may have changed it between the start and the end of the bar.
   const barStart = withSameWallTime(bar.t, getTimeZoneByPanelName(bar.t, panel.name), zone)
   const request: SlotRequest = {
     lastBar: { t: barStart, te: bar.te },
     zone,
     instantOf: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
-    week: (trading_across_status && origin_trading_hour) || ori_array,
-    unitsPerSlot: n,
+    tradingWeek: (trading_across_status && origin_trading_hour) || ori_array,
+    unitsPerSlot: unitCount,
     slotCount: count + 1,
   }
   const spansBreaks = getCustomPeriodStatus(panel.period)
-  switch (u) {
+  switch (unit) {
     case 'MN':
       return monthSlots(request)
     case 'W':

@@ -12,12 +12,12 @@ import { peiodUnitType } from '../vocabulary/enumerations'
 import { changeSince } from './barStore'
 
 /**
- * Returns the factor with which `lastVol` and `lastTurnOver` of a bar are added to the volume and turnover of a tick,
+ * Returns the sign with which `lastVol` and `lastTurnOver` of a bar are added to the volume and turnover of a tick,
  * which cover the whole day so far. For periods below one day, these fields contain what was traded on this day before
  * the bar began, and are subtracted (-1). For periods above one day, they contain what was traded on earlier days
  * within the bar, and are added (1). For a single day, they are ignored (0).
  */
-function lastVolFactor(period: string): 1 | 0 | -1 {
+function lastVolSign(period: string): 1 | 0 | -1 {
   const { type, n } = getPeriodDate(period)
   if (type < peiodUnitType.day) return -1
   return type === peiodUnitType.day && n === 1 ? 0 : 1
@@ -36,7 +36,7 @@ const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value
  */
 export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
   const { v, lastVol = 0, endDay } = bar
-  if (lastVolFactor(period) < 1 || !(tick.v < v - lastVol)) return bar
+  if (lastVolSign(period) < 1 || !(tick.v < v - lastVol)) return bar
   // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
   // then belong to the same day.
   const localDayOf = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
@@ -56,9 +56,9 @@ export function updatedBar(
   isTickInSlot: boolean,
 ): KLinePoint {
   const price = tick.c
-  const volumeFactor = lastVolFactor(period)
-  const v = finiteOr(tick.v + volumeFactor * (bar.lastVol ?? 0), bar.v)
-  const a = finiteOr(tick.a + volumeFactor * (bar.lastTurnOver ?? 0), bar.a)
+  const sign = lastVolSign(period)
+  const v = finiteOr(tick.v + sign * (bar.lastVol ?? 0), bar.v)
+  const a = finiteOr(tick.a + sign * (bar.lastTurnOver ?? 0), bar.a)
   // A bar of type 0 contains only virtual ticks, which the price feed marks with type 0. The next
   // tick replaces their prices.
   const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar

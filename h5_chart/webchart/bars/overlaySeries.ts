@@ -12,11 +12,11 @@ import { mergeBars } from './mergeBars'
 export function webChart_addSuperpositionPoints(
   panel: _PanelParam,
   symbolId: string,
-  barRows: readonly (readonly number[])[],
+  batch: readonly (readonly number[])[],
   type?: number,
 ): void {
-  if (barRows.length === 0) return
-  mergeBars(webChart_GetSuperpositionPoints(panel.name, symbolId), barRows.map(getPointObj), type === 0, true)
+  if (batch.length === 0) return
+  mergeBars(webChart_GetSuperpositionPoints(panel.name, symbolId), batch.map(getPointObj), type === 0, true)
   engine.need_refresh = true
 }
 
@@ -26,12 +26,12 @@ export function webChart_addSuperpositionPoints(
 export function webChart_addNewSuperpositionPoints(
   panel: _PanelParam | undefined,
   symbolId: string,
-  barRow: readonly number[],
+  barValues: readonly number[],
 ): void {
   if (!panel) return
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   if (bars.length === 0) return
-  const liveBar = getPointObj(barRow)
+  const liveBar = getPointObj(barValues)
   const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
   const currentSlot = getTimestampInPanel(0, panel)
   const slot = containsLiveBar(currentSlot) ? currentSlot : getTimestampInPanel(-1, panel)

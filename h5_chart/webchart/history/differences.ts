@@ -22,12 +22,12 @@ export function _h_filterDifferentValue(
     // Skips functions and undefined values, which have no JSON text.
     if (oldText === newText || oldText === undefined || newText === undefined) continue
     difference.from[key] = JSON.parse(oldText)
-    difference.to[key] = typeof value === 'number' ? toNumber(JSON.parse(newText)) : JSON.parse(newText)
+    difference.to[key] = typeof value === 'number' ? toNumberIfNumeric(JSON.parse(newText)) : JSON.parse(newText)
   }
   return Object.keys(difference.from).length > 0 ? difference : undefined
 }
 
-function toNumber(value: unknown): unknown {
+function toNumberIfNumeric(value: unknown): unknown {
   const number = Number(value)
   // An empty setting stays empty. `Number` would turn it into 0.
   return value === null || value === '' || Number.isNaN(number) ? value : number

@@ -16,7 +16,7 @@ import type { DrawObj, KLinePoint, Point, TopLeftTextItem } from '../state/recor
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { hideIntroduce, showIntroduce } from './shared/candleIntroduction'
+import { hideIntroduce, showPatternNote } from './shared/candleIntroduction'
 import { barsPerCheck, type CandleMatch, findCandlePatterns, getCandleObj } from './shared/candlePatterns'
 import { patternSettings, webchart_commonNewCreateChartIndexDialog } from './shared/patternPoints'
 import { barsToCompute } from './shared/series'
@@ -133,7 +133,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const positions = obj.assistSelect as MarkPosition[]
     const hit = positions.find((position) => Math.hypot(x - position.x, y - position.y) <= index_candle.radius)
     if (!hit) return false
-    showIntroduce(hit.indexType, { x: hit.x + panel.x, y: hit.y + panel.y })
+    showPatternNote(hit.indexType, { x: hit.x + panel.x, y: hit.y + panel.y })
     return true
   },
 

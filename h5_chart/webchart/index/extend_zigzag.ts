@@ -23,7 +23,7 @@ const titleOf = (obj: DrawObj) => {
 }
 
 /** Returns the positions of the swings in the panel, newest first. */
-const positionsOf = (obj: DrawObj, panel: _PanelParam, yAxisPanel: _PanelParam): Point[] =>
+const swingPositionsOf = (obj: DrawObj, panel: _PanelParam, yAxisPanel: _PanelParam): Point[] =>
   swingsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, yAxisPanel) }))
 
 /** Hosts call `calcZigZag` through this module. */
@@ -56,7 +56,7 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
     const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
     if (!yAxisPanel) return
     const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
-    const positions = positionsOf(obj, panel, yAxisPanel)
+    const positions = swingPositionsOf(obj, panel, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
@@ -69,7 +69,7 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
 
   isMouseIn: (x, y, obj, panel) =>
     hitTestShapes(x, y, obj, panel, (yAxisPanel) => {
-      const positions = positionsOf(obj, panel, yAxisPanel)
+      const positions = swingPositionsOf(obj, panel, yAxisPanel)
       return positions.slice(1).map((position, k) => [positions[k], position])
     }),
 

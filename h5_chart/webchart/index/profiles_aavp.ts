@@ -221,16 +221,16 @@ async function initProfile(obj: DrawObj): Promise<void> {
 export const index_profiles_aavp: IndexModule = {
   calc: initProfile,
 
-  calcNewData(obj, kind, { point }) {
+  calcNewData(obj, kind, { point: tick }) {
     const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel || !profile?.price) return
-    if (point.t > (profile.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
+    if (tick.t > (profile.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
       deleteObjectData(obj)
       void initProfile(obj)
       return
     }
-    addTickToRows(profile, profile.step ?? 0, point)
+    addTickToRows(profile, profile.step ?? 0, tick)
     if (kind !== indexNewDataType.ADD) return
     // After a new bar, the anchor may be another bar.
     updateProfile(obj, panel)

@@ -24,7 +24,7 @@ import {
   getOrCreateProfile,
   paintProfiles,
   requestDueRanges,
-  writePeriodError,
+  writeErrorLegend,
   writePeriodicLegend,
 } from './shared/rangeLists'
 
@@ -65,11 +65,11 @@ function settingsKey(obj: DrawObj, panel: _PanelParam): string {
  * Returns the periods of all loaded bars. Periods are counted from the start of the year, so the result is undefined
  * until the number of bars between that start and the oldest loaded bar is known.
  */
-function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
+function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBarCount }: PeriodicProfile) {
   const bars = barsOfPanel(panel)
-  if (bars.length === 0 || olderBars?.t !== bars[bars.length - 1].t) return undefined
+  if (bars.length === 0 || olderBarCount?.oldestTime !== bars[bars.length - 1].t) return undefined
   const nextYearStart = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
-  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
+  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBarCount.value, nextYearStart)
 }
 
 /** Requests the number of bars between the start of the year and the oldest loaded bar. */
@@ -95,14 +95,14 @@ async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
   const profile = periodicProfileOf(drawObj)
   const oldestTime = barsOfPanel(panel).at(-1)?.t
   if (!profile || oldestTime === undefined || !isIndexNeedDraw(drawObj, panel)) return
-  if (profile.olderBars?.t !== oldestTime) {
+  if (profile.olderBarCount?.oldestTime !== oldestTime) {
     if (profile.countPendingFor === oldestTime) return
     profile.countPendingFor = oldestTime
     try {
       const count = await countBarsSinceYearStart(drawObj, panel, oldestTime)
       // The indicator may have been deleted meanwhile, or older bars may have been loaded.
       if (periodicProfileOf(drawObj) !== profile || profile.countPendingFor !== oldestTime) return
-      profile.olderBars = { t: oldestTime, count }
+      profile.olderBarCount = { oldestTime, value: count }
     } catch (error) {
       console.error(error)
       return
@@ -133,7 +133,7 @@ function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: numb
   const { periodType, periodLength } = optionsOf(obj)
   const title = `PVP (${periodTypes[periodType]},${periodLength})`
   if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
-  else writePeriodError(obj, title)
+  else writeErrorLegend(obj, title)
 }
 
 export const index_profiles_pvp: IndexModule = {

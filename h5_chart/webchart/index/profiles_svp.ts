@@ -21,7 +21,7 @@ import {
   getOrCreateProfile,
   paintProfiles,
   requestDueRanges,
-  writePeriodError,
+  writeErrorLegend,
   writePeriodicLegend,
 } from './shared/rangeLists'
 import { calculateATR } from './shock_atr'
@@ -71,7 +71,7 @@ function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf
 
   function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
     if (isPeriodAllowed(panel)) writePeriodicLegend(obj, title, time, price)
-    else writePeriodError(obj, title)
+    else writeErrorLegend(obj, title)
   }
 
   function updateProfile(obj: DrawObj, panel: _PanelParam): void {

@@ -84,8 +84,8 @@ function requestRows(obj: DrawObj, panelParam: _PanelParam): void {
  * a tick, doesn't restart the delay.
  */
 function scheduleUpdate(obj: DrawObj, panel: _PanelParam, data: IndexData, key: string): void {
-  if (data.paintedKey === key) return
-  data.paintedKey = key
+  if (data.scheduledKey === key) return
+  data.scheduledKey = key
   clearTimeout(data.timer)
   data.timer = setTimeout(() => {
     if (indexDataMap[obj.name] === data) updateProfile(currentObjectOf(obj), panel)

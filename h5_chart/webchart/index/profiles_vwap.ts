@@ -31,11 +31,11 @@ interface BandPart extends LineStyle {
 }
 
 /**
- * A band around the average. `distance` is the distance of a line from the average, in deviations or in percent. It is
- * negative below the average.
+ * A band around the average. `bandOffset` is the distance of a line from the average, in deviations or in percent. It
+ * is negative below the average.
  */
 interface Band {
-  readonly lines: readonly { readonly style: BandPart; readonly distance: number }[]
+  readonly lines: readonly { readonly style: BandPart; readonly bandOffset: number }[]
   readonly fill: BandPart | undefined
 }
 
@@ -53,7 +53,7 @@ function bandsOf({ strandOption }: DrawObj, includeHidden = false): Band[] {
       return {
         lines: bandParts
           .filter(({ type }) => type === 'line')
-          .map((style) => ({ style, distance: Number(value) * (style.diff ?? 0) })),
+          .map((style) => ({ style, bandOffset: Number(value) * (style.diff ?? 0) })),
         fill: bandParts.find(({ type }) => type === 'background'),
       }
     })
@@ -62,11 +62,11 @@ function bandsOf({ strandOption }: DrawObj, includeHidden = false): Band[] {
 /** Returns the number of slots by which the lines are shifted into the future. */
 const shiftOf = ({ strandOption }: DrawObj): number => Math.trunc(Number(strandOption.shift)) || 0
 
-/** Returns the price of a line at entry `k` of the results. With a `distance` of 0, this is the average itself. */
-function priceAt({ obj, data }: Results, k: number, distance: number): number {
+/** Returns the price of a line at entry `k` of the results. With a `bandOffset` of 0, this is the average itself. */
+function priceAt({ obj, data }: Results, k: number, bandOffset: number): number {
   const { computedType, sdMultiple = 1 } = obj.strandOption
   const average = data.baseArray[k]
-  return average + distance * (computedType === percentageType ? average / 100 : sdMultiple * data.deviations[k])
+  return average + bandOffset * (computedType === percentageType ? average / 100 : sdMultiple * data.deviations[k])
 }
 
 /**
@@ -78,13 +78,13 @@ function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View): [from: n
   return [Math.max(firstIndex + offset - 1, 0), Math.min(lastIndex + offset + 2, data.baseArray.length)]
 }
 
-function linePoints(view: View, yAxisPanel: _PanelParam, distance: number): Point[] {
+function linePoints(view: View, yAxisPanel: _PanelParam, bandOffset: number): Point[] {
   const { obj, data, panel } = view
   const [from, to] = visibleIndexRange(view)
   const firstSlot = (data.begin ?? 0) - shiftOf(obj)
   const points: Point[] = []
   for (let k = from; k < to; k++) {
-    points.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, distance), yAxisPanel) })
+    points.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, bandOffset), yAxisPanel) })
   }
   return points
 }
@@ -93,10 +93,10 @@ const plot: Plot<'baseArray'> = {
   series: 'baseArray',
 
   widen(range, view) {
-    const distances = bandsOf(view.obj, true).flatMap(({ lines }) => lines.map(({ distance }) => distance))
+    const bandOffsets = bandsOf(view.obj, true).flatMap(({ lines }) => lines.map(({ bandOffset }) => bandOffset))
     const [from, to] = visibleIndexRange(view)
     for (let k = from; k < to; k++)
-      for (const distance of [0, ...distances]) includeInRange(range, priceAt(view, k, distance))
+      for (const bandOffset of [0, ...bandOffsets]) includeInRange(range, priceAt(view, k, bandOffset))
   },
 
   paint(ctx, view, yAxisPanel) {
@@ -105,7 +105,7 @@ const plot: Plot<'baseArray'> = {
       fill: fill?.show ? fill : undefined,
       lines: lines
         .filter(({ style }) => style.show || fill?.show)
-        .map(({ style, distance }) => ({ style, points: linePoints(view, yAxisPanel, distance) })),
+        .map(({ style, bandOffset }) => ({ style, points: linePoints(view, yAxisPanel, bandOffset) })),
     }))
     for (const { style, points } of bands.flatMap(({ lines }) => lines)) {
       if (style.show) strokePath(ctx, style, points)
@@ -129,8 +129,8 @@ const plot: Plot<'baseArray'> = {
 
   hitShapes(view, yAxisPanel) {
     const visibleLines = bandsOf(view.obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
-    return [0, ...visibleLines.map(({ distance }) => distance)].flatMap((distance) => {
-      const points = linePoints(view, yAxisPanel, distance)
+    return [0, ...visibleLines.map(({ bandOffset }) => bandOffset)].flatMap((bandOffset) => {
+      const points = linePoints(view, yAxisPanel, bandOffset)
       return points.slice(1).map((point, i) => [points[i], point])
     })
   },
@@ -144,8 +144,8 @@ const plot: Plot<'baseArray'> = {
     const { begin = 0, end = 0 } = data
     if (index < begin || index >= end) return []
     const visibleLines = bandsOf(obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
-    return [{ style: obj.strandOption.baseLine, distance: 0 }, ...visibleLines].map(({ style, distance }) =>
-      legendValue(obj, priceAt(results, index - begin, distance), style.lineColor),
+    return [{ style: obj.strandOption.baseLine, bandOffset: 0 }, ...visibleLines].map(({ style, bandOffset }) =>
+      legendValue(obj, priceAt(results, index - begin, bandOffset), style.lineColor),
     )
   },
 }

@@ -20,18 +20,18 @@ export interface MacdSettings {
 export function computeMacd(
   bars: readonly KLinePoint[],
   { fastEma, slowEma, macdEma, applyTo }: MacdSettings,
-  previous?: Readonly<Record<string, number>>,
+  previousValues?: Readonly<Record<string, number>>,
 ) {
   const periods = [fastEma, slowEma, macdEma]
-  const isComputable = previous || (Math.min(...periods) > 1 && Math.max(...periods) <= bars.length)
+  const isComputable = previousValues || (Math.min(...periods) > 1 && Math.max(...periods) <= bars.length)
   const prices = isComputable ? pricesOf(bars, applyTo) : []
   const average = (values: number[], period: number, previousAverage?: number) =>
     movingAverage(values, period, AverageMethod.EXPONENTIAL, previousAverage)
 
-  const fast = average(prices, fastEma, previous?.fast)
-  const slow = average(prices, slowEma, previous?.slow)
+  const fast = average(prices, fastEma, previousValues?.fast)
+  const slow = average(prices, slowEma, previousValues?.slow)
   const difs = fast.map((value, k) => value - slow[k])
-  const deas = average(difs, macdEma, previous?.deas)
+  const deas = average(difs, macdEma, previousValues?.deas)
   return { histogram: difs.map((dif, k) => dif - deas[k]), difs, deas, fast, slow }
 }
 

@@ -15,7 +15,10 @@ function totalWeightedSum(values: readonly number[], from: number, count: number
 }
 
 /** Appends zeros for the oldest bars, which have no value yet. */
-const padWithZeros = (values: readonly number[], length: number) => [...values, ...Array.from({ length }, () => 0)]
+const padWithZeros = (values: readonly number[], zeroCount: number) => [
+  ...values,
+  ...Array.from({ length: zeroCount }, () => 0),
+]
 
 /** Number of bars that are needed in addition to the period. */
 const extraBars = 9

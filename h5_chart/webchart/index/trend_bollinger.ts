@@ -19,12 +19,12 @@ interface Settings {
 export const index_trend_bollinger = indicator({
   compute(bars, { period, deviation, calMode = AverageMethod.SIMPLE, applyTo }: Settings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const ml = movingAverage(prices, period, calMode, previous?.ml)
-    const standardDeviations = StdDev_Func(prices, ml, period)
+    const middleLine = movingAverage(prices, period, calMode, previous?.ml)
+    const standardDeviations = StdDev_Func(prices, middleLine, period)
     return {
-      ml,
-      tl: ml.map((middle, k) => middle + deviation * standardDeviations[k]),
-      bl: ml.map((middle, k) => middle - deviation * standardDeviations[k]),
+      ml: middleLine,
+      tl: middleLine.map((middle, k) => middle + deviation * standardDeviations[k]),
+      bl: middleLine.map((middle, k) => middle - deviation * standardDeviations[k]),
     }
   },
   barsPerUpdate: ({ period }) => period,
@@ -50,8 +50,8 @@ export const index_trend_stdDev = indicator({
     const prices = pricesOf(bars, applyTo)
     const maArray = movingAverage(prices, period, calMode, previous?.maArray)
     // An exponential average begins before there are enough prices for a standard deviation.
-    const fullAverages = maArray.slice(0, Math.max(prices.length - period + 1, 0))
-    return { array: StdDev_Func(prices, fullAverages, period), maArray }
+    const fullWindowAverages = maArray.slice(0, Math.max(prices.length - period + 1, 0))
+    return { array: StdDev_Func(prices, fullWindowAverages, period), maArray }
   },
   barsPerUpdate: ({ period }) => period,
   title: ({ period, calMode }) => `StdDev(${period}, ${getOptionByValue(calMode, 2)?.alias})`,

@@ -60,9 +60,9 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
 const dotRadius = ({ wItemRect }: _PanelParam) => Math.min(Math.max(wItemRect / 2, 1), 5)
 
 function visiblePositions({ data, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
-  const { begin = 0, array } = data
+  const { begin = 0, array: stopPrices } = data
   const from = Math.max(firstIndex, begin)
-  const values: number[] = array.slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
+  const values: number[] = stopPrices.slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
   return values.map((value, k) => ({
     index: from + k,
     x: getXValueByIdx(from + k, panel),
@@ -74,8 +74,8 @@ const circles: Plot<'array'> = {
   series: 'array',
 
   widen(range, { data, firstIndex, lastIndex }) {
-    const { begin = 0, array } = data
-    for (const value of array.slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))) {
+    const { begin = 0, array: stopPrices } = data
+    for (const value of stopPrices.slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))) {
       includeInRange(range, value)
     }
   },

@@ -17,13 +17,13 @@ export interface AlligatorSettings {
 export function computeAlligator(
   bars: readonly KLinePoint[],
   { jawsPeriod, teethPeriod, lipsPeriod, calMode, applyTo }: AlligatorSettings,
-  previous?: Readonly<Record<string, number>>,
+  previousValues?: Readonly<Record<string, number>>,
 ) {
   const prices = pricesOf(bars, applyTo)
   return {
-    jawsList: movingAverage(prices, jawsPeriod, calMode, previous?.jawsList),
-    teethList: movingAverage(prices, teethPeriod, calMode, previous?.teethList),
-    lipsList: movingAverage(prices, lipsPeriod, calMode, previous?.lipsList),
+    jawsList: movingAverage(prices, jawsPeriod, calMode, previousValues?.jawsList),
+    teethList: movingAverage(prices, teethPeriod, calMode, previousValues?.teethList),
+    lipsList: movingAverage(prices, lipsPeriod, calMode, previousValues?.lipsList),
   }
 }
 

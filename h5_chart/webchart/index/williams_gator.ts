@@ -43,7 +43,7 @@ function histogramBarAt(results: Results, pair: LinePair, slot: number): IndexBa
   return { x: slot, y: pair.side * distance, type: previousDistance > 0 && previousDistance < distance ? 1 : 0 }
 }
 
-function barsBetween(results: Results, pair: LinePair, firstSlot: number, lastSlot: number): IndexBar[] {
+function createHistogramBars(results: Results, pair: LinePair, firstSlot: number, lastSlot: number): IndexBar[] {
   const slots = Array.from({ length: Math.max(lastSlot - firstSlot + 1, 0) }, (_, i) => firstSlot + i)
   return slots.flatMap((slot) => histogramBarAt(results, pair, slot) ?? [])
 }
@@ -55,9 +55,9 @@ const isShrinking = (bar: IndexBar) => !isGrowing(bar)
  * Creates the histogram of the distance between two lines. While there is no value, the legend has the
  * colour of the first style.
  */
-const distanceHistogram = (pair: LinePair, styleTests: Readonly<Record<string, (bar: IndexBar) => boolean>>) =>
-  histogram('jawsList', styleTests, {
-    barsBetween: (results, firstSlot, lastSlot) => barsBetween(results, pair, firstSlot, lastSlot),
+const distanceHistogram = (pair: LinePair, styleConditions: Readonly<Record<string, (bar: IndexBar) => boolean>>) =>
+  histogram('jawsList', styleConditions, {
+    getHistogramBars: (results, firstSlot, lastSlot) => createHistogramBars(results, pair, firstSlot, lastSlot),
     shift: ({ teethShift }) => teethShift,
     hasSingleLegendEntry: true,
   })

@@ -138,7 +138,7 @@ export class DrawingDrag implements Gesture {
     return this.isDragging && this.isActive()
   }
 
-  skipMove({ offsetX, offsetY }: ChartTouch): void {
+  resumeFrom({ offsetX, offsetY }: ChartTouch): void {
     this.fingerOffset = { x: offsetX - this.position.x, y: offsetY - this.position.y }
   }
 

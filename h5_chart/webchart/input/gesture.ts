@@ -21,7 +21,7 @@ export interface Gesture {
   /** Whether a second finger is ignored. Otherwise, the second finger ends this gesture and starts a pinch. */
   ignoresNewFinger?(): boolean
   /** Called instead of `move` while an ignored finger is on the chart. The next `move` continues from this position. */
-  skipMove?(touch: ChartTouch): void
+  resumeFrom?(touch: ChartTouch): void
   /**
    * Ends the gesture when a finger is lifted or added. `panel` is undefined if the finger has left the panels or the
    * system has cancelled the touch.

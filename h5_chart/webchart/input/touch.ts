@@ -74,8 +74,8 @@ export class MouseEventHandler {
 
   private toChartTouch({ timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
     const [offsetX, offsetY] = [clientX - this.canvasCorner.left, clientY - this.canvasCorner.top]
-    const { e, t: area } = webChart_GetPanelParamByCoordinate(offsetX, offsetY)
-    const panel = e && barsOfPanel(e).length > 0 ? e : undefined
+    const { e: hitPanel, t: area } = webChart_GetPanelParamByCoordinate(offsetX, offsetY)
+    const panel = hitPanel && barsOfPanel(hitPanel).length > 0 ? hitPanel : undefined
     return { clientX, clientY, offsetX, offsetY, time: timeStamp, panel, area, fingers: targetTouches }
   }
 
@@ -108,7 +108,7 @@ export class MouseEventHandler {
     if (!gesture) return
     const { targetTouches } = event
     let isHandled = true
-    if (targetTouches.length !== this.fingerIds.length) gesture.skipMove?.(this.toChartTouch(event, targetTouches[0]))
+    if (targetTouches.length !== this.fingerIds.length) gesture.resumeFrom?.(this.toChartTouch(event, targetTouches[0]))
     else {
       services.hideIntroduce()
       webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)

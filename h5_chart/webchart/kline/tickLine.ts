@@ -8,19 +8,19 @@ import { _getKLine_default_theme_option, _kLine_set_cursor_point, visibleBars } 
 import { isOnPolyline } from './line'
 import { webchart_kLine_line_draw_fn } from './polyline'
 
-type Quote = 'c' | 'buy' | 'sell'
+type PriceKey = 'c' | 'buy' | 'sell'
 
-/** Returns the points of one line. Skips ticks without this quote, which the price feed marks with 0. */
-function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], quote: Quote): Point[] {
+/** Returns the points of one line. Skips ticks without this price, which the price feed marks with 0. */
+function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], priceKey: PriceKey): Point[] {
   const scale = panelScale(panel)
   return bars.flatMap(({ x: index, e: bar }) => {
-    const price = bar[quote]
+    const price = bar[priceKey]
     return price ? [{ x: scale.x(index), y: scale.y(price) }] : []
   })
 }
 
-/** Returns the three lines in painting order: the quote, whether the line is visible, and its colour. */
-function quoteLines(panel: _PanelParam): [Quote, boolean, string][] {
+/** Returns the three lines in painting order: the key of the price, whether the line is visible, and its colour. */
+function quoteLines(panel: _PanelParam): [PriceKey, boolean, string][] {
   const { buyPrice_line, sellPrice_line } = webChart_FrameParam
   const { lineColor: closeColor } = panel._closePrice_line ?? _getKLine_default_theme_option(panel)
   const { lineColor: buyColor } = panel._tick_buyPrice_line ?? panel._buyPrice_line ?? buyPrice_line
@@ -34,15 +34,15 @@ function quoteLines(panel: _PanelParam): [Quote, boolean, string][] {
 
 export const webchart_kline_tickLine: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
-    for (const [quote, isVisible, strokeStyle] of quoteLines(panel)) {
-      if (isVisible) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, quote), obj, { strokeStyle })
+    for (const [priceKey, isVisible, strokeStyle] of quoteLines(panel)) {
+      if (isVisible) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, priceKey), obj, { strokeStyle })
     }
   },
 
   /** Returns whether a touch hits one of the three lines. Hidden lines can be hit, too. */
   isMouseIn(x, y, obj, panel) {
     const bars = visibleBars(panel)
-    const isHit = quoteLines(panel).some(([quote]) => isOnPolyline(x, y, quotePoints(panel, bars, quote)))
+    const isHit = quoteLines(panel).some(([priceKey]) => isOnPolyline(x, y, quotePoints(panel, bars, priceKey)))
     if (isHit) _kLine_set_cursor_point(obj)
     return isHit
   },

@@ -50,9 +50,9 @@ export function drawToolsInEditMode(
 
 /** Paints the price and time tags of a dragged drawing on the axes, if its tool has such tags. */
 export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, panel: _PanelParam): void {
-  const { hasPriceTag, movesPriceTags, hasTimeTag } = toolInfoOf(drawObj)
+  const { hasPriceTag, dragsPriceTags, hasTimeTag } = toolInfoOf(drawObj)
   paintInPanelPixels(ctx, drawObj, panel, () => {
-    if (hasPriceTag || movesPriceTags) {
+    if (hasPriceTag || dragsPriceTags) {
       drawPriceInYAxis(ctx, drawObj, panel, drawToolModules.find(drawObj.type)?.priceTags?.(drawObj, panel))
     }
     if (hasTimeTag) drawTimeInXAxis(ctx, drawObj, panel)
@@ -86,7 +86,7 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
     return
   }
   const oldPoints = new Set(drawObj.points)
-  const restoreFunctions = drawObj.points.map((point) => convertToPanelPixels(point, panel))
+  const restoreFunctions = drawObj.points.map((point) => convertTemporarily(point, panel))
   paintWithSavedState(ctx, () => {
     ctx.translate(panel.x, panel.y)
     paintGuarded(ctx, drawObj, paint)
@@ -102,7 +102,7 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
  * Converts a point from display pixels to panel pixels, and returns a function that converts it back. Coordinates that
  * haven't changed in between get exactly their old value.
  */
-function convertToPanelPixels(point: DrawPoint, panel: _PanelParam): () => void {
+function convertTemporarily(point: DrawPoint, panel: _PanelParam): () => void {
   const offsets = { x: panel.x, xEditing: panel.x, y: panel.y, yEditing: panel.y }
   const fields = (['x', 'y', 'xEditing', 'yEditing'] as const).filter((field) => point[field] !== undefined)
   const conversions = fields.map((field) => {

@@ -169,7 +169,7 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
     point.xIdx = slot.idx
     const slotTimes = webChart_getTimeStampByXInPanel(x, panel)
     if (isStroke) {
-      const { s, e } = extendTickSlot(slotTimes, slot.idx, panel)
+      const { s, e } = ensureSlotDuration(slotTimes, slot.idx, panel)
       point.xEditing = (point.x - slot.x) / panel.wItem
       point.t = Math.min(Math.round(s + (point.xEditing + 0.5) * (e - s)), Math.max(e - 1, s))
       updateOffsetInSlot(point, { s, e })
@@ -210,8 +210,8 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
     const index = findSlotIndex(point, panel)
     if (index === undefined) continue
     point.xIdx = index
-    const slot = webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel)
-    updateOffsetInSlot(point, extendTickSlot(slot, index, panel))
+    const slotTimes = webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel)
+    updateOffsetInSlot(point, ensureSlotDuration(slotTimes, index, panel))
   }
 }
 
@@ -219,9 +219,9 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
  * Returns the time range of a slot. On tick charts, a slot ends when it begins, so it is extended to the next tick: a
  * position within a slot can only be computed if the slot has a duration.
  */
-function extendTickSlot(slot: TimeSlot, index: number, panel: _PanelParam): TimeSlot {
-  const { s, e } = slot
-  return e > s ? slot : { s, e: barsOfPanel(panel)[index - 1]?.t ?? e }
+function ensureSlotDuration(slotTimes: TimeSlot, index: number, panel: _PanelParam): TimeSlot {
+  const { s, e } = slotTimes
+  return e > s ? slotTimes : { s, e: barsOfPanel(panel)[index - 1]?.t ?? e }
 }
 
 /**

@@ -17,7 +17,7 @@ import { isIndexNeedDraw } from './indicatorResults'
  * Older bars for an average are requested only until this many bars are loaded before the view. That covers a day of
  * 5-second bars. An average that needs even older bars, such as a yearly one on a chart of minutes, has no values.
  */
-const maxBarsBeforeView = 18_000
+const maxOlderBars = 18_000
 
 /** Requests the bars that the view of a chart needs, for its own symbol and for overlaid ones. */
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
@@ -41,11 +41,11 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
 
 /** Whether an average has no values for visible bars, because it needs bars that are older than the loaded ones. */
 function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolean {
-  const lastVisibleIndex = Math.min(mainPanel.last_element_idx, barCount - 1)
-  if (barCount - lastVisibleIndex > maxBarsBeforeView) return false
+  const oldestVisibleIndex = Math.min(mainPanel.last_element_idx, barCount - 1)
+  if (barCount - oldestVisibleIndex > maxOlderBars) return false
   return _drawObjArray.some((obj) => {
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
-    return missingCount > 0 && end - missingCount <= lastVisibleIndex && isIndicatorVisible(obj, mainPanel)
+    return missingCount > 0 && end - missingCount <= oldestVisibleIndex && isIndicatorVisible(obj, mainPanel)
   })
 }
 

@@ -15,13 +15,14 @@ import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
 
 /**
- * Returns where the range of bars to compute begins: the index of its newest bar. `width`, the width of the canvas in
- * device pixels, is used as a number of bars.
+ * Returns where the range of bars to compute begins: the index of its newest bar. `canvasWidth`, in device pixels, is
+ * used as a number of bars.
  */
-export const shock_cache_data_begin = (firstIndex: number, width: number): number =>
-  Math.max(firstIndex - Math.max(4000, Math.ceil(1.5 * width)), 0)
+export const shock_cache_data_begin = (firstIndex: number, canvasWidth: number): number =>
+  Math.max(firstIndex - Math.max(4000, Math.ceil(1.5 * canvasWidth)), 0)
 /** Returns where the range of bars to compute ends: the index after its oldest bar. */
-export const shock_cache_data_end = (begin: number, width: number): number => begin + Math.max(10_000, 4 * width)
+export const shock_cache_data_end = (begin: number, canvasWidth: number): number =>
+  begin + Math.max(10_000, 4 * canvasWidth)
 
 /** Rounds a value to a number of decimals. */
 export const parseFloatDigits = (value: number, digits = 5): number => Number(value.toFixed(digits))
@@ -31,29 +32,34 @@ interface ResultOwner {
   readonly belong?: string
 }
 
-/** Calls `calculate` if `force` is set, or if fewer than `width` computed bars are left on either side of the view. */
+/**
+ * Calls `calculate` if `force` is set, or if fewer than `canvasWidth` computed bars are left on
+ * either side of the view.
+ */
 function calculateIfNeeded(
   { name, belong = '' }: ResultOwner,
   panel: _PanelParam,
   force: boolean,
-  calculate: (firstIndex: number, width: number) => void,
+  calculate: (firstIndex: number, canvasWidth: number) => void,
 ): void {
   const barCount = panelPointsMap[belong]?.length ?? 0
   if (barCount === 0) return
   const firstIndex = Math.max(panel.first_element_idx, 0)
-  const { width } = panel.offscreenCanvas
+  const { width: canvasWidth } = panel.offscreenCanvas
   const { begin = Number.POSITIVE_INFINITY, end = Number.NEGATIVE_INFINITY } = indexDataMap[name] ?? {}
-  const hasNewerResults = begin <= Math.max(firstIndex - width, 0)
-  const hasOlderResults = end >= Math.min(panel.last_element_idx + width, barCount)
+  const hasNewerResults = begin <= Math.max(firstIndex - canvasWidth, 0)
+  const hasOlderResults = end >= Math.min(panel.last_element_idx + canvasWidth, barCount)
   if (!force && hasNewerResults && hasOlderResults) return
   delete objSelAssistMap[name]
-  calculate(firstIndex, width)
+  calculate(firstIndex, canvasWidth)
 }
 
 export function webChart_CalcIndexData(obj: DrawObj, panel: _PanelParam, force = false): void {
   const indicatorModule = indexModules.find(obj.type)
   if (indicatorModule?.calc)
-    calculateIfNeeded(obj, panel, force, (firstIndex, width) => indicatorModule.calc?.(obj, firstIndex, width))
+    calculateIfNeeded(obj, panel, force, (firstIndex, canvasWidth) =>
+      indicatorModule.calc?.(obj, firstIndex, canvasWidth),
+    )
 }
 
 /**
@@ -71,7 +77,7 @@ export function webChart_CalcAllIndexData(mainPanelName: string, force = false):
   if (!calculator) return
   const resultOwner = { name: calculator.name, belong: mainPanelName }
   runGuarded(panel, () =>
-    calculateIfNeeded(resultOwner, panel, force, (firstIndex, width) => calculator.calc(firstIndex, width)),
+    calculateIfNeeded(resultOwner, panel, force, (firstIndex, canvasWidth) => calculator.calc(firstIndex, canvasWidth)),
   )
 }
 

@@ -32,9 +32,9 @@ export const isUserEditing = (): boolean =>
  * Deletes the exact position that a point has during a drag, before it snaps. In a brush stroke, `xEditing` is the
  * point's position within its slot, and stays.
  */
-function clearDragPosition(point: DrawPoint, isStroke: boolean): void {
+function clearDragPosition(point: DrawPoint, keepsX: boolean): void {
   delete point.yEditing
-  if (!isStroke) delete point.xEditing
+  if (!keepsX) delete point.xEditing
 }
 
 export function resetTransientState<Obj extends DrawObj>(obj: Obj): Obj {
@@ -112,15 +112,15 @@ const getScreenPositions = ({ absolutePoints }: DrawObj) =>
  * user.
  */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
-  const { fields: computedFields = [], prices: pointsWithComputedPrice = [] } = toolInfoOf(a).painted ?? {}
+  const { fields: computedFields = [], prices: computedPriceIndexes = [] } = toolInfoOf(a).painted ?? {}
   const ignoredFields = ['dataKey', 'points', 'absolutePoints', ...transientFields, ...computedFields]
   const isSameField = (field: string) =>
     !(field in b) || ignoredFields.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
   const [points, otherPoints] = [getPoints(a), getPoints(b)]
   const isSamePoint = (point: DrawPoint, i: number) =>
     isSameValue(
-      comparablePointFields(point, !pointsWithComputedPrice.includes(i)),
-      comparablePointFields(otherPoints[i], !pointsWithComputedPrice.includes(i)),
+      comparablePointFields(point, !computedPriceIndexes.includes(i)),
+      comparablePointFields(otherPoints[i], !computedPriceIndexes.includes(i)),
     )
   const areSamePoints = points.length === otherPoints.length && points.every(isSamePoint)
   return areSamePoints && isSameValue(getScreenPositions(a), getScreenPositions(b)) && Object.keys(a).every(isSameField)

@@ -3,12 +3,10 @@
  * options contain colours in the forms `#…` and `rgb()`.
  */
 
-/**
- * Returns the colour with an opacity of `alpha` percent, which replaces its own opacity. Undefined for named colours.
- */
-export function getFillColorByLineColor(lineColor: string | null | undefined, alpha = 27): string | undefined {
+/** Returns the colour with another opacity, which replaces its own. Undefined for named colours. */
+export function getFillColorByLineColor(lineColor: string | null | undefined, opacityPercent = 27): string | undefined {
   if (!lineColor) return undefined
-  const opacity = Math.trunc(alpha) / 100
+  const opacity = Math.trunc(opacityPercent) / 100
   if (lineColor.startsWith('#')) {
     const alphaDigits = Math.round(opacity * 255).toString(16)
     return lineColor.slice(0, 7) + alphaDigits.padStart(2, '0')

@@ -89,15 +89,15 @@ function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
 
 /**
  * Returns the point where the ray from `sPoint` through `ePoint` crosses a border line of the plot area. Border lines
- * continue beyond the corners. With `type` 1, it is the nearest crossing, with 2 the farthest. By default, a ray that
- * starts in the plot area ends at the nearest crossing, and any other ray at the farthest, so that the whole visible
- * part of the ray is included. Undefined if the ray crosses no border line.
+ * continue beyond the corners. With `crossingChoice` 1, it is the nearest crossing, with 2 the farthest. By default, a
+ * ray that starts in the plot area ends at the nearest crossing, and any other ray at the farthest, so that the whole
+ * visible part of the ray is included. Undefined if the ray crosses no border line.
  */
 export function getPointOfIntersection(
   sPoint: Point,
   ePoint: Point,
   panelParam: _PanelParam,
-  type = 0,
+  crossingChoice = 0,
 ): Point | undefined {
   const { right: width, bottom: height } = plotArea(panelParam)
   const start = rounded(sPoint)
@@ -108,7 +108,7 @@ export function getPointOfIntersection(
   if (dy === 0) return { x: dx < 0 ? 0 : width, y: start.y }
 
   const isInside = start.x >= 0 && start.x <= width && start.y >= 0 && start.y <= height
-  const useNearest = type === 1 || (type !== 2 && isInside)
+  const useNearest = crossingChoice === 1 || (crossingChoice !== 2 && isInside)
   // Positions of the left, right, top and bottom border on the ray: 0 is `start`, 1 is `end`.
   const borderPositions = [-start.x / dx, (width - start.x) / dx, -start.y / dy, (height - start.y) / dy]
   // A border on which the ray starts isn't a crossing.
@@ -209,18 +209,18 @@ export function getLineEdgePoints(
 ): EdgePoints {
   const { x: x1, y: y1 } = point1
   const slope = (point2.y - y1) / (point2.x - x1)
-  const inBothLists = (...points: Point[]): EdgePoints => ({ list: [...points], sortNearList: points, slope })
-  if (Number.isNaN(slope)) return inBothLists(point1, point2)
-  if (slope === 0) return inBothLists({ x: left, y: y1 }, { x: right, y: y1 })
-  if (!Number.isFinite(slope)) return inBothLists({ x: x1, y: top }, { x: x1, y: bottom })
+  const createEdgePoints = (...points: Point[]): EdgePoints => ({ list: [...points], sortNearList: points, slope })
+  if (Number.isNaN(slope)) return createEdgePoints(point1, point2)
+  if (slope === 0) return createEdgePoints({ x: left, y: y1 }, { x: right, y: y1 })
+  if (!Number.isFinite(slope)) return createEdgePoints({ x: x1, y: top }, { x: x1, y: bottom })
 
   const byX = (a: Point, b: Point): number => a.x - b.x
   const pointAtX = (x: number): Point => ({ x, y: y1 + (x - x1) * slope })
   const pointAtY = (y: number): Point => ({ x: x1 + (y - y1) / slope, y })
   // The line crosses all four border lines, because they continue beyond the corners. The two crossings in the middle
   // are on the border of the area itself.
-  const sortNearList = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX).slice(1, 3)
-  if (mode === 2) return inBothLists(...sortNearList)
+  const borderCrossings = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX).slice(1, 3)
+  if (mode === 2) return createEdgePoints(...borderCrossings)
   const corners =
     slope < 0
       ? [
@@ -233,7 +233,7 @@ export function getLineEdgePoints(
         ]
   return {
     list: corners.map((corner) => footOfPerpendicular(point1, point2, corner)).sort(byX),
-    sortNearList,
+    sortNearList: borderCrossings,
     slope,
   }
 }

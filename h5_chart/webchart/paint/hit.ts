@@ -193,13 +193,13 @@ export interface Arc extends Point {
  * and its centre.
  */
 export function isMouseInArc(
-  { xm, ym }: { readonly xm: number; readonly ym: number },
-  { x, y, r, startAngle, endAngle, angleState }: Arc,
+  { xm: mouseX, ym: mouseY }: { readonly xm: number; readonly ym: number },
+  { x, y, r, startAngle, endAngle, angleState: isCounterclockwise }: Arc,
   threshold = 5,
 ): { isOnLine: boolean; isInSide: boolean } {
-  const [start, end] = (angleState ? [endAngle, startAngle] : [startAngle, endAngle]).map(normalizeAngle)
-  const isInAngle = isAngleBetween(angleFromCentre(xm, ym, x, y), start, end)
-  const distance = Math.hypot(xm - x, ym - y)
+  const [start, end] = (isCounterclockwise ? [endAngle, startAngle] : [startAngle, endAngle]).map(normalizeAngle)
+  const isInAngle = isAngleBetween(angleFromCentre(mouseX, mouseY, x, y), start, end)
+  const distance = Math.hypot(mouseX - x, mouseY - y)
   return { isOnLine: isInAngle && Math.abs(distance - r) <= threshold, isInSide: isInAngle && distance <= r }
 }
 
@@ -213,8 +213,8 @@ export interface Ellipse extends Point {
 }
 
 /** Whether a touch hits the outline of an ellipse. The distance is measured in the direction of the centre. */
-export function isNearEllipse(xm: number, ym: number, { x, y, a, b }: Ellipse): boolean {
-  const [dx, dy] = [xm - x, ym - y]
+export function isNearEllipse(mouseX: number, mouseY: number, { x, y, a, b }: Ellipse): boolean {
+  const [dx, dy] = [mouseX - x, mouseY - y]
   return Math.abs(Math.hypot(dx, dy) * (1 - 1 / Math.hypot(dx / a, dy / b))) <= lineTolerance
 }
 
@@ -223,10 +223,10 @@ export function isNearEllipse(xm: number, ym: number, { x, y, a, b }: Ellipse): 
  * around the outline grows with the ellipse. If the ellipse has no width or height, every touch is outside.
  */
 export function isMouseInEllipse(
-  { xm, ym }: { readonly xm: number; readonly ym: number },
+  { xm: mouseX, ym: mouseY }: { readonly xm: number; readonly ym: number },
   { x, y, a, b }: Ellipse,
 ): 'online' | 'inside' | 'outside' {
-  const squaredDistance = ((xm - x) / a) ** 2 + ((ym - y) / b) ** 2
+  const squaredDistance = ((mouseX - x) / a) ** 2 + ((mouseY - y) / b) ** 2
   if (Math.abs(squaredDistance - 1) < 0.03) return 'online'
   return squaredDistance < 1 ? 'inside' : 'outside'
 }

@@ -37,30 +37,30 @@ export interface BoxPaint {
 }
 
 /**
- * Paints a rounded box. Optionally, it has a drop shadow, and a small pointer above or below the box,
- * towards `pointerTarget`.
+ * Paints a rounded box. Optionally, it has a drop shadow, and a small arrow above or below the
+ * box, towards `arrowTarget`.
  */
 export function _draw_round_rect(
   ctx: Context,
   { x, y, w, h, r }: RoundBox,
   { fill, stroke, lineW = 1 }: BoxPaint,
   shadow?: boolean,
-  pointerTarget?: Point,
+  arrowTarget?: Point,
 ): void {
   const [right, bottom] = [x + w, y + h]
   ctx.beginPath()
   ctx.moveTo(x + r, y)
-  if (pointerTarget && pointerTarget.y < y) {
-    ctx.lineTo(pointerTarget.x - 6, y)
-    ctx.lineTo(pointerTarget.x, y - 6)
-    ctx.lineTo(pointerTarget.x + 6, y)
+  if (arrowTarget && arrowTarget.y < y) {
+    ctx.lineTo(arrowTarget.x - 6, y)
+    ctx.lineTo(arrowTarget.x, y - 6)
+    ctx.lineTo(arrowTarget.x + 6, y)
   }
   ctx.arcTo(right, y, right, y + r, r)
   ctx.arcTo(right, bottom, right - r, bottom, r)
-  if (pointerTarget && pointerTarget.y >= y) {
-    ctx.lineTo(pointerTarget.x + 6, bottom)
-    ctx.lineTo(pointerTarget.x, bottom + 6)
-    ctx.lineTo(pointerTarget.x - 6, bottom)
+  if (arrowTarget && arrowTarget.y >= y) {
+    ctx.lineTo(arrowTarget.x + 6, bottom)
+    ctx.lineTo(arrowTarget.x, bottom + 6)
+    ctx.lineTo(arrowTarget.x - 6, bottom)
   }
   ctx.arcTo(x, bottom, x, bottom - r, r)
   ctx.arcTo(x, y, x + r, y, r)

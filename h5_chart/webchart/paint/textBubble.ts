@@ -7,10 +7,10 @@ import type { HitRect } from './hit'
 import { reportPaintedPart } from './paintedParts'
 
 /** An edge or a corner of a box, numbered clockwise. Even numbers are edges, and 0 is the top edge. */
-type Side = number
+type BorderPart = number
 
 interface Pointer {
-  readonly side: Side
+  readonly borderPart: BorderPart
   /** The points of the pointer: from the box to the tip and back, clockwise. */
   readonly path: readonly Point[]
 }
@@ -24,11 +24,11 @@ const edgeDirections: readonly Point[] = [
 ]
 
 /** Returns the centre of an edge, or the position of a corner. */
-function getBorderPoint({ x, y, width, height }: HitRect, side: Side): Point {
+function getBorderPoint({ x, y, width, height }: HitRect, borderPart: BorderPart): Point {
   const [column, row] = [
     [1, 2, 2, 2, 1, 0, 0, 0],
     [0, 0, 1, 2, 2, 2, 1, 0],
-  ].map((positions) => positions[side])
+  ].map((positions) => positions[borderPart])
   return { x: x + (column * width) / 2, y: y + (row * height) / 2 }
 }
 
@@ -41,7 +41,7 @@ const movePoint = ({ x, y }: Point, direction: Point, distance: number): Point =
  * The edge or corner of the box where the pointer begins, by the position of the pointer's tip. Rows: the tip is above,
  * beside or below the box. Columns: the tip is to the left, in the middle or to the right.
  */
-const sideByTipPosition: readonly (readonly (Side | undefined)[])[] = [
+const borderPartByTipPosition: readonly (readonly (BorderPart | undefined)[])[] = [
   [7, 0, 1],
   [6, undefined, 2],
   [5, 4, 3],
@@ -54,13 +54,13 @@ export function createPointer(tip: Point, box: HitRect): Pointer | undefined {
   const getRowOrColumn = (offset: number, halfSize: number) => (Math.abs(offset) < halfSize ? 1 : offset > 0 ? 2 : 0)
   const column = getRowOrColumn(tip.x - box.x - box.width / 2, box.width / 2)
   const row = getRowOrColumn(tip.y - box.y - box.height / 2, box.height / 2)
-  const side = sideByTipPosition[row][column]
-  if (side === undefined) return undefined
-  const base = getBorderPoint(box, side)
-  const [edgeBefore, edgeAfter] = [Math.floor(side / 2), Math.ceil(side / 2) % 4]
-  const halfWidth = halfWidths[side]
+  const borderPart = borderPartByTipPosition[row][column]
+  if (borderPart === undefined) return undefined
+  const base = getBorderPoint(box, borderPart)
+  const [edgeBefore, edgeAfter] = [Math.floor(borderPart / 2), Math.ceil(borderPart / 2) % 4]
+  const halfWidth = halfWidths[borderPart]
   return {
-    side,
+    borderPart,
     path: [
       movePoint(base, edgeDirections[edgeBefore], -halfWidth),
       tip,
@@ -82,14 +82,14 @@ export function traceBox(
   reportPaintedPart(box)
   const { x, y, width, height } = box
   ctx.beginPath()
-  if (pointer?.side !== 0) ctx.moveTo(x + width / 2, y)
-  for (let side = 0; side < 8; side++) {
-    if (pointer?.side === side) {
+  if (pointer?.borderPart !== 0) ctx.moveTo(x + width / 2, y)
+  for (let borderPart = 0; borderPart < 8; borderPart++) {
+    if (pointer?.borderPart === borderPart) {
       for (const point of pointer.path) ctx.lineTo(point.x, point.y)
-    } else if (side % 2 === 1) {
-      const corner = getBorderPoint(box, side)
-      const nextPoint = movePoint(corner, edgeDirections[((side + 1) / 2) % 4], 1)
-      const radius = Math.min(radii[((side + 1) / 2) % 4] ?? 0, width / 2, height / 2)
+    } else if (borderPart % 2 === 1) {
+      const corner = getBorderPoint(box, borderPart)
+      const nextPoint = movePoint(corner, edgeDirections[((borderPart + 1) / 2) % 4], 1)
+      const radius = Math.min(radii[((borderPart + 1) / 2) % 4] ?? 0, width / 2, height / 2)
       ctx.arcTo(corner.x, corner.y, nextPoint.x, nextPoint.y, radius)
     }
   }

@@ -9,7 +9,7 @@ import type { _PanelParam, KLinePoint } from '../state/records'
 import { isBrushStroke } from '../vocabulary/toolFacts'
 
 /**
- * Merges a batch of bars, sorted from newest to oldest. With `type` 0, the batch is older than the stored bars,
+ * Merges a batch of bars, sorted from newest to oldest. With `direction` 0, the batch is older than the stored bars,
  * otherwise newer.
  *
  * A batch within the range of the stored bars is ignored, unless the push connection was lost (`wsDisConnectTime`):
@@ -18,13 +18,13 @@ import { isBrushStroke } from '../vocabulary/toolFacts'
 export function webChart_addPoints(
   panel: _PanelParam | undefined,
   batch: KLinePoint[] | undefined,
-  type?: number,
+  direction?: number,
   wsDisConnectTime?: number | null,
 ): void {
   if (!panel || !batch?.length) return
   const bars = webChart_GetPanelPoints(panel.name)
   const isFirstBatch = bars.length === 0
-  const isOlder = type === 0
+  const isOlder = direction === 0
   if (!isFirstBatch && !wsDisConnectTime && isBatchStored(bars, batch)) return
 
   for (const bar of batch) bar.a ??= bar.to
@@ -60,10 +60,10 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
  * ticks may have the same time. So this function removes as many ticks as the batch contains, from the
  * time of its oldest tick on.
  */
-function removeRepeatedTicks(bars: KLinePoint[], batch: readonly KLinePoint[]): void {
+function removeRepeatedTicks(storedTicks: KLinePoint[], batch: readonly KLinePoint[]): void {
   const oldestTime = batch[batch.length - 1].t
-  const endIndex = findBarIndexByTime(bars, oldestTime - 1)
-  if (bars[endIndex - 1]?.t !== oldestTime) return
+  const endIndex = findBarIndexByTime(storedTicks, oldestTime - 1)
+  if (storedTicks[endIndex - 1]?.t !== oldestTime) return
   const beginIndex = Math.max(endIndex - batch.length, 0)
-  bars.splice(beginIndex, endIndex - beginIndex)
+  storedTicks.splice(beginIndex, endIndex - beginIndex)
 }

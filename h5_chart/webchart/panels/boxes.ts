@@ -57,7 +57,7 @@ async function resizeAfterFirstPaint(): Promise<void> {
   resizeDisplayCanvas()
 }
 
-function addChartBox(name: string, panel: _PanelParam, order?: number): void {
+function addChartBox(name: string, panel: _PanelParam, boxOrder?: number): void {
   const otherBoxes = Object.values(parentBoxInfoMap)
   for (const otherBox of otherBoxes) otherBox.el.classList.remove('active')
 
@@ -70,7 +70,7 @@ function addChartBox(name: string, panel: _PanelParam, order?: number): void {
   engine._parentDiv?.append(box)
 
   const zIndex = Math.max(0, ...otherBoxes.map((otherBox) => otherBox.zIndex)) + 1
-  parentBoxInfoMap[name] = { el: box, order, zIndex, panelName: name, noDataType: noDataType.none }
+  parentBoxInfoMap[name] = { el: box, order: boxOrder, zIndex, panelName: name, noDataType: noDataType.none }
   createChartOperateEle(box, panel)
   if (!hasPaintedCandles) resizeAfterFirstPaint()
   webChart_ChangePanelSize(

@@ -76,43 +76,43 @@ const getUserObjects = (mainPanelName: string): DrawObj[] => [
 ]
 
 /**
- * Deletes all drawings of a chart (`type` 1), all its indicators (2), or by default both. Deleting the
+ * Deletes all drawings of a chart (`deleteKind` 1), all its indicators (2), or by default both. Deleting the
  * indicators also removes the sub-panels, with all drawings on them. The chart's own volume bars stay.
  *
  * With `symbolId`, drawings of other symbols stay on the main panel, because they are hidden while this
  * symbol is displayed.
  *
- * `needsRecord` copies the deleted objects into the returned record, and `reportRecord` also adds this
+ * `returnsRemoved` copies the deleted objects into the returned record, and `reportRecord` also adds this
  * record to the undo history.
  */
 export function webChart_DeleteDrawIndex(
   mainPanelName: string,
-  type?: number,
+  deleteKind?: number,
   noSync = false,
-  needsRecord = true,
+  returnsRemoved = true,
   reportRecord = true,
   symbolId?: string,
 ): { record: RemovedObjects } {
-  const result: RemovedObjects = { removed: [], type, noSync }
+  const result: RemovedObjects = { removed: [], type: deleteKind, noSync }
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel || _drawObjArray.length === 0) return { record: result }
 
   const belongsToOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
   const shouldDelete = (obj: DrawObj) => {
-    if (type === 1) return isDrawType(obj) && !belongsToOtherSymbol(obj)
-    return obj.belong !== mainPanelName || (type === 2 ? isPlacedAsIndicator(obj) : !belongsToOtherSymbol(obj))
+    if (deleteKind === 1) return isDrawType(obj) && !belongsToOtherSymbol(obj)
+    return obj.belong !== mainPanelName || (deleteKind === 2 ? isPlacedAsIndicator(obj) : !belongsToOtherSymbol(obj))
   }
   const objects = getUserObjects(mainPanelName).filter(
     (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && shouldDelete(obj),
   )
-  if (needsRecord) result.removed = objects.map(copyForUndo)
+  if (returnsRemoved) result.removed = objects.map(copyForUndo)
   // Closes the page's edit bar, which would otherwise change a deleted drawing.
   if (objects.some(isDrawType)) webChartUnselectedAll()
   for (const obj of objects) removeObject(obj)
-  if (needsRecord && reportRecord) {
+  if (returnsRemoved && reportRecord) {
     webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
   }
-  if (type !== 1) {
+  if (deleteKind !== 1) {
     for (const panel of mainPanel.child) removePanel(panel)
     mainPanel.child = []
     webChart_LayoutPanel(mainPanel, true)

@@ -62,15 +62,15 @@ function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam)
   defaultSettings ??= webChart_IndexOptionsDefault()
   const settings = { strandOption: isIndexType(obj) ? defaultSettings[type] : {} }
   const options = isDrawType(obj) ? webChart_DrawToolOptionsDefault[type] : undefined
-  const paintedPanelName = drawInMainIndexList.includes(type) ? belong : ''
+  const panelName = drawInMainIndexList.includes(type) ? belong : ''
   const fields = {
     name: webChart_CreatePanelNameByPrefix('tool'),
     belong,
     // An object that was created without a symbol stays without one.
     ...('symbolId' in obj && { symbolId: stock?.symbolId }),
-    draw_where: paintedPanelName,
+    draw_where: panelName,
     // If only `draw_where` was saved, the empty `y_control` gives the indicator an additional price axis.
-    y_control: obj.draw_where ? '' : paintedPanelName,
+    y_control: obj.draw_where ? '' : panelName,
     points: [],
     lock: false,
     allPeriod: true,

@@ -50,9 +50,9 @@ const priceLineColours = [
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption } = style
   if (!_themeOption || !usesPageTheme({ _themeOption })) return style
-  const updatedLines = priceLineColours.flatMap(([lineField, themeField, styleField]) => {
+  const updatedLines = priceLineColours.flatMap(([lineField, themeField, frameField]) => {
     const line = style[lineField]
-    const { lineColor } = webChart_FrameParam[styleField]
+    const { lineColor } = webChart_FrameParam[frameField]
     return line?.lineColor === _themeOption[themeField] ? [[lineField, { ...line, lineColor }]] : []
   })
   return { ...style, ...Object.fromEntries(updatedLines), _themeOption: webchart_kLine_theme_options(0) }

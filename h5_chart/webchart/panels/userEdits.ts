@@ -37,7 +37,7 @@ const stepChanges = new WeakMap<StepKey, Difference>()
  * Returns false if there is no such step, if it was undone, or if one of its fields has been changed in another way
  * since.
  */
-function mergeIntoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
+function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
   const stepChange = stepKey && stepChanges.get(stepKey)
   if (!stepChange || !webchart_history_center.isApplied(panelName, stepChange)) return false
   if (Object.keys(from).some((field) => field in stepChange.to && !_h_isSameObj(from[field], stepChange.to[field])))
@@ -83,7 +83,7 @@ export function changePanel(
   const fields = Object.keys(to)
   assignPanelFields(panel, to)
   engine.need_refresh = true
-  if (stepKey === false || mergeIntoStep(name, stepKey, changes)) {
+  if (stepKey === false || mergeIntoUndoStep(name, stepKey, changes)) {
     reportChangeSoon()
     return
   }
@@ -101,16 +101,16 @@ export function changePanel(
 
 /** Changes the style, the settings or the points of an object, and the periods on which it is visible. */
 export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, stepKey?: StepKey): void {
-  const savedObj = withoutPreview(obj)
-  const changes = findChanges('points' in values ? undoableState(savedObj) : settingsOf(savedObj), values)
-  const periodChanges = _h_filterDifferentValue(savedObj.periodList, periodList as object)
+  const original = withoutPreview(obj)
+  const changes = findChanges('points' in values ? undoableState(original) : settingsOf(original), values)
+  const periodChanges = _h_filterDifferentValue(original.periodList, periodList as object)
   const panelName = obj.draw_where || obj.belong
   if (!panelName || !(changes || periodChanges)) return
   assignObjectFields(obj, changes?.to, periodChanges?.to)
   engine.need_refresh = true
   // The legend shows the colours of the indicator's lines.
   if (isIndexType(obj)) reset_draw_top_left_hocl_text()
-  if (changes && mergeIntoStep(panelName, stepKey, changes)) {
+  if (changes && mergeIntoUndoStep(panelName, stepKey, changes)) {
     reportChangeSoon()
     return
   }

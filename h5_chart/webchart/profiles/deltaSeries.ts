@@ -70,14 +70,14 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
 
   const postType = !isReusable ? postTypes.all : hasNewestBar ? postTypes.older : postTypes.newer
   profile.minuteTimer ??= new MinuteTimer()
-  profile.minuteTimer.scheduleAtMinute02(requestDeltas, obj, panel, { postType })
+  profile.minuteTimer.scheduleAtMinute02(requestVolumeDeltas, obj, panel, { postType })
 }
 
 /**
  * Requests the volume deltas of bars. Called at once and then every minute. The first call requests the bars that
  * weren't requested before. The later calls request the bars that ticks have changed, and those whose request failed.
  */
-function requestDeltas(
+function requestVolumeDeltas(
   drawObj: DrawObj,
   panelParam: _PanelParam,
   { first: isFirstCall, postType }: { readonly first: boolean; readonly postType: number },
@@ -108,10 +108,10 @@ function requestDeltas(
  * Returns the request parameters for the anchor period. At the start of each of these periods, the service
  * begins a new cumulative delta.
  */
-function createAnchorPeriodParams(period: string, anchorPeriod: string) {
-  const [chartPeriod, anchorUnit] = [getPeriodDate(period), getPeriodDate(anchorPeriod)]
-  return anchorUnit.v > chartPeriod.v
-    ? { outsidePeriod: anchorUnit.type, outsidePeriodNum: anchorUnit.n }
+function createAnchorPeriodParams(periodCode: string, anchorCode: string) {
+  const [chartPeriod, anchorPeriod] = [getPeriodDate(periodCode), getPeriodDate(anchorCode)]
+  return anchorPeriod.v > chartPeriod.v
+    ? { outsidePeriod: anchorPeriod.type, outsidePeriodNum: anchorPeriod.n }
     : { outsidePeriod: chartPeriod.type, outsidePeriodNum: 1 }
 }
 

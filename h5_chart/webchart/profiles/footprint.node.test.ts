@@ -157,12 +157,12 @@ const cellValues = (bar: FootprintBar, rowsPerCell: number, mayCompute = true) =
 
 test('a footprint cell shows the sum of its rows', () => {
   const bar = fiveRowFootprint()
-  const { area } = getFootprintCells(bar, options)
+  const { valueArea } = getFootprintCells(bar, options)
   expect(cellValues(bar, 2)).toEqual([
     [60, 1, 1],
     [3, 7, 5],
   ])
-  expect(getFootprintCells(bar, options, 2, true)?.area).toEqual(area)
+  expect(getFootprintCells(bar, options, 2, true)?.valueArea).toEqual(valueArea)
   expect(cellValues(bar, 1)).toEqual([bar.sellVols, bar.buyVols])
 })
 

@@ -1,6 +1,6 @@
 /**
  * Paints the totals below the bars of a footprint: the sold and the bought volume below their columns, and a small
- * table (the "board") with the delta and the total volume.
+ * table with the delta and the total volume. The settings call this table a board.
  */
 import { setContext } from '../paint/lineStyle'
 import { fillTextLine, textWidth } from '../paint/text'
@@ -30,20 +30,20 @@ interface CellNumbers {
   readonly digits: number
 }
 
-interface BoardLine {
+interface TableLine {
   readonly label: string
   readonly value: string
   readonly color: string
 }
 
 /** The table of totals below a bar. */
-interface Board {
+interface TotalsTable {
   readonly x: number
   readonly y: number
   readonly width: number
   readonly height: number
   readonly fontSize: number
-  readonly lines: readonly BoardLine[]
+  readonly lines: readonly TableLine[]
   /** Returns the distance from the top of the table to the middle of its line `i`. */
   readonly lineMiddle: (i: number) => number
   /** Minimum free width beside the longest line. */
@@ -58,7 +58,7 @@ const getFont = (fontSize: number, weight = 'normal'): string => `${weight} ${fo
  * Paints the totals of all visible bars: the sums below the columns, and the tables. Leaves out a
  * table whose texts don't fit.
  */
-export function drawBoards(
+export function drawTotals(
   ctx: Context,
   bars: readonly PlacedBar[],
   options: FootprintOptions,
@@ -68,16 +68,16 @@ export function drawBoards(
   const isTwoColumns = options.type === footprintLayout.SELL_AND_BUY
   if (isTwoColumns && cellNumbers.areVisible) drawVolumeSums(ctx, bars, options, metrics, cellNumbers)
   setContext(ctx, { font: getFont(smallFontSize, 'bold') })
-  const minBoardWidth = textWidth(ctx, 'Delta 0')
-  if (!options.showBoard || metrics.right - metrics.left < minBoardWidth) return
+  const minTableWidth = textWidth(ctx, 'Delta 0')
+  if (!options.showBoard || metrics.right - metrics.left < minTableWidth) return
   for (const placedBar of bars) {
-    const lines = createBoardLines(placedBar.bar, options, cellNumbers.digits)
-    if (isTwoColumns) drawBoard(ctx, createSmallBoard(placedBar, metrics, cellNumbers.fontSize, lines), options)
+    const lines = createTableLines(placedBar.bar, options, cellNumbers.digits)
+    if (isTwoColumns) drawTable(ctx, createSmallTable(placedBar, metrics, cellNumbers.fontSize, lines), options)
     else if (
       !cellNumbers.areVisible ||
-      !drawBoard(ctx, createFullBoard(placedBar, metrics, cellNumbers, lines), options)
+      !drawTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
     ) {
-      drawBoard(ctx, createSmallBoard(placedBar, metrics, 0, lines), options)
+      drawTable(ctx, createSmallTable(placedBar, metrics, 0, lines), options)
     }
   }
 }
@@ -103,7 +103,7 @@ function drawVolumeSums(
   }
 }
 
-function createBoardLines(bar: FootprintBar, options: FootprintOptions, digits: number): BoardLine[] {
+function createTableLines(bar: FootprintBar, options: FootprintOptions, digits: number): TableLine[] {
   const formatVolume = (volume = 0) => transFormNum(Math.abs(volume), true, { digits })
   const delta = deltaOf(bar)
   const { candlestick_rise_color: riseColor, candlestick_fall_color: fallColor } = webChart_FrameParam
@@ -121,12 +121,12 @@ function createBoardLines(bar: FootprintBar, options: FootprintOptions, digits: 
  * Returns a table with only the delta and the total volume. Used below the sums of two columns, and instead of a
  * full table that doesn't fit.
  */
-function createSmallBoard(
+function createSmallTable(
   { centreX, bottomY }: PlacedBar,
   { left, right, gap }: FootprintMetrics,
   sumsHeight: number,
-  lines: readonly BoardLine[],
-): Board {
+  lines: readonly TableLine[],
+): TotalsTable {
   return {
     x: centreX + left,
     y: bottomY + 4 * gap + sumsHeight,
@@ -140,12 +140,12 @@ function createSmallBoard(
 }
 
 /** Returns a table with the delta and the total, bought and sold volume. */
-function createFullBoard(
+function createFullTable(
   { centreX, bottomY }: PlacedBar,
   { left, right, gap }: FootprintMetrics,
   cellNumbers: CellNumbers,
-  lines: readonly BoardLine[],
-): Board {
+  lines: readonly TableLine[],
+): TotalsTable {
   const fontSize = Math.min(0.8 * cellNumbers.fontSize, 32)
   return {
     x: centreX + left,
@@ -160,8 +160,8 @@ function createFullBoard(
 }
 
 /** Paints the table of a bar. Paints nothing and returns false if its texts don't fit. */
-function drawBoard(ctx: Context, board: Board, { boardBg, boardColor }: FootprintOptions): boolean {
-  const { x, y, width, height, fontSize, lines, lineMiddle, minFreeWidth } = board
+function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: FootprintOptions): boolean {
+  const { x, y, width, height, fontSize, lines, lineMiddle, minFreeWidth } = table
   const boldFont = getFont(fontSize, 'bold')
   setContext(ctx, { font: boldFont })
   const measureWidestText = (texts: readonly string[]) =>

@@ -51,7 +51,7 @@ interface FootprintColumn {
 export interface FootprintCells {
   readonly columns: readonly FootprintColumn[]
   /** Row indexes of the value area. They count rows, even if a cell covers several of them. */
-  readonly area: ValueArea | undefined
+  readonly valueArea: ValueArea | undefined
   readonly rowsPerCell: number
   readonly options: FootprintOptions
 }
@@ -78,8 +78,8 @@ export function getFootprintCells(bar: FootprintBar, options: FootprintOptions, 
   const cachedResult = cachedCells.get(volumns)
   if (!mayCompute || (cachedResult?.options === options && cachedResult.rowsPerCell === rowsPerCell))
     return cachedResult
-  const valueArea = cachedResult?.options === options ? cachedResult.area : computeValueArea(bar, options)
-  const cells = { columns: createColumns(bar, options, rowsPerCell), area: valueArea, rowsPerCell, options }
+  const valueArea = cachedResult?.options === options ? cachedResult.valueArea : computeValueArea(bar, options)
+  const cells = { columns: createColumns(bar, options, rowsPerCell), valueArea, rowsPerCell, options }
   cachedCells.set(volumns, cells)
   return cells
 }

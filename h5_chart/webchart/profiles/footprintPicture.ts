@@ -11,7 +11,7 @@ import { engine } from '../state/engine'
 import type { _PanelParam, KLinePoint, VisibleBar } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
-import { drawBoards, type PlacedBar } from './footprintBoards'
+import { drawTotals, type PlacedBar } from './footprintBoards'
 import { type FootprintCells, type FootprintMetrics, getFootprintCells, getFootprintMetrics } from './footprintColumns'
 import type { FootprintBar } from './footprintData'
 import { findZoneEnd, findZonesReachingView, getBarZones, getImbalances } from './footprintImbalances'
@@ -124,35 +124,35 @@ class FootprintPicture {
   }
 
   addBar(index: number, bar: FootprintBar): void {
-    const { priceRange: edges = [] } = bar
-    const rowsPerCell = this.countRowsPerCell(edges)
+    const { priceRange: rowEdges = [] } = bar
+    const rowsPerCell = this.countRowsPerCell(rowEdges)
     const cells = this.withTimeLimit((mayCompute) => {
       const barCells = getFootprintCells(bar, this.options, rowsPerCell, mayCompute)
-      if (this.isDense && barCells?.area) footprintStrip(barCells)
+      if (this.isDense && barCells?.valueArea) footprintStrip(barCells)
       return barCells
     })
-    if (!cells?.area) return
-    const { area } = cells
+    if (!cells?.valueArea) return
+    const { valueArea } = cells
     const centreX = this.scale.x(index)
-    if (this.isDense) this.addStrips(centreX, edges, cells)
-    else this.addCells(centreX, edges, cells, area.midSize)
+    if (this.isDense) this.addStrips(centreX, rowEdges, cells)
+    else this.addCells(centreX, rowEdges, cells, valueArea.midSize)
     if (this.options.isVolumnPoint) {
       const x = centreX + this.metrics.columnLefts[0]
-      this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(edges[area.beforeSize + 1]) })
-      this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(edges[area.afterSize]) })
+      this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(rowEdges[valueArea.beforeSize + 1]) })
+      this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(rowEdges[valueArea.afterSize]) })
     }
-    this.placedBars.push({ bar, centreX, bottomY: this.scale.y(edges[0]) })
+    this.placedBars.push({ bar, centreX, bottomY: this.scale.y(rowEdges[0]) })
   }
 
-  private addCells(centreX: number, edges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
+  private addCells(centreX: number, rowEdges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
     const { columnWidth: width, columnLefts } = this.metrics
-    const height = this.scale.y(edges[0]) - this.scale.y(edges[1])
-    const firstRow = Math.max(rowIndexAt(edges, 0, this.getPriceAt(this.panel.height)), 0)
-    const endRow = Math.min(rowIndexAt(edges, 0, this.getPriceAt(0)) + 1, edges.length - 1)
+    const height = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
+    const firstRow = Math.max(rowIndexAt(rowEdges, 0, this.getPriceAt(this.panel.height)), 0)
+    const endRow = Math.min(rowIndexAt(rowEdges, 0, this.getPriceAt(0)) + 1, rowEdges.length - 1)
     for (const [i, { values, colors }] of columns.entries()) {
       const x = centreX + columnLefts[i]
       for (let row = firstRow; row < endRow; row++) {
-        const y = this.scale.y(edges[row + 1])
+        const y = this.scale.y(rowEdges[row + 1])
         const color = this.options.showPOC && row === pocRow ? this.options.pocColor : colors[row]
         this.addToGroup(this.cells, color, {
           x,
@@ -165,15 +165,15 @@ class FootprintPicture {
     }
   }
 
-  private addStrips(centreX: number, edges: readonly number[], cells: FootprintCells): void {
+  private addStrips(centreX: number, rowEdges: readonly number[], cells: FootprintCells): void {
     const image = footprintStrip(cells)
-    const y = this.scale.y(edges[edges.length - 1])
-    const stripBox = { y, height: this.scale.y(edges[0]) - y, width: this.metrics.columnWidth }
+    const y = this.scale.y(rowEdges[rowEdges.length - 1])
+    const stripBox = { y, height: this.scale.y(rowEdges[0]) - y, width: this.metrics.columnWidth }
     for (const [column, left] of this.metrics.columnLefts.entries()) {
       this.strips.push({
         image,
         column,
-        cellCount: (edges.length - 1) / cells.rowsPerCell,
+        cellCount: (rowEdges.length - 1) / cells.rowsPerCell,
         x: centreX + left,
         ...stripBox,
       })
@@ -202,7 +202,7 @@ class FootprintPicture {
    * Adds a box between two prices, beside the cells of a bar. In a dense footprint, the box is merged with an adjacent
    * one of the same colour below it.
    */
-  private addSideBox(color: string, x: number, width: number, [low, high]: readonly [number, number]): void {
+  private addImbalanceBox(color: string, x: number, width: number, [low, high]: readonly [number, number]): void {
     const [bottom, y] = [this.scale.y(low), this.scale.y(high)]
     const boxBelow = this.isDense ? this.boxes.get(color)?.at(-1) : undefined
     if (boxBelow?.x === x && boxBelow.width === width && Math.abs(boxBelow.y - bottom) < 0.01) {
@@ -230,8 +230,8 @@ class FootprintPicture {
     const zones = findZonesReachingView(bars, footprints, oldestIndex, visiblePrices, findImbalances)
     for (let index = newestIndex; index <= oldestIndex; index++) {
       const imbalances = footprints[index] && findImbalances(footprints[index])
-      const { priceRange: edges } = footprints[index] ?? {}
-      if (!imbalances || !edges) continue
+      const { priceRange: rowEdges } = footprints[index] ?? {}
+      if (!imbalances || !rowEdges) continue
       zones.push(...getBarZones(index, footprints[index], imbalances))
       if (!options.imbalanceHighLight) continue
       const centreX = scale.x(index)
@@ -241,8 +241,8 @@ class FootprintPicture {
       ] as const
       for (const [rows, color, x] of sides) {
         for (const row of rows) {
-          const topEdge = Math.min(row + imbalances.rowsPerCell, edges.length - 1)
-          this.addSideBox(color, x - 1, 2, [edges[row], edges[topEdge]])
+          const topEdge = Math.min(row + imbalances.rowsPerCell, rowEdges.length - 1)
+          this.addImbalanceBox(color, x - 1, 2, [rowEdges[row], rowEdges[topEdge]])
         }
       }
     }
@@ -253,7 +253,7 @@ class FootprintPicture {
       const endIndex = findZoneEnd(edges, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
       const x = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
       const right = endIndex < 0 ? this.plotRight : scale.x(endIndex) + metrics.left - markDistance
-      if (right > x) this.addSideBox(zoneColors[Number(zone.isBuy)], x, right - x, edges)
+      if (right > x) this.addImbalanceBox(zoneColors[Number(zone.isBuy)], x, right - x, edges)
     }
   }
 
@@ -263,7 +263,7 @@ class FootprintPicture {
     this.paintStrips(ctx)
     this.paintValueAreaEdges(ctx)
     const hasNumbers = this.fontSize >= minNumberSize
-    drawBoards(ctx, this.placedBars, this.options, this.metrics, {
+    drawTotals(ctx, this.placedBars, this.options, this.metrics, {
       fontSize: this.fontSize,
       areVisible: hasNumbers,
       digits: this.digits,
@@ -326,27 +326,26 @@ export function drawFootprints(
   ctx: Context,
   panel: _PanelParam,
   visibleBars: readonly VisibleBar[],
-  { series, points }: { readonly series: readonly KLinePoint[]; readonly points: readonly FootprintBar[] },
+  {
+    series: bars,
+    points: footprints,
+  }: { readonly series: readonly KLinePoint[]; readonly points: readonly FootprintBar[] },
   options: FootprintOptions,
 ): void {
-  const loadedBars = visibleBars.filter(({ x }) => points[x]?.volumns?.length)
-  const picture = new FootprintPicture(panel, options, isDense(panel, loadedBars, points))
-  for (const { x: index } of loadedBars) picture.addBar(index, points[index])
+  const loadedBars = visibleBars.filter(({ x }) => footprints[x]?.volumns?.length)
+  const picture = new FootprintPicture(panel, options, isDense(panel, loadedBars, footprints))
+  for (const { x: index } of loadedBars) picture.addBar(index, footprints[index])
   if (options.showImbalance)
-    picture.addImbalances(series, points, visibleBars[0].x, visibleBars[visibleBars.length - 1].x)
+    picture.addImbalances(bars, footprints, visibleBars[0].x, visibleBars[visibleBars.length - 1].x)
   picture.paint(ctx)
 }
 
 /** Whether a bar has rows lower than 1 px, or too many rows are visible to paint their cells one by one. */
-function isDense(
-  panel: _PanelParam,
-  loadedBars: readonly VisibleBar[],
-  footprintBars: readonly FootprintBar[],
-): boolean {
+function isDense(panel: _PanelParam, loadedBars: readonly VisibleBar[], footprints: readonly FootprintBar[]): boolean {
   const { y: priceToY } = panelScale(panel)
   let visibleRowCount = 0
   for (const { x } of loadedBars) {
-    const { priceRange: [lowerEdge, upperEdge] = [], volumns = [] } = footprintBars[x]
+    const { priceRange: [lowerEdge, upperEdge] = [], volumns = [] } = footprints[x]
     const rowHeight = priceToY(lowerEdge) - priceToY(upperEdge)
     if (rowHeight < 1) return true
     visibleRowCount += Math.min(volumns.length, panel.height / rowHeight)

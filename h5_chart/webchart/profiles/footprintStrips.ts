@@ -13,12 +13,12 @@ export function footprintStrip(cells: FootprintCells): HTMLCanvasElement {
   return strip
 }
 
-function paintStrip({ columns, area, rowsPerCell, options }: FootprintCells): HTMLCanvasElement {
+function paintStrip({ columns, valueArea, rowsPerCell, options }: FootprintCells): HTMLCanvasElement {
   const strip = document.createElement('canvas')
   strip.width = columns.length
   strip.height = columns[0].colors.length
   const ctx = strip.getContext('2d')
-  const pocCell = options.showPOC && area ? Math.floor(area.midSize / rowsPerCell) : -1
+  const pocCell = options.showPOC && valueArea ? Math.floor(valueArea.midSize / rowsPerCell) : -1
   for (const [x, { colors }] of columns.entries()) {
     // Paints neighbouring cells of the same colour as one rectangle.
     for (let from = 0, to = 1; ctx && from < colors.length; from = to, to++) {

@@ -61,7 +61,7 @@ export interface Histogram extends VolumeRows {
   /**
    * Returns the x at which an extended line ends. `price` is the lower edge of the price row in which the line lies.
    */
-  readonly extensionEndX?: (price: number) => number
+  readonly extendedEndAt?: (price: number) => number
   /** What is painted for a row without volume: nothing, only its lines, or its lines and label. */
   readonly emptyRows: 'nothing' | 'lines' | 'labels'
   /** Whether all labels have the same font size, or each label is at most as large as the one below it. */
@@ -136,8 +136,8 @@ export class ProfileShapes {
   private addBars(profile: Histogram, style: ProfileStyle): void {
     const { price, volume, volumeRate, area, rowHeight, left, right, growsFrom, baseWidth } = profile
     const maxBarLength = Math.max(style.width * 0.01 * baseWidth, 1)
-    const barsLeft = growsFrom === 'left' ? left : right - maxBarLength
-    if (!style.showRow || !this.overlapsPlot(barsLeft, barsLeft + maxBarLength)) return
+    const barsX = growsFrom === 'left' ? left : right - maxBarLength
+    if (!style.showRow || !this.overlapsPlot(barsX, barsX + maxBarLength)) return
     const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
     // The bars of the histogram have a gap of 1 px between them, but price rows may be lower than that gap.
     const height = Math.max(rowHeight - 1, 1)
@@ -169,12 +169,12 @@ export class ProfileShapes {
   }
 
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
-    const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extensionEndX, emptyRows } = profile
+    const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extendedEndAt, emptyRows } = profile
     if (!area) return
     for (const { row, heightFraction, isShown, isExtended, pen } of valueAreaLines(area, style)) {
       if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
       const [startX, defaultEndX] = lineRange
-      const endX = isExtended && extensionEndX ? extensionEndX(price[row]) : defaultEndX
+      const endX = isExtended && extendedEndAt ? extendedEndAt(price[row]) : defaultEndX
       if (!this.overlapsPlot(startX, endX)) continue
       const y = getYaxisValue(price[row], this.panel) - heightFraction * rowHeight
       this.addLine(pen, [

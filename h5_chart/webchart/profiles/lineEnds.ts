@@ -54,12 +54,12 @@ function lineSearchesOf(bars: readonly KLinePoint[]): Map<string, LineSearch> {
  */
 export function lineEndIndex(price: number, bars: readonly KLinePoint[], startIdx: number): number | undefined {
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
-  const searches = lineSearchesOf(bars)
+  const cachedSearches = lineSearchesOf(bars)
   const lineKey = `${bars[startIdx].t},${price}`
-  const search = searches.get(lineKey)
-  const resumeIndex = search ? findBarIndexByTime(bars, search.t) : startIdx
-  if (search?.isEndFound) return resumeIndex
-  const index = findXIdxByPrice(price, bars, resumeIndex)
-  searches.set(lineKey, { t: bars[index].t, isEndFound: index > 0 })
+  const search = cachedSearches.get(lineKey)
+  const reachedIndex = search ? findBarIndexByTime(bars, search.t) : startIdx
+  if (search?.isEndFound) return reachedIndex
+  const index = findXIdxByPrice(price, bars, reachedIndex)
+  cachedSearches.set(lineKey, { t: bars[index].t, isEndFound: index > 0 })
   return index > 0 ? index : undefined
 }

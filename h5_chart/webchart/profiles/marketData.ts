@@ -79,14 +79,14 @@ const pointsToPrice = (points: number, precision: number): number =>
 
 /** Returns the key of the text that says why a chart can't show the market profile, or undefined if it can. */
 export function errorKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
-  const { period, TPOWidth } = settings
+  const { period: periodUnit, TPOWidth } = settings
   const periodLength = Number(settings.periodLength)
   const [unit = '', count = 1] = parseTimeString(panel.period, true)
   const unitRank = periodMap[unit] ?? -1
-  if (unitRank > period || (unitRank === period && count > periodLength)) return 'chart.profileCalcFailed'
+  if (unitRank > periodUnit || (unitRank === periodUnit && count > periodLength)) return 'chart.profileCalcFailed'
   const { idx0_value: topPrice, idxBottom_value: bottomPrice = Number.NaN, precision } = panel.y_axis
   const rowCount = (topPrice - bottomPrice) / pointsToPrice(rowHeightInPoints(settings, panel, bars), precision)
-  const columnCount = (unitMs[period] * periodLength) / (TPOWidth * MINUTE)
+  const columnCount = (unitMs[periodUnit] * periodLength) / (TPOWidth * MINUTE)
   return rowCount >= countLimit || columnCount >= countLimit ? 'chart.TPOCalcFailed' : undefined
 }
 

@@ -63,8 +63,8 @@ interface Letter extends Point {
   readonly fontSize: number
 }
 
-/** Position of a profile in the panel, in px. */
-interface RangePosition extends BarSpan {
+/** Position and cell size of a profile in the panel, in px. */
+interface RangeLayout extends BarSpan {
   readonly left: number
   readonly right: number
   /** Right end of the cells. The volumes are painted to the right of it. */
@@ -145,11 +145,11 @@ class MarketPicture {
   addRange(range: TpoRangeData): void {
     const { tpoDatas: tpoRows } = range
     if (!tpoRows?.tpoMatrix.length || !isPriceRangeVisible(tpoRows.high, tpoRows.low, this.panel)) return
-    const position = this.positionOf(range, tpoRows)
-    if (!position || !(position.rowHeight > 0) || (position.right < 0 && !this.hasExtendedLines())) return
-    for (const row of tpoRows.tpoMatrix.keys()) this.addRow(position, tpoRows, row)
-    this.addBarMarks(position)
-    if (position.cellsRight < position.right) this.addVolumeBars(position, range)
+    const layout = this.layoutOf(range, tpoRows)
+    if (!layout || !(layout.rowHeight > 0) || (layout.right < 0 && !this.hasExtendedLines())) return
+    for (const row of tpoRows.tpoMatrix.keys()) this.addRow(layout, tpoRows, row)
+    this.addBarMarks(layout)
+    if (layout.cellsRight < layout.right) this.addVolumeBars(layout, range)
   }
 
   private hasExtendedLines(): boolean {
@@ -157,7 +157,7 @@ class MarketPicture {
     return [marketStyle, vp].some(({ extendPOC, extendVAH, extendVAL }) => extendPOC || extendVAH || extendVAL)
   }
 
-  private positionOf({ t, te }: TpoRangeData, tpoRows: TpoRows): RangePosition | undefined {
+  private layoutOf({ t, te }: TpoRangeData, tpoRows: TpoRows): RangeLayout | undefined {
     const { panel, style } = this
     const span = findBarSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
     const { startXIdx } = span
@@ -177,9 +177,9 @@ class MarketPicture {
     return { startXIdx, endXIdx, left, right, cellsRight, cellWidth, rowHeight }
   }
 
-  private addRow(position: RangePosition, tpoRows: TpoRows, row: number): void {
+  private addRow(layout: RangeLayout, tpoRows: TpoRows, row: number): void {
     const { style, panel } = this
-    const { left, cellWidth, rowHeight } = position
+    const { left, cellWidth, rowHeight } = layout
     const cells = tpoRows.tpoMatrix[row]
     const { area } = totalsOf(tpoRows, style.volumnPoint)
     const y = getYaxisValue(tpoRows.priceRange[row + 1], panel)
@@ -212,43 +212,43 @@ class MarketPicture {
     if (isPocRow && style.showPOC) {
       this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
       const rowRight = left + (style.expand ? cells.length : cellCount) * cellWidth
-      if (style.extendPOC && cells[cells.length - 1]) this.extendPocRow(position, tpoRows.priceRange[row + 1], rowRight)
+      if (style.extendPOC && cells[cells.length - 1]) this.extendPocRow(layout, tpoRows.priceRange[row + 1], rowRight)
     }
     const isAreaBottom = row === area.beforeSize + 1 && style.showVAL
-    if (isAreaBottom) this.addAreaEdge('VAL', position, tpoRows.priceRange[row])
+    if (isAreaBottom) this.addAreaEdge('VAL', layout, tpoRows.priceRange[row])
     // A row with a single cell has no room for the marks of both edges.
     const isAreaTop = row === area.afterSize - 1 && style.showVAH
-    if (isAreaTop && !(isAreaBottom && cellCount === 1)) this.addAreaEdge('VAH', position, tpoRows.priceRange[row + 1])
-    this.addCloseMark(position, tpoRows, row, left + cellCount * cellWidth)
+    if (isAreaTop && !(isAreaBottom && cellCount === 1)) this.addAreaEdge('VAH', layout, tpoRows.priceRange[row + 1])
+    this.addCloseMark(layout, tpoRows, row, left + cellCount * cellWidth)
   }
 
   /**
    * Returns the x at which an extended line ends: at the first newer bar that trades through its price, or at the price
    * axis.
    */
-  private extensionEndX({ endXIdx }: RangePosition, price: number): number {
+  private extendedEndAt({ endXIdx }: RangeLayout, price: number): number {
     const barIndex = lineEndIndex(price, this.bars, endXIdx)
     return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
 
-  private extendPocRow(position: RangePosition, price: number, x: number): void {
+  private extendPocRow(layout: RangeLayout, price: number, x: number): void {
     if (!this.style.showBlock) return
     const y = getYaxisValue(price, this.panel)
-    const box = { x, y, width: this.extensionEndX(position, price) - x, height: Math.max(position.rowHeight - 1, 1) }
+    const box = { x, y, width: this.extendedEndAt(layout, price) - x, height: Math.max(layout.rowHeight - 1, 1) }
     if (box.width > 0) this.frontShapes.addBox(colorFrom16toRgba(this.pocColor, extensionOpacity), box)
   }
 
-  private addAreaEdge(label: 'VAH' | 'VAL', position: RangePosition, price: number): void {
+  private addAreaEdge(label: 'VAH' | 'VAL', layout: RangeLayout, price: number): void {
     const { style } = this
     const isHigh = label === 'VAH'
     const color = isHigh ? style.vahLineColor : style.valLineColor
     const width = isHigh ? style.vahLineWidth : style.valLineWidth
     const dash = isHigh ? style.vahLineStyle : style.valLineStyle
     const isExtended = isHigh ? style.extendVAH : style.extendVAL
-    const { left } = position
+    const { left } = layout
     const y = getYaxisValue(price, this.panel)
     this.marks.push({ x: left, y, label, color, side: 'left' })
-    const endX = isExtended ? this.extensionEndX(position, price) : position.cellsRight
+    const endX = isExtended ? this.extendedEndAt(layout, price) : layout.cellsRight
     const line = [
       { x: left, y },
       { x: endX, y },
@@ -261,19 +261,14 @@ class MarketPicture {
    * Marks the close price beside the row that contains it. Marks nothing if the last time block of the range
    * has no cell in that row.
    */
-  private addCloseMark(
-    position: RangePosition,
-    { tpoMatrix, priceRange }: TpoRows,
-    row: number,
-    rowRight: number,
-  ): void {
+  private addCloseMark(layout: RangeLayout, { tpoMatrix, priceRange }: TpoRows, row: number, rowRight: number): void {
     const { style } = this
     const cells = tpoMatrix[row]
     if (!style.showClose || !cells[cells.length - 1]) return
-    const { c: close } = this.bars[position.endXIdx]
+    const { c: close } = this.bars[layout.endXIdx]
     const closeRow = priceRange.findIndex((price, i) => price <= close && close < priceRange[i + 1])
     if (row !== Math.max(closeRow, 0)) return
-    const x = style.expand ? position.cellsRight : rowRight
+    const x = style.expand ? layout.cellsRight : rowRight
     this.marks.push({
       ...{ x, y: getYaxisValue(close, this.panel), label: 'CLOSE' },
       color: style.closePointColor,
@@ -282,7 +277,7 @@ class MarketPicture {
   }
 
   /** Marks the open price, the middle of the price range, and the price range of the first bars. */
-  private addBarMarks({ left: x, startXIdx, endXIdx }: RangePosition): void {
+  private addBarMarks({ left: x, startXIdx, endXIdx }: RangeLayout): void {
     const { panel, style, bars } = this
     const oldestIndex = Math.min(startXIdx, bars.length - 1)
     const y = (price: number) => getYaxisValue(price, panel)
@@ -298,10 +293,10 @@ class MarketPicture {
     this.marks.push({ x, y: y((high + low) / 2), label: 'Mid', color: style.midPointColor, side: 'left' })
   }
 
-  private addVolumeBars(position: RangePosition, { vpDatas: rows }: TpoRangeData): void {
+  private addVolumeBars(layout: RangeLayout, { vpDatas: rows }: TpoRangeData): void {
     const { vp, vpDirection, volumnPoint } = this.style
     if (!rows?.price.length || vpDirection === 'none') return
-    const { left, right } = position
+    const { left, right } = layout
     const volumesX = left + cellsFraction * (right - left)
     const baseWidth = right - volumesX
     const [lowerPrice, upperPrice] = rows.price
@@ -314,7 +309,7 @@ class MarketPicture {
       growsFrom: vpDirection,
       baseWidth,
       lineRange: [volumesX, right],
-      extensionEndX: (price: number) => this.extensionEndX(position, price),
+      extendedEndAt: (price: number) => this.extendedEndAt(layout, price),
       emptyRows: 'nothing',
       labelSizes: 'shared',
     } as const

@@ -6,18 +6,18 @@ import type { KLinePoint } from '../state/records'
 import type { ProfileRangeItem } from '../state/volumeProfiles'
 
 /**
- * Returns the periods of `bars`, newest first. `olderBarCount` is the number of bars between the start of the
+ * Returns the periods of `bars`, newest first. `olderBarsInYear` is the number of bars between the start of the
  * year and the oldest one in `bars`. `nextYearStart` returns the end of the year that contains a time, which is
  * the start of the next one.
  */
 export function splitIntoPeriods(
   bars: readonly KLinePoint[],
   barsPerPeriod: number,
-  olderBarCount: number,
+  olderBarsInYear: number,
   nextYearStart: (time: number) => number,
 ): ProfileRangeItem[] {
   const periods: ProfileRangeItem[] = []
-  let positionInYear = olderBarCount
+  let positionInYear = olderBarsInYear
   let nextYear = bars.length > 0 ? nextYearStart(bars[bars.length - 1].t) : 0
   for (let i = bars.length - 1; i >= 0; i--) {
     const { t, te } = bars[i]

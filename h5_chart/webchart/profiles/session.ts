@@ -14,7 +14,7 @@ export interface SessionHours {
 }
 
 /** Returns the start of a session in ms after midnight UTC, and its length in ms. */
-function sessionOffsets({ startTime, endTime, utc }: SessionHours): { startOffset: number; duration: number } {
+function sessionTiming({ startTime, endTime, utc }: SessionHours): { startOffset: number; duration: number } {
   const [from, to] = [startTime, endTime].map((time) => timeToMinutes(time.replace(':', '')) * MINUTE)
   const startOffset = from - Number(utc) * HOUR
   return { startOffset: startOffset - dayOf(startOffset) * DAY, duration: Math.abs(to - from) }
@@ -22,7 +22,7 @@ function sessionOffsets({ startTime, endTime, utc }: SessionHours): { startOffse
 
 /** Returns the start and the end of the session that contains a time, or undefined between two sessions. */
 export function sessionAt(time: number, hours: SessionHours): TimePair | undefined {
-  const { startOffset, duration } = sessionOffsets(hours)
+  const { startOffset, duration } = sessionTiming(hours)
   const sessionStart = dayOf(time - startOffset) * DAY + startOffset
   return time < sessionStart + duration ? [sessionStart, sessionStart + duration] : undefined
 }
@@ -37,7 +37,7 @@ export function sessionsOf(
   now: number,
 ): ProfileRangeItem[] {
   if (bars.length === 0) return []
-  const { startOffset, duration } = sessionOffsets(hours)
+  const { startOffset, duration } = sessionTiming(hours)
   const sessionStarts = new Set<number>()
   for (const { t, te } of bars) {
     sessionStarts.add(dayOf(t) * DAY + startOffset).add(dayOf(te) * DAY + startOffset)

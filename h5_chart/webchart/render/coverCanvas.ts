@@ -6,7 +6,7 @@ import { webchartGetPixelRatio, webchartSetCanvasPixelRatio } from '../state/can
 import { engine } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 
-export interface Cover {
+export interface CoverCanvas {
   readonly ctx: CanvasRenderingContext2D
   /** Size in layout pixels. */
   readonly width: number
@@ -22,7 +22,7 @@ export function setCanvasWidthAndHeight(canvas: HTMLCanvasElement): void {
  * Clears the cover canvas of a main panel, and returns it. Its size is copied from the display canvas, which covers the
  * same area: reading the size from the page would slow down every touch move.
  */
-export function clearCover(mainPanel: _PanelParam): Cover | undefined {
+export function clearCoverCanvas(mainPanel: _PanelParam): CoverCanvas | undefined {
   const canvas = mainPanel.parentBoxCoverCanvas
   const ctx = canvas?.getContext('2d')
   if (!canvas || !ctx) return undefined

@@ -22,7 +22,7 @@ import type { _PanelParam } from '../state/records'
 import { displayedTime } from '../time/axisText'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type Cover, clearCover } from './coverCanvas'
+import { type CoverCanvas, clearCoverCanvas } from './coverCanvas'
 import { _draw_top_left_hocl_text } from './legendValues'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
 
@@ -53,10 +53,10 @@ function crosshairKey(panel: _PanelParam, x: number, y: number): string {
  */
 export function _drawCrossLine(panel: _PanelParam | undefined, x: number, y: number): void {
   const mainPanel = panel && _set_mainPanel_some_default_options(panel)
-  const cover = mainPanel && clearCover(mainPanel)
-  if (!panel || !cover) return
+  const coverCanvas = mainPanel && clearCoverCanvas(mainPanel)
+  if (!panel || !coverCanvas) return
   paintedKey = crosshairKey(panel, x, y)
-  drawCrosshair(cover, panel, mainPanel, x, y)
+  drawCrosshair(coverCanvas, panel, mainPanel, x, y)
 }
 
 /**
@@ -73,23 +73,23 @@ export function refreshCrosshair(): void {
 
 /** Paints a crosshair and returns its position. Over an axis, paints nothing and returns undefined. */
 function drawCrosshair(
-  cover: Cover,
+  coverCanvas: CoverCanvas,
   panel: _PanelParam,
   mainPanel: _PanelParam,
   x: number,
   y: number,
 ): CrosshairPosition | undefined {
-  const right = cover.width - panel.y_axis.width
-  const bottom = cover.height - panel.x_axis.height
+  const right = coverCanvas.width - panel.y_axis.width
+  const bottom = coverCanvas.height - panel.x_axis.height
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
   const { x: slotX } = commom_getElementByX(x - panel.x, panel)
   const price = getValueByY(y - panel.y, panel)
   const crosshairTools: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
   if (crosshairTools.includes(engine._prevToolType)) {
     if (slotX > right) return undefined
-    strokeCross(cover.ctx, mainPanel, { x: slotX, y }, right, bottom)
+    strokeCross(coverCanvas.ctx, mainPanel, { x: slotX, y }, right, bottom)
   }
-  _draw_cross_tip_text(cover, panel, mainPanel, { x, y, slotX, price })
+  _draw_cross_tip_text(coverCanvas, panel, mainPanel, { x, y, slotX, price })
   _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(price) })
   return { x: slotX, y, price }
 }
@@ -125,7 +125,7 @@ interface CrosshairValues {
 
 /** Paints the tags of a crosshair: its time on the time axis, and its price on the price axis. */
 export function _draw_cross_tip_text(
-  { ctx, width, height }: Cover,
+  { ctx, width, height }: CoverCanvas,
   panel: _PanelParam,
   mainPanel: _PanelParam,
   { x, y, slotX, price }: CrosshairValues,
@@ -157,7 +157,7 @@ export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): 
   engine.showCrossLine = false
   engine.webchartContainerAreaMouseMove_event = null
   webChart_sendMsg(webChart_msgType.TOGGLE_MOUSE_CROSS, false)
-  clearCover(mainPanel)
+  clearCoverCanvas(mainPanel)
   reset_draw_top_left_hocl_text()
 }
 
@@ -172,13 +172,13 @@ export function draw_webchart_cross_draw_measure(x: number, y: number): void {
   const startPanel = start && webChart_GetPanelParamByName(start.panelName)
   const endPanel = webChart_GetPanelParamByCoordinate(x, y).e
   const mainPanel = startPanel && _set_mainPanel_some_default_options(startPanel)
-  const cover = mainPanel && clearCover(mainPanel)
-  if (!start || !endPanel || !startPanel || !cover) return
-  const startPosition = drawCrosshair(cover, startPanel, mainPanel, start.startDisplayX, start.startDisplayY)
-  const endPosition = drawCrosshair(cover, endPanel, mainPanel, x, y)
+  const coverCanvas = mainPanel && clearCoverCanvas(mainPanel)
+  if (!start || !endPanel || !startPanel || !coverCanvas) return
+  const startPosition = drawCrosshair(coverCanvas, startPanel, mainPanel, start.startDisplayX, start.startDisplayY)
+  const endPosition = drawCrosshair(coverCanvas, endPanel, mainPanel, x, y)
   if (!startPosition || !endPosition || endPanel !== startPanel) return
 
-  const { ctx } = cover
+  const { ctx } = coverCanvas
   setLineStyle(ctx, mainPanel._crossLine.lineStyle, mainPanel._crossLine.lineWidth)
   ctx.beginPath()
   ctx.moveTo(startPosition.x, startPosition.y)

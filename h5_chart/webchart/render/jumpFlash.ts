@@ -11,7 +11,7 @@ import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../s
 import type { _PanelParam } from '../state/records'
 import { displayedTime } from '../time/axisText'
 import { page } from '../vocabulary/page'
-import { clearCover } from './coverCanvas'
+import { clearCoverCanvas } from './coverCanvas'
 
 const flashesPerJump = 3
 const [visibleMs, hiddenMs, startDelayMs] = [500, 300, 500]
@@ -59,23 +59,23 @@ class JumpFlash {
 
   private flashOnce(panel: _PanelParam, flash: Flash): void {
     if (flash.count === flashesPerJump || !this.paintMarker(panel, flash.time)) {
-      clearCover(panel)
+      clearCoverCanvas(panel)
       this.stop(panel.name)
       return
     }
     flash.show = true
     flash.timer = setTimeout(() => {
       flash.count += 1
-      clearCover(panel)
+      clearCoverCanvas(panel)
       flash.timer = setTimeout(() => this.flashOnce(panel, flash), hiddenMs)
     }, visibleMs)
   }
 
   /** Marks the visible bar that is nearest to `time`. Returns false if the chart has no bars. */
   private paintMarker(panel: _PanelParam, time: number): boolean {
-    const cover = clearCover(panel)
+    const coverCanvas = clearCoverCanvas(panel)
     const ends = webChart_GetDataAtBothEnds(panel.name)
-    if (!cover || !ends) return false
+    if (!coverCanvas || !ends) return false
     const x = webChart_getXInPanelByTimeStamp(
       Math.min(Math.max(time, ends.left?.t ?? time), ends.right?.t ?? time),
       panel,
@@ -83,7 +83,7 @@ class JumpFlash {
     if (x === 'N/A') return false
     if (x >= panel.width - panel.y_axis.width) return true
 
-    const { ctx, height } = cover
+    const { ctx, height } = coverCanvas
     const { x_axis, _themeOption } = panel
     const bottom = Math.trunc(height) - x_axis.height
     setContext(ctx, { strokeStyle: lineColor, lineWidth: 2 })

@@ -15,7 +15,7 @@ import { tipTimeText } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webchart_getChartLangStr, webchart_orderType_label } from '../vocabulary/symbolTexts'
-import { clearCover } from './coverCanvas'
+import { clearCoverCanvas } from './coverCanvas'
 import {
   closedOrderEnds,
   getList,
@@ -84,8 +84,8 @@ function tipTimerFn(id: string, x: number, y: number, lines: readonly string[]):
   }, tipDelayMs)
 }
 
-const toPoints = (difference: number, { y_axis }: _PanelParam): number =>
-  Math.round(difference * 10 ** y_axis.precision)
+const toPoints = (priceDifference: number, { y_axis }: _PanelParam): number =>
+  Math.round(priceDifference * 10 ** y_axis.precision)
 
 function lineTooltip(order: OrderRecord, kind: OrderLineKind, panel: _PanelParam): string[] {
   if (kind === Line.open) {
@@ -168,7 +168,7 @@ function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number,
 
 /** Paints the handle of the pinned order's line, halfway down the chart with its sub-panels. */
 function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
-  const cover = clearCover(mainPanel)
+  const coverCanvas = clearCoverCanvas(mainPanel)
   const lowestPanel = mainPanel.child.at(-1) ?? mainPanel
   const box = {
     x: mainPanel.x + x - 4,
@@ -177,7 +177,7 @@ function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
     h: 8,
     r: 2,
   }
-  if (cover) _draw_round_rect(cover.ctx, box, { fill: '#ffffff', stroke: defaultPointColor, lineW: 2 })
+  if (coverCanvas) _draw_round_rect(coverCanvas.ctx, box, { fill: '#ffffff', stroke: defaultPointColor, lineW: 2 })
 }
 
 /**
@@ -195,12 +195,12 @@ function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam
   const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
   const lineKind = !isOpenPriceOfPosition ? order.selectLineType : priceGain > 0 ? Line.stopProfit : Line.stopLoss
   drag = { mainPanel: panel, kind: lineKind, price }
-  const cover = clearCover(panel)
-  if (!cover) return
-  cover.ctx.save()
-  cover.ctx.translate(panel.x, panel.y)
-  renderLineText(cover.ctx, panel, y, orderLineStyles(panel)[lineKind], order, lineKind, priceGain)
-  cover.ctx.restore()
+  const coverCanvas = clearCoverCanvas(panel)
+  if (!coverCanvas) return
+  coverCanvas.ctx.save()
+  coverCanvas.ctx.translate(panel.x, panel.y)
+  renderLineText(coverCanvas.ctx, panel, y, orderLineStyles(panel)[lineKind], order, lineKind, priceGain)
+  coverCanvas.ctx.restore()
 }
 
 /** Ends the drag of a line. If its price has changed, passes the changed order to the page. */
@@ -208,7 +208,7 @@ function mouseup(): void {
   const order = engine.webchart_cur_select_orderLine_info
   if (order && drag) {
     const { mainPanel, kind, price } = drag
-    clearCover(mainPanel)
+    clearCoverCanvas(mainPanel)
     const { selectLineType, ...record } = order
     const priceKey = priceKeys[kind]
     if (price !== Number(record[priceKey]))
@@ -236,6 +236,6 @@ export const webchart_orderTouch = Object.assign(webchart_drawOrderInPanel_insta
 /** Clears the cover canvases of all charts. */
 export function clearPanelBoxCoverCanvas(): void {
   for (const panel of webChartPanelArray) {
-    if (panel.panel_type === webChartPanelType.main) clearCover(panel)
+    if (panel.panel_type === webChartPanelType.main) clearCoverCanvas(panel)
   }
 }

@@ -21,7 +21,7 @@ import type { _PanelParam, LineStyle, OrderRecord } from '../state/records'
 import { webChart_FrameParam, webchart_green_color, webchart_red_color } from '../state/themes'
 import { webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_svg_arrow_left, webchart_svg_arrow_right } from '../vocabulary/interfacePictures'
-import { webchart_orderType_map as K, webchart_orderType_label } from '../vocabulary/symbolTexts'
+import { webchart_orderType_map as OrderType, webchart_orderType_label } from '../vocabulary/symbolTexts'
 import { webChart_refresh_now } from './frameLoop'
 import { orderPainter, webChart_RedrawPanel } from './panelRedraw'
 
@@ -49,11 +49,12 @@ const closedOrderColour = '#C2C5CC'
 const labelColour = '#8E939D'
 const pinnedOrderColour = '#1bcf3b'
 
-const buyTypes: readonly number[] = [K.buy, K.buyLimit, K.buyStop]
-const sellTypes: readonly number[] = [K.sell, K.sellLimit, K.sellStop]
+const buyTypes: readonly number[] = [OrderType.buy, OrderType.buyLimit, OrderType.buyStop]
+const sellTypes: readonly number[] = [OrderType.sell, OrderType.sellLimit, OrderType.sellStop]
 export const isSell = ({ orderType }: OrderRecord): boolean => sellTypes.includes(Number(orderType))
 export const isOpenOrder = ({ orderStatus }: OrderRecord): boolean => isHolds.includes(Number(orderStatus))
-export const isPending = ({ orderType }: OrderRecord): boolean => Number(orderType) >= K.buyLimit && isLimit(orderType)
+export const isPending = ({ orderType }: OrderRecord): boolean =>
+  Number(orderType) >= OrderType.buyLimit && isLimit(orderType)
 
 /**
  * Whether the type is that of an order to buy or sell. Despite its name, `isLimit` is also true for market orders. It

@@ -90,18 +90,21 @@ interface PriceTag {
 /**
  * Paints a tag on the price axis with the price, the countdown or both. The first line of the tag is at the height `y`.
  */
-export function drawRectText(ctx: Context, { text, finishTime, panelParam, styles, maxX, y }: PriceTag): void {
-  if (text === null && !finishTime) return
+export function drawRectText(
+  ctx: Context,
+  { text: price, finishTime: countdown, panelParam, styles, maxX, y }: PriceTag,
+): void {
+  if (price === null && !countdown) return
   const { y_axis, _themeOption } = panelParam
-  const priceText = text?.toFixed(y_axis.precision ?? 3)
+  const priceText = price?.toFixed(y_axis.precision ?? 3)
   const { crossTipTextColor: color } = _themeOption
   const paleColor = getFillColorByLineColor(color, 80) ?? color
   const lines = [
     ...(priceText ? [{ text: priceText, color }] : []),
-    ...(finishTime ? [{ text: finishTime, color: paleColor }] : []),
+    ...(countdown ? [{ text: countdown, color: paleColor }] : []),
   ]
   paintPriceTag(ctx, panelParam, { y, axisLeft: maxX, lines, fill: styles.lineColor })
-  if (finishTime) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, finishTime) })
+  if (countdown) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, countdown) })
 }
 
 /** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */

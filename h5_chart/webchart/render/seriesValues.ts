@@ -9,12 +9,12 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
   if (!bar || !panel) return
   const formatPrice = (price: number | undefined) => (Number(price) || 0).toFixed(panel.y_axis.precision)
   const { o = 0, c = 0, v = 0 } = bar
-  let cha = formatPrice(bar.cha)
-  let char = bar.char ?? 0
+  let change = formatPrice(bar.cha)
+  let changeRate = bar.char ?? 0
   // A bar without a change since the previous close shows its change since it opened.
-  if (Number(cha) === 0) {
-    cha = formatPrice(c - o)
-    char = Number(cha) / o || 0
+  if (Number(change) === 0) {
+    change = formatPrice(c - o)
+    changeRate = Number(change) / o || 0
   }
   webchartKLineDataMap[seriesObj.name] ??= {}
   webchartKLineDataMap[seriesObj.name].current_holcData = {
@@ -23,8 +23,8 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
     l: formatPrice(bar.l),
     c: formatPrice(c),
     v,
-    cha,
-    char,
+    cha: change,
+    char: changeRate,
     sell: formatPrice(bar.sell),
     buy: formatPrice(bar.buy),
   }

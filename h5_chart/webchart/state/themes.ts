@@ -114,11 +114,11 @@ function createThemes(): ThemeOption[] {
  * current light or dark mode. Without a code, returns all themes.
  */
 export function webchart_kLine_theme_options(): ThemeOption[]
-export function webchart_kLine_theme_options(type: 0): ThemeOption
-export function webchart_kLine_theme_options(type: number | string): ThemeOption | undefined
-export function webchart_kLine_theme_options(type?: number | string): ThemeOption | ThemeOption[] | undefined {
-  if (type === undefined) return createThemes()
-  const currentType = engine.global_webchart_is_darkTheme ? themeType.dark : themeType.light
-  const themeCode = Number(type) === 0 ? currentType : Number(type)
-  return createThemes().find((theme) => theme.type === themeCode)
+export function webchart_kLine_theme_options(themeCode: 0): ThemeOption
+export function webchart_kLine_theme_options(themeCode: number | string): ThemeOption | undefined
+export function webchart_kLine_theme_options(themeCode?: number | string): ThemeOption | ThemeOption[] | undefined {
+  if (themeCode === undefined) return createThemes()
+  const defaultCode = engine.global_webchart_is_darkTheme ? themeType.dark : themeType.light
+  const usedCode = Number(themeCode) === 0 ? defaultCode : Number(themeCode)
+  return createThemes().find((theme) => theme.type === usedCode)
 }

@@ -73,10 +73,10 @@ export interface PeriodicProfile extends ProfileEntry {
   /** Newest first. */
   timeDataList: ProfileRangeItem[]
   /**
-   * `olderBars.count` is the number of bars between the start of the year and the oldest loaded bar, which starts at
-   * `t`. While this number is being requested, `countPendingFor` is the start of the oldest loaded bar.
+   * The number of bars between the start of the year and the oldest loaded bar, which starts at `oldestTime`. While
+   * this number is being requested, `countPendingFor` is the start of the oldest loaded bar.
    */
-  olderBars?: { readonly t: number; readonly count: number }
+  olderBarCount?: { readonly oldestTime: number; readonly value: number }
   countPendingFor?: number
   /**
    * Despite its name, the row height in points (units of the price's last decimal). Only for profiles that compute

@@ -3,11 +3,11 @@ import { tapTolerance } from '../input/gesture'
 
 interface SimulatedTouch {
   /**
-   * Moves the finger. Returns false if the chart has handled the event, so that the page can't scroll. `ms` is the
-   * time since the last step.
+   * Moves the finger. Returns false if the chart has handled the event, so that the page can't scroll. `elapsedMs` is
+   * the time since the last step.
    */
-  moveTo(x: number, y: number, ms?: number): boolean
-  lift(ms?: number): void
+  moveTo(x: number, y: number, elapsedMs?: number): boolean
+  lift(elapsedMs?: number): void
   /** Ends the touch with a cancel event, like the system when it interrupts a touch. */
   cancel(): void
 }
@@ -41,18 +41,18 @@ export function touchAt(x: number, y: number): SimulatedTouch {
     activeTouches.splice(index < 0 ? activeTouches.length : index, 1, ...replacement)
     touch = replacement[0] ?? touch
   }
-  const endTouch = (type: string, ms: number) => {
+  const endTouch = (type: string, elapsedMs: number) => {
     replaceTouch()
-    dispatchTouch(type, touch, ms)
+    dispatchTouch(type, touch, elapsedMs)
   }
   replaceTouch(touch)
   dispatchTouch('touchstart', touch, 100)
   return {
-    moveTo(toX, toY, ms = 16) {
+    moveTo(toX, toY, elapsedMs = 16) {
       replaceTouch(createTouch(toX, toY))
-      return dispatchTouch('touchmove', touch, ms)
+      return dispatchTouch('touchmove', touch, elapsedMs)
     },
-    lift: (ms = 16) => endTouch('touchend', ms),
+    lift: (elapsedMs = 16) => endTouch('touchend', elapsedMs),
     cancel: () => endTouch('touchcancel', 16),
   }
 }
@@ -64,7 +64,7 @@ export function touchAt(x: number, y: number): SimulatedTouch {
 export function startDragAt(x: number, y: number): SimulatedTouch {
   const finger = touchAt(x, y)
   finger.moveTo(x + tapTolerance + 1, y)
-  return { ...finger, moveTo: (toX, toY, ms) => finger.moveTo(toX + tapTolerance, toY, ms) }
+  return { ...finger, moveTo: (toX, toY, elapsedMs) => finger.moveTo(toX + tapTolerance, toY, elapsedMs) }
 }
 
 export const tapAt = (x: number, y: number): void => touchAt(x, y).lift()

@@ -14,41 +14,41 @@ const hour = 3_600_000
 const { MM_DD, HH_MM, MM_DD_HH_MM, YYYY_MM_DD, YYYY_MM_DD_HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 
 /**
- * Label formats by the length of the period. `sectionOf` returns the day, week, month or year of a label. A label has
- * the short format if the label on its left is in the same section.
+ * Label formats by the length of the period. `calendarKeyOf` returns the day, week, month or year of a label. A label
+ * has the short format if the label on its left has the same key.
  */
 const axisRules: readonly {
   maxLength: number
-  sectionOf: (date: DateParts) => string
+  calendarKeyOf: (date: DateParts) => string
   shortFormat: number
   longFormat: number
 }[] = [
   {
     maxLength: hour,
-    sectionOf: (at) => `${at.year}-${at.month}-${at.day}`,
+    calendarKeyOf: (at) => `${at.year}-${at.month}-${at.day}`,
     shortFormat: HH_MM,
     longFormat: MM_DD_HH_MM,
   },
   {
     maxLength: 4 * hour,
-    sectionOf: (at) => `${at.year} week ${at.weekNumber}`,
+    calendarKeyOf: (at) => `${at.year} week ${at.weekNumber}`,
     shortFormat: HH_MM,
     longFormat: MM_DD_HH_MM,
   },
   {
     maxLength: 24 * hour - 1,
-    sectionOf: (at) => `${at.year}-${at.month}`,
+    calendarKeyOf: (at) => `${at.year}-${at.month}`,
     shortFormat: HH_MM,
     longFormat: MM_DD_HH_MM,
   },
-  { maxLength: Number.POSITIVE_INFINITY, sectionOf: (at) => at.year, shortFormat: MM_DD, longFormat: YYYY_MM_DD },
+  { maxLength: Number.POSITIVE_INFINITY, calendarKeyOf: (at) => at.year, shortFormat: MM_DD, longFormat: YYYY_MM_DD },
 ]
 
 /**
- * The day, week, month or year of the previous label (see `sectionOf`). One variable is enough, because only one
+ * The day, week, month or year of the previous label (see `calendarKeyOf`). One variable is enough, because only one
  * axis is labelled at a time.
  */
-let previousSection = ''
+let previousKey = ''
 
 interface AxisTime {
   time: number
@@ -64,7 +64,7 @@ interface AxisTime {
 }
 
 export function axisX_time_text_format(label: AxisTime): string {
-  const { time, period, offsetHours, i, iscrossTipText, panelParam } = label
+  const { time, period, offsetHours, i: labelIndex, iscrossTipText, panelParam } = label
   const { type: unit, v: periodMs } = getPeriodDate(period)
   const date = datePartsOf(time, unit, offsetHours, panelParam)
   if (iscrossTipText) {
@@ -72,9 +72,9 @@ export function axisX_time_text_format(label: AxisTime): string {
     return formatDateParts(date, unit < peiodUnitType.day ? intradayFormat : YYYY_MM_DD, true)
   }
   const rule = axisRules.find(({ maxLength }) => periodMs <= maxLength) ?? axisRules[0]
-  const section = rule.sectionOf(date)
-  const isShort = i > 0 && section === previousSection
-  previousSection = section
+  const key = rule.calendarKeyOf(date)
+  const isShort = labelIndex > 0 && key === previousKey
+  previousKey = key
   return formatDateParts(date, isShort ? rule.shortFormat : rule.longFormat)
 }
 

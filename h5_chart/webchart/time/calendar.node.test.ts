@@ -3,7 +3,7 @@ import {
   type CalendarInterval,
   convertToTimezone,
   getRangesWithDST,
-  getServerRanges,
+  getServerTimeRanges,
   getTimeRangesBetween,
   getTimeString,
   getTimestampFromDateInTimezone,
@@ -92,7 +92,7 @@ it.each<{ interval?: CalendarInterval; from: string; to?: string; clock?: object
   "in the server's time zone, the calendar intervals from $from on have the borders $borders",
   ({ interval = 'day', from, to = from, clock, borders }) => {
     const server = { utc: 2, dst: false, sumer_winter_time: table, ...clock }
-    const ranges = getServerRanges(utc(from), utc(to), server, interval)
+    const ranges = getServerTimeRanges(utc(from), utc(to), server, interval)
     expect([...ranges.map(({ start }) => start), ranges.at(-1)?.end].map((time) => asText(time ?? 0))).toEqual(borders)
   },
 )

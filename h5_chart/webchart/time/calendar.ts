@@ -93,7 +93,7 @@ export function getRangesWithDST(
 }
 
 /** Returns the intervals between two times in the server's time zone. Each interval ends where the next begins. */
-export function getServerRanges(
+export function getServerTimeRanges(
   start: number,
   end: number,
   clock: ServerClock,
@@ -103,10 +103,10 @@ export function getServerRanges(
   const toInstant = (midnight: number) => {
     // The summer time table has the clock changes two days early, so they fall on a trading day. That day ends at
     // midnight of winter time.
-    const dayBefore = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
+    const firstMidnight = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
     // The clock never changes near midnight, so `serverOffsetHours` may be called with a wall
     // time instead of an instant.
-    return midnight - Math.min(serverOffsetHours(dayBefore, clock), serverOffsetHours(midnight, clock)) * HOUR
+    return midnight - Math.min(serverOffsetHours(firstMidnight, clock), serverOffsetHours(midnight, clock)) * HOUR
   }
   // Extends the range by an hour on both sides, because a time near midnight may belong to the other day. The filter
   // below removes intervals that don't overlap the given times.

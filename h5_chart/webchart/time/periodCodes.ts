@@ -48,25 +48,25 @@ const cachedPeriods = new Map<string, Readonly<PeriodDate>>()
 export function getPeriodDate(code: string): PeriodDate {
   let period = cachedPeriods.get(code)
   if (!period) {
-    period = parseCode(code)
+    period = parsePeriodCode(code)
     cachedPeriods.set(code, period)
   }
   return { ...period }
 }
 
-function parseCode(code: string): PeriodDate {
-  const u = code.match(/[A-Za-z]+/)?.[0] ?? 'S'
-  const n = Number(code.match(/\d+/)?.[0] ?? 1)
-  const { length, type, luxonType } = units.get(u) ?? unknownUnit
-  return { u, n, v: n * length, type, luxonType }
+function parsePeriodCode(code: string): PeriodDate {
+  const letters = code.match(/[A-Za-z]+/)?.[0] ?? 'S'
+  const count = Number(code.match(/\d+/)?.[0] ?? 1)
+  const { length, type, luxonType } = units.get(letters) ?? unknownUnit
+  return { u: letters, n: count, v: count * length, type, luxonType }
 }
 
 /**
  * Splits a code into its letters and its count, such as "H" and 4. Returns [] for codes of another form, such as
  * "Tick".
  */
-export function parseTimeString(code: string, ignoresCase = false): [letters: string, count: number] | [] {
-  const [, letters, count] = code.match(ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/) ?? []
+export function parseTimeString(periodCode: string, ignoresCase = false): [letters: string, count: number] | [] {
+  const [, letters, count] = periodCode.match(ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/) ?? []
   return count ? [letters, Number(count)] : []
 }
 

@@ -7,10 +7,10 @@ import { instantOf, wallTime } from './zoneOffsets'
 const unitMs = { milliseconds: 1, second: SECOND, minute: MINUTE, hour: HOUR } as const
 
 /** Returns the time `count` bars later, or earlier if `count` is negative. Days and months keep the time of day. */
-export function addPeriods(time: number, count: number, { u, n, luxonType }: PeriodDate, zone?: string): number {
+export function addPeriods(time: number, count: number, { u: unit, n, luxonType }: PeriodDate, zone?: string): number {
   const unitCount = count * n
   if (luxonType === 'month') return instantOf(zone, addMonths(wallTime(zone, time), unitCount))
-  if (luxonType === 'day') return instantOf(zone, wallTime(zone, time) + unitCount * (u === 'W' ? 7 : 1) * DAY)
+  if (luxonType === 'day') return instantOf(zone, wallTime(zone, time) + unitCount * (unit === 'W' ? 7 : 1) * DAY)
   return time + unitCount * unitMs[luxonType]
 }
 

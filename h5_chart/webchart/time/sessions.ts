@@ -16,12 +16,12 @@ interface SummerWinterYear {
   readonly winter_time: readonly (readonly [number, number])[]
 }
 
-const minutesOfDay = 1440
+const minutesPerDay = 1440
 /**
  * The summer time table is stored with dates that are this many ms earlier than the server's. The
  * engine relies on these dates.
  */
-const summerTableLead = 2 * DAY
+const summerTableShift = 2 * DAY
 
 /** Converts an HHMM time to minutes since midnight. */
 export function timeToMinutes(hhmm: number | string): number {
@@ -35,17 +35,17 @@ export function timeToMinutes(hhmm: number | string): number {
  */
 export function minutesToTime(minutes: number): number {
   let minuteOfDay = minutes
-  if (minutes < 0) minuteOfDay += minutesOfDay
-  else if (minutes > minutesOfDay) minuteOfDay -= minutesOfDay
+  if (minutes < 0) minuteOfDay += minutesPerDay
+  else if (minutes > minutesPerDay) minuteOfDay -= minutesPerDay
   return Math.floor(minuteOfDay / 60) * 100 + (minuteOfDay % 60)
 }
 
 /** Stores the trading hours of a symbol. Omits sessions in which the symbol has prices but can't be traded. */
 export function webChartSetTradingSession(
   panelName: string,
-  trade: Week,
-  pricing: Week,
-  utc: number,
+  tradingWeek: Week,
+  pricingWeek: Week,
+  offsetHours: number,
   timezone: string,
   dst: boolean,
   summerWinterList: readonly SummerWinterYear[] = [],
@@ -53,14 +53,16 @@ export function webChartSetTradingSession(
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return
   const isPricingSession = (weekday: number, { open, close }: SessionHours) =>
-    pricing[weekday]?.some((session) => session.open === open && session.close === close)
+    pricingWeek[weekday]?.some((session) => session.open === open && session.close === close)
   const moveEarlier = (ranges: SummerWinterYear['summer_time']) =>
-    ranges.map(([start, end]): [number, number] => [start - summerTableLead, end - summerTableLead])
+    ranges.map(([start, end]): [number, number] => [start - summerTableShift, end - summerTableShift])
 
   Object.assign(panel.trading_session, {
-    ori_array: trade.map((sessions, weekday) => sessions.filter((session) => !isPricingSession(weekday, session))),
-    pricing,
-    utc,
+    ori_array: tradingWeek.map((sessions, weekday) =>
+      sessions.filter((session) => !isPricingSession(weekday, session)),
+    ),
+    pricing: pricingWeek,
+    utc: offsetHours,
     timezone,
     dst,
     sumer_winter_time: Object.fromEntries(
@@ -102,14 +104,14 @@ export function _conversionTradingSession(panel: _PanelParam): void {
 }
 
 function splitMinutes(minutes: number): { day: number; hhmm: number } {
-  const day = Math.floor(minutes / minutesOfDay)
-  return { day, hhmm: minutesToTime(minutes - day * minutesOfDay) }
+  const day = Math.floor(minutes / minutesPerDay)
+  return { day, hhmm: minutesToTime(minutes - day * minutesPerDay) }
 }
 
-export function webChartChangeUtc(panelName: string, utc: number): void {
+export function webChartChangeUtc(panelName: string, offsetHours: number): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return
-  panel.cur_utc = utc
+  panel.cur_utc = offsetHours
   _conversionTradingSession(panel)
 }
 
@@ -123,7 +125,7 @@ export function webchartSetOriginTradingHourByTL(request: { panelName: string; d
   const days = request.trade.filter((sessions) => sessions.length > 0)
   if (!panel || days.length === 0) return
   const shiftMinutes = request.diff
-    ? Math.max(...days.map((sessions) => minutesOfDay - timeToMinutes(sessions[0].open)))
+    ? Math.max(...days.map((sessions) => minutesPerDay - timeToMinutes(sessions[0].open)))
     : -Math.max(...days.map((sessions) => timeToMinutes(sessions[sessions.length - 1].close)))
 
   const session = panel.trading_session
@@ -131,7 +133,7 @@ export function webchartSetOriginTradingHourByTL(request: { panelName: string; d
     sessions.map(({ open, close }) => ({
       open: splitMinutes(timeToMinutes(open) + shiftMinutes).hhmm,
       // A close at midnight is 2400 of the ending day, not 0 of the next day.
-      close: minutesToTime(timeToMinutes(close) + shiftMinutes || minutesOfDay),
+      close: minutesToTime(timeToMinutes(close) + shiftMinutes || minutesPerDay),
     })),
   )
   session.trading_across_status = true

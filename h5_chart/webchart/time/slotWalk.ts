@@ -16,7 +16,7 @@ export interface SlotRequest {
   /** Converts a wall time to an instant. Takes into account that summer time may change the offset of `zone`. */
   readonly instantOf: (wallMs: number) => number
   /** Sessions by weekday, beginning with Sunday. An empty list for symbols without trading hours. */
-  readonly week: readonly (readonly SessionHours[])[]
+  readonly tradingWeek: readonly (readonly SessionHours[])[]
   /** Number of units (seconds, minutes, hours, days, weeks or months) in a slot. */
   readonly unitsPerSlot: number
   /** Number of slots to compute. Daily slots are always computed up to the end of a year, so there may be more. */
@@ -25,8 +25,8 @@ export interface SlotRequest {
 
 const maxIntradayDays = 5000
 
-const sessionsOf = (week: SlotRequest['week'], day: number) => week[weekdayOf(day)] ?? []
-const hasSessions = (week: SlotRequest['week']) => week.some((sessions) => sessions.length > 0)
+const sessionsOf = (tradingWeek: SlotRequest['tradingWeek'], day: number) => tradingWeek[weekdayOf(day)] ?? []
+const hasSessions = (tradingWeek: SlotRequest['tradingWeek']) => tradingWeek.some((sessions) => sessions.length > 0)
 const hhmmToMs = (hhmm: number) => timeToMinutes(hhmm) * MINUTE
 
 /**
@@ -34,9 +34,9 @@ const hhmmToMs = (hhmm: number) => timeToMinutes(hhmm) * MINUTE
  * never on the next day. The last slot of a day ends at the close, even if it is incomplete.
  */
 export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks: boolean): TimeSlot[] {
-  const { lastBar, zone, instantOf, week, unitsPerSlot, slotCount } = request
+  const { lastBar, zone, instantOf, tradingWeek, unitsPerSlot, slotCount } = request
   const slots: TimeSlot[] = []
-  if (!hasSessions(week)) return slots
+  if (!hasSessions(tradingWeek)) return slots
   const firstStart = lastBar.te - (lastBar.te % (unitMs === SECOND ? SECOND : MINUTE))
   const firstDay = dayOf(wallTime(zone, lastBar.te))
 
@@ -47,7 +47,7 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   }
 
   for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
-    const intervals = sessionsOf(week, day).map((session) => toInterval(day, session))
+    const intervals = sessionsOf(tradingWeek, day).map((session) => toInterval(day, session))
     for (const group of spansBreaks ? [intervals] : intervals.map((interval) => [interval])) {
       for (const slot of groupUnits(group, unitMs, unitsPerSlot)) {
         slots.push(slot)
@@ -59,19 +59,19 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
 }
 
 /** Returns slots of trading days, from the first opening to the last close. Each year begins with a new slot. */
-export function daySlots({ lastBar, zone, instantOf, week, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+export function daySlots({ lastBar, zone, instantOf, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
   const slots: TimeSlot[] = []
-  if (!hasSessions(week)) return slots
+  if (!hasSessions(tradingWeek)) return slots
   // A bar that ends at midnight belongs to the previous day.
   let day = dayOf(wallTime(zone, lastBar.te) - SECOND) + 1
   // The day is NaN in a time zone that the browser doesn't know.
   while (slots.length < slotCount && !Number.isNaN(day)) {
     const nextYearStart = dayOf(startOfYear(yearOf(day * DAY) + 1))
-    const days = tradingDays(week, day, nextYearStart)
+    const days = tradingDays(tradingWeek, day, nextYearStart)
     for (let i = 0; i < days.length; i += unitsPerSlot) {
       const lastDay = days[Math.min(i + unitsPerSlot, days.length) - 1]
-      const { open } = sessionsOf(week, days[i])[0]
-      const { close } = sessionsOf(week, lastDay).slice(-1)[0]
+      const { open } = sessionsOf(tradingWeek, days[i])[0]
+      const { close } = sessionsOf(tradingWeek, lastDay).slice(-1)[0]
       slots.push({
         s: instantOf(days[i] * DAY + hhmmToMs(open)),
         e: instantOf(lastDay * DAY + (close === 2400 ? DAY - SECOND : hhmmToMs(close))),
@@ -83,9 +83,9 @@ export function daySlots({ lastBar, zone, instantOf, week, unitsPerSlot, slotCou
 }
 
 /** Returns the days from `firstDay` to `endDay` (exclusive) on which the symbol is traded. */
-export function tradingDays(week: SlotRequest['week'], firstDay: number, endDay: number): number[] {
+export function tradingDays(tradingWeek: SlotRequest['tradingWeek'], firstDay: number, endDay: number): number[] {
   const days: number[] = []
-  for (let day = firstDay; day < endDay; day++) if (sessionsOf(week, day).length > 0) days.push(day)
+  for (let day = firstDay; day < endDay; day++) if (sessionsOf(tradingWeek, day).length > 0) days.push(day)
   return days
 }
 
@@ -93,7 +93,7 @@ export function tradingDays(week: SlotRequest['week'], firstDay: number, endDay:
  * Returns slots of weeks. They start on the same weekday and at the same time as the bar. A week belongs to the year in
  * which it starts, and each year begins with a new slot.
  */
-export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot: slotWeeks, slotCount }: SlotRequest): TimeSlot[] {
   const start = wallTime(zone, lastBar.t)
   /**
    * A slot can span several weeks. This is the time from the start of its last week to its end, which is on
@@ -103,7 +103,7 @@ export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }:
   const nextSlotStart = (slotStart: number) => {
     const newYear = startOfYear(yearOf(slotStart) + 1)
     const firstWeekStart = newYear + ((((slotStart - newYear) % WEEK) + WEEK) % WEEK)
-    return Math.min(slotStart + unitsPerSlot * WEEK, firstWeekStart)
+    return Math.min(slotStart + slotWeeks * WEEK, firstWeekStart)
   }
   const slots: TimeSlot[] = []
   for (let slotStart = nextSlotStart(start); slots.length < slotCount; slotStart = nextSlotStart(slotStart)) {
@@ -116,12 +116,12 @@ export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }:
  * Returns slots of months, which start at the bar's time of day and end with the last millisecond of the last month.
  * Each year begins with a new slot.
  */
-export function monthSlots({ lastBar, zone, instantOf, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+export function monthSlots({ lastBar, zone, instantOf, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
   const start = wallTime(zone, lastBar.t)
   // In a time zone west of the exchange, the exchange's month starts on the last day of the previous month.
   const month = absoluteMonthOf(start + DAY - 1)
   const timeInDay = (start - startOfMonth(month)) % DAY
-  const nextSlotMonth = (startMonth: number) => Math.min(startMonth + unitsPerSlot, startMonth - (startMonth % 12) + 12)
+  const nextSlotMonth = (startMonth: number) => Math.min(startMonth + slotMonths, startMonth - (startMonth % 12) + 12)
   const slots: TimeSlot[] = []
   for (let startMonth = nextSlotMonth(month); slots.length < slotCount; startMonth = nextSlotMonth(startMonth)) {
     slots.push({

@@ -23,13 +23,13 @@ const { YYYY, HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 export function webchart_timeFormat_by_lang<Year extends DatePart>(
   date: TimeFormatDate & { y: Year },
   formatType: number,
-  { showWeek = false, w }: { showWeek?: boolean; w?: number } = {},
+  { showWeek = false, w: weekday }: { showWeek?: boolean; w?: number } = {},
 ): Year | string {
   if (formatType === YYYY) return date.y
   const language = engine.webchart_current_lang
   const patterns = timePatterns[language] ?? timePatterns.en
   const pattern = formatType === HH_MM ? 'hh:mm' : patterns[formatType]
-  const weekday = pattern && showWeek ? weekdayName(date.w ?? w) : undefined
+  const weekdayText = pattern && showWeek ? weekdayName(date.w ?? weekday) : undefined
   const texts: Record<string, unknown> = {
     Y: date.y,
     Mon: (webchart_lang_12_MonthMap[language] ?? webchart_lang_12_MonthMap.en)[Number(date.m)],
@@ -39,10 +39,10 @@ export function webchart_timeFormat_by_lang<Year extends DatePart>(
     hh: padToTwoDigits(date.h),
     mm: padToTwoDigits(date.mu),
     ss: padToTwoDigits(date.s),
-    W: weekday,
+    W: weekdayText,
   }
   const usedPattern = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
-  return (weekday ? usedPattern : usedPattern.replace(/W | W/, '')).replace(
+  return (weekdayText ? usedPattern : usedPattern.replace(/W | W/, '')).replace(
     /Mon|MM|DD|D|hh|mm|ss|Y|W/g,
     (part) => `${texts[part]}`,
   )

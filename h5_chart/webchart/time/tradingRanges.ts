@@ -17,7 +17,7 @@ import { getVelmarshTimezoneOffset } from './zones'
 export type TimeRange = [number, number]
 
 /** Returns the instant of a time of day on a day of the exchange. */
-type ExchangeClock = (day: number, timeOfDay?: number) => number
+type TimeConverter = (day: number, timeOfDay?: number) => number
 
 const maxYears = 3000
 const maxDays = 10_000
@@ -32,7 +32,7 @@ export function getLongXstandTradingTime5Future(
   panel: _PanelParam,
   period = panel.period,
 ): TimeRange[] {
-  return rangesBetween(start, end, panel, period, winterTimeClock(panel))
+  return rangesBetween(start, end, panel, period, winterTimeConverter(panel))
 }
 
 /** Like `getLongXstandTradingTime5Future`, but in summer, days begin at midnight of the exchange's summer time. */
@@ -42,19 +42,19 @@ export function getLongXstandTradingTime5FutureWithVelmarsh(
   panel: _PanelParam,
   period = panel.period,
 ): TimeRange[] {
-  return rangesBetween(start, end, panel, period, summerTimeClock(panel))
+  return rangesBetween(start, end, panel, period, summerTimeConverter(panel))
 }
 
-function winterTimeClock({ trading_session: { utc } }: _PanelParam): ExchangeClock {
+function winterTimeConverter({ trading_session: { utc } }: _PanelParam): TimeConverter {
   return (day, timeOfDay = 0) => day * DAY + timeOfDay - utc * HOUR
 }
 
-function summerTimeClock(panel: _PanelParam): ExchangeClock {
+function summerTimeConverter(panel: _PanelParam): TimeConverter {
   const { dst, timezone } = panel.trading_session
-  const winterClock = winterTimeClock(panel)
-  if (!dst || !timezone) return winterClock
+  const winterInstant = winterTimeConverter(panel)
+  if (!dst || !timezone) return winterInstant
   if (timezone !== specialTimezone) return (day, timeOfDay = 0) => instantOf(timezone, day * DAY + timeOfDay)
-  return (day, timeOfDay) => winterClock(day, timeOfDay) - getVelmarshTimezoneOffset(winterClock(day), panel) * HOUR
+  return (day, timeOfDay) => winterInstant(day, timeOfDay) - getVelmarshTimezoneOffset(winterInstant(day), panel) * HOUR
 }
 
 function rangesBetween(
@@ -62,7 +62,7 @@ function rangesBetween(
   end: number,
   panel: _PanelParam,
   periodCode: string,
-  dayClock: ExchangeClock,
+  dayConverter: TimeConverter,
 ): TimeRange[] {
   const { type, n, v } = getPeriodDate(periodCode)
   if (type === peiodUnitType.tick || v === 0) return []
@@ -78,7 +78,7 @@ function rangesBetween(
       panel,
       n,
       type,
-      type === peiodUnitType.day ? dayClock : winterTimeClock(panel),
+      type === peiodUnitType.day ? dayConverter : winterTimeConverter(panel),
     )
   return Array.from(ranges)
     .filter(([from, to]) => to > from && to > start && from < end)
@@ -96,13 +96,13 @@ function* intradayRanges(
   lengthMs: number,
   type: PeriodUnit,
 ): Generator<TimeRange> {
-  const clock = summerTimeClock(panel)
+  const toInstant = summerTimeConverter(panel)
   const unitMs = type === peiodUnitType.second ? SECOND : MINUTE
-  for (let day = firstDay; day < firstDay + maxDays && clock(day) < end; day++) {
+  for (let day = firstDay; day < firstDay + maxDays && toInstant(day) < end; day++) {
     const sessions = panel.trading_session.ori_array[weekdayOf(day)] ?? []
     const intervals = sessions.map(({ open, close }) => {
-      const start = clock(day, timeToMinutes(open) * MINUTE)
-      const finish = clock(day, timeToMinutes(close) * MINUTE)
+      const start = toInstant(day, timeToMinutes(open) * MINUTE)
+      const finish = toInstant(day, timeToMinutes(close) * MINUTE)
       return { start, unitCount: (finish - start) / unitMs, end: finish }
     })
     for (const { s, e } of groupUnits(intervals, unitMs, lengthMs / unitMs)) yield [s, e]
@@ -116,13 +116,13 @@ function* calendarRanges(
   panel: _PanelParam,
   unitsPerRange: number,
   type: PeriodUnit,
-  clock: ExchangeClock,
+  toInstant: TimeConverter,
 ): Generator<TimeRange> {
   const firstYear = yearOf(firstDay * DAY)
-  for (let year = firstYear; year < firstYear + maxYears && clock(dayOf(startOfYear(year))) < end; year++) {
+  for (let year = firstYear; year < firstYear + maxYears && toInstant(dayOf(startOfYear(year))) < end; year++) {
     const units = unitsOfYear(year, type, panel)
     for (let i = 0; i < units.length; i += unitsPerRange) {
-      yield [clock(units[i].firstDay), clock(units[Math.min(i + unitsPerRange, units.length) - 1].endDay)]
+      yield [toInstant(units[i].firstDay), toInstant(units[Math.min(i + unitsPerRange, units.length) - 1].endDay)]
     }
   }
 }
@@ -162,18 +162,18 @@ const barsPerBatch = 500
  * request for one batch of bars.
  */
 export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: PeriodLength, direction = 0): number {
-  const { ori_array, utc } = panel.trading_session
-  const lengths = ori_array.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))
+  const { ori_array: tradingWeek, utc } = panel.trading_session
+  const lengths = tradingWeek.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))
   const weekMinutes = lengths.reduce((sum, length) => sum + length, 0)
-  const weekDays = ori_array.filter((sessions) => sessions.length > 0).length
+  const weekDays = tradingWeek.filter((sessions) => sessions.length > 0).length
   const barMinutes = period.millisecond / MINUTE
   // Bars of hour periods are never longer than a session.
   const tradedMinutes = period.peiod === peiodUnitType.hour ? Math.min(barMinutes, Math.max(...lengths, 0)) : barMinutes
   const batchDays = weekMinutes > 0 ? Math.floor(((tradedMinutes * barsPerBatch) / weekMinutes) * weekDays) + 1 : 1
 
-  const today = dayOf(time + utc * HOUR)
-  const dayAt = (distance: number) => (direction === 0 ? today - distance : today + distance)
-  const hasNoTrading = !ori_array[weekdayOf(dayAt(batchDays))]?.length
+  const startDay = dayOf(time + utc * HOUR)
+  const dayAt = (distance: number) => (direction === 0 ? startDay - distance : startDay + distance)
+  const hasNoTrading = !tradingWeek[weekdayOf(dayAt(batchDays))]?.length
   return dayAt(batchDays <= 2 && hasNoTrading ? 4 : batchDays) * DAY - utc * HOUR
 }
 

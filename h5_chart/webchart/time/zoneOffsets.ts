@@ -43,7 +43,7 @@ export function zoneOffset(zone: string | undefined, time: number): number {
   if (zone === undefined) return -new Date(time).getTimezoneOffset() * MINUTE
   let rules = cachedZones.get(zone)
   if (rules === undefined) {
-    rules = fixedOffset(zone) ?? rulesOf(zone)
+    rules = fixedOffset(zone) ?? rulesOrNaN(zone)
     cachedZones.set(zone, rules)
   }
   if (typeof rules === 'number') return rules
@@ -75,7 +75,7 @@ function fixedOffset(zone: string): number | undefined {
   return (sign === '-' ? -1 : 1) * (Number(hours) * HOUR + Number(minutes) * MINUTE)
 }
 
-function rulesOf(timeZone: string): number | ZoneRules {
+function rulesOrNaN(timeZone: string): number | ZoneRules {
   try {
     const format = new Intl.DateTimeFormat('en-US', {
       timeZone,

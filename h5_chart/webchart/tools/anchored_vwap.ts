@@ -75,9 +75,9 @@ function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapS
   return [...closedBarVwaps, nextVwapStep(bars[0], source, closedBarVwaps.at(-1))]
 }
 
-/** Returns the price of the line that is `multiple` band widths above the average. */
-function priceAt({ calcMode, sdMultiple }: AnchoredVwap, { vwap, deviation }: VwapStep, multiple: number): number {
-  return vwap + multiple * (calcMode === 'Percentage' ? vwap / 100 : deviation * sdMultiple)
+/** Returns the price of the line that is `bandMultiple` band widths above the average. */
+function priceAt({ calcMode, sdMultiple }: AnchoredVwap, { vwap, deviation }: VwapStep, bandMultiple: number): number {
+  return vwap + bandMultiple * (calcMode === 'Percentage' ? vwap / 100 : deviation * sdMultiple)
 }
 
 /** Returns the band lines that are switched on: first all upper ones, then all lower ones. */

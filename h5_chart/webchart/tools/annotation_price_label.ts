@@ -28,7 +28,7 @@ const priceLabel: DrawTool<TextBoxOptions> = {
       { x: x + 2, y: y - 4 },
       { x: pointerX + 4, y: bottom },
     ]
-    traceBox(ctx, box, radii, radii.length > 0 ? { side: 4, path: pointer } : undefined)
+    traceBox(ctx, box, radii, radii.length > 0 ? { borderPart: 4, path: pointer } : undefined)
     paintBox(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)
     canvasFillText(ctx, box.x, box.y, price, drawing)

@@ -20,27 +20,27 @@ import { placeFieldOver } from './shared/textEditor'
 interface Stem {
   readonly start: number
   readonly end: number
-  readonly top: number
+  readonly boxTop: number
 }
 
 /**
- * Returns the stem from a bar to a text box. `highY` and `lowY` are the y positions of the bar's high and low. The far
- * edge of the box is at `boxFarEdgeY`, unless the box would cover the bar.
+ * Returns the stem from a bar to a text box. `highY` and `lowY` are the y positions of the bar's high and low. The box
+ * begins at `boxAnchorY` and extends towards the bar, unless it would cover the bar.
  */
-export function stemAtBar(boxFarEdgeY: number, boxHeight: number, highY: number, lowY: number): Stem {
-  if (boxFarEdgeY > lowY) {
-    const end = Math.max(lowY, boxFarEdgeY - boxHeight)
-    return { start: lowY, end, top: end }
+export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, lowY: number): Stem {
+  if (boxAnchorY > lowY) {
+    const end = Math.max(lowY, boxAnchorY - boxHeight)
+    return { start: lowY, end, boxTop: end }
   }
-  const end = Math.min(highY, boxFarEdgeY + boxHeight)
-  return { start: highY, end, top: end - boxHeight }
+  const end = Math.min(highY, boxAnchorY + boxHeight)
+  return { start: highY, end, boxTop: end - boxHeight }
 }
 
 /** Returns the stem of a signpost. If there is no bar at its point, the stem begins at the bottom of the plot. */
 function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam): Stem {
   const bar = panel.panel_type === webChartPanelType.main ? getElementByX(x, panel).e : undefined
   if (bar) return stemAtBar(y, height, getYaxisValue(bar.h, panel), getYaxisValue(bar.l, panel))
-  return { start: plotArea(panel).bottom, end: y, top: y - height }
+  return { start: plotArea(panel).bottom, end: y, boxTop: y - height }
 }
 
 function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
@@ -53,8 +53,8 @@ function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
 const signpost: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {
     const [{ x, ing }] = drawing.points
-    const { text, style, width, height, start, end, top } = signpostLayout(drawing, panel)
-    const box = { x: leftEdgeInPlot(x, width, panel), y: top, width, height }
+    const { text, style, width, height, start, end, boxTop } = signpostLayout(drawing, panel)
+    const box = { x: leftEdgeInPlot(x, width, panel), y: boxTop, width, height }
     const stem: HitSegment = [
       { x, y: start },
       { x, y: end },

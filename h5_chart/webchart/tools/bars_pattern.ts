@@ -42,7 +42,7 @@ interface PatternOptions {
   mode: number
   mirror: boolean
   overturn: boolean
-  /** Whether the corners have already been mirrored (`mirror`) and flipped (`overturn`). */
+  /** Whether the corners have already been flipped vertically (`mirror`) and horizontally (`overturn`). */
   alreadyMirror: boolean
   alreadyOverturn: boolean
   /** Copies of the chosen bars, newest first. They don't change with the chart. */
@@ -65,22 +65,22 @@ const pricesByMode: Readonly<Record<number, (bar: Prices) => readonly [top: numb
 }
 
 /**
- * Returns the shape of a range of bars, and the price change from its first corner to its second. `bars` begins with
- * the newest bar. The distances between the bars are equal, even if the market was closed in between. If there is no
- * price change, or only one bar, the fractions in that direction are 0.
+ * Returns the positions of a range of bars as fractions, and the price change from the first corner to the second.
+ * `bars` begins with the newest bar. The distances between the bars are equal, even if the market was closed in
+ * between. If there is no price change, or only one bar, the fractions in that direction are 0.
  */
-export function measureShape(bars: readonly Prices[], mode: number): { priceChange: number; shape: CopiedBar[] } {
-  const pricePairs = bars.map(pricesByMode[mode] ?? pricesByMode[Mode.HIGH_LOW])
-  const lastIndex = pricePairs.length - 1
-  const [startPrice] = pricePairs[lastIndex]
-  const priceChange = pricePairs[0][1] - startPrice
+export function measureBars(bars: readonly Prices[], mode: number): { priceChange: number; copiedBars: CopiedBar[] } {
+  const topBottomPairs = bars.map(pricesByMode[mode] ?? pricesByMode[Mode.HIGH_LOW])
+  const lastIndex = topBottomPairs.length - 1
+  const [startPrice] = topBottomPairs[lastIndex]
+  const priceChange = topBottomPairs[0][1] - startPrice
   const fractionOf = (price: number) => (priceChange === 0 ? 0 : (price - startPrice) / priceChange)
-  const shape = pricePairs.map(([top, bottom], i) => ({
+  const copiedBars = topBottomPairs.map(([top, bottom], i) => ({
     xRatio: lastIndex === 0 ? 0 : 1 - i / lastIndex,
     yTopR: fractionOf(top),
     yBottomR: fractionOf(bottom),
   }))
-  return { priceChange, shape }
+  return { priceChange, copiedBars }
 }
 
 const guideStyle = { lineColor: '#adb1b9', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
@@ -119,10 +119,10 @@ function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[
 }
 
 /**
- * Computes the shape of the copy, and sets the price of the second corner, so that the copy is as high as the bars on
- * the chart. Copies the bars first, if that hasn't happened yet.
+ * Copies the chosen bars, and sets the price of the second corner, so that the copy is as high as the bars on the
+ * chart. After the first call, the bars are no longer read from the chart, but from the drawing.
  */
-function createShape(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
+function copyBars(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
   const [p1, p2] = drawing.points
   if (!drawing.kLineData?.length) {
     const { newest, oldest } = barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
@@ -130,24 +130,24 @@ function createShape(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
       .slice(newest, oldest + 1)
       .map((bar) => ({ ...bar }))
   }
-  const { priceChange, shape } = measureShape(drawing.kLineData, drawing.mode)
+  const { priceChange, copiedBars } = measureBars(drawing.kLineData, drawing.mode)
   const price = Number(p1.yPrice) + (drawing.alreadyMirror ? -priceChange : priceChange)
   Object.assign(p2, { yPrice: price.toFixed(panel.y_axis.precision), y: getYaxisValue(price, panel) })
-  drawing.barsInfo = shape
-  return shape
+  drawing.barsInfo = copiedBars
+  return copiedBars
 }
 
 /** Exchanges the positions of the corners if the user has switched `mirror` or `overturn`. */
-function turnOver(drawing: Pattern): void {
-  const { points, mirror, overturn } = drawing
+function applyFlips(drawing: Pattern): void {
+  const { points, mirror: flipsVertically, overturn: flipsHorizontally } = drawing
   const swapFields = (fields: readonly (keyof DrawPoint)[]) => {
     const [first, second] = points.map((point) => Object.fromEntries(fields.map((field) => [field, point[field]])))
     Object.assign(points[0], second)
     Object.assign(points[1], first)
   }
-  if (mirror !== drawing.alreadyMirror) swapFields(['y', 'yPrice'])
-  if (overturn !== drawing.alreadyOverturn) swapFields(['x', 't', 'xIdx'])
-  Object.assign(drawing, { alreadyMirror: mirror, alreadyOverturn: overturn })
+  if (flipsVertically !== drawing.alreadyMirror) swapFields(['y', 'yPrice'])
+  if (flipsHorizontally !== drawing.alreadyOverturn) swapFields(['x', 't', 'xIdx'])
+  Object.assign(drawing, { alreadyMirror: flipsVertically, alreadyOverturn: flipsHorizontally })
 }
 
 const barPositions = ([p1, p2]: readonly Point[], copiedBars: readonly CopiedBar[]) => {
@@ -177,8 +177,8 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     if (status === webChart_DrawObjStatus.new_one) {
       paintChosenRange(ctx, points, panel)
     } else if (isMainPanel(panel)) {
-      const copiedBars = drawing.barsInfo?.length ? drawing.barsInfo : createShape(drawing, panel)
-      turnOver(drawing)
+      const copiedBars = drawing.barsInfo?.length ? drawing.barsInfo : copyBars(drawing, panel)
+      applyFlips(drawing)
       if (copiedBars[0]?.yTop === undefined) {
         for (const [i, position] of barPositions(points, copiedBars).entries()) Object.assign(copiedBars[i], position)
       }

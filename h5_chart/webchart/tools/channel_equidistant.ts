@@ -37,15 +37,15 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
     return { x: p1.x, y: p1.y + p3.y - p2.y }
   }
 
-  protected linesOf({ points, channel, mid }: Drawing<EquidistantOptions>): ChannelLine[] {
+  protected linesOf({ points, channel: channelStyle, mid: middleStyle }: Drawing<EquidistantOptions>): ChannelLine[] {
     const [p1, p2, p3] = points
-    const firstLine: ChannelLine = { segment: [p1, p2], style: channel }
+    const firstLine: ChannelLine = { segment: [p1, p2], style: channelStyle }
     if (!p3) return [firstLine]
     const p4 = this.secondLineStart(points)
     return [
       firstLine,
-      { segment: [p4, p3], style: channel },
-      { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: mid },
+      { segment: [p4, p3], style: channelStyle },
+      { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: middleStyle },
     ]
   }
 
@@ -67,8 +67,8 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
     super.render(ctx, drawing, panel)
     this.drawTools_create_channel_point(drawing.points)
     if (!drawing.points[0].ing) return
-    const [corner, ...middles] = this.extraHandles(drawing)
-    if (corner) _draw_single_inflection_point(ctx, drawing, corner.x, corner.y)
+    const [p4, ...middles] = this.extraHandles(drawing)
+    if (p4) _draw_single_inflection_point(ctx, drawing, p4.x, p4.y)
     for (const { x, y } of middles) _draw_single_inflection_point(ctx, drawing, x, y, true)
   }
 }

@@ -73,10 +73,10 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
   protected override render(ctx: Context, drawing: Drawing<SlopedOptions>, panel: _PanelParam): void {
     super.render(ctx, drawing, panel)
     for (const { segment } of this.linesOf(drawing)) drawArrows(ctx, drawing, segment)
-    const [corner] = this.extraHandles(drawing)
-    if (drawing.priceSelect) drawPrices(ctx, drawing, panel, corner)
+    const [p4] = this.extraHandles(drawing)
+    if (drawing.priceSelect) drawPrices(ctx, drawing, panel, p4)
     this.drawTools_create_channel_point(drawing.points)
-    if (corner && drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, corner.x, corner.y)
+    if (p4 && drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, p4.x, p4.y)
   }
 }
 
@@ -91,7 +91,7 @@ function drawPrices(
   ctx: Context,
   { points: [p1, p2, p3], ...options }: Drawing<SlopedOptions>,
   panel: _PanelParam,
-  corner: Point | undefined,
+  p4: Point | undefined,
 ): void {
   const { priceColor, priceFontSize, priceFontWeight, priceFontItalic } = options
   const font = `${priceFontItalic ? 'italic ' : ''}${priceFontWeight ? 'bold ' : ''}${priceFontSize}px Arial`
@@ -101,9 +101,9 @@ function drawPrices(
   const outwardOffset = p1.x < p2.x ? -distance : distance
   ctx.fillText(priceTextOf(p1), p1.x + outwardOffset, p1.y)
   ctx.fillText(priceTextOf(p2), p2.x - outwardOffset, p2.y)
-  if (!corner) return
+  if (!p4) return
   ctx.fillText(priceTextOf(p3), p3.x - outwardOffset, p3.y)
-  ctx.fillText(getValueByY(corner.y, panel), corner.x + outwardOffset, corner.y)
+  ctx.fillText(getValueByY(p4.y, panel), p4.x + outwardOffset, p4.y)
 }
 
 /**

@@ -8,13 +8,13 @@ import {
   boundsOfCircles,
   type FibonacciOptions,
   paintTrendLine,
-  type TendencyOptions,
+  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
-type ArcOptions = FibonacciOptions & TendencyOptions
+type ArcOptions = FibonacciOptions & TrendLineOptions
 
 /** Horizontal distance in px between the labels and the centre of the arcs. */
 const labelGap = 6
@@ -33,7 +33,7 @@ function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
   return y > p1.y === isSecondPointBelow(points) ? Math.hypot(x - p1.x, y - p1.y) : Number.NaN
 }
 
-function isOnArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
+function hitTestArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
   if (isMouseIn(x, y, drawing)) return true
   const distance = distanceFromCentre(x, y, drawing)
   if (!radiiOf(drawing).some((radius) => Math.abs(radius - distance) <= lineTolerance)) return false
@@ -64,9 +64,10 @@ export const fibonacci_arc: DrawTool<ArcOptions> = {
     setHitShapes(drawing, hitShapes)
     _draw_all_inflextion_point(ctx, drawing)
   },
-  isMouseIn: isOnArcs,
+  isMouseIn: hitTestArcs,
   isEraserIn: (x, y, drawing) =>
-    isOnArcs(x, y, drawing) || (drawing.showBg && distanceFromCentre(x, y, drawing) <= Math.max(...radiiOf(drawing))),
+    hitTestArcs(x, y, drawing) ||
+    (drawing.showBg && distanceFromCentre(x, y, drawing) <= Math.max(...radiiOf(drawing))),
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_ARC], fibonacci_arc)

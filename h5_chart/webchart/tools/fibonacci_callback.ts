@@ -19,7 +19,7 @@ import {
   levelText,
   paintBands,
   paintTrendLine,
-  type TendencyOptions,
+  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
@@ -35,7 +35,7 @@ interface LineOptions {
   overturn: boolean
 }
 
-interface RetracementOptions extends FibonacciOptions, TendencyOptions, LevelTextOptions, LineOptions {
+interface RetracementOptions extends FibonacciOptions, TrendLineOptions, LevelTextOptions, LineOptions {
   textPosition: number
 }
 

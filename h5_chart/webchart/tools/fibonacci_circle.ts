@@ -22,13 +22,13 @@ import {
   boundsOfCircles,
   type FibonacciOptions,
   paintTrendLine,
-  type TendencyOptions,
+  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
-interface CircleOptions extends FibonacciOptions, TendencyOptions {
+interface CircleOptions extends FibonacciOptions, TrendLineOptions {
   /** Whether the ratios are written at the bottom of the ellipses. */
   showHorizontalPosition: boolean
 }

@@ -13,7 +13,7 @@ import {
   type FibonacciOptions,
   isEraserOnLevels,
   labelMargin,
-  type TendencyOptions,
+  type TrendLineOptions,
   visibleLevelsOf,
 } from './shared/fibonacci'
 import { fillBand, strokeSegments } from './shared/strokes'
@@ -30,7 +30,7 @@ export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Poin
   return [pointAt(ratio), pointAt(-ratio)]
 }
 
-export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> = {
+export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TrendLineOptions> = {
   bounds({ lineList }, positions, panelWidth) {
     const [start] = positions
     if (positions.length < 3) return undefined
@@ -55,13 +55,13 @@ export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> =
     const pointPairs = levels.map(({ value }) => pitchfanPair(points, value))
     const [midpoint] = pitchfanPair(points, 0)
     // The first pair is the end of the median, twice. Each other pair contains the ends of a level's two rays.
-    const farEnds = [[midpoint, midpoint], ...pointPairs].map((pair) =>
+    const wedgeCorners = [[midpoint, midpoint], ...pointPairs].map((pair) =>
       pair.map((point) => lastCrossingOfRay(p1, point, plot)),
     )
     if (showBg) {
       levels.forEach(({ style }, i) => {
         for (const side of [0, 1]) {
-          fillBand(ctx, style, fillAlpha / 100, [p1, farEnds[i][side], farEnds[i + 1][side]])
+          fillBand(ctx, style, fillAlpha / 100, [p1, wedgeCorners[i][side], wedgeCorners[i + 1][side]])
         }
       })
     }
@@ -75,7 +75,7 @@ export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TendencyOptions> =
     setHitShapes(drawing, [...baseLines, ...rays.flat()])
     const ratios = levels.map(({ value }) => value)
     const widestIndex = ratios.indexOf(Math.max(...ratios))
-    drawing.assistEraser = widestIndex < 0 ? [] : [p1, ...farEnds[widestIndex + 1]]
+    drawing.assistEraser = widestIndex < 0 ? [] : [p1, ...wedgeCorners[widestIndex + 1]]
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isEraserOnLevels,

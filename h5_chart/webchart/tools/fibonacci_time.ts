@@ -16,13 +16,13 @@ import {
   isEraserOnLevels,
   paintBands,
   paintTrendLine,
-  type TendencyOptions,
+  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { strokeSegments } from './shared/strokes'
 
-interface FibonacciTimeOptions extends FibonacciOptions, TendencyOptions {
+interface FibonacciTimeOptions extends FibonacciOptions, TrendLineOptions {
   /** The vertical position of the labels: at the top, in the middle or at the bottom. */
   textPosition: number
   /** The side of the lines on which the labels are: left or right. A label in the middle interrupts its line. */

@@ -21,13 +21,13 @@ import {
   type FibonacciOptions,
   labelWidth,
   paintTrendLine,
-  type TendencyOptions,
+  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
-interface WedgeOptions extends FibonacciOptions, TendencyOptions {
+interface WedgeOptions extends FibonacciOptions, TrendLineOptions {
   /** Whether the ratios are written at the arcs. */
   showHorizontalPosition: boolean
 }

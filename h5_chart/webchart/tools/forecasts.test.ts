@@ -9,19 +9,19 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { measureShape } from './bars_pattern'
+import { measureBars } from './bars_pattern'
 import { forecastBoxes, hasMissedTarget } from './price_forecast'
 import { type ForecastCandle, fitLeg } from './shared/forecastCandles'
 
 test.each([
-  { when: 'the unfinished bar has risen to the target', target: 10.2, hasEnded: false, failed: false },
-  { when: 'the unfinished bar is still below the target', target: 10.3, hasEnded: false, failed: undefined },
-  { when: 'the bar has ended below the target', target: 10.3, hasEnded: true, failed: true },
-  { when: 'the bar has fallen to a lower target', target: 9.1, hasEnded: true, failed: false },
-  { when: 'the bar has ended above a lower target', target: 8.9, hasEnded: true, failed: true },
-  { when: 'the target is the price at the start', target: 9.5, hasEnded: true, failed: false },
-])('hasMissedTarget returns $failed if $when', ({ target, hasEnded, failed }) => {
-  expect(hasMissedTarget({ h: 10.2, l: 9.1 }, 9.5, target, hasEnded)).toBe(failed)
+  { when: 'the unfinished bar has risen to the target', target: 10.2, hasBarEnded: false, failed: false },
+  { when: 'the unfinished bar is still below the target', target: 10.3, hasBarEnded: false, failed: undefined },
+  { when: 'the bar has ended below the target', target: 10.3, hasBarEnded: true, failed: true },
+  { when: 'the bar has fallen to a lower target', target: 9.1, hasBarEnded: true, failed: false },
+  { when: 'the bar has ended above a lower target', target: 8.9, hasBarEnded: true, failed: true },
+  { when: 'the target is the price at the start', target: 9.5, hasBarEnded: true, failed: false },
+])('hasMissedTarget returns $failed if $when', ({ target, hasBarEnded, failed }) => {
+  expect(hasMissedTarget({ h: 10.2, l: 9.1 }, 9.5, target, hasBarEnded)).toBe(failed)
 })
 
 test("the boxes of a price forecast don't cover its curve, and stay in the plot if possible", () => {
@@ -47,8 +47,8 @@ test('a bars pattern stores prices and times as fractions of the distances betwe
     { o: 10, h: 15, l: 9, c: 14 },
     { o: 9, h: 11, l: 8, c: 10 },
   ]
-  const ratios = (mode: number, copiedBars = bars) =>
-    measureShape(copiedBars, mode).shape.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
+  const ratios = (mode: number, chosenBars = bars) =>
+    measureBars(chosenBars, mode).copiedBars.map(({ xRatio, yTopR, yBottomR }) => [xRatio, yTopR, yBottomR])
   expect(ratios(barsPatternMode.HIGH_LOW)).toEqual([
     [1, 5, 1],
     [0.5, 4, -2],

@@ -40,7 +40,7 @@ interface BoxOptions {
  * Returns the visible levels in ascending order, without duplicates and negative values. A level
  * above 1 is beyond point 2.
  */
-export function levelsInBox(steps: readonly StepLevel[]): Level<StepLevel>[] {
+export function sortedLevels(steps: readonly StepLevel[]): Level<StepLevel>[] {
   const levels = visibleLevels(steps, 'select', 'val').filter(({ value }) => value >= 0)
   return uniqueByNumber(levels, 'value').sort((a, b) => a.value - b.value)
 }
@@ -51,8 +51,8 @@ export function levelsInBox(steps: readonly StepLevel[]): Level<StepLevel>[] {
  */
 export function lineInBox([p1, p2]: readonly Point[], { value }: Level<unknown>, isPriceLevel: boolean): HitSegment {
   const [lineAxis, levelAxis] = isPriceLevel ? (['x', 'y'] as const) : (['y', 'x'] as const)
-  const position = p1[levelAxis] + (p2[levelAxis] - p1[levelAxis]) * value
-  const pointAt = (lineEnd: number): Point => (isPriceLevel ? { x: lineEnd, y: position } : { x: position, y: lineEnd })
+  const linePosition = p1[levelAxis] + (p2[levelAxis] - p1[levelAxis]) * value
+  const pointAt = (edge: number): Point => (isPriceLevel ? { x: edge, y: linePosition } : { x: linePosition, y: edge })
   return [pointAt(Math.min(p1[lineAxis], p2[lineAxis])), pointAt(Math.max(p1[lineAxis], p2[lineAxis]))]
 }
 
@@ -68,7 +68,7 @@ export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOption
     const { points, priceSteps, timeSteps, showBg, opacity } = drawing
     if (points.length < 2) return
     const levelGroups = [priceSteps, timeSteps].map((steps, i) =>
-      levelsInBox(steps).map((level) => ({ ...level, line: lineInBox(points, level, i === 0) })),
+      sortedLevels(steps).map((level) => ({ ...level, line: lineInBox(points, level, i === 0) })),
     )
     if (showBg) {
       for (const levels of levelGroups) {

@@ -23,11 +23,11 @@ interface FanOptions {
 }
 
 /**
- * Returns a point on the ray of a ratio: at the price of point 2 if the ratio is less than 1,
- * otherwise at the time of point 2.
+ * Returns a point on a ray: at the price of point 2 if `xPerY` is less than 1, otherwise at the time of point 2. The
+ * ray through point 2 has an `xPerY` of 1.
  */
-export function rayTarget([p1, p2]: readonly Point[], ratio: number): Point {
-  return ratio < 1 ? { x: p1.x + (p2.x - p1.x) * ratio, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / ratio }
+export function rayTarget([p1, p2]: readonly Point[], xPerY: number): Point {
+  return xPerY < 1 ? { x: p1.x + (p2.x - p1.x) * xPerY, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / xPerY }
 }
 
 export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOptions> {

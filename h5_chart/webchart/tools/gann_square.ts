@@ -76,15 +76,15 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
 }
 
 /**
- * Returns the radius of an arc, measured in cells. If `val2` is 0, the arc runs through the point (`val1`, 0) of the
- * grid, otherwise through (`val1`, 1).
+ * Returns the radius of an arc, measured in cells. If `row` is 0, the arc runs through the point (`column`, 0) of the
+ * grid, otherwise through (`column`, 1).
  */
-export const radiusInCells = ({ val1, val2 }: ArcLevel): number =>
-  Number(val2) === 0 ? Number(val1) : Math.hypot(Number(val1), 1)
+export const radiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
+  Number(row) === 0 ? Number(column) : Math.hypot(Number(column), 1)
 
 /** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
-export const angleLineEnd = (ratio: number): Point =>
-  ratio <= 1 ? { x: gridSize * ratio, y: gridSize } : { x: gridSize, y: gridSize / ratio }
+export const angleLineEnd = (xPerY: number): Point =>
+  xPerY <= 1 ? { x: gridSize * xPerY, y: gridSize } : { x: gridSize, y: gridSize / xPerY }
 
 /** Returns how far the visible lines and arcs extend at most, as a multiple of the length of a side. */
 function maxExtentRatio({ lines, circles }: SquareOptions): number {

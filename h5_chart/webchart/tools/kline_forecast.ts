@@ -54,10 +54,10 @@ function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _
   const priceAt = ({ y }: Point) => Number(getValueByY(y, panel))
   const legs = legPoints.slice(1).map((legEnd, i) => {
     const legStart = legPoints[i]
-    const n = Math.round(Math.abs(legEnd.x - legStart.x) / panel.wItem) + 1
-    const legShape = { n, startYprice: priceAt(legStart), endYprice: priceAt(legEnd) }
+    const slotCount = Math.round(Math.abs(legEnd.x - legStart.x) / panel.wItem) + 1
+    const legShape = { n: slotCount, startYprice: priceAt(legStart), endYprice: priceAt(legEnd) }
     const storedLeg = storedLegs?.[i]
-    if (hasCandles(storedLeg) && isComplete(storedLeg) && storedLeg.kLineArr.length === n - 1) {
+    if (hasCandles(storedLeg) && isComplete(storedLeg) && storedLeg.kLineArr.length === slotCount - 1) {
       if (storedLeg.startYprice === legShape.startYprice && storedLeg.endYprice === legShape.endYprice) return storedLeg
     }
     const previousLeg = hasCandles(storedLeg) ? storedLeg : { ...legShape, kLineArr: [], Bh: averageBarRange(panel) }

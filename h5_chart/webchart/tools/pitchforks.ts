@@ -48,8 +48,12 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
   /** Whether the line through points 1 and 2 continues to the border until point 3 is placed. */
   protected readonly startsWithRay: boolean = false
 
-  protected renderStart(ctx: Context, { channel, points: [p1, p2] }: Pitchfork, panel: _PanelParam): void {
-    strokeSegments(ctx, channel, [[p1, this.startsWithRay ? rayEndPastArea(p1, p2, panelArea(panel)) : p2]])
+  protected renderStart(
+    ctx: Context,
+    { channel: channelStyle, points: [p1, p2] }: Pitchfork,
+    panel: _PanelParam,
+  ): void {
+    strokeSegments(ctx, channelStyle, [[p1, this.startsWithRay ? rayEndPastArea(p1, p2, panelArea(panel)) : p2]])
   }
 
   /**
@@ -72,7 +76,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
   }
 
   protected finishRender(ctx: Context, drawing: Pitchfork, panel: _PanelParam): void {
-    const { points, channel, showBg, opacity } = drawing
+    const { points, channel: channelStyle, showBg, opacity } = drawing
     const [p1, p2, p3] = points
     const area = panelArea(panel)
     const median = this.parallelFrom(this.medianStart(p1, p2), drawing, area)
@@ -87,12 +91,12 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
       strokeSegments(ctx, style, sides)
       innerSides = sides
     }
-    if (channel.select) strokeSegments(ctx, channel, this.channelLines(drawing, median, shortMedian))
+    if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(drawing, median, shortMedian))
 
     const connections: HitSegment[] = [[p1, p2], [p2, p3], median]
     recordHitLines(drawing, [
       ...linePairs.flatMap(({ style, sides }) => sides.map((side): HitLine => [...side, style.lineWidth])),
-      ...connections.map((line): HitLine => [...line, channel.lineWidth]),
+      ...connections.map((line): HitLine => [...line, channelStyle.lineWidth]),
     ])
   }
 
@@ -100,8 +104,8 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
   private parallelFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
     const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
     const [dx, dy] = [middle.x - origin.x, middle.y - origin.y]
-    const backEnd = extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
-    return [backEnd, rayEndPastArea(start, { x: start.x + dx, y: start.y + dy }, area)]
+    const lineStart = extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
+    return [lineStart, rayEndPastArea(start, { x: start.x + dx, y: start.y + dy }, area)]
   }
 
   /**

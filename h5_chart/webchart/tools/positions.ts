@@ -79,19 +79,19 @@ function addZonePoints({ points }: Position, panel: _PanelParam): void {
   for (const point of [{ ...right, yPrice: entry.yPrice }, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
-const copyTime = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
-const copyPrice = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => Object.assign(point, { y, yPrice })
+const copyTimeTo = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
+const copyPriceTo = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => Object.assign(point, { y, yPrice })
 
 /**
  * Moves the right end to the price of the entry, and the points of the upper and the lower price to the time of the
  * entry. If the user drags one of these prices across the entry, it stays at the entry until it is dragged back.
  */
 function alignPoints([entry, right, upper, lower]: readonly DrawPoint[]): void {
-  if (right.x < entry.x) copyTime(right, entry)
-  copyPrice(right, entry)
-  for (const point of [upper, lower]) copyTime(point, entry)
-  if (upper.y > entry.y) copyPrice(upper, entry)
-  if (lower.y < entry.y) copyPrice(lower, entry)
+  if (right.x < entry.x) copyTimeTo(right, entry)
+  copyPriceTo(right, entry)
+  for (const point of [upper, lower]) copyTimeTo(point, entry)
+  if (upper.y > entry.y) copyPriceTo(upper, entry)
+  if (lower.y < entry.y) copyPriceTo(lower, entry)
 }
 
 /**
@@ -103,7 +103,7 @@ function applyDragStep({ points, edit_status: draggedHandle }: Position, panel: 
   for (const [i, point] of points.entries()) {
     if (draggedHandle === 'move' || draggedHandle === i) point.yPrice = getValueByY(point.y, panel)
   }
-  if (right.x < entry.x && draggedHandle === 0) copyTime(right, entry)
+  if (right.x < entry.x && draggedHandle === 0) copyTimeTo(right, entry)
   if (right.x - entry.x >= panel.wItem) return
   if (draggedHandle === 0) entry.x = right.x - panel.wItem
   else right.x = entry.x + panel.wItem
@@ -233,9 +233,9 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
    * Returns the area of the drawing. It is unlimited to the left and right if the price tags are switched on, because
    * these are always visible on the price axis.
    */
-  bounds({ showPriceLabel, fontSize = 12 }: Position, positions: readonly Point[]): Bounds | undefined {
-    if (positions.length < 4) return undefined
-    return boundsAround(positions, showPriceLabel ? Number.POSITIVE_INFINITY : maxLabelLength * fontSize, 10 * fontSize)
+  bounds({ showPriceLabel, fontSize = 12 }: Position, points: readonly Point[]): Bounds | undefined {
+    if (points.length < 4) return undefined
+    return boundsAround(points, showPriceLabel ? Number.POSITIVE_INFINITY : maxLabelLength * fontSize, 10 * fontSize)
   }
 
   /**

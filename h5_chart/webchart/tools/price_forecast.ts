@@ -66,13 +66,13 @@ const badgeHeight = 18
  */
 export function hasMissedTarget(
   { h, l }: Pick<KLinePoint, 'h' | 'l'>,
-  sourcePrice: number,
+  startPrice: number,
   targetPrice: number,
-  hasEnded: boolean,
+  hasBarEnded: boolean,
 ): boolean | undefined {
-  const isReached = targetPrice >= sourcePrice ? h >= targetPrice : l <= targetPrice
+  const isReached = targetPrice >= startPrice ? h >= targetPrice : l <= targetPrice
   if (isReached) return false
-  return hasEnded ? targetPrice !== sourcePrice : undefined
+  return hasBarEnded ? targetPrice !== startPrice : undefined
 }
 
 /**
@@ -81,17 +81,17 @@ export function hasMissedTarget(
  */
 function hasForecastFailed(
   { points: [, { x }] }: Forecast,
-  sourcePrice: number,
+  startPrice: number,
   targetPrice: number,
   panel: _PanelParam,
 ): boolean | undefined {
   const { idx } = getXaxisIdx(x, panel)
   const bar = panel.panel_type === webChartPanelType.main ? getElement(idx, panel) : undefined
-  return bar && hasMissedTarget(bar, sourcePrice, targetPrice, idx > 0 || Date.now() > bar.te)
+  return bar && hasMissedTarget(bar, startPrice, targetPrice, idx > 0 || Date.now() > bar.te)
 }
 
-function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, pointerTarget: Point, paint: BoxPaint): void {
-  _draw_round_rect(ctx, { x, y, w, h, r: 4 }, paint, false, pointerTarget)
+function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, arrowTarget: Point, paint: BoxPaint): void {
+  _draw_round_rect(ctx, { x, y, w, h, r: 4 }, paint, false, arrowTarget)
 }
 
 /**
@@ -166,8 +166,8 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
 
   setContext(ctx, { font: '12px Arial' })
   const boxWidthOf = (...texts: string[]) => Math.max(...texts.map((text) => textWidth(ctx, text))) + 2 * padding
-  const clockIndent = textWidth(ctx, info.ePrice) + 4
-  const timeIndent = clockIndent + 20
+  const clockIconIndent = textWidth(ctx, info.ePrice) + 4
+  const timeIndent = clockIconIndent + 20
   const boxWidths = [
     boxWidthOf(info.sPrice, sourceTime),
     Math.max(boxWidthOf(change), timeIndent + boxWidthOf(targetTime)),
@@ -189,7 +189,7 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
   paintIcon(
     ctx,
     clockIcon,
-    targetBox.x + padding + clockIndent,
+    targetBox.x + padding + clockIconIndent,
     targetBox.y + padding + lineHeight - 3,
     targetTextColor,
   )

@@ -65,14 +65,14 @@ function paintBubble(ctx: CanvasRenderingContext2D, drawing: Drawing<NoteOptions
   const { x } = positionOf(drawing, panel)
   const { isAbove, box, handle } = bubbleLayout(drawing, panel)
   const { halfWidth, length } = pointer
-  const [borderY, yDirection, side] = isAbove ? [box.y + box.height, 1, 4] : [box.y, -1, 0]
+  const [borderY, yDirection, borderPart] = isAbove ? [box.y + box.height, 1, 4] : [box.y, -1, 0]
   const pointerPoints = [
     { x: x + yDirection * halfWidth, y: borderY },
     { x, y: borderY + yDirection * length },
     { x: x - yDirection * halfWidth, y: borderY },
   ]
   const shadow = { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 10, shadowOffsetX: 1, shadowOffsetY: 3 }
-  traceBox(ctx, box, [4, 4, 4, 4], { side, path: pointerPoints })
+  traceBox(ctx, box, [4, 4, 4, 4], { borderPart, path: pointerPoints })
   Object.assign(ctx, shadow)
   paintBox(ctx, drawing)
   Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetX: 0, shadowOffsetY: 0 })

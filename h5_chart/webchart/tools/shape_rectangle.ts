@@ -45,7 +45,7 @@ const rectangle = createShapeTool({
       isOnOutline: (x, y) => sides.some((side) => isOnShape(x, y, side)),
     }
   },
-  roundHandleCount: 4,
+  circularHandleCount: 4,
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
     for (const [i, point] of points.entries()) {
       if (draggedHandle === 'move') changeOnePoint(point, panel, xOffset, yOffset)

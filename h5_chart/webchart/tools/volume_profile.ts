@@ -94,7 +94,7 @@ function barRangeOf(drawing: Profile, panel: _PanelParam) {
  * Finds the bars between the anchors, sets the prices of the anchors, and creates the profile's entry in
  * `volumnDistributionData`, without rows. With `isUpdate`, an existing entry keeps its rows until the next response.
  */
-function updateRange(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
+function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
   const isPlacedAndVisible = drawing.status !== webChart_DrawObjStatus.new_one && isDrawObjVisible(drawing, panel)
   if (!isPlacedAndVisible || !judgmentIsDraw(drawing, panel) || !moveFutureAnchors(drawing, panel)) return
   const { points } = drawing
@@ -157,7 +157,7 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
   const profile = rangeProfileOf(drawing)
   const hasSameAnchors = profile?.anchors === anchorKeyOf(drawing)
   if (!hasSameAnchors || profile?.key !== settingsKeyOf(drawing, panel)) {
-    updateRange(drawing, panel, hasSameAnchors)
+    computeRange(drawing, panel, hasSameAnchors)
     postData(drawing, panel)
   }
   return rangeProfileOf(drawing)
@@ -233,7 +233,7 @@ const profileTool: DrawTool<ProfileOptions> = {
 
   reCalc(drawing, panel) {
     const hasProfile = rangeProfileOf(drawing) !== undefined
-    updateRange(drawing, panel, hasProfile)
+    computeRange(drawing, panel, hasProfile)
     if (!hasProfile) postData(drawing, panel)
   },
 
@@ -247,7 +247,7 @@ const profileTool: DrawTool<ProfileOptions> = {
 
 export const volumn_distribution_chart = {
   ...profileTool,
-  calc: updateRange,
+  calc: computeRange,
   postData,
   drawLineAndPoint,
   judgmentIsDraw,

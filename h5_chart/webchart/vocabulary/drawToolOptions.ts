@@ -20,7 +20,7 @@ export const webChart_DrawToolOptionsDefault: Record<number, DrawToolOption> = {
 export const webChart_DrawToolOptions = deepCopy(webChart_DrawToolOptionsDefault)
 
 /** Returns the initial values of options that belong to a single drawing, not to its style. */
-export const contentOptionsOf = (type: number): DrawToolOption => ({ lock: false, ...toolInfoOf({ type }).content })
+export const nonStyleOptionsOf = (type: number): DrawToolOption => ({ lock: false, ...toolInfoOf({ type }).content })
 
 /** Makes the style of a drawing the default of its tool. Returns the tool's options for new drawings. */
 export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption): DrawToolOption | undefined {
@@ -28,5 +28,5 @@ export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption
   if (!defaults) return undefined
   const style = deepCopy(data)
   for (const field of Object.keys(defaults)) defaults[field] = style[field]
-  return Object.assign(defaults, deepCopy(contentOptionsOf(type)))
+  return Object.assign(defaults, deepCopy(nonStyleOptionsOf(type)))
 }

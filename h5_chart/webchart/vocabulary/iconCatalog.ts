@@ -93,10 +93,10 @@ function emojiOf(category: string): IconItem[] {
 }
 
 function stickersOf(category: string): IconItem[] {
-  return stickerRows[category].map(([key, label, steps]) => {
+  return stickerRows[category].map(([key, label, frameCount]) => {
     const fileName = stickerFile(category, key)
     const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(fileName) }
-    return steps ? { ...item, type: 'gif', steps, longImg: svgUrl(`${fileName}_frames`) } : item
+    return frameCount ? { ...item, type: 'gif', steps: frameCount, longImg: svgUrl(`${fileName}_frames`) } : item
   })
 }
 

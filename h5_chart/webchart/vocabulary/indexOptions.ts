@@ -2,27 +2,27 @@
  * Default settings of all indicators: the factory settings, and the applied settings, from which new indicators are
  * created. Saving the settings of an indicator as default changes the applied ones. Neither is stored.
  */
-import { extendedRows } from './indexRows/extended'
-import { oscillatorsRows } from './indexRows/oscillators'
-import { patternRows } from './indexRows/patterns'
-import { profileRows } from './indexRows/profiles'
+import { extendedIndicators } from './indexRows/extended'
+import { oscillators } from './indexRows/oscillators'
+import { patternIndicators } from './indexRows/patterns'
+import { profileIndicators } from './indexRows/profiles'
 import { ApplyToList, CalModeList, type IndexRows, type NumberRange, type OptionChoice } from './indexRows/shared'
-import { strategyRows } from './indexRows/strategies'
-import { trendRows } from './indexRows/trend'
-import { volumeRows } from './indexRows/volume'
-import { williamsRows } from './indexRows/williams'
+import { strategies } from './indexRows/strategies'
+import { trendIndicators } from './indexRows/trend'
+import { volumeIndicators } from './indexRows/volume'
+import { williamsIndicators } from './indexRows/williams'
 
 export * from './indexRows/shared'
 
 const createRows = (): IndexRows => ({
-  ...trendRows(),
-  ...oscillatorsRows(),
-  ...volumeRows(),
-  ...williamsRows(),
-  ...extendedRows(),
-  ...patternRows(),
-  ...strategyRows(),
-  ...profileRows(),
+  ...trendIndicators(),
+  ...oscillators(),
+  ...volumeIndicators(),
+  ...williamsIndicators(),
+  ...extendedIndicators(),
+  ...patternIndicators(),
+  ...strategies(),
+  ...profileIndicators(),
 })
 
 export function webChart_IndexOptionsDefault(): IndexRows {

@@ -51,7 +51,7 @@ export function webchart_orderType_label(): Record<number, string> {
   }
 }
 
-/** Returns the text for the key "chart." + `key`. Uses `fallback` until the page has provided a translator. */
+/** Returns the text for the key "chart." + `key`. Uses `defaultText` until the page has provided a translator. */
 export function webchart_getChartLangStr(
   key: string,
   params: Readonly<Record<string, unknown>> = {},

@@ -46,13 +46,13 @@ const middleLevels: readonly (readonly [number, number])[] = [
   [11.5, 2.9],
 ]
 
-function barWidthAndGap(level: number): readonly [number, number] {
-  if (level <= 10) return [1, level / 10]
-  if (level <= 18) return [1 + (level - 10) / 2, 1]
-  if (level <= 50) return middleLevels[level - 19]
-  if (level === 90) return [51, 13]
-  const oddLevel = level % 2 === 1 ? level : level - 1
-  return [13 + (oddLevel - 51) + (level - oddLevel) / 2, 3 + (oddLevel - 51) / 4]
+function barWidthAndGap(zoomLevel: number): readonly [number, number] {
+  if (zoomLevel <= 10) return [1, zoomLevel / 10]
+  if (zoomLevel <= 18) return [1 + (zoomLevel - 10) / 2, 1]
+  if (zoomLevel <= 50) return middleLevels[zoomLevel - 19]
+  if (zoomLevel === 90) return [51, 13]
+  const oddLevel = zoomLevel % 2 === 1 ? zoomLevel : zoomLevel - 1
+  return [13 + (oddLevel - 51) + (zoomLevel - oddLevel) / 2, 3 + (oddLevel - 51) / 4]
 }
 
 /** Width of a bar's body, and of the margin on each side of it, by zoom level. */

@@ -7,14 +7,14 @@ import {
   colourPicker,
   dashPicker,
   group,
-  ignoringCheckbox,
+  independentOfCheckbox,
   lineRow,
   row,
   type StylePanel,
   select,
   widthPicker,
 } from '../styleRows'
-import { backgroundGroup, boldAndItalic, fillRow, fontSize } from './shared'
+import { backgroundGroup, boldAndItalicButtons, fillRow, fontSize } from './shared'
 
 const extensionGroup = () =>
   group(
@@ -77,8 +77,8 @@ export const flatTopBottom: StylePanel = (drawing) => [
       'priceSelect',
       t('chart.price'),
       colourPicker('priceColor'),
-      ignoringCheckbox(fontSize('priceFontSize')),
-      ...boldAndItalic('priceFontWeight', 'priceFontItalic'),
+      independentOfCheckbox(fontSize('priceFontSize')),
+      ...boldAndItalicButtons('priceFontWeight', 'priceFontItalic'),
     ),
     fillRow(),
   ),

@@ -78,7 +78,7 @@ const createAngleLevel = (): Level => ({
   lineStyle: 1,
   fillColor: `rgba(${greenRgb}, ${opacity_num})`,
 })
-const angleList = (path: string, name: string) =>
+const angleLevelsRow = (path: string, name: string) =>
   ({
     kind: 'levels',
     path,
@@ -91,7 +91,7 @@ const angleList = (path: string, name: string) =>
 export const fibonacciAngles: StylePanel = () => [
   group(t('chart.appearance'), lineRow(t('chart.grid'), 'grid', 'showGridLine'), {
     kind: 'lists',
-    lists: [angleList('priceLevels', t('chart.priceRatio')), angleList('timeLevels', t('chart.timeRatio'))],
+    lists: [angleLevelsRow('priceLevels', t('chart.priceRatio')), angleLevelsRow('timeLevels', t('chart.timeRatio'))],
   }),
   group(
     t('chart.tag'),

@@ -22,7 +22,7 @@ export const fillRow = (): StyleRow => checkboxRow('showBg', t('chart.background
 
 const fontSizes = fontSizeOptions.map(({ value }) => ({ value, label: String(value) }))
 export const fontSize = (path: string): Control => select(path, fontSizes)
-export const boldAndItalic = (boldPath: string, italicPath: string): Control[] => [
+export const boldAndItalicButtons = (boldPath: string, italicPath: string): Control[] => [
   letterButton(boldPath, 'B'),
   letterButton(italicPath, 'I'),
 ]

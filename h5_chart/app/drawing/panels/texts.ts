@@ -11,10 +11,10 @@ import {
   type StylePanel,
   type StyleRow,
   select,
-  wholeNumber,
+  wholeNumberField,
   widthPicker,
 } from '../styleRows'
-import { boldAndItalic, fontSize } from './shared'
+import { boldAndItalicButtons, fontSize } from './shared'
 
 const textAreaRow = (path: string, placeholderKey: string | undefined): StyleRow => ({
   kind: 'area',
@@ -34,7 +34,7 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
         undefined,
         colourPicker('textColor'),
         fontSize('fontSize'),
-        ...boldAndItalic('Bold', 'Italic'),
+        ...boldAndItalicButtons('Bold', 'Italic'),
         letterButton('Underline', 'U'),
       ),
       textAreaRow('value', placeHolder),
@@ -51,8 +51,8 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
       ...(isCallout
         ? []
         : [
-            row(t('chart.lineSpace'), wholeNumber('lineSpace', 0, 32)),
-            row(t('chart.margin'), wholeNumber('paddingSize', 0, 32)),
+            row(t('chart.lineSpace'), wholeNumberField('lineSpace', 0, 32)),
+            row(t('chart.margin'), wholeNumberField('paddingSize', 0, 32)),
           ]),
     ),
   ]
@@ -65,7 +65,7 @@ export const commentSetting: StylePanel = ({ type, placeHolder }) => [
       undefined,
       colourPicker('textColor'),
       fontSize('fontSize'),
-      ...(type === D.SIGNPOST ? boldAndItalic('Bold', 'Italic') : []),
+      ...(type === D.SIGNPOST ? boldAndItalicButtons('Bold', 'Italic') : []),
     ),
     ...(type === D.PRICE_LABEL ? [] : [textAreaRow('value', placeHolder)]),
   ),
@@ -86,7 +86,12 @@ const positionOptions = (...positions: readonly string[]): Option[] =>
 export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
   group(
     t('chart.customStyle'),
-    row(t('chart.labelText'), colourPicker('textColor'), fontSize('fontSize'), ...boldAndItalic('Bold', 'Italic')),
+    row(
+      t('chart.labelText'),
+      colourPicker('textColor'),
+      fontSize('fontSize'),
+      ...boldAndItalicButtons('Bold', 'Italic'),
+    ),
     row(t('chart.labelBackground'), colourPicker('fillColor')),
     row(t('chart.labelBorder'), colourPicker('lineColor')),
     row(t('chart.noteLineColor'), colourPicker('borderColor')),
@@ -98,7 +103,7 @@ export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
       '',
       colourPicker('commentColor'),
       fontSize('commentSize'),
-      ...boldAndItalic('commentBold', 'commentItalic'),
+      ...boldAndItalicButtons('commentBold', 'commentItalic'),
     ),
     textAreaRow('comment', placeHolder),
     // The names of these two settings are interchanged: the first one is the vertical position, the second one

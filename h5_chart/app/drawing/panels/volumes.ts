@@ -6,12 +6,12 @@ import {
   colourPicker,
   dashPicker,
   group,
-  ignoringCheckbox,
+  independentOfCheckbox,
   row,
   rowsRequiring,
   type StylePanel,
   select,
-  wholeNumber,
+  wholeNumberField,
   widthPicker,
 } from '../styleRows'
 
@@ -21,7 +21,7 @@ const profileLineRow = (name: string) =>
     `show${name}`,
     name,
     ...[colourPicker, widthPicker, dashPicker].map((createControl, i) =>
-      ignoringCheckbox(createControl(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
+      independentOfCheckbox(createControl(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
     ),
   )
 
@@ -39,9 +39,9 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
       ),
       row(
         t(isByPrice ? 'chart.priceRace' : 'chart.rowCount'),
-        wholeNumber('rowCount', 1, 3000, isByPrice ? 'points' : undefined),
+        wholeNumberField('rowCount', 1, 3000, isByPrice ? 'points' : undefined),
       ),
-      row(t('chart.valueArea'), wholeNumber('volumnPoint', 0, 100)),
+      row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100)),
       ...(type === D.FIXED_RANGE_VOLUME_PROFILE ? [checkboxRow('extendRight', t('chart.expendToRight'))] : []),
     ),
     group(
@@ -50,7 +50,7 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
       ...rowsRequiring(
         'showRow',
         checkboxRow('showNum', t('chart.inputNum'), colourPicker('fontColor')),
-        row(t('chart.areaWidth'), wholeNumber('width', 1, 100, '%')),
+        row(t('chart.areaWidth'), wholeNumberField('width', 1, 100, '%')),
         row(
           t('chart.direction'),
           select('direction', [

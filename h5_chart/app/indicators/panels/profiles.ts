@@ -10,7 +10,7 @@ import {
   row,
   type StyleRow,
   select,
-  wholeNumber,
+  wholeNumberField,
   widthPicker,
 } from '../../drawing/styleRows'
 import { t } from '../../locales/translator'
@@ -76,7 +76,9 @@ export const profilesAAVP: IndicatorPanel = {
         ...(hasSetting('timeType')
           ? [row(t('chart.plottingTimeSlots'), select('timeType', calendarPeriodOptions()))]
           : []),
-        ...(hasSetting('periodLength') ? [row(t('chart.drawingLength'), wholeNumber('periodLength', 1, 1000))] : []),
+        ...(hasSetting('periodLength')
+          ? [row(t('chart.drawingLength'), wholeNumberField('periodLength', 1, 1000))]
+          : []),
         ...(hasSetting('startTime')
           ? [
               row(
@@ -109,11 +111,11 @@ export const profilesAAVP: IndicatorPanel = {
                 // Depending on the layout, `rowCount` is the number of rows, or the height of a row in points.
                 linkedSettings: (layout) => ({ rowCount: layout === 1 ? 24 : 100 }),
               }),
-              row(t('chart.numberOfLayouts'), wholeNumber('rowCount', 1, 3000, isByPrice ? 'points' : undefined)),
+              row(t('chart.numberOfLayouts'), wholeNumberField('rowCount', 1, 3000, isByPrice ? 'points' : undefined)),
             ]
           : []),
-        row(t('chart.valueArea'), wholeNumber('volumnPoint', 0, 100, '%')),
-        row(t('chart.areaWidth'), wholeNumber('width', 1, 100, '%')),
+        row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100, '%')),
+        row(t('chart.areaWidth'), wholeNumberField('width', 1, 100, '%')),
       ),
       ...(hasSetting('extendPOC') ? [extensionGroup('')] : []),
     ]
@@ -136,7 +138,7 @@ export const profilesTPO: IndicatorPanel = {
       t('chart.inputs'),
       row(
         t('chart.drawingPeriod'),
-        wholeNumber('periodLength', 1, 1000),
+        wholeNumberField('periodLength', 1, 1000),
         select('period', translateOptions(PeriodList).slice(0, 3)),
       ),
       row(
@@ -155,10 +157,10 @@ export const profilesTPO: IndicatorPanel = {
           { value: 'Auto', label: 'Auto' },
           { value: 'Manual', label: 'Manual' },
         ]),
-        ...(TPOHeightType === 'Manual' ? [wholeNumber('TPOHeight', 1, 1000, 'points')] : []),
+        ...(TPOHeightType === 'Manual' ? [wholeNumberField('TPOHeight', 1, 1000, 'points')] : []),
       ),
-      row(`${t('chart.IBR')} (IBR)`, wholeNumber('IBR', 0, 1000)),
-      row(t('chart.valueArea'), wholeNumber('volumnPoint', 0, 100, '%')),
+      row(`${t('chart.IBR')} (IBR)`, wholeNumberField('IBR', 0, 1000)),
+      row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100, '%')),
       row(
         t('chart.displayMode'),
         optionButtons('expand', [

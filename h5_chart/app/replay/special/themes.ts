@@ -24,15 +24,15 @@ export function parseCategories(json?: string | null): readonly EventCategory[] 
 
 /** The `catId` that stands for all classes of chart patterns. */
 export const allClassesId = 0
-export const formClasses = [
+export const patternClasses = [
   { catId: 1, label: 'chart.class_pattern_market', description: 'chart.class_pattern_market_description' },
   { catId: 2, label: 'chart.class_pattern_reversal', description: 'chart.class_pattern_reversal_description' },
   { catId: 3, label: 'chart.class_pattern_arrange', description: 'chart.class_pattern_arrange_description' },
 ] as const
-export type FormClass = (typeof formClasses)[number]
+export type PatternClass = (typeof patternClasses)[number]
 
 /** Text keys of the pattern names, by `formId`. */
-export const formNames: Readonly<Record<number, string>> = {
+export const patternNames: Readonly<Record<number, string>> = {
   1: 'chart.class_pattern_TRENDING',
   2: 'chart.class_pattern_CONSOLIDATING',
   3: 'chart.class_pattern_DOUBLE_TOP',

@@ -24,7 +24,7 @@ export function useBaseline(getPanelName: () => string | undefined) {
    * Reads the content of the current chart. Only changed objects are copied, because a chart may have a thousand
    * drawings. All others keep their records from the baseline.
    */
-  function readContent(): ChartContent | undefined {
+  function readCurrentContent(): ChartContent | undefined {
     const name = getPanelName()
     const panelInfo = name && webChart_GetPanelSyncInfo(name)
     if (!panelInfo) return undefined
@@ -39,14 +39,14 @@ export function useBaseline(getPanelName: () => string | undefined) {
   }
 
   return {
-    readContent,
+    readCurrentContent,
     /**
      * Makes the current content the baseline, so that only later changes count as the user's. Call after
      * another chart was opened.
      */
     reset(): void {
       baseline = undefined
-      baseline = readContent()
+      baseline = readCurrentContent()
     },
     /** Removes the baseline. Until the next one, nothing counts as changed. */
     clear(): void {
@@ -60,7 +60,7 @@ export function useBaseline(getPanelName: () => string | undefined) {
      * page has changed the symbol itself.
      */
     updateSymbol(): void {
-      const content = readContent()
+      const content = readCurrentContent()
       if (baseline && content) Object.assign(baseline.panelInfo, pickSymbolFields(content))
     },
     /** Returns the keys of all drawings, indicators and settings that differ from the baseline. */

@@ -44,7 +44,7 @@ export const symbolIdOf = ({ panelInfo }: Pick<SyncRecord, 'panelInfo'>): string
  * Item key that marks a chart whose symbol was set by the page, not chosen by the user. The mark only counts if its
  * change time equals that of the symbol. Otherwise, the user has chosen a symbol since.
  */
-export const openedForKey = settingKey('openedFor')
+export const autoSymbolKey = settingKey('openedFor')
 /** Item key of the sharing state, which includes the share link. */
 export const sharingKey = 'share'
 
@@ -83,8 +83,8 @@ function parseTimes(stored: unknown): [string, ChangeTime][] {
  * `updateTime` is ignored.
  */
 export function versionId({ updateTime, panelInfo }: SyncRecord): number {
-  const version = Number(panelInfo.changeTimes?.version)
-  return Math.floor(version) === updateTime ? version : Number(updateTime)
+  const preciseTime = Number(panelInfo.changeTimes?.version)
+  return Math.floor(preciseTime) === updateTime ? preciseTime : Number(updateTime)
 }
 
 const timesCache = new WeakMap<SyncRecord, ChangeTimes>()
@@ -122,15 +122,15 @@ export function itemTimeOf(record: SyncRecord, itemKey: string): ChangeTime {
  */
 export function isSymbolChosenByUser(record: SyncRecord): boolean {
   const { itemTimes } = changeTimesOf(record)
-  const [symbolTime, openedForTime] = [itemTimes.get(symbolKey), itemTimes.get(openedForKey)]
-  return !symbolTime || !openedForTime || compareTimes(symbolTime, openedForTime) !== 0
+  const [symbolTime, autoSymbolTime] = [itemTimes.get(symbolKey), itemTimes.get(autoSymbolKey)]
+  return !symbolTime || !autoSymbolTime || compareTimes(symbolTime, autoSymbolTime) !== 0
 }
 
 /**
  * Whether the change of an item is only navigation: to another period, or to another symbol without a price adjustment.
  */
 export const isNavigationChange = (itemKey: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
-  itemKey === settingKey('period') || itemKey === openedForKey || (itemKey === symbolKey && !panelInfo.adjustment)
+  itemKey === settingKey('period') || itemKey === autoSymbolKey || (itemKey === symbolKey && !panelInfo.adjustment)
 
 /**
  * Whether the user has changed a chart since the version whose `updateTime` is `time`. Navigation to another symbol
@@ -149,7 +149,7 @@ const toStoredTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredCh
  * different times. The factor is less than 1 because rounding could otherwise reach the next millisecond, which
  * belongs to another version.
  */
-const randomTimeInMillisecond = (wholeMs: number) => wholeMs + 0.999 * Math.random()
+const addRandomFraction = (wholeMs: number) => wholeMs + 0.999 * Math.random()
 
 /**
  * Removes the oldest tombstones if there are too many. A device that has been offline since such a deletion can then
@@ -170,10 +170,10 @@ export function removeOldTombstones(
 export function withChangeTimes(
   record: SyncRecord,
   { defaultTime, itemTimes }: ChangeTimes,
-  version = randomTimeInMillisecond(record.updateTime),
+  version = addRandomFraction(record.updateTime),
 ): SyncRecord {
   const objects = objectsByName(record)
-  const isCurrentItem = ([key]: readonly [string, ChangeTime]) => isSettingKey(key) || objects.has(key)
+  const isExistingItem = ([key]: readonly [string, ChangeTime]) => isSettingKey(key) || objects.has(key)
   // `defaultTime` is the change time of all items that aren't listed.
   const listedTimes = removeOldTombstones(itemTimes, objects).filter(
     ([, time]) => compareTimes(time, [0, defaultTime]) !== 0,
@@ -181,8 +181,8 @@ export function withChangeTimes(
   const changeTimes: StoredChangeTimes = {
     version,
     since: defaultTime,
-    changed: toStoredTimes(listedTimes.filter(isCurrentItem)),
-    deleted: toStoredTimes(listedTimes.filter((entry) => !isCurrentItem(entry))),
+    changed: toStoredTimes(listedTimes.filter(isExistingItem)),
+    deleted: toStoredTimes(listedTimes.filter((entry) => !isExistingItem(entry))),
   }
   return { ...record, panelInfo: { ...record.panelInfo, changeTimes } }
 }
@@ -210,11 +210,11 @@ export function createVersion(
     [...previousTimes.itemTimes].filter(([key]) => !previousObjects.has(key) || currentObjects.has(key)),
   )
   // `updateTime` is later than all changes that this device knows, and so is the change time.
-  const changeTime: ChangeTime = [randomTimeInMillisecond(current.updateTime), 0]
+  const changeTime: ChangeTime = [addRandomFraction(current.updateTime), 0]
   // The page has opened the chart for a symbol with which it wasn't saved before. Now that the user has changed the
   // chart, it is saved with the new symbol.
   const isForNewSymbol = previous && symbolIdOf(previous) !== symbolIdOf(current) && !changedKeys.includes(symbolKey)
-  for (const key of [...changedKeys.map(itemKeyOf), ...(isForNewSymbol ? [symbolKey, openedForKey] : [])])
+  for (const key of [...changedKeys.map(itemKeyOf), ...(isForNewSymbol ? [symbolKey, autoSymbolKey] : [])])
     itemTimes.set(key, changeTime)
   return withChangeTimes(current, { ...previousTimes, itemTimes })
 }

@@ -90,7 +90,7 @@ export function useCurrentChart(
   /** Returns the current chart as a record that can be saved. */
   function currentRecord(): SyncRecord | undefined {
     const { panelName: name } = panelData
-    const content = baseline.readContent()
+    const content = baseline.readCurrentContent()
     if (!name || !content) return undefined
     const { share = false, shareId = '' } = savedChart.value ?? {}
     return {
@@ -135,9 +135,9 @@ export function useCurrentChart(
     pendingSave.timer = setTimeout(saveNow, isMoving.value ? remainingMs : Math.min(remainingMs, saveDelayMs))
   }
 
-  function setMoving(isNowMoving: boolean): void {
-    if (isNowMoving === isMoving.value) return
-    isMoving.value = isNowMoving
+  function setMoving(isChartMoving: boolean): void {
+    if (isChartMoving === isMoving.value) return
+    isMoving.value = isChartMoving
     scheduleSave()
   }
 
@@ -168,7 +168,7 @@ export function useCurrentChart(
     if (!current) return false
     const { name } = current
     const savedVersion = savedChart.value
-    const previousVersion = shownVersion.value?.name === name ? shownVersion.value : undefined
+    const baseVersion = shownVersion.value?.name === name ? shownVersion.value : undefined
     const changedKeys = new Set(unsavedChanges(current))
     if (share !== undefined) {
       Object.assign(current, { share, shareId: share ? current.shareId : '' })
@@ -181,15 +181,15 @@ export function useCurrentChart(
         return false
       }
       // A chart that was deleted on another device is no longer shared when the user draws on it again.
-      if (previousVersion?.share) changedKeys.add(sharingKey)
+      if (baseVersion?.share) changedKeys.add(sharingKey)
     }
     if (changedKeys.size === 0) return false
     baseline.set({ ...current })
-    const wasRemovedElsewhere = !savedVersion && previousVersion && previousVersion !== deletedChart.value?.version
-    const mergeTarget = wasRemovedElsewhere && findMergeTarget(previousVersion, panelList.value)
+    const wasRemovedElsewhere = !savedVersion && baseVersion && baseVersion !== deletedChart.value?.version
+    const mergeTarget = wasRemovedElsewhere && findMergeTarget(baseVersion, panelList.value)
     // If the chart was merged into another one, new changes are saved there, unless that chart is public.
     if (mergeTarget && !mergeTarget.share && share === undefined) {
-      userCharts.setPanelList(
+      userCharts.setCharts(
         replaceChart(panelList.value, mergeTarget, mergeProvisional(mergeTarget, current, changedKeys)),
       )
       return true
@@ -199,12 +199,12 @@ export function useCurrentChart(
     // In full screen, a new chart is provisional: it is merged into the user's own chart for the symbol as soon as that
     // is known. Elsewhere, a symbol may have several charts, so the new one stays separate.
     const isFullScreen = fullStatus.value > 0 || pendingSave?.wasFullScreen
-    const provisionalFor = previousVersion ? previousVersion.begunFor : symbolIdOf(current)
+    const provisionalFor = baseVersion ? baseVersion.begunFor : symbolIdOf(current)
     const begunFor = savedVersion ? savedVersion.begunFor : isRestored || !isFullScreen ? undefined : provisionalFor
-    const version = createVersion(previousVersion, { ...current, begunFor }, [...changedKeys])
+    const version = createVersion(baseVersion, { ...current, begunFor }, [...changedKeys])
     const mergedVersion = savedVersion && !isShownVersion(savedVersion) ? mergeCharts(version, savedVersion) : version
     shownVersion.value = version
-    userCharts.setPanelList(replaceChart(panelList.value, savedVersion, mergedVersion))
+    userCharts.setCharts(replaceChart(panelList.value, savedVersion, mergedVersion))
     return true
   }
 
@@ -215,7 +215,7 @@ export function useCurrentChart(
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
-      await syncer.uploadChangesOnce()
+      await syncer.attemptUpload()
     } catch {
       // Reverts the sharing. Otherwise the chart would be displayed as shared, but nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)

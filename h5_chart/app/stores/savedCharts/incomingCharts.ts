@@ -6,7 +6,7 @@ import type { SyncRecord } from '../../records'
 import { isSymbolChosenByUser, nextVersion, sharingKey } from './changeTimes'
 import { mergeCharts } from './mergeCharts'
 import { newestFirst } from './storage'
-import { nothingSynced, type SyncStates, type SyncStatesByName } from './syncStates'
+import { type SyncStates, type SyncStatesByName, unsyncedState } from './syncStates'
 
 export interface ChartsOnPage {
   readonly charts: () => readonly SyncRecord[]
@@ -49,11 +49,11 @@ export function useIncomingCharts(
       const record = localChart ? mergeCharts(localChart, incomingChart) : incomingChart
       const hasLocalChanges = record.updateTime !== updateTime
       // If this device has changes that the incoming version lacks, the last synced version stays the same.
-      const syncedTime = hasLocalChanges ? (syncStates().syncedTime(name) ?? nothingSynced.updateTime) : updateTime
+      const syncedTime = hasLocalChanges ? (syncStates().syncedTime(name) ?? unsyncedState.updateTime) : updateTime
       return { record, hasLocalChanges, state: { updateTime: Math.min(syncedTime, updateTime) } }
     })
     const changedResults = mergeResults.filter(({ record }) => localCharts.get(record.name) !== record)
-    const awaitsUpload = (name: string) => syncStates().syncedTime(name) === nothingSynced.updateTime
+    const awaitsUpload = (name: string) => syncStates().syncedTime(name) === unsyncedState.updateTime
     // A device uploads its charts right after the broadcast, so broadcast charts count as uploaded here. There are two
     // exceptions:
     // 1. A chart that is already the same here may come from another page on this device, which may end before its
@@ -98,7 +98,7 @@ export function useIncomingCharts(
     if (serverCharts.length > 0) for (const { name } of missingCharts) applyDeletion(name)
     else if (missingCharts.length > 0) {
       // An empty list may come from a service that has lost its data. So the charts stay, and are uploaded again.
-      syncStates().update(missingCharts.map(({ name }) => [name, nothingSynced]))
+      syncStates().update(missingCharts.map(({ name }) => [name, unsyncedState]))
       setCharts(charts().map((record) => (missingCharts.includes(record) ? withoutSharing(record) : record)))
     }
   }
@@ -118,7 +118,7 @@ export function useIncomingCharts(
       remainingCharts[index] = withoutSharing(remainingCharts[index])
       // Marks the whole chart for another upload. Unlike a new chart, it is still known to the
       // server and other devices.
-      syncStates().update([[name, nothingSynced]])
+      syncStates().update([[name, unsyncedState]])
     }
     setCharts(remainingCharts)
     return index >= 0

@@ -39,9 +39,9 @@ const mergedVersionId = (newer: SyncRecord, older: SyncRecord) =>
  * Returns the later change time of an item. A panel that is restored after its deletion needs the time of the deletion:
  * with its own earlier time, the tombstone would delete the panel again.
  */
-function lastChangeTime(newer: SyncRecord, older: SyncRecord, itemKey: string): ChangeTime {
-  const [newerTime, olderTime] = [itemTimeOf(newer, itemKey), itemTimeOf(older, itemKey)]
-  return compareTimes(newerTime, olderTime) < 0 ? olderTime : newerTime
+function lastChangeTime(a: SyncRecord, b: SyncRecord, itemKey: string): ChangeTime {
+  const [timeA, timeB] = [itemTimeOf(a, itemKey), itemTimeOf(b, itemKey)]
+  return compareTimes(timeA, timeB) < 0 ? timeB : timeA
 }
 
 /** Maps item keys to the version from which the merged chart takes the item: the one with the last write. */
@@ -72,13 +72,13 @@ function mergeObjectNames(newer: SyncRecord, older: SyncRecord): string[] {
 }
 
 function mergeObjects(names: readonly string[], sources: ItemSources, versions: readonly SyncRecord[]): DrawObj[] {
-  const objectsByVersion = new Map(versions.map((record) => [record, objectsByName(record)]))
-  const findObject = (name: string) => objectsByVersion.get(sources.get(name) as SyncRecord)?.get(name)
+  const objectsBySource = new Map(versions.map((record) => [record, objectsByName(record)]))
+  const findObject = (name: string) => objectsBySource.get(sources.get(name) as SyncRecord)?.get(name)
   const keptObjects = names.flatMap((name) => findObject(name) ?? [])
   // Restores the indicator of a deleted sub-panel if a drawing on that panel was kept.
   const openPanels = new Set([versions[0].name, ...keptObjects.map(({ draw_where }) => draw_where)])
   const missingPanels = new Set(keptObjects.flatMap(({ belong }) => (belong && !openPanels.has(belong) ? belong : [])))
-  for (const [record, objects] of objectsByVersion) {
+  for (const [record, objects] of objectsBySource) {
     for (const { name, draw_where } of objects.values()) {
       if (!findObject(name) && missingPanels.delete(draw_where)) sources.set(name, record)
     }

@@ -9,12 +9,12 @@
 import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
 import {
+  autoSymbolKey,
   changeTimesOf,
   isSettingKey,
   itemKeyOf,
   nextVersion,
   objectsByName,
-  openedForKey,
   pickSymbolFields,
   settingFieldsOf,
   sharingKey,
@@ -36,7 +36,7 @@ function provisionalSymbolOf(record: SyncRecord): string | undefined {
  * Returns the symbols to which a chart belongs: those with drawings. A chart without drawings belongs to the symbol
  * that it showed when it was saved.
  */
-function symbolIdsOf(record: SyncRecord): readonly (string | undefined)[] {
+function mainSymbolIdsOf(record: SyncRecord): readonly (string | undefined)[] {
   const drawnSymbolIds = [...drawnSymbols(record).keys()]
   return drawnSymbolIds.length > 0 ? drawnSymbolIds : [symbolIdOf(record)]
 }
@@ -47,8 +47,8 @@ function symbolIdsOf(record: SyncRecord): readonly (string | undefined)[] {
  * changed chart, although they were meant for an earlier one.
  */
 export function replaceChart(charts: readonly SyncRecord[], previous: SyncRecord | undefined, current: SyncRecord) {
-  const previousSymbolIds = previous ? symbolIdsOf(previous) : [current.begunFor]
-  const addedSymbolIds = symbolIdsOf(current).filter((symbolId) => !previousSymbolIds.includes(symbolId))
+  const previousSymbolIds = previous ? mainSymbolIdsOf(previous) : [current.begunFor]
+  const addedSymbolIds = mainSymbolIdsOf(current).filter((symbolId) => !previousSymbolIds.includes(symbolId))
   const otherCharts = charts.filter((record) => record !== previous)
   const stopsBeingProvisional = ({ begunFor }: SyncRecord) =>
     begunFor !== undefined && addedSymbolIds.includes(begunFor)
@@ -97,19 +97,20 @@ const renamePanels = (drawList: readonly DrawObj[], newNames: ReadonlyMap<string
   }))
 
 /**
- * Removes indicators that `target` already has with the same settings, and moves drawings on them
- * to the panels of `target`.
+ * Removes indicators that `targetChart` already has with the same settings, and moves drawings on them to the
+ * panels of `targetChart`.
  */
-function withoutDuplicateIndicators(drawList: readonly DrawObj[], target: SyncRecord): DrawObj[] {
-  const targetObjects = objectsByName(target)
+function withoutDuplicateIndicators(drawList: readonly DrawObj[], targetChart: SyncRecord): DrawObj[] {
+  const targetObjects = objectsByName(targetChart)
   const targetIndicators = [...targetObjects.values()].filter(isIndexType)
-  const matchedPanels = new Map<string | undefined, string>([[target.name, target.name]])
+  const matchedPanels = new Map<string | undefined, string>([[targetChart.name, targetChart.name]])
   /**
-   * Whether a panel of the provisional chart can match one of `target`. Sub-panels have different
+   * Whether a panel of the provisional chart can match one of `targetChart`. Sub-panels have different
    * names on the two charts.
    */
-  const canMatchPanel = (panel: string, targetPanel: string) =>
-    (matchedPanels.get(panel) ?? targetPanel) === targetPanel && (targetPanel !== target.name || panel === targetPanel)
+  const canMatchPanel = (panelName: string, targetPanelName: string) =>
+    (matchedPanels.get(panelName) ?? targetPanelName) === targetPanelName &&
+    (targetPanelName !== targetChart.name || panelName === targetPanelName)
   const duplicates = new Set<DrawObj>()
   for (const obj of drawList) {
     if (!isIndexType(obj) || targetObjects.has(obj.name)) continue
@@ -139,7 +140,7 @@ export function mergeProvisional(
 ): SyncRecord {
   const objects = [...objectsByName(provisional).values()]
   const movedKeys = new Set([...itemKeys].map(itemKeyOf))
-  for (const key of [sharingKey, symbolKey, openedForKey]) movedKeys.delete(key)
+  for (const key of [sharingKey, symbolKey, autoSymbolKey]) movedKeys.delete(key)
   // A drawing on a sub-panel needs the indicator of that sub-panel.
   const subPanels = new Set(objects.flatMap(({ name, belong }) => (movedKeys.has(name) ? belong : [])))
   subPanels.delete(provisional.name)
@@ -164,7 +165,7 @@ export function mergeProvisional(
 
 interface ChartStatus {
   /** Whether the server has a chart, or other devices may know it. */
-  isKnownElsewhere(record: SyncRecord): boolean
+  mayBeOnServer(record: SyncRecord): boolean
   /** Whether the user has just deleted a chart. */
   isBeingDeleted(record: SyncRecord): boolean
   /** Returns the saved chart that full screen opens for a symbol, if any. */
@@ -174,17 +175,17 @@ interface ChartStatus {
 /** Merges all provisional charts for which the user's own chart is known. Returns the same list if there are none. */
 export function mergeAllProvisionalCharts(
   charts: readonly SyncRecord[],
-  { isKnownElsewhere, isBeingDeleted, fullScreenChartFor }: ChartStatus,
+  { mayBeOnServer, isBeingDeleted, fullScreenChartFor }: ChartStatus,
 ) {
   let mergedCharts = charts
   for (const provisional of charts) {
     const symbolId = provisionalSymbolOf(provisional)
-    if (!symbolId || isKnownElsewhere(provisional) || isBeingDeleted(provisional)) continue
+    if (!symbolId || mayBeOnServer(provisional) || isBeingDeleted(provisional)) continue
     const wasOnlyViewed = (record: SyncRecord) =>
-      symbolIdOf(record) === symbolId && !symbolIdsOf(record).includes(symbolId)
+      symbolIdOf(record) === symbolId && !mainSymbolIdsOf(record).includes(symbolId)
     const target = fullScreenChartFor(
       symbolId,
-      mergedCharts.filter((record) => isKnownElsewhere(record) && !isBeingDeleted(record) && !wasOnlyViewed(record)),
+      mergedCharts.filter((record) => mayBeOnServer(record) && !isBeingDeleted(record) && !wasOnlyViewed(record)),
     )
     // Skips charts with a public link: private drawings must not get onto a public chart, and a shared provisional
     // chart must keep its own link.

@@ -7,7 +7,7 @@
 import { changeRows, type RowKey, readRowKeys, readRows } from '../../../chartRows'
 import { chartListKey } from '../../../storageBackup'
 import type { SyncRecord } from '../../records'
-import { isPlainRecord, parseStoredText, readText, writeShorterText, writeStorage } from '../../storage'
+import { isPlainRecord, parseStoredText, readText, writeFallbackText, writeStorage } from '../../storage'
 import { versionId } from './changeTimes'
 import { mainSymbolOf } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
@@ -16,7 +16,7 @@ import { deletedState, syncStatesOf } from './syncStates'
 /**
  * Maximum length of the charts in the local storage that are also in the database. A longer text would block the page.
  */
-const maxDuplicateLength = 1_000_000
+const maxCachedLength = 1_000_000
 
 /** The id of the current user, or an empty text for a guest. */
 let currentUser = ''
@@ -197,10 +197,10 @@ async function updateDatabase(list: readonly SyncRecord[]): Promise<void> {
   const charts = [...list.map((record) => ({ owner: currentUser, record })), ...otherUsersCharts]
   const neededRows = new Map(charts.map(({ owner, record }) => [String(rowKeyOf(owner, record)), { owner, record }]))
   const newRows = [...neededRows]
-    .filter(([id]) => !storedKeys.has(id))
+    .filter(([text]) => !storedKeys.has(text))
     .map(([, { owner, record }]) => [rowKeyOf(owner, record), jsonOf(record)] as const)
   const isOfUserOrGuest = ([owner]: RowKey) => owner === currentUser || owner === ''
-  const oldKeys = [...storedKeys].flatMap(([id, key]) => (isOfUserOrGuest(key) && !neededRows.has(id) ? [key] : []))
+  const oldKeys = [...storedKeys].flatMap(([text, key]) => (isOfUserOrGuest(key) && !neededRows.has(text) ? [key] : []))
   if (newRows.length + oldKeys.length === 0) return
   const guestKeys = oldKeys.filter(([owner]) => owner !== currentUser)
   await changeRows(new Map(newRows), oldKeys)
@@ -216,8 +216,8 @@ function updateLocalStorage(list: readonly SyncRecord[]): boolean {
   const otherCharts = otherUsersCharts.filter(({ owner, record }) => !isInDatabase(owner, record))
   let totalLength = 0
   const chartsToStore = list.filter((record, i) => {
-    if (i > 0 && totalLength <= maxDuplicateLength) totalLength += jsonOf(record).length
-    return totalLength <= maxDuplicateLength || !isInDatabase(currentUser, record)
+    if (i > 0 && totalLength <= maxCachedLength) totalLength += jsonOf(record).length
+    return totalLength <= maxCachedLength || !isInDatabase(currentUser, record)
   })
   if (writeStorage(chartListKey, toJson(chartsToStore, otherCharts))) return true
   // There isn't enough space. The charts that are already stored stay, and only the newest one is replaced if it fits.
@@ -226,7 +226,7 @@ function updateLocalStorage(list: readonly SyncRecord[]): boolean {
   )
   const storedCharts = new Map(storedEntries.map(({ record }) => [record.name, record]))
   const reducedList = [...list.slice(0, 1), ...list.slice(1).flatMap(({ name }) => storedCharts.get(name) ?? [])]
-  return writeShorterText(chartListKey, toJson(reducedList, otherCharts))
+  return writeFallbackText(chartListKey, toJson(reducedList, otherCharts))
 }
 
 /**

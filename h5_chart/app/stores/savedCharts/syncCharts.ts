@@ -15,7 +15,7 @@ import { itemTimeOf, sharingKey } from './changeTimes'
 import { type ChartsOnPage, useIncomingCharts } from './incomingCharts'
 import { mergeAllProvisionalCharts } from './provisionalCharts'
 import { validCharts } from './storage'
-import { nothingSynced, type SyncStates } from './syncStates'
+import { type SyncStates, unsyncedState } from './syncStates'
 
 /**
  * Maximum time to wait for the push connection before the server's list is requested, ms. Without the connection, later
@@ -53,9 +53,9 @@ interface Session {
    * The number of the push connection that was open when the server's list was requested, or 0 if none was open.
    * Undefined if the list must be requested.
    */
-  listConnection?: number
-  /** The last request in the queue. Only one request is sent at a time. */
-  lastRequest?: Promise<unknown>
+  listConnectionNumber?: number
+  /** The response to the last request in the queue. Only one request is sent at a time. */
+  lastResponse?: Promise<unknown>
   /** Whether a call of `uploadChanges` retries until everything is uploaded. */
   isRetrying?: boolean
 }
@@ -106,8 +106,9 @@ export function useChartSyncer(context: SyncContext) {
     await socket().waitUntilOpen(maxOpeningMs)
     if (currentSession !== session) return
     const statesAtRequest = session.syncStates.readAll()
-    // Set before the request: if `listConnection` is reset before the response arrives, the list is requested again.
-    session.listConnection = socket().connectionNumber
+    // Set before the request: if `listConnectionNumber` is reset before the response arrives, the
+    // list is requested again.
+    session.listConnectionNumber = socket().connectionNumber
     const response = await service.getUserSyncChart()
     if (currentSession !== session) return
     if (response?.enabled) incoming.applyServerList(validCharts(response.userSyncLineList), statesAtRequest)
@@ -115,7 +116,7 @@ export function useChartSyncer(context: SyncContext) {
     chartSync.value = Boolean(response?.enabled)
   }
 
-  const isKnownElsewhere = ({ name }: SyncRecord) => currentSession.syncStates.syncedTime(name) !== undefined
+  const mayBeOnServer = ({ name }: SyncRecord) => currentSession.syncStates.syncedTime(name) !== undefined
   const isBeingDeleted = ({ name }: SyncRecord) => namesBeingDeleted.has(name)
 
   /**
@@ -125,7 +126,7 @@ export function useChartSyncer(context: SyncContext) {
   function mergeProvisionalCharts(): void {
     const previousCharts = charts()
     const mergedCharts = mergeAllProvisionalCharts(previousCharts, {
-      isKnownElsewhere,
+      mayBeOnServer,
       isBeingDeleted,
       fullScreenChartFor: context.fullScreenChartFor,
     })
@@ -159,7 +160,7 @@ export function useChartSyncer(context: SyncContext) {
     const userSyncLineList = records.map((record) => ({ ...withoutLocalFields(record), sync }))
     // Marks new charts as known to other devices, because these may receive them from now on.
     session.syncStates.update(
-      records.filter((record) => !isKnownElsewhere(record)).map(({ name }) => [name, nothingSynced]),
+      records.filter((record) => !mayBeOnServer(record)).map(({ name }) => [name, unsyncedState]),
     )
     if (sync) for (const record of records) broadcast(record)
     const sentAt = performance.now()
@@ -194,17 +195,17 @@ export function useChartSyncer(context: SyncContext) {
 
   /** Whether a push connection has reported all changes since the server's list was requested. */
   const isServerListCurrent = () =>
-    Boolean(currentSession.listConnection) && currentSession.listConnection === socket().connectionNumber
+    Boolean(currentSession.listConnectionNumber) && currentSession.listConnectionNumber === socket().connectionNumber
 
   /** Runs a request after all earlier ones, so that they reach the server in this order. */
   function enqueue<Result>(request: () => Promise<Result>): Promise<Result> {
     const session = currentSession
-    const response = session.lastRequest ? session.lastRequest.then(request, request) : request()
-    session.lastRequest = response
-    const clearLastRequest = () => {
-      if (session.lastRequest === response) session.lastRequest = undefined
+    const response = session.lastResponse ? session.lastResponse.then(request, request) : request()
+    session.lastResponse = response
+    const clearLastResponse = () => {
+      if (session.lastResponse === response) session.lastResponse = undefined
     }
-    response.then(clearLastRequest, clearLastRequest)
+    response.then(clearLastResponse, clearLastResponse)
     return response
   }
 
@@ -213,16 +214,17 @@ export function useChartSyncer(context: SyncContext) {
    * fails. The first request is sent at once if no other is pending, because the last save before a sign-out must
    * still belong to its user.
    */
-  function uploadChangesOnce(): Promise<void> {
+  function attemptUpload(): Promise<void> {
     const session = currentSession
     // Prevents endless uploads of a chart that seems to be missing on the server right after its upload.
     const uploadedCharts = new Set<SyncRecord>()
     return enqueue(async () => {
       try {
         for (;;) {
-          if (!isServerListCurrent() && chartsToUpload(uploadedCharts).length > 0) session.listConnection = undefined
+          if (!isServerListCurrent() && chartsToUpload(uploadedCharts).length > 0)
+            session.listConnectionNumber = undefined
           // Loads the list again if a newer one is needed by the time the response arrives.
-          while (currentSession === session && session.listConnection === undefined) await loadServerCharts()
+          while (currentSession === session && session.listConnectionNumber === undefined) await loadServerCharts()
           if (currentSession !== session) return
           // Without Sync, there are no charts from other devices into which provisional charts could be merged.
           if (chartSync.value) mergeProvisionalCharts()
@@ -233,7 +235,7 @@ export function useChartSyncer(context: SyncContext) {
         }
       } catch (error) {
         // The push connection may be broken, too, so the server's list of charts must be loaded again.
-        session.listConnection = undefined
+        session.listConnectionNumber = undefined
         throw error
       }
     })
@@ -244,13 +246,13 @@ export function useChartSyncer(context: SyncContext) {
     if (!currentSession.isSignedIn) return
     const session = currentSession
     // If this attempt fails, the call that is already retrying continues.
-    if (session.isRetrying) return uploadChangesOnce().catch(() => {})
+    if (session.isRetrying) return attemptUpload().catch(() => {})
     session.isRetrying = true
     await new Promise<void>((resolve) => {
-      const tryUpload = () => uploadChangesOnce().finally(resolve)
+      const uploadAndResolve = () => attemptUpload().finally(resolve)
       // Charts that the service refuses are uploaded with the next change.
       requestUntilAnswered({
-        request: tryUpload,
+        request: uploadAndResolve,
         isStillNeeded: () => currentSession === session,
         isRefusal: (error) => !isOutcomeUnknown(error),
       })
@@ -280,7 +282,7 @@ export function useChartSyncer(context: SyncContext) {
   /** Loads the user's charts from the server, and uploads changes. Resolves after the first attempt. */
   async function refreshCharts(): Promise<void> {
     // Makes `uploadChanges` load the server's list again.
-    currentSession.listConnection = undefined
+    currentSession.listConnectionNumber = undefined
     await uploadChanges()
   }
 
@@ -347,7 +349,7 @@ export function useChartSyncer(context: SyncContext) {
     },
     syncAfterReconnect,
     uploadChanges,
-    uploadChangesOnce,
+    attemptUpload,
     refreshCharts,
     applySync,
     switchSync,

@@ -18,7 +18,7 @@ export interface SyncState {
  * The state of a chart that must be uploaded, although the server may already know it. The server has none of its
  * current content, so `updateTime` is the earliest possible time.
  */
-export const nothingSynced: SyncState = { updateTime: 1 }
+export const unsyncedState: SyncState = { updateTime: 1 }
 
 export type SyncStatesByName = Readonly<Record<string, SyncState>>
 
@@ -78,10 +78,10 @@ export function createSyncStates(readStates: () => SyncStatesByName, writeStates
 }
 
 /** Returns the sync state of a version that the user has deleted on this device. */
-export const deletedState = (version: number): SyncState => ({
-  updateTime: Math.floor(version),
+export const deletedState = (deletedVersion: number): SyncState => ({
+  updateTime: Math.floor(deletedVersion),
   isDeleted: true,
-  deletedHere: version,
+  deletedHere: deletedVersion,
 })
 
 const keyPrefix = 'serverCharts '

@@ -56,7 +56,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   const fullScreenChartFor = (symbolId?: string, charts: readonly SyncRecord[] = panelList.value) =>
     findSymbolChart(symbolId, charts) ?? (isListFull(charts) ? charts.at(-1) : undefined)
 
-  function setPanelList(charts: SyncRecord[]): void {
+  function setCharts(charts: SyncRecord[]): void {
     panelList.value = charts
     storeCharts(charts).then((isStored) =>
       warnIfFull(isStored || Boolean(useMainStore().isLogin && syncer.chartSync.value)),
@@ -69,7 +69,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     userSyncStates: () => syncStatesOf(chartsOwner.value ?? ''),
     isSignedIn: () => useMainStore().isLogin,
     charts: () => panelList.value,
-    setCharts: setPanelList,
+    setCharts,
     fullScreenChartFor,
   })
   eventBus.on('quote_socket_opened', syncer.syncAfterReconnect)
@@ -97,7 +97,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   async function addStoredCharts(owner: string): Promise<void> {
     const storedCharts = await loadAllCharts()
     if (!storedCharts || chartsOwner.value !== owner) return
-    setPanelList(mergeChartLists(panelList.value, storedCharts))
+    setCharts(mergeChartLists(panelList.value, storedCharts))
     // Loads the server's list again if it was applied before these charts were loaded.
     if (syncer.chartSync.value !== undefined) syncer.refreshCharts()
   }
@@ -108,7 +108,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
    */
   function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, changedKeys: readonly string[]): SyncRecord {
     const changedChart = nextVersion(record, changes, changedKeys)
-    setPanelList(panelList.value.map((chart) => (chart === record ? changedChart : chart)))
+    setCharts(panelList.value.map((chart) => (chart === record ? changedChart : chart)))
     syncer.uploadChanges()
     return changedChart
   }
@@ -116,7 +116,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   return {
     chartsOwner,
     panelList,
-    setPanelList,
+    setCharts,
     warnIfFull,
     loadUserCharts,
     isListFull,

@@ -17,13 +17,13 @@ const pictures = [
   ['noNetwork', 'noNetwork_dark', dark],
 ]
 
-const file = (path) => fileURLToPath(new URL(path, import.meta.url))
+const pathOf = (name) => fileURLToPath(new URL(name, import.meta.url))
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH })
 const page = await browser.newPage({ deviceScaleFactor: 3 })
 for (const [drawing, name, colours] of pictures) {
   const style = Object.entries(colours).map(([key, colour]) => `--${key}:${colour}`)
-  const svg = await readFile(file(`${drawing}.svg`), 'utf8')
+  const svg = await readFile(pathOf(`${drawing}.svg`), 'utf8')
   await page.setContent(`<body style="margin:0;${style.join(';')}">${svg}`)
-  await page.locator('svg').screenshot({ path: file(`../${name}.png`), omitBackground: true })
+  await page.locator('svg').screenshot({ path: pathOf(`../${name}.png`), omitBackground: true })
 }
 await browser.close()

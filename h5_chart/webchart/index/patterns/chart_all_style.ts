@@ -13,14 +13,14 @@ import { patternSettings } from '../shared/patternPoints'
 import { barsToCompute } from '../shared/series'
 import { patternLegend } from './shared/chartPattern'
 
-/** A chosen pattern: its hidden indicator record and its module. */
-interface ChosenPattern {
+/** The indicator of a chosen pattern: its hidden record and its module. */
+interface SubIndicator {
   readonly typeIndexObj: DrawObj
   readonly objInstance: IndexModule
 }
 
-/** Returns the chosen patterns, sorted by their type codes. */
-const patternsOf = ({ name }: DrawObj): ChosenPattern[] => Object.values(indexDataMap[name]?.formTypeMap ?? {})
+/** Returns the indicators of the chosen patterns, sorted by their type codes. */
+const subIndicatorsOf = ({ name }: DrawObj): SubIndicator[] => Object.values(indexDataMap[name]?.formTypeMap ?? {})
 
 const legendOf = (obj: DrawObj) => patternLegend('All Chart Patterns', obj)
 
@@ -36,7 +36,7 @@ function runStep<Result>(stepName: string, work: () => Result): Result {
   }
 }
 
-function createTypes(obj: DrawObj, firstIndex: number, canvasWidth: number): void {
+function createSubIndicators(obj: DrawObj, firstIndex: number, canvasWidth: number): void {
   const defaults = webChart_IndexOptionsDefault()
   for (const type of patternSettings(obj).formType) {
     const objInstance = type === obj.type ? undefined : indexModules.find(type)
@@ -55,7 +55,7 @@ function createTypes(obj: DrawObj, firstIndex: number, canvasWidth: number): voi
 }
 
 function deletePatternData(obj: DrawObj): void {
-  for (const { typeIndexObj } of patternsOf(obj)) {
+  for (const { typeIndexObj } of subIndicatorsOf(obj)) {
     delete indexDataMap[typeIndexObj.name]
     delete objSelAssistMap[typeIndexObj.name]
   }
@@ -70,18 +70,19 @@ export const index_chart_all_style: IndexModule = {
       indexFileName: 'index_chart_all_style',
       _top_left_TextArr: legendOf(obj),
     }
-    runGuarded(obj, () => runStep('calc', () => createTypes(obj, firstIndex, canvasWidth)))
+    runGuarded(obj, () => runStep('calc', () => createSubIndicators(obj, firstIndex, canvasWidth)))
   },
 
   calcNewData(obj, type, detail) {
     runStep('更新点', () => {
-      for (const { typeIndexObj, objInstance } of patternsOf(obj)) objInstance.calcNewData?.(typeIndexObj, type, detail)
+      for (const { typeIndexObj, objInstance } of subIndicatorsOf(obj))
+        objInstance.calcNewData?.(typeIndexObj, type, detail)
     })
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     runStep('draw', () => {
-      for (const { typeIndexObj, objInstance } of patternsOf(obj)) {
+      for (const { typeIndexObj, objInstance } of subIndicatorsOf(obj)) {
         typeIndexObj.strandOption.styleList = obj.strandOption.styleList
         objInstance.draw(ctx, panel, typeIndexObj, firstIndex, lastIndex)
       }
@@ -90,7 +91,7 @@ export const index_chart_all_style: IndexModule = {
 
   isMouseIn: (x, y, obj, panel) =>
     runStep('isMouseIn', () =>
-      patternsOf(obj).some(({ typeIndexObj, objInstance }) => objInstance.isMouseIn?.(x, y, typeIndexObj, panel)),
+      subIndicatorsOf(obj).some(({ typeIndexObj, objInstance }) => objInstance.isMouseIn?.(x, y, typeIndexObj, panel)),
     ),
 
   calcCurrentMouseItem(obj) {

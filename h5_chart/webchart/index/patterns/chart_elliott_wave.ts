@@ -12,19 +12,19 @@ import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingR
 
 interface Limits {
   /** Minimum distance from the end of wave 1 to the end of wave 3, as a fraction of wave 1. */
-  readonly minExtension3: number
+  readonly minWave3Extension: number
   /** Minimum distance from the end of wave 3 to the end of wave 5, as a fraction of waves 1 to 3. */
-  readonly minExtension5: number
+  readonly minWave5Extension: number
   /** Minimum fraction of wave 1 that remains after wave 2. */
-  readonly minRemainderAfter2: number
+  readonly minWave1Remainder: number
   /** Minimum fraction of wave a that remains after wave b. */
-  readonly minRemainderAfterB: number
+  readonly minWaveARemainder: number
 }
 
-const quality: readonly Limits[] = [
-  { minExtension3: 0.382, minExtension5: 0.382, minRemainderAfter2: 0.236, minRemainderAfterB: 0.236 },
-  { minExtension3: 0.5, minExtension5: 0.5, minRemainderAfter2: 0.5, minRemainderAfterB: 0.5 },
-  { minExtension3: 0.618, minExtension5: 0.618, minRemainderAfter2: 0.618, minRemainderAfterB: 0.618 },
+const limitsByGrade: readonly Limits[] = [
+  { minWave3Extension: 0.382, minWave5Extension: 0.382, minWave1Remainder: 0.236, minWaveARemainder: 0.236 },
+  { minWave3Extension: 0.5, minWave5Extension: 0.5, minWave1Remainder: 0.5, minWaveARemainder: 0.5 },
+  { minWave3Extension: 0.618, minWave5Extension: 0.618, minWave1Remainder: 0.618, minWaveARemainder: 0.618 },
 ]
 
 const waveLabels = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
@@ -32,18 +32,18 @@ const waveLabels = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
 /** Whether the given swings are Elliott waves. Wave 1 runs from price a to price b, wave 2 from b to c, and so on. */
 function isElliottWave(
   points: readonly ZigZagPoint[],
-  { minExtension3, minExtension5, minRemainderAfter2, minRemainderAfterB }: Limits,
+  { minWave3Extension, minWave5Extension, minWave1Remainder, minWaveARemainder }: Limits,
 ): boolean {
   const [a, b, c, d, e, f, g, h, i] = pricesOf(points)
   return (
     a < b &&
-    f >= d + (d - a) * minExtension5 &&
-    d >= b + (b - a) * minExtension3 &&
-    c >= a + (b - a) * minRemainderAfter2 &&
+    f >= d + (d - a) * minWave5Extension &&
+    d >= b + (b - a) * minWave3Extension &&
+    c >= a + (b - a) * minWave1Remainder &&
     e > b &&
     // Wave 3 is never the shortest of the three upward waves.
     Math.abs(c - d) > Math.min(Math.abs(b - a), Math.abs(e - f)) &&
-    h <= f - (f - g) * minRemainderAfterB &&
+    h <= f - (f - g) * minWaveARemainder &&
     i <= g - (f - g) * 0.236 &&
     Math.abs(h - i) >= Math.abs(f - g)
   )
@@ -54,10 +54,10 @@ const pattern = createChartPattern({
   swingCount: 9,
   find: (swings, grade) =>
     findDistinctPatterns(runsByLength(swings, 9, 9), (points) =>
-      isElliottWave(points, quality[grade]) ? { points, type: 'elliott_wave' } : undefined,
+      isElliottWave(points, limitsByGrade[grade]) ? { points, type: 'elliott_wave' } : undefined,
     ),
   merge: mergeByTime,
-  figure: (path) => ({ paintedLines: [path], hiddenLines: [path] }),
+  createFigure: (path) => ({ paintedLines: [path], hiddenLines: [path] }),
 })
 
 export const index_chart_elliott_wave: IndexModule = {

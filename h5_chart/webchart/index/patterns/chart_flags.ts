@@ -12,7 +12,7 @@ import type { PatternFigure } from './shared/figure'
 import {
   areParallel,
   breaksOut,
-  endsBetweenSides,
+  endsBetweenTrendLines,
   getUpAndDown,
   isStraight,
   pricesOf,
@@ -78,17 +78,17 @@ function createFigure(positions: readonly Point[], type: number): PatternFigure 
   return {
     paintedLines: [pole, upper, lower],
     hiddenLines: [positions, upper, lower],
-    band: [...upper, lower[1], lower[0]],
+    paintedArea: [...upper, lower[1], lower[0]],
   }
 }
 
 function createFlagPattern({
   titles,
-  quality,
+  limitsByGrade,
   hasFlagShape,
 }: {
   readonly titles: Readonly<Record<number, string>>
-  readonly quality: readonly Limits[]
+  readonly limitsByGrade: readonly Limits[]
   /**
    * Whether the swings between the pole and the breakout (`swings`) have the shape of this flag. The slopes are those
    * of the lines along their highs and lows, and `slopeRatioLimit` is the limit for the ratio of these slopes.
@@ -100,7 +100,7 @@ function createFlagPattern({
     title: (type) => `${titles[type]} `,
     swingCount: maxSwings,
     find(swings, grade, { type }) {
-      const { k: slopeRatioLimit, b: tolerance, back: maxRetracement } = quality[grade]
+      const { k: slopeRatioLimit, b: tolerance, back: maxRetracement } = limitsByGrade[grade]
       const isFlag = (points: readonly ZigZagPoint[]) => {
         if (!hasPole(points, type, maxRetracement) || !breaksOut(points)) return false
         const flagSwings = points.slice(2, -1)
@@ -117,14 +117,14 @@ function createFlagPattern({
       )
     },
     merge: mergeByTime,
-    figure: createFigure,
+    createFigure,
   })
-  return { ...module, quality }
+  return { ...module, quality: limitsByGrade }
 }
 
 export const index_chart_flag_riseFall = createFlagPattern({
   titles: { [T.INDEX_CHART_FLAG_RISING]: 'Flag Rising', [T.INDEX_CHART_FLAG_FALLING]: 'Flag Falling' },
-  quality: [
+  limitsByGrade: [
     { k: 0.8, b: 0.1, back: 0.5 },
     { k: 0.85, b: 0.05, back: 0.382 },
     { k: 0.9, b: 0.03, back: 0.236 },
@@ -137,7 +137,7 @@ export const index_chart_triangleFlag_riseFall = createFlagPattern({
     [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: 'Triangle Flag Rising',
     [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: 'Triangle Flag Falling',
   },
-  quality: [
+  limitsByGrade: [
     { k: 0.8, b: 0.1, back: 0.5 },
     { k: 0.7, b: 0.05, back: 0.382 },
     { k: 0.6, b: 0.03, back: 0.236 },
@@ -146,7 +146,7 @@ export const index_chart_triangleFlag_riseFall = createFlagPattern({
     steepnessRatio(highSlope, lowSlope) <= maxSlopeRatio &&
     // If both lines have the same direction, the lows must be steeper. Otherwise, the lines must converge.
     (highSlope * lowSlope > 0 ? Math.abs(lowSlope) > Math.abs(highSlope) : highSlope < 0 && lowSlope > 0) &&
-    endsBetweenSides(pauseSwings),
+    endsBetweenTrendLines(pauseSwings),
 })
 
 indexModules.register([T.INDEX_CHART_FLAG_RISING, T.INDEX_CHART_FLAG_FALLING], index_chart_flag_riseFall)

@@ -7,7 +7,7 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
-import { breaksThrough, createSwingForm, type PriceTest, upsideDown } from './shared/swingForm'
+import { breaksThrough, createSwingPattern, type PriceTest, upsideDown } from './shared/swingForm'
 
 /** Limits as fractions of the head's height. */
 interface Limits extends Readonly<Record<string, number>> {
@@ -17,33 +17,30 @@ interface Limits extends Readonly<Record<string, number>> {
   readonly CEconverge: number
 }
 
-const quality: readonly Limits[] = [
+const limitsByGrade: readonly Limits[] = [
   { converge: 0.15, CEconverge: 0.05 },
   { converge: 0.08, CEconverge: 0.03 },
   { converge: 0.05, CEconverge: 0.01 },
 ]
 
-/**
- * Tests for the top pattern: b and f are the shoulders, d is the head, and the neckline runs through c and e. s is the
- * beginning of the swing that leads to the low a.
- */
+/** Tests for the top pattern. `start` is the price before the fall to the first low. */
 const isHeadTop: PriceTest<Limits> = (
-  [s, a, b, c, d, e, f, g],
+  [start, firstLow, shoulder1, neck1, head, neck2, shoulder2, end],
   { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = {},
 ) => {
-  const head = Math.abs(d - a)
+  const headHeight = Math.abs(head - firstLow)
   return (
-    Math.abs(b - f) < head * converge &&
-    Math.abs(c - e) < head * CEconverge &&
-    breaksThrough(g, e, f, breakthrough) &&
-    breaksThrough(g, c, b, breakthrough) &&
-    s > a &&
-    s < b &&
-    a < c &&
-    a < e &&
-    d > b + (b - c) * standOut &&
-    d > f + (f - e) * standOut &&
-    c < a + (b - a) * 0.764
+    Math.abs(shoulder1 - shoulder2) < headHeight * converge &&
+    Math.abs(neck1 - neck2) < headHeight * CEconverge &&
+    breaksThrough(end, neck2, shoulder2, breakthrough) &&
+    breaksThrough(end, neck1, shoulder1, breakthrough) &&
+    start > firstLow &&
+    start < shoulder1 &&
+    firstLow < neck1 &&
+    firstLow < neck2 &&
+    head > shoulder1 + (shoulder1 - neck1) * standOut &&
+    head > shoulder2 + (shoulder2 - neck2) * standOut &&
+    neck1 < firstLow + (shoulder1 - firstLow) * 0.764
   )
 }
 
@@ -51,29 +48,29 @@ const isHeadBottom: PriceTest<Limits> = (prices, limits) => isHeadTop(upsideDown
 
 /** Returns the path of the price, the neckline, and the area between them. */
 function createFigure([, ...positions]: readonly Point[], type: number): PatternFigure {
-  const [a, b, c, d, e, f, g] = positions
-  const neckPoints = [c, e]
-  const neckStart = webchart_findIntersection(neckPoints, [a, b])
-  const neckEnd = webchart_findIntersection(neckPoints, [f, g])
-  const area = neckStart && neckEnd ? [neckStart, b, c, d, e, f, neckEnd] : undefined
+  const [first, shoulder1, neck1, head, neck2, shoulder2, last] = positions
+  const neckPoints = [neck1, neck2]
+  const neckStart = webchart_findIntersection(neckPoints, [first, shoulder1])
+  const neckEnd = webchart_findIntersection(neckPoints, [shoulder2, last])
+  const area = neckStart && neckEnd ? [neckStart, shoulder1, neck1, head, neck2, shoulder2, neckEnd] : undefined
   if (type === T.INDEX_CHART_HEAD_BOTTOM)
     return { lines: [positions, ...(neckStart && neckEnd ? [[neckStart, neckEnd]] : []), neckPoints], area }
   const neckline = webchart_getLinearRegression(neckPoints)
-  return { lines: [positions], paintedLines: [[neckline.x(a.x), neckline.x(g.x)]], area }
+  return { lines: [positions], paintedLines: [[neckline.x(first.x), neckline.x(last.x)]], area }
 }
 
-const headAndShoulders = createSwingForm({
+const headAndShoulders = createSwingPattern({
   swingCount: 8,
-  quality,
+  limitsByGrade,
   patterns: {
     [T.INDEX_CHART_HEAD_TOP]: { title: 'Head Shoulders Top', tag: 'head-top', isPattern: isHeadTop },
     [T.INDEX_CHART_HEAD_BOTTOM]: { title: 'Head Shoulders Bottom', tag: 'head-bottom', isPattern: isHeadBottom },
   },
-  figure: createFigure,
+  createFigure,
 })
 
-export const index_chart_head_top = { ...headAndShoulders, quality, isHeadTop }
-export const index_chart_head_bottom = { ...headAndShoulders, quality, isHeadBottom }
+export const index_chart_head_top = { ...headAndShoulders, quality: limitsByGrade, isHeadTop }
+export const index_chart_head_bottom = { ...headAndShoulders, quality: limitsByGrade, isHeadBottom }
 
 indexModules.register([T.INDEX_CHART_HEAD_TOP], index_chart_head_top)
 indexModules.register([T.INDEX_CHART_HEAD_BOTTOM], index_chart_head_bottom)

@@ -7,7 +7,7 @@ import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
 import { type ChartPattern, type ChartPatternMatch, createChartPattern, positionsInView } from './shared/chartPattern'
-import { areParallel, breaksOut, fitSideLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
+import { areParallel, breaksOut, fitTrendLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
 import { findDistinctPatterns, runsByLength } from './shared/swingRuns'
 
 /**
@@ -52,7 +52,7 @@ const merge: ChartPattern['merge'] = (storedChannels, foundChannels) => {
   const remaining = storedChannels.filter(
     (_, k) => !(spans[k].firstIndex <= firstIndex && spans[k].lastSwing >= lastSwing),
   )
-  return { points: isPartOfStoredChannel ? remaining : [...remaining, newestChannel], isNew: !isKnownChannel }
+  return { matches: isPartOfStoredChannel ? remaining : [...remaining, newestChannel], isNew: !isKnownChannel }
 }
 
 const maxSwings = 12
@@ -66,9 +66,9 @@ const pattern = createChartPattern({
     return findDistinctPatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
   },
   merge,
-  figure(positions) {
-    const { lines, corners } = fitSideLines(positions.slice(0, -1))
-    return { paintedLines: lines, band: corners }
+  createFigure(positions) {
+    const { lines, corners } = fitTrendLines(positions.slice(0, -1))
+    return { paintedLines: lines, paintedArea: corners }
   },
 })
 

@@ -13,7 +13,7 @@ import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingR
  * `k` is the maximum difference between one high and the next, and between one low and the next, as a
  * fraction of the first swing.
  */
-const quality = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const
+const limitsByGrade = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const
 
 /**
  * Returns the match if some swings form a rectangle. The points of the match are the swings, then the four corners: two
@@ -21,16 +21,16 @@ const quality = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const
  */
 function matchRectangle(points: readonly ZigZagPoint[], toleranceRatio: number): ChartPatternMatch | undefined {
   const rectangleSwings = points.slice(0, -1)
-  const [a, b] = rectangleSwings
+  const [first, second] = rectangleSwings
   const { upArr, downArr } = getUpAndDown(rectangleSwings)
   const isHorizontal = (side: readonly ZigZagPoint[]) =>
     side
       .slice(1)
-      .every(({ value }, i) => Math.abs(value - side[i].value) < toleranceRatio * Math.abs(a.value - b.value))
+      .every(({ value }, i) => Math.abs(value - side[i].value) < toleranceRatio * Math.abs(first.value - second.value))
   if (!isHorizontal(upArr) || !isHorizontal(downArr) || !breaksOut(points)) return undefined
   const corners = [upArr, downArr].flatMap((side) => {
     const line = webchart_getLinearRegression(side)
-    return [a, rectangleSwings[rectangleSwings.length - 1]].map((end) => ({ ...end, value: line.x(end.x).y }))
+    return [first, rectangleSwings[rectangleSwings.length - 1]].map((end) => ({ ...end, value: line.x(end.x).y }))
   })
   return { points: [...points, ...corners], type: 'rectangle' }
 }
@@ -45,7 +45,7 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   return {
     paintedLines: lines,
     hiddenLines: [swingPositions, ...lines],
-    band: [upperStart, upperEnd, lowerEnd, lowerStart],
+    paintedArea: [upperStart, upperEnd, lowerEnd, lowerStart],
   }
 }
 
@@ -56,11 +56,13 @@ export const index_chart_rectangle = {
     title: () => 'Rectangle ',
     swingCount: maxSwings,
     find: (swings, grade) =>
-      findDistinctPatterns(runsByLength(swings, maxSwings, 6), (points) => matchRectangle(points, quality[grade].k)),
+      findDistinctPatterns(runsByLength(swings, maxSwings, 6), (points) =>
+        matchRectangle(points, limitsByGrade[grade].k),
+      ),
     merge: mergeByTime,
-    figure: createFigure,
+    createFigure,
   }),
-  quality,
+  quality: limitsByGrade,
 }
 
 indexModules.register([T.INDEX_CHART_RECTANGLE], index_chart_rectangle)

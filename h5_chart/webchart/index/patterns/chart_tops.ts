@@ -7,14 +7,14 @@ import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
-import { breaksThrough, createSwingForm, type PriceTest, upsideDown } from './shared/swingForm'
+import { breaksThrough, createSwingPattern, type PriceTest, upsideDown } from './shared/swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
   /** Maximum difference between the tops, as a fraction of the first rise. */
   readonly converge: number
 }
 
-const quality: readonly Limits[] = [{ converge: 0.1 }, { converge: 0.05 }, { converge: 0.03 }]
+const limitsByGrade: readonly Limits[] = [{ converge: 0.1 }, { converge: 0.05 }, { converge: 0.03 }]
 
 /** `start` is the price before the fall to the first low. */
 const isDoubleTop: PriceTest<Limits> = ([start, low1, top1, low2, top2, end], { converge = 0.05, breakthrough } = {}) =>
@@ -49,31 +49,31 @@ function createFigure([, ...positions]: readonly Point[]): PatternFigure {
 }
 
 export const index_chart_double_top = {
-  ...createSwingForm({
+  ...createSwingPattern({
     swingCount: 6,
-    quality,
+    limitsByGrade,
     patterns: {
       [T.INDEX_CHART_DOUBLE_TOP]: { title: 'Double Top', tag: 'double-top', isPattern: isDoubleTop },
       [T.INDEX_CHART_DOUBLE_BOTTOM]: { title: 'Double Bottom', tag: 'double-bottom', isPattern: isDoubleBottom },
     },
-    figure: createFigure,
+    createFigure,
   }),
-  quality,
+  quality: limitsByGrade,
   isDoubleTop,
   isDoubleBottom,
 }
 
 export const index_chart_triple_top = {
-  ...createSwingForm({
+  ...createSwingPattern({
     swingCount: 8,
-    quality,
+    limitsByGrade,
     patterns: {
       [T.INDEX_CHART_TRIPLE_TOP]: { title: 'Triple Top', tag: 'triple-top', isPattern: isTripleTop },
       [T.INDEX_CHART_TRIPLE_BOTTOM]: { title: 'Triple Bottom', tag: 'triple-bottom', isPattern: isTripleBottom },
     },
-    figure: createFigure,
+    createFigure,
   }),
-  quality,
+  quality: limitsByGrade,
   isTripleTop,
   isTripleBottom,
 }

@@ -6,15 +6,15 @@ import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_checkDistances, webchart_getLinearRegression } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { createConvergingSides } from './shared/convergingSides'
+import { createConvergingPattern } from './shared/convergingSides'
 import {
   breaksOut,
-  endsBetweenSides,
+  endsBetweenTrendLines,
   getUpAndDown,
   pricesOf,
-  sideStaysBetween,
   slopeOf,
   steepnessRatio,
+  swingsStayBetween,
 } from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -51,18 +51,18 @@ const horizontalTriangle =
   (prices: readonly number[], points: Swings, limits: Partial<Limits> = {}): boolean => {
     const { converge = 0.05, distancesThreshold = 0.05 } = limits
     const adjusted = points.map((point) => ({ ...point, value: up * point.value }))
-    const [, moveStart, moveEnd, nextPrice] = pricesOf(adjusted)
+    const [, leadInStart, leadInEnd, nextPrice] = pricesOf(adjusted)
     const triangleSwings = adjusted.slice(2, -1)
     const { upArr, downArr } = getUpAndDown(triangleSwings)
     const [highs, lows] = [upArr, downArr].map(pricesOf)
-    const retracementLimit = moveStart + (moveEnd - moveStart) * 0.236
+    const retracementLimit = leadInStart + (leadInEnd - leadInStart) * 0.236
     const lastHigh = upArr[upArr.length - 1]
     return (
-      (moveEnd > moveStart ? nextPrice > retracementLimit : nextPrice < retracementLimit) &&
-      Math.max(...highs) - Math.min(...highs) < Math.abs(moveStart - moveEnd) * converge &&
+      (leadInEnd > leadInStart ? nextPrice > retracementLimit : nextPrice < retracementLimit) &&
+      Math.max(...highs) - Math.min(...highs) < Math.abs(leadInStart - leadInEnd) * converge &&
       breaksOutOfTriangle(prices) &&
       Math.min(...highs) > lows[lows.length - 1] &&
-      sideStaysBetween(triangleSwings, downArr, 0.382, 1) &&
+      swingsStayBetween(triangleSwings, downArr, 0.382, 1) &&
       Math.abs(slopeOf(downArr)) > Math.abs(slopeOf(upArr)) &&
       webchart_checkDistances(downArr, distancesThreshold) &&
       lastHigh.value > webchart_getLinearRegression(downArr).x(lastHigh.x).y
@@ -87,11 +87,11 @@ function isSymmetricalTriangle(prices: readonly number[], points: Swings, limits
   const { upArr, downArr } = getUpAndDown(triangleSwings)
   const isTriangle =
     breaksOut(points) &&
-    sideStaysBetween(triangleSwings, triangleSwings, 0.236, 0.764) &&
+    swingsStayBetween(triangleSwings, triangleSwings, 0.236, 0.764) &&
     slopeOf(upArr) * slopeOf(downArr) < 0 &&
     steepnessRatio(slopeOf(upArr), slopeOf(downArr)) >= limits.converge &&
     [upArr, downArr].every((side) => webchart_checkDistances(side, limits.distancesThreshold)) &&
-    endsBetweenSides(triangleSwings)
+    endsBetweenTrendLines(triangleSwings)
   const [breakoutStart, breakoutEnd] = prices.slice(-2)
   return isTriangle && (breakoutStart > breakoutEnd ? 'down' : 'up')
 }
@@ -100,33 +100,33 @@ const titles: Readonly<Record<number, string>> = {
   [T.INDEX_CHART_TRIANGLE_RISING]: 'Triangle Rising',
   [T.INDEX_CHART_TRIANGLE_FALLING]: 'Triangle Falling',
 }
-const quality: readonly Limits[] = [
+const limitsByGrade: readonly Limits[] = [
   { converge: 0.1, distancesThreshold: 0.1 },
   { converge: 0.05, distancesThreshold: 0.05 },
   { converge: 0.03, distancesThreshold: 0.03 },
 ]
-const symmetricalQuality: readonly Limits[] = [
+const symmetricalLimits: readonly Limits[] = [
   { converge: 0.8, distancesThreshold: 0.1 },
   { converge: 0.85, distancesThreshold: 0.05 },
   { converge: 0.9, distancesThreshold: 0.03 },
 ]
 
 export const index_chart_triangle = {
-  ...createConvergingSides({
+  ...createConvergingPattern({
     title: (type) => titles[type],
-    ...{ maxSwings: 13, minSwings: 7, quality, leadingSwingCount: 2 },
+    ...{ maxSwings: 13, minSwings: 7, limitsByGrade, leadingSwingCount: 2 },
     findVariant: (points, limits, type) => index_chart_triangle_handle[type](pricesOf(points), points, limits),
   }),
-  quality,
+  quality: limitsByGrade,
 }
 
 export const index_chart_triangle_symmetrical = {
-  ...createConvergingSides({
+  ...createConvergingPattern({
     title: () => 'Symmetry Triangle',
-    ...{ maxSwings: 12, minSwings: 5, quality: symmetricalQuality },
+    ...{ maxSwings: 12, minSwings: 5, limitsByGrade: symmetricalLimits },
     findVariant: (points, limits) => isSymmetricalTriangle(pricesOf(points), points, limits),
   }),
-  quality: symmetricalQuality,
+  quality: symmetricalLimits,
   isSymmetricalTriangle,
 }
 

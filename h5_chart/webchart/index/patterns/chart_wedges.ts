@@ -3,15 +3,15 @@ import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_checkDistances } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { createConvergingSides } from './shared/convergingSides'
+import { createConvergingPattern } from './shared/convergingSides'
 import {
   breaksOut,
-  endsBetweenSides,
+  endsBetweenTrendLines,
   getUpAndDown,
   pricesOf,
-  sideStaysBetween,
   slopeOf,
   steepnessRatio,
+  swingsStayBetween,
 } from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -22,7 +22,7 @@ interface Limits extends Readonly<Record<string, number>> {
 }
 
 /** The limits for each quality level. They are also stored in the matches. No rule uses `minSlope`. */
-const quality: readonly Limits[] = [
+const limitsByGrade: readonly Limits[] = [
   { slopeDifference: 0.8, distancesThreshold: 0.1, minSlope: 0.05 },
   { slopeDifference: 0.7, distancesThreshold: 0.05, minSlope: 0.1 },
   { slopeDifference: 0.6, distancesThreshold: 0.03, minSlope: 0.2 },
@@ -45,7 +45,7 @@ function checkWedgeType(
   const isRising = type === T.INDEX_CHART_WEDGE_RISING
   const [far, near] = isRising ? [upArr, downArr] : [downArr, upArr]
   if (!breaksOut(points)) return false
-  if (!sideStaysBetween(wedgeSwings, near, 0.236, 0.764) || !sideStaysBetween(wedgeSwings, far, -0.236, -0.764))
+  if (!swingsStayBetween(wedgeSwings, near, 0.236, 0.764) || !swingsStayBetween(wedgeSwings, far, -0.236, -0.764))
     return false
   const [farSlope, nearSlope] = [far, near].map(slopeOf)
   const isWedge =
@@ -53,18 +53,18 @@ function checkWedgeType(
     Math.abs(farSlope) < Math.abs(nearSlope) &&
     steepnessRatio(farSlope, nearSlope) <= slopeDifference &&
     [far, near].every((side) => webchart_checkDistances(side, distancesThreshold)) &&
-    endsBetweenSides(wedgeSwings)
+    endsBetweenTrendLines(wedgeSwings)
   const [breakoutStart, breakoutEnd] = prices.slice(-2)
   return isWedge && `${breakoutStart > breakoutEnd ? 'down' : 'up'}${isRising ? 'up' : 'down'}`
 }
 
 export const index_chart_wedge_rise_fall = {
-  ...createConvergingSides({
+  ...createConvergingPattern({
     title: (type) => (type === T.INDEX_CHART_WEDGE_RISING ? 'Wedge Rising' : 'Wedge Falling'),
-    ...{ maxSwings: 12, minSwings: 7, quality },
+    ...{ maxSwings: 12, minSwings: 7, limitsByGrade },
     findVariant: (points, limits, type) => checkWedgeType(pricesOf(points), points, limits, type),
   }),
-  quality,
+  quality: limitsByGrade,
   checkWedgeType,
 }
 

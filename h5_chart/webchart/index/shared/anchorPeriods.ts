@@ -4,7 +4,7 @@
 import { findBarIndexByTime } from '../../bars/barStore'
 import { panelPointsMap } from '../../state/engine'
 import type { _PanelParam, KLinePoint } from '../../state/records'
-import { calendarIntervals, getServerRanges, getTimeRangesBetween } from '../../time/calendar'
+import { calendarIntervals, getServerTimeRanges, getTimeRangesBetween } from '../../time/calendar'
 import { getPeriodDate } from '../../time/periodCodes'
 import { specialTimezone } from '../../vocabulary/enumerations'
 
@@ -25,7 +25,7 @@ export function getTimeRange(
   const unit = calendarIntervals[timeType]
   if (!unit || timeType <= getPeriodDate(period).type) return []
   return session.timezone === specialTimezone
-    ? getServerRanges(sTime, eTime, session, unit)
+    ? getServerTimeRanges(sTime, eTime, session, unit)
     : getTimeRangesBetween(session.timezone || undefined, sTime, eTime, unit)
 }
 

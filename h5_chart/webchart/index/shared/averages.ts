@@ -22,7 +22,7 @@ const sum = (values: Numbers, begin: number, end: number): number => {
 }
 
 /** Whether there is an average to continue from. An average of 0 counts as none. */
-const hasAverage = (value: number | undefined): value is number => Boolean(value)
+const isValidAverage = (value: number | undefined): value is number => Boolean(value)
 
 // Functions for series that are newest first.
 
@@ -42,7 +42,7 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   const factor = 2 / (period + 1)
   const averages = [...prices]
-  if (hasAverage(previousAverage)) averages.push(previousAverage)
+  if (isValidAverage(previousAverage)) averages.push(previousAverage)
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = prices[k] * factor + averages[k + 1] * (1 - factor)
   return averages
 }
@@ -50,8 +50,8 @@ export function calculateEMA(prices: Numbers, period: number, previousAverage?: 
 /** Computes a smoothed average. `previousAverage` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   const oldestAverageIndex = prices.length - period
-  if (!hasAverage(previousAverage) && oldestAverageIndex < 0) return []
-  const averages = hasAverage(previousAverage)
+  if (!isValidAverage(previousAverage) && oldestAverageIndex < 0) return []
+  const averages = isValidAverage(previousAverage)
     ? [...prices, previousAverage]
     : [...prices.slice(0, oldestAverageIndex), sum(prices, oldestAverageIndex, prices.length) / period]
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = (averages[k + 1] * (period - 1) + prices[k]) / period
@@ -151,17 +151,17 @@ export function calculateStandardDeviation(values: Numbers): number {
  * mean of the `period` oldest prices that remain.
  */
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
-  if (hasAverage(previous)) return calculateEMA(prices, period, previous)
-  const remaining = prices.slice(0, prices.length - begin)
-  const seedStart = Math.max(remaining.length - period, 0)
-  const seed = sum(remaining, seedStart, remaining.length) / Math.min(period, remaining.length)
-  return calculateEMA(remaining.slice(0, -1), period, seed)
+  if (isValidAverage(previous)) return calculateEMA(prices, period, previous)
+  const newerPrices = prices.slice(0, prices.length - begin)
+  const seedStart = Math.max(newerPrices.length - period, 0)
+  const seed = sum(newerPrices, seedStart, newerPrices.length) / Math.min(period, newerPrices.length)
+  return calculateEMA(newerPrices.slice(0, -1), period, seed)
 }
 
 // Functions for series that are oldest first. `prevCalculated` is the number of prices that an earlier call with the
 // same buffer has already covered.
 
-type BufferAverage = (
+type AverageWriter = (
   prices: Numbers,
   period: number,
   prevCalculated?: number,
@@ -175,11 +175,11 @@ type BufferAverage = (
  * `allCompute`, the prices themselves. If there are too few prices for the period, or if it is 1 or less,
  * the buffer stays as it is.
  */
-function createBufferAverage(
+function createAverageWriter(
   firstIndexOf: (period: number, begin: number) => number,
   firstValue: (prices: Numbers, first: number, period: number) => number,
   nextValue: (previous: number, prices: Numbers, i: number, period: number) => number,
-): BufferAverage {
+): AverageWriter {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
     let from = prevCalculated - 1
@@ -198,13 +198,13 @@ const firstAverageIndex = (period: number, begin: number) => period + begin - 1
 const windowMean = (prices: Numbers, lastIndex: number, period: number) =>
   sum(prices, lastIndex - period + 1, lastIndex + 1) / period
 
-export const get_webchart_SMA_Array = createBufferAverage(
+export const get_webchart_SMA_Array = createAverageWriter(
   firstAverageIndex,
   windowMean,
   (previous, prices, i, period) => previous + (prices[i] - prices[i - period]) / period,
 )
 
-export const get_webchrt_EMA_Array = createBufferAverage(
+export const get_webchrt_EMA_Array = createAverageWriter(
   (_period, begin) => begin,
   (prices, first) => prices[first],
   (previous, prices, i, period) => {
@@ -213,7 +213,7 @@ export const get_webchrt_EMA_Array = createBufferAverage(
   },
 )
 
-export const get_webchart_SMMA_Array = createBufferAverage(
+export const get_webchart_SMMA_Array = createAverageWriter(
   firstAverageIndex,
   windowMean,
   (previous, prices, i, period) => (previous * (period - 1) + prices[i]) / period,
@@ -222,7 +222,7 @@ export const get_webchart_SMMA_Array = createBufferAverage(
 /**
  * Updates the plain and the weighted sum of the window with each price, so that the cost doesn't depend on the period.
  */
-export const get_webchart_LWMA_Array: BufferAverage = (
+export const get_webchart_LWMA_Array: AverageWriter = (
   prices,
   period,
   prevCalculated = 0,
@@ -251,15 +251,15 @@ export const get_webchart_LWMA_Array: BufferAverage = (
   return buffer
 }
 
-const bufferAverages: Readonly<Record<number, BufferAverage>> = {
+const averageWriters: Readonly<Record<number, AverageWriter>> = {
   [AverageMethod.SIMPLE]: get_webchart_SMA_Array,
   [AverageMethod.EXPONENTIAL]: get_webchrt_EMA_Array,
   [AverageMethod.SMOOTHED]: get_webchart_SMMA_Array,
   [AverageMethod.LINEAR_WEIGHTED]: get_webchart_LWMA_Array,
 }
 
-export const get_webchart_calMode_list = (calMode: number, ...args: Parameters<BufferAverage>): number[] | undefined =>
-  bufferAverages[calMode]?.(...args)
+export const get_webchart_calMode_list = (calMode: number, ...args: Parameters<AverageWriter>): number[] | undefined =>
+  averageWriters[calMode]?.(...args)
 
 // The functions below return the average at one position of a series whose oldest value comes
 // first, or 0 if there is none.

@@ -76,15 +76,15 @@ const averagesOf = (bars: readonly Bar[]): RecentAverages => ({
 })
 
 /** Limits for the three quality levels, from tolerant to strict, as fractions of the average body. */
-const margins = [0.05, 0.1, 0.3]
-const minLongBodies = [0.5, 0.7, 1]
-const maxSmallBodies = [1, 0.5, 0.3]
-const minLongRanges = [0.7, 1, 1.3]
+const marginRatios = [0.05, 0.1, 0.3]
+const longBodyRatios = [0.5, 0.7, 1]
+const smallBodyRatios = [1, 0.5, 0.3]
+const longRangeRatios = [0.7, 1, 1.3]
 /**
  * Sizes that are small enough to be ignored, for the three quality levels. They are fractions of the bar's own
  * size or of the average body.
  */
-const negligibleSizes = [0.05, 0.03, 0.01]
+const negligibleRatios = [0.05, 0.03, 0.01]
 
 const bodyTop = ({ o, c }: Bar): number => Math.max(o, c)
 const bodyBottom = ({ o, c }: Bar): number => Math.min(o, c)
@@ -95,9 +95,9 @@ const areBearish = (...candles: Candle[]): boolean => candles.every(({ isBearlis
 
 /** Whether the body of one bar contains the whole range of another one, with a margin above and below. */
 const engulfs = (outer: Candle, inner: Candle, { averageBody }: RecentAverages, strictness: number): boolean =>
-  bodyTop(outer) - inner.h >= averageBody * margins[strictness] &&
-  inner.l - bodyBottom(outer) >= averageBody * margins[strictness] &&
-  outer.height >= averageBody * minLongBodies[strictness]
+  bodyTop(outer) - inner.h >= averageBody * marginRatios[strictness] &&
+  inner.l - bodyBottom(outer) >= averageBody * marginRatios[strictness] &&
+  outer.height >= averageBody * longBodyRatios[strictness]
 
 /** Whether a bar has a small body, a long wick on one side and hardly any on the other side. */
 const isHammer = (
@@ -109,13 +109,13 @@ const isHammer = (
 ): boolean =>
   shortWick <= longWick * 0.05 &&
   longWick >= height * [3, 4, 5][strictness] &&
-  height <= averageBody * maxSmallBodies[strictness]
+  height <= averageBody * smallBodyRatios[strictness]
 
 /** Whether all bodies are long with hardly any wicks, and each bar opens within the body of the previous one. */
 const isSteadyMove = (candles: readonly Candle[], { averageBody }: RecentAverages, strictness: number): boolean =>
   candles.every(
     ({ height, tLine, bLine }) =>
-      height >= averageBody * minLongBodies[strictness] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
+      height >= averageBody * longBodyRatios[strictness] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
   ) && candles.slice(1).every((previous, k) => bodyBottom(previous) < candles[k].o && candles[k].o < bodyTop(previous))
 
 const createCandlePattern = (barCount: number, name: string, test: PatternTest): CandlePattern => ({
@@ -135,14 +135,14 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
   ),
 
   [T.INDEX_CANDLE_CLOUD]: createCandlePattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, strictness) => {
-    const margin = averageBody * margins[strictness]
-    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * minLongBodies[strictness]
+    const margin = averageBody * marginRatios[strictness]
+    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * longBodyRatios[strictness]
     return isReversal && (previous.o + previous.c) / 2 - bar.c >= margin && bar.o - previous.h >= margin ? -1 : 0
   }),
 
   [T.INDEX_CANDLE_PIERCING]: createCandlePattern(2, 'Piercing', ([bar, previous], { averageBody }, strictness) => {
-    const margin = averageBody * margins[strictness]
-    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * minLongBodies[strictness]
+    const margin = averageBody * marginRatios[strictness]
+    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * longBodyRatios[strictness]
     return isReversal && bar.c - (previous.o + previous.c) / 2 >= margin && previous.l - bar.o >= margin ? 1 : 0
   }),
 
@@ -183,7 +183,7 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
   }),
 
   [T.INDEX_CANDLE_MARUBOZU]: createCandlePattern(2, 'Marubozu', ([bar], { averageBody }, strictness) => {
-    const maxWick = bar.height * negligibleSizes[strictness]
+    const maxWick = bar.height * negligibleRatios[strictness]
     const isMarubozu =
       bar.tLine <= maxWick && bar.bLine <= maxWick && bar.height >= averageBody * [1.5, 2, 3][strictness]
     return isMarubozu ? directionOf(bar) : 0
@@ -193,8 +193,8 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
     2,
     'Gravestone',
     ([{ h, l, c, height }, previous], { averageBody }, strictness) => {
-      const negligible = (h - l) * negligibleSizes[strictness]
-      if (height > negligible || c - l > negligible || h - l < averageBody * minLongRanges[strictness]) return 0
+      const negligible = (h - l) * negligibleRatios[strictness]
+      if (height > negligible || c - l > negligible || h - l < averageBody * longRangeRatios[strictness]) return 0
       return previous.isBearlish ? 1 : -1
     },
   ),
@@ -203,18 +203,18 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
     4,
     'Dragonfly Doji',
     ([{ h, l, c, height }, ...previous], { averageBody }, strictness) => {
-      const negligible = averageBody * negligibleSizes[strictness]
+      const negligible = averageBody * negligibleRatios[strictness]
       return areBearish(...previous) &&
         height <= negligible &&
         h - c <= negligible &&
-        h - l >= averageBody * minLongRanges[strictness]
+        h - l >= averageBody * longRangeRatios[strictness]
         ? 1
         : 0
     },
   ),
 
   [T.INDEX_CANDLE_GAP]: createCandlePattern(2, 'Gap', ([bar, previous], { averageBody }, strictness) => {
-    const gap = averageBody * minLongBodies[strictness]
+    const gap = averageBody * longBodyRatios[strictness]
     if (bar.l - previous.h >= gap) return 1
     return previous.l - bar.h >= gap ? -1 : 0
   }),
@@ -223,18 +223,18 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
 export const getCandleObj = (type: number): CandlePattern | undefined => patterns[type]
 
 /**
- * Returns the patterns that a bar matches, in the order of `indexTypes`. `bars` begins with that bar and
+ * Returns the patterns that a bar matches, in the order of `patternTypes`. `bars` begins with that bar and
  * continues with older ones.
  */
 export function findCandlePatterns(
   bars: readonly Bar[],
-  indexTypes: readonly number[],
+  patternTypes: readonly number[],
   strictness: number,
 ): CandleMatch[] {
   const averages = averagesOf(bars)
-  return indexTypes.flatMap((indexType) => {
-    const pattern = getCandleObj(indexType)
+  return patternTypes.flatMap((patternType) => {
+    const pattern = getCandleObj(patternType)
     const direction = pattern && bars.length >= pattern.start && pattern.meetCondition(bars, strictness, averages)
-    return direction ? [{ type: direction, indexType }] : []
+    return direction ? [{ type: direction, indexType: patternType }] : []
   })
 }

@@ -114,8 +114,8 @@ export function createMarkFunctions() {
     const { beginIndex, data, x_stand_array: slots, new_data_count: addedBarCount, indexObjName, calculation } = request
     const list: KLineEventMark[] = []
     const maxFutureSlots = 240
-    for (let k = maxFutureSlots; k > 0 && beginIndex < maxFutureSlots && request.replayMode === 0; k--) {
-      list.push(...marksOfFutureSlot(beginIndex - k, k - beginIndex + addedBarCount, slots, request))
+    for (let offset = maxFutureSlots; offset > 0 && beginIndex < maxFutureSlots && request.replayMode === 0; offset--) {
+      list.push(...marksOfFutureSlot(beginIndex - offset, offset - beginIndex + addedBarCount, slots, request))
     }
     data.forEach((bar, k) => {
       list.push(...marksOfBar(beginIndex + k, bar, data[k + 1], request))

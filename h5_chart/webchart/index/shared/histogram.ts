@@ -16,7 +16,7 @@ interface HistogramOptions {
    * Returns the histogram bars for a range of slots, which may be in the future. Set this function if the bars are
    * computed from other series.
    */
-  barsBetween?(results: Results, firstSlot: number, lastSlot: number): IndexBar[]
+  getHistogramBars?(results: Results, firstSlot: number, lastSlot: number): IndexBar[]
   shift?: Shift
   /** Formats a value for the legend. Default: with the indicator's decimals. */
   format?(value: number): string
@@ -38,15 +38,15 @@ const storedBars =
   }
 
 /**
- * Plots a series as a histogram. For each style, `styleTests` has a function that selects the bars in this style. For
- * each style that a bar doesn't have, the legend shows "N/A".
+ * Plots a series as a histogram. For each style, `styleConditions` has a function that selects the bars in this style.
+ * For each style that a bar doesn't have, the legend shows "N/A".
  */
 export function histogram<Name extends string>(
   seriesName: Name,
-  styleTests: Readonly<Record<string, (bar: IndexBar) => boolean>>,
-  { format, hasSingleLegendEntry = false, shift, barsBetween = storedBars(seriesName) }: HistogramOptions = {},
+  styleConditions: Readonly<Record<string, (bar: IndexBar) => boolean>>,
+  { format, hasSingleLegendEntry = false, shift, getHistogramBars = storedBars(seriesName) }: HistogramOptions = {},
 ): Plot<Name> {
-  const visibleBars = (view: View) => barsBetween(view, view.firstIndex, view.lastIndex)
+  const visibleBars = (view: View) => getHistogramBars(view, view.firstIndex, view.lastIndex)
 
   return {
     series: seriesName,
@@ -59,8 +59,8 @@ export function histogram<Name extends string>(
     paint(ctx, view, yAxisPanel) {
       const { obj, panel } = view
       const bars = visibleBars(view)
-      const handles = Object.entries(styleTests).flatMap(([styleName, hasStyle]) =>
-        drawIndexRect(ctx, bars.filter(hasStyle), view.styles[styleName], panel, yAxisPanel),
+      const handles = Object.entries(styleConditions).flatMap(([styleName, matchesStyle]) =>
+        drawIndexRect(ctx, bars.filter(matchesStyle), view.styles[styleName], panel, yAxisPanel),
       )
       if (obj.status !== webChart_DrawObjStatus.be_selected) return
       for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
@@ -70,7 +70,7 @@ export function histogram<Name extends string>(
       const { wItemRect: width } = view.panel
       const zeroY = getYaxisValue(0, yAxisPanel)
       // Histogram bars in future slots are visible, but can't be hit.
-      return barsBetween(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
+      return getHistogramBars(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
         const valueY = getYaxisValue(bar.y, yAxisPanel)
         const left = getXValueByIdx(bar.x, view.panel) - width / 2
         return { x: left, y: Math.min(valueY, zeroY), width, height: Math.abs(valueY - zeroY) }
@@ -79,13 +79,13 @@ export function histogram<Name extends string>(
 
     legend(results, _barIndex, crosshairSlot) {
       const { obj, styles: lineStyles } = results
-      const [bar] = barsBetween(results, crosshairSlot, crosshairSlot)
-      const entries = Object.entries(styleTests).map(([styleName, hasStyle]) => {
-        const isInStyle = bar !== undefined && hasStyle(bar)
-        const entry = legendValue(obj, isInStyle ? bar.y : undefined, lineStyles[styleName].lineColor)
-        return { isInStyle, entry: isInStyle && format ? { ...entry, text: format(bar.y) } : entry }
+      const [bar] = getHistogramBars(results, crosshairSlot, crosshairSlot)
+      const entries = Object.entries(styleConditions).map(([styleName, matchesStyle]) => {
+        const isMatch = bar !== undefined && matchesStyle(bar)
+        const entry = legendValue(obj, isMatch ? bar.y : undefined, lineStyles[styleName].lineColor)
+        return { isMatch, entry: isMatch && format ? { ...entry, text: format(bar.y) } : entry }
       })
-      const visibleEntries = hasSingleLegendEntry ? [entries.find(({ isInStyle }) => isInStyle) ?? entries[0]] : entries
+      const visibleEntries = hasSingleLegendEntry ? [entries.find(({ isMatch }) => isMatch) ?? entries[0]] : entries
       return visibleEntries.map(({ entry }) => entry)
     },
   }

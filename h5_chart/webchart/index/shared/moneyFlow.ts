@@ -5,15 +5,15 @@ const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l
 
 /**
  * Computes Accumulation/Distribution: for each bar, the sum of the money flows of all bars up to it. For live updates,
- * pass the sum up to the previous bar as `previousSum`. Then the oldest bars aren't needed.
+ * pass the sum up to the bar before the newest one as `sumBeforeNewest`. Then the oldest bars aren't needed.
  */
-export function accumulationDistribution(bars: readonly KLinePoint[], previousSum?: number): number[] {
+export function accumulationDistribution(bars: readonly KLinePoint[], sumBeforeNewest?: number): number[] {
   const flows = bars.map(moneyFlow)
   const sums = new Array<number>(bars.length)
-  if (previousSum === undefined) {
+  if (sumBeforeNewest === undefined) {
     for (let k = bars.length - 1; k >= 0; k--) sums[k] = flows[k] + (sums[k + 1] ?? 0)
   } else {
-    sums[0] = previousSum + flows[0]
+    sums[0] = sumBeforeNewest + flows[0]
     for (let k = 1; k < bars.length; k++) sums[k] = sums[k - 1] - flows[k - 1]
   }
   return sums

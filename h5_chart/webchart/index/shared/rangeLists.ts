@@ -67,7 +67,7 @@ export function writePeriodicLegend(obj: DrawObj, title: string, time?: number, 
 }
 
 /** Writes the title into the legend, and a message that the chart's bars are too long or too short for the profile. */
-export function writePeriodError(obj: DrawObj, title: string): void {
+export function writeErrorLegend(obj: DrawObj, title: string): void {
   const data = indexDataMap[obj.name]
   if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
 }
@@ -186,7 +186,7 @@ function addRange(
       right: left + width,
       growsFrom: 'left',
       baseWidth: width,
-      extensionEndX(linePrice) {
+      extendedEndAt(linePrice) {
         const endIndex = lineEndIndex(linePrice + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
         return endIndex === undefined ? plotArea(panel).right : getXValueByIdx(endIndex, panel)
       },

@@ -25,9 +25,9 @@ export const webchart_samePricePointsGroup = (gA: readonly PricePoint[], gB: rea
  * the prices as comma-separated texts.
  */
 export function webchart_includePricePointsGroup(A: readonly PricePoint[], B: readonly PricePoint[]): 0 | 1 | 2 {
-  const [a, b] = [A, B].map((group) => group.map(priceOf).join())
-  if (a.includes(b)) return 1
-  return b.includes(a) ? 2 : 0
+  const [pricesA, pricesB] = [A, B].map((group) => group.map(priceOf).join())
+  if (pricesA.includes(pricesB)) return 1
+  return pricesB.includes(pricesA) ? 2 : 0
 }
 
 /** Fits a line to some points. If their x is a bar index, `mathSlope` is the slope in the direction of time. */
@@ -67,18 +67,18 @@ export function webchart_pointToLineDistance(
 
 /**
  * Whether each point is near the line that fits all of them. The maximum distance is `threshold`, or the fraction
- * `maxRatio` of the price difference between the first and the last point.
+ * `distanceRatio` of the price difference between the first and the last point.
  */
 export function webchart_checkDistances(
   points: readonly PricePoint[],
-  maxRatio = 0.05,
+  distanceRatio = 0.05,
   threshold?: number,
   panelParam?: unknown,
 ): boolean {
   if (points.length === 0) return true
   const { slope, intercept } = webchart_linearRegression(points)
-  const limit = threshold || maxRatio * Math.abs(valueOrY(points[points.length - 1]) - valueOrY(points[0]))
-  return points.every((point) => webchart_pointToLineDistance(point, slope, intercept, panelParam) < limit)
+  const maxDistance = threshold || distanceRatio * Math.abs(valueOrY(points[points.length - 1]) - valueOrY(points[0]))
+  return points.every((point) => webchart_pointToLineDistance(point, slope, intercept, panelParam) < maxDistance)
 }
 
 /** Returns where the lines that fit two groups of points cross, or null if they are parallel. */

@@ -50,7 +50,7 @@ interface Candidates {
    * High or low of each of the newest bars, newest first. 0 for a bar that can't be a swing. A newer extreme can
    * still replace a price by 0.
    */
-  swingPrices: number[]
+  unconfirmedPrices: number[]
 }
 
 /** Searches for swings from the oldest bar to the newest. Continues when bars are added. */
@@ -60,8 +60,8 @@ class SwingSearch {
   /** Position of the oldest bar that may still become a swing. */
   private unconfirmedPosition: number
   private swings: Swing[] = []
-  private highs: Candidates = { direction: 1, lastExtreme: 0, swingPrices: [] }
-  private lows: Candidates = { direction: -1, lastExtreme: 0, swingPrices: [] }
+  private highs: Candidates = { direction: 1, lastExtreme: 0, unconfirmedPrices: [] }
+  private lows: Candidates = { direction: -1, lastExtreme: 0, unconfirmedPrices: [] }
 
   constructor(
     private readonly options: ZigZagOptions,
@@ -75,8 +75,8 @@ class SwingSearch {
     const { options, pointSize, nextPosition, unconfirmedPosition, swings, highs, lows } = this
     return Object.assign(new SwingSearch(options, pointSize), {
       ...{ nextPosition, unconfirmedPosition, swings: [...swings] },
-      highs: { ...highs, swingPrices: [...highs.swingPrices] },
-      lows: { ...lows, swingPrices: [...lows.swingPrices] },
+      highs: { ...highs, unconfirmedPrices: [...highs.unconfirmedPrices] },
+      lows: { ...lows, unconfirmedPrices: [...lows.unconfirmedPrices] },
     })
   }
 
@@ -88,22 +88,22 @@ class SwingSearch {
       this.nextPosition++
       this.addCandidate(this.highs, bars[i].h, windowHighs[i])
       this.addCandidate(this.lows, bars[i].l, windowLows[i])
-      if (this.highs.swingPrices.length > (backstep || 0)) this.confirmOldestBar()
+      if (this.highs.unconfirmedPrices.length > (backstep || 0)) this.confirmOldestBar()
     }
     return this
   }
 
   /** Adds the high or low of the next bar, if it is the extreme of its window. Otherwise adds 0. */
   private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
-    const { direction, lastExtreme, swingPrices } = candidates
+    const { direction, lastExtreme, unconfirmedPrices } = candidates
     const { deviation } = this.options
     candidates.lastExtreme = windowExtreme
-    const isNewExtreme =
+    const isNearNewExtreme =
       windowExtreme !== lastExtreme && !(direction * (windowExtreme - price) > deviation * this.pointSize)
-    if (isNewExtreme)
-      for (let k = 0; k < swingPrices.length; k++)
-        if (direction * (windowExtreme - swingPrices[k]) > 0) swingPrices[k] = 0
-    swingPrices.unshift(isNewExtreme && price === windowExtreme ? price : 0)
+    if (isNearNewExtreme)
+      for (let k = 0; k < unconfirmedPrices.length; k++)
+        if (direction * (windowExtreme - unconfirmedPrices[k]) > 0) unconfirmedPrices[k] = 0
+    unconfirmedPrices.unshift(isNearNewExtreme && price === windowExtreme ? price : 0)
   }
 
   /**
@@ -112,12 +112,12 @@ class SwingSearch {
    */
   private confirmOldestBar(): void {
     const { swings } = this
-    const [high, low] = [this.highs.swingPrices.pop(), this.lows.swingPrices.pop()]
+    const [swingHigh, swingLow] = [this.highs.unconfirmedPrices.pop(), this.lows.unconfirmedPrices.pop()]
     const position = this.unconfirmedPosition++
     const lastSwing = swings.at(-1)
     // A bar that is both a high and a low is ignored, except as the first swing: then it counts as a low.
-    if (lastSwing ? Boolean(high) === Boolean(low) : !high && !low) return
-    const swing = { position, value: low || high || 0, isLow: Boolean(low) }
+    if (lastSwing ? Boolean(swingHigh) === Boolean(swingLow) : !swingHigh && !swingLow) return
+    const swing = { position, value: swingLow || swingHigh || 0, isLow: Boolean(swingLow) }
     if (lastSwing?.isLow !== swing.isLow) swings.push(swing)
     else if (swing.isLow ? swing.value < lastSwing.value : swing.value > lastSwing.value)
       swings[swings.length - 1] = swing
@@ -125,7 +125,7 @@ class SwingSearch {
 
   /** Ends the search and returns all swings. Call it only when the newest bar has been added. */
   confirmAll(): readonly Swing[] {
-    while (this.highs.swingPrices.length > 0) this.confirmOldestBar()
+    while (this.highs.unconfirmedPrices.length > 0) this.confirmOldestBar()
     return this.swings
   }
 }

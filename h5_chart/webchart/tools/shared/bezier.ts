@@ -52,8 +52,8 @@ export const controlPointThrough = (start: Point, middle: Point, end: Point): Po
  * difference of the control points change independently of each other.
  */
 export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Point, end: Point): [Point, Point] {
-  const descentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope
-  const [sumFactor, differenceFactor] = [descentFactor(0.5625), descentFactor(0.28125)]
+  const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope
+  const [sumFactor, differenceFactor] = [gradientDescentFactor(0.5625), gradientDescentFactor(0.28125)]
   // The vectors to both points from the first curve of the descent, whose control points are at (0, 0).
   const quarterOffset = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
   const threeQuartersOffset = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])

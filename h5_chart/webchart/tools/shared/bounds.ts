@@ -49,13 +49,15 @@ export const boundsOfHorizontalLine = (_drawing: unknown, positions: readonly Po
 const rayMargin = 50
 
 /**
- * Returns the bounds of rays that begin in `box` and have no end, and of the area between them. Each ray is given by
- * its start and a second point. If the box lies to the left or right of the panel, the bounds don't include the box,
+ * Returns the bounds of rays that begin in `startBox` and have no end, and of the area between them. Each ray is given
+ * by its start and a second point. If the box lies to the left or right of the panel, the bounds don't include the box,
  * because only the rays and the area between them can be visible.
  */
-export function boundsOfRays(rays: readonly (readonly [Point, Point])[], box: Bounds, panelWidth: number): Bounds {
-  const isBoxBesidePanel = box.right < 0 || box.left > panelWidth
-  let [top, bottom] = isBoxBesidePanel ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] : [box.top, box.bottom]
+export function boundsOfRays(rays: readonly (readonly [Point, Point])[], startBox: Bounds, panelWidth: number): Bounds {
+  const isBoxBesidePanel = startBox.right < 0 || startBox.left > panelWidth
+  let [top, bottom] = isBoxBesidePanel
+    ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    : [startBox.top, startBox.bottom]
   for (const [start, throughPoint] of rays) {
     const [dx, dy] = [throughPoint.x - start.x, throughPoint.y - start.y]
     // A vertical ray never leaves the x range of the box.

@@ -22,8 +22,8 @@ interface Fan {
 /** Paints a fan. Returns the visible part of each ray, and records the wedges for the eraser. */
 export function paintFan(ctx: CanvasRenderingContext2D, drawing: Drawing, fan: Fan, area: Area): HitSegment[] {
   const { start, targets, rayStyles, wedgeStyles, alpha } = fan
-  const farEnds = targets.map((target) => lastCrossingOfRay(start, target, area))
-  const wedges = farEnds.slice(1).map((end, i) => [start, farEnds[i], end])
+  const wedgeCorners = targets.map((target) => lastCrossingOfRay(start, target, area))
+  const wedges = wedgeCorners.slice(1).map((corner, i) => [start, wedgeCorners[i], corner])
   wedgeStyles.forEach((style, i) => {
     fillBand(ctx, style, alpha, wedges[i])
   })

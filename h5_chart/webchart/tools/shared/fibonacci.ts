@@ -24,7 +24,7 @@ export interface FibonacciOptions {
 }
 
 /** Options of the tools that can connect their points with a line. */
-export interface TendencyOptions {
+export interface TrendLineOptions {
   showTendency: boolean
   tendency: LineStyle
 }
@@ -60,7 +60,7 @@ export const boundsOfCircles = boundsOfLevels((maxLevel, width, height) => {
 /**
  * Paints the line through the points of a drawing, if this line is switched on. Returns its segments for the hit test.
  */
-export function paintTrendLine(ctx: Context, drawing: Drawing<TendencyOptions>): HitSegment[] {
+export function paintTrendLine(ctx: Context, drawing: Drawing<TrendLineOptions>): HitSegment[] {
   const { points, showTendency, tendency } = drawing
   if (!showTendency) return []
   strokePath(ctx, tendency, points)

@@ -48,8 +48,8 @@ export interface ForecastLeg extends LegPosition {
   b: number
 }
 
-const slopeOf = ({ n, startYprice, endYprice }: Omit<LegPosition, 'start' | 'end' | 'endIndex'>): number =>
-  n > 1 ? (endYprice - startYprice) / (n - 1) : 0
+const slopeOf = ({ n: slotCount, startYprice, endYprice }: Omit<LegPosition, 'start' | 'end' | 'endIndex'>): number =>
+  slotCount > 1 ? (endYprice - startYprice) / (slotCount - 1) : 0
 
 /**
  * Percentages of dojis (candles with equal open and close), and of candles that run against the direction of the
@@ -83,8 +83,8 @@ type PreviousLeg = Pick<ForecastLeg, 'kLineArr' | 'n' | 'startYprice' | 'endYpri
  */
 export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: () => number): ForecastLeg {
   const [previousSlope, slope] = [slopeOf(previousLeg), slopeOf(position)]
-  const { start, end, n } = position
-  const slotWidth = (end.x - start.x) / Math.max(n - 1, 1)
+  const { start, end, n: slotCount } = position
+  const slotWidth = (end.x - start.x) / Math.max(slotCount - 1, 1)
   const kLineArr = Array.from({ length: position.n - 1 }, (_, i) => {
     const previousCandle = previousLeg.kLineArr[i]
     const priceShift = position.startYprice - previousLeg.startYprice + (slope - previousSlope) * i

@@ -151,9 +151,9 @@ const tapOffsets = new WeakMap<DrawPoint, Point>()
  * together, even if they place points at neighbouring bars. Also true if the placed points are close together, because
  * the magnet can snap distant taps to the same price.
  */
-function isRepeatedTap(firstPoint: DrawPoint, secondPoint: Point, secondTap: Point): boolean {
+function isRepeatedTap(firstPoint: DrawPoint, secondPoint: Point, tapPosition: Point): boolean {
   const { x, y } = tapOffsets.get(firstPoint) ?? { x: 0, y: 0 }
-  return areNear(firstPoint, secondPoint) || areNear({ x: firstPoint.x + x, y: firstPoint.y + y }, secondTap)
+  return areNear(firstPoint, secondPoint) || areNear({ x: firstPoint.x + x, y: firstPoint.y + y }, tapPosition)
 }
 
 /**

@@ -41,22 +41,22 @@ interface ShapeDefinition {
   drag?: DragStep
   /** Paints the shape. Default: the outline, and then the fill on top of it. */
   paint?(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void
-  /** The number of round handles. All handles after them are square. Default: all are round. */
-  roundHandleCount?: number
+  /** The number of circular handles. All handles after them are square. Default: all are circular. */
+  circularHandleCount?: number
 }
 
 export function createShapeTool({
   geometryOf,
   drag,
   paint = strokeAndFill,
-  roundHandleCount = Number.POSITIVE_INFINITY,
+  circularHandleCount = Number.POSITIVE_INFINITY,
 }: ShapeDefinition): DrawTool<ShapeOptions> {
   const draw: DrawTool<ShapeOptions>['draw'] = (ctx, drawing) => {
     const { outline, handles } = geometryOf(drawing)
     paint(ctx, drawing, outline)
     if (!drawing.points[0].ing) return
     for (const [i, { x, y }] of handles.entries())
-      _draw_single_inflection_point(ctx, drawing, x, y, i >= roundHandleCount)
+      _draw_single_inflection_point(ctx, drawing, x, y, i >= circularHandleCount)
   }
   const isMouseIn = (x: number, y: number, drawing: ShapeDrawing): boolean => {
     const { handles, isOnOutline } = geometryOf(drawing)

@@ -55,8 +55,8 @@ export const maxTextExtent = (text: string | undefined, fontSize: number): numbe
   150 + 1.5 * (text?.trim().length || placeholderLength) * fontSize
 
 export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, positions: readonly Point[]): Bounds | undefined {
-  const { value, fontSize = 12, lineSpace = 0, fixed, isEditing } = drawing
-  if (fixed || isEditing) return undefined
+  const { value, fontSize = 12, lineSpace = 0, fixed: isFixedToScreen, isEditing } = drawing
+  if (isFixedToScreen || isEditing) return undefined
   const margin = maxTextExtent(value, fontSize + lineSpace)
   return boundsAround(positions, margin, margin)
 }

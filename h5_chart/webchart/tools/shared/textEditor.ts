@@ -54,7 +54,7 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
     // because undo removes the text with its drawing.
     reportChangeSoon()
   })
-  field.addEventListener('blur', closeAndSelect)
+  field.addEventListener('blur', finishEditing)
   // A touch in the field moves the caret. It must not scroll the chart below.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
 
@@ -79,7 +79,7 @@ function moveCursorToEnd(field: HTMLTextAreaElement): void {
 /**
  * Moves a drawing to where its text field was, so that a text that was completely visible in the field stays visible.
  */
-function moveDrawingToField(drawing: Drawing<TextOptions>, shift: Point): void {
+function moveDrawingToTextField(drawing: Drawing<TextOptions>, shift: Point): void {
   const panel = webChart_GetPanelParamByName(drawing.belong)
   if (!panel) return
   if (drawing.fixed) {
@@ -96,7 +96,7 @@ function moveDrawingToField(drawing: Drawing<TextOptions>, shift: Point): void {
 const repaintPanel = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
 
 /** Closes the text field. Then selects the drawing, like any finished drawing, unless a drawing tool is active. */
-function closeAndSelect(): void {
+function finishEditing(): void {
   const drawing = editor?.drawing
   removeEditText()
   if (!drawing || engine._curDrawingToolType >= webChart_ToolType.HORIZONTAL_LINE) return
@@ -110,7 +110,7 @@ export function removeEditText(): void {
   const { drawing, frame, shift } = editor
   const wasMoved = shift.x !== 0 || shift.y !== 0
   editor = undefined
-  if (wasMoved) moveDrawingToField(drawing, shift)
+  if (wasMoved) moveDrawingToTextField(drawing, shift)
   drawing.isEditing = false
   drawing.status = webChart_DrawObjStatus.normal
   for (const point of drawing.points) point.ing = 0
@@ -162,9 +162,9 @@ export function placeFieldOver(
   // `shift` changes only with the size of the text or the panel. While the chart scrolls, the field stays at its bar.
   const sizes = [width, height, panel.width, panel.height].join()
   if (!isPositionFixed && sizes !== editor.sizes) {
-    const paintedBorders = 2 * (borderWidth - fieldBorder)
+    const paintedBorderWidth = 2 * (borderWidth - fieldBorder)
     const moveIntoPlot = (start: number, length: number, end: number) =>
-      Math.max(Math.min(start, end - length - paintedBorders), 0)
+      Math.max(Math.min(start, end - length - paintedBorderWidth), 0)
     editor.shift = { x: moveIntoPlot(x, width, right) - x, y: moveIntoPlot(y, height, bottom) - y }
     editor.sizes = sizes
   }
@@ -206,7 +206,7 @@ document.addEventListener(
   { capture: true, passive: true },
 )
 document.addEventListener('keydown', ({ key }) => {
-  if (key === 'Escape') closeAndSelect()
+  if (key === 'Escape') finishEditing()
 })
 webChart_registerMsgHandler('textEditor', (type, data) => {
   if (type === webChart_msgType.DISPLAY_TEXT_INPUT) createdEditText(data as Drawing<TextOptions>)

@@ -9,7 +9,7 @@ import {
   infoPosition,
   levelLines,
   lineOf,
-  manyColours,
+  multicoloured,
   type ToolRows,
   textPosition,
 } from './shared'
@@ -91,7 +91,7 @@ const pitchforkOptions = () => ({
   channel: { select: true, ...lineOf(2, '#f23645', SOLID) },
   extendLine: false,
   showBg: true,
-  ...manyColours,
+  ...multicoloured,
   lineWidth: 2,
   lineStyle: SOLID,
   opacity: 19,
@@ -104,36 +104,41 @@ const pitchforkOptions = () => ({
 })
 
 /** Fills the areas between neighbouring levels. */
-const bands = { showBg: true, fillAlpha: 27 }
-const tendencyOptions = (lineStyle: number, lineColor: string) => ({
+const bandOptions = { showBg: true, fillAlpha: 27 }
+const trendLineOptions = (lineStyle: number, lineColor: string) => ({
   showTendency: true,
   tendency: lineOf(2, lineColor, lineStyle),
 })
 
 const priceLevelOptions = () => ({
-  ...manyColours,
+  ...multicoloured,
   lineList: fibonacci_lineList(),
   showRatio: true,
   showPrice: false,
   textPosition: textPosition.LEFT,
   extendLeft: false,
   extendRight: false,
-  ...bands,
+  ...bandOptions,
 })
 
-const retracementOptions = () => ({ ...priceLevelOptions(), ...tendencyOptions(DASHED, '#787b86'), overturn: false })
+const retracementOptions = () => ({ ...priceLevelOptions(), ...trendLineOptions(DASHED, '#787b86'), overturn: false })
 
-const timeLevels = { ...manyColours, textPosition: textPosition.BOTTOM, textAlign: textPosition.RIGHT, ...bands }
+const timeLevelOptions = {
+  ...multicoloured,
+  textPosition: textPosition.BOTTOM,
+  textAlign: textPosition.RIGHT,
+  ...bandOptions,
+}
 
-const levelsWithoutZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
+const levelsAboveZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
 
-const angleValues = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
+const levelValues = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
 const angleLevels = (colours: readonly string[]) =>
-  angleValues.map((value, i) => ({ selected: true, value, ...lineOf(2, colours[i], SOLID) }))
+  levelValues.map((value, i) => ({ selected: true, value, ...lineOf(2, colours[i], SOLID) }))
 
 const gannBoxColours = ['#979797', '#ffa940', '#ffdf3d', '#a0d911', '#1bcf3b', '#13c2c2', '#1890ff']
 const gannBoxSteps = () =>
-  angleValues.map((val, i) => ({
+  levelValues.map((val, i) => ({
     val,
     select: true,
     ...lineOf(1, gannBoxColours[i], SOLID),
@@ -192,7 +197,7 @@ const gannCircles: readonly (readonly [val1: number, val2: number, lineColor: st
 const gannSquareOptions = (gridLineWidth: number) => ({
   lineWidth: 1,
   lineStyle: SOLID,
-  ...manyColours,
+  ...multicoloured,
   opacity: 19,
   showBg: true,
   showLabel: true,
@@ -252,7 +257,7 @@ export const lineRows: ToolRows = {
     needsBars: true,
     painted: { prices: [0, 1] },
     options: {
-      ...manyColours,
+      ...multicoloured,
       opacity: 19,
       showBg: true,
       extendLeft: true,
@@ -278,8 +283,8 @@ export const lineRows: ToolRows = {
   [T.FIBONACCI_TIME_CYCLE]: {
     points: 2,
     options: {
-      ...timeLevels,
-      ...tendencyOptions(DASHED, '#7f7f7f'),
+      ...timeLevelOptions,
+      ...trendLineOptions(DASHED, '#7f7f7f'),
       lineList: levelLines([0, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89].map((n) => [n, n === 0 ? '#7f7f7f' : '#2962ff'])),
     },
   },
@@ -287,16 +292,16 @@ export const lineRows: ToolRows = {
   [T.FIBONACCI_ARC]: {
     points: 2,
     options: {
-      ...manyColours,
-      ...tendencyOptions(DASHED, '#787b86'),
-      ...bands,
-      lineList: levelsWithoutZero('#e91e63'),
+      ...multicoloured,
+      ...trendLineOptions(DASHED, '#787b86'),
+      ...bandOptions,
+      lineList: levelsAboveZero('#e91e63'),
     },
   },
   [T.FIBONACCI_ANGLES]: {
     points: 2,
     options: {
-      ...manyColours,
+      ...multicoloured,
       fanshou: false,
       opacity: 27,
       showGridLine: true,
@@ -331,8 +336,8 @@ export const lineRows: ToolRows = {
   [T.FIBONACCI_TREND_TIME]: {
     points: 3,
     options: {
-      ...timeLevels,
-      ...tendencyOptions(DASHED, '#7f7f7f'),
+      ...timeLevelOptions,
+      ...trendLineOptions(DASHED, '#7f7f7f'),
       lineList: levelLines([
         [0, '#787b86'],
         [0.382, '#ff9800'],
@@ -351,10 +356,10 @@ export const lineRows: ToolRows = {
   [T.FIBONACCI_CIRCLES]: {
     points: 2,
     options: {
-      ...manyColours,
-      ...tendencyOptions(DASHED, '#787b86'),
-      ...bands,
-      lineList: levelsWithoutZero('#f44336'),
+      ...multicoloured,
+      ...trendLineOptions(DASHED, '#787b86'),
+      ...bandOptions,
+      lineList: levelsAboveZero('#f44336'),
       showHorizontalPosition: true,
     },
   },
@@ -365,9 +370,9 @@ export const lineRows: ToolRows = {
   [T.FIBONACCI_WEDGE]: {
     points: 3,
     options: {
-      ...manyColours,
-      ...tendencyOptions(SOLID, '#787b86'),
-      ...bands,
+      ...multicoloured,
+      ...trendLineOptions(SOLID, '#787b86'),
+      ...bandOptions,
       lineList: levelLines([
         [0.236, '#f23645'],
         [0.382, '#ff9800'],
@@ -387,8 +392,8 @@ export const lineRows: ToolRows = {
   [T.PITCHFAN]: {
     points: 3,
     options: {
-      ...tendencyOptions(SOLID, primaryColor),
-      ...bands,
+      ...trendLineOptions(SOLID, primaryColor),
+      ...bandOptions,
       lineList: levelLines([
         [0.25, '#ffb74d', false],
         [0.382, '#81c784', false],
@@ -408,7 +413,7 @@ export const lineRows: ToolRows = {
     options: {
       lineWidth: 1,
       lineStyle: SOLID,
-      ...manyColours,
+      ...multicoloured,
       opacity: 19,
       showBg: true,
       labels: {
@@ -426,7 +431,7 @@ export const lineRows: ToolRows = {
     options: {
       lineWidth: 1,
       lineStyle: SOLID,
-      ...manyColours,
+      ...multicoloured,
       opacity: 19,
       showBg: true,
       showLabel: true,

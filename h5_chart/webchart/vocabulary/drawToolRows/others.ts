@@ -30,14 +30,14 @@ const letterWaveOptions = (letters: string) =>
   waveOptions(lettersOf(letters), lettersOf(letters.toUpperCase()), lettersOf(letters))
 
 /** Fields of a planned position that are computed from its points. */
-const plan = { lotSize: '', entryPrice: '', profitPrice: '', stopPrice: '', profitTicks: '', stopTicks: '' }
+const computedFields = { lotSize: '', entryPrice: '', profitPrice: '', stopPrice: '', profitTicks: '', stopTicks: '' }
 const positionOptions = () => ({
   lineWidth: 1,
   lineColor: '#787b86',
   acountSize: 1000,
   risk: 25,
   riskMode: 1,
-  ...plan,
+  ...computedFields,
   stopColor: 'rgba(242,54,69,0.2)',
   targetColor: 'rgba(8,153,129, 0.2)',
   textColor: '#ffffff',
@@ -118,10 +118,10 @@ const picture = { draw_icon_bigType: 1, draw_icon_key: '', draw_icon_canChangeCo
 const emptyText = { value: '' }
 
 const positionRow: ToolRow = {
-  movesPriceTags: true,
+  dragsPriceTags: true,
   options: positionOptions(),
-  content: plan,
-  painted: { fields: [...Object.keys(plan), 'topColor', 'bottomColor'] },
+  content: computedFields,
+  painted: { fields: [...Object.keys(computedFields), 'topColor', 'bottomColor'] },
 }
 
 export const otherRows: ToolRows = {

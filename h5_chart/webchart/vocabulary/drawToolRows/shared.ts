@@ -33,7 +33,7 @@ export interface ToolRow {
   /** Whether a drawing has a price tag on the price axis, even while it's dragged. */
   readonly hasPriceTag?: boolean
   /** Whether the price tags follow the finger during a drag. */
-  readonly movesPriceTags?: boolean
+  readonly dragsPriceTags?: boolean
   /** Whether a drawing has a time tag on the time axis. */
   readonly hasTimeTag?: boolean
   /**
@@ -159,6 +159,6 @@ export const lineOf = (lineWidth: number, lineColor: string, lineStyle: number) 
 export const noLine = { lineWidth: null, lineStyle: null, lineColor: null }
 
 /** For tools whose lines have different colours. */
-export const manyColours = { lineColor: 'multiple' }
+export const multicoloured = { lineColor: 'multiple' }
 
 export const filled = { fillColor: defaultFillColor, showBg: true }

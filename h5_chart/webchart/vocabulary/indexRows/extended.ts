@@ -16,7 +16,7 @@ import {
   shiftInput,
 } from './shared'
 
-export const extendedRows = (): IndexRows => ({
+export const extendedIndicators = (): IndexRows => ({
   [T.INDEX_EXTEND_GMMA]: {
     key: 'gmma',
     name: 'GMMA',

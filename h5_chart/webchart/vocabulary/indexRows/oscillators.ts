@@ -17,7 +17,7 @@ import {
   solidLevel,
 } from './shared'
 
-export const oscillatorsRows = (): IndexRows => ({
+export const oscillators = (): IndexRows => ({
   [T.INDEX_SHOCK_ATR]: {
     key: 'atr',
     name: 'ATR',

@@ -155,7 +155,7 @@ const candlePatterns: typeof chartPatterns = [
   [T.INDEX_CANDLE_GAP, 'gap', 'Gap', 'CandleFormGap', 'gapIntro'],
 ]
 
-export function patternRows(): IndexRows {
+export function patternIndicators(): IndexRows {
   const rows: IndexRows = {}
   for (const [type, key, name, label, introKey] of chartPatterns) {
     rows[type] = {

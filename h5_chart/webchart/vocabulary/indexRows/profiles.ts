@@ -108,7 +108,7 @@ const vwapBandStyles = (key: string, upperColor: string, lowerColor: string, fil
   ]
 }
 
-export const profileRows = (): IndexRows => ({
+export const profileIndicators = (): IndexRows => ({
   [T.INDEX_PROFILES_TPO]: {
     key: 'tpo',
     name: 'TPO',

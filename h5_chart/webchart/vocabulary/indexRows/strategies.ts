@@ -2,7 +2,7 @@
 import { webChart_ToolType as T } from '../toolTypes'
 import type { IndexRows } from './shared'
 
-export const strategyRows = (): IndexRows => ({
+export const strategies = (): IndexRows => ({
   [T.INDEX_STRATEGY_AISLE]: { key: 'aisleStrategy', name: 'Aisle', label: 'StrategyAisle', batch: 4 },
   [T.INDEX_STRATEGY_PIVOT]: { key: 'pivotStragegy', name: 'Pivot', label: 'StrategyPivot', batch: 4 },
   [T.INDEX_STRATEGY_MACD]: { key: 'macdStrategy', name: 'MACD Strategy', label: 'StrategyMacd', batch: 4 },

@@ -19,7 +19,7 @@ import {
   shiftInput,
 } from './shared'
 
-export const trendRows = (): IndexRows => ({
+export const trendIndicators = (): IndexRows => ({
   [T.INDEX_TREND_ADX]: {
     key: 'adx',
     name: 'ADX',

@@ -2,7 +2,7 @@
 import { webChart_ToolType as T } from '../toolTypes'
 import { colour, digitsType, dottedLevel, type IndexRows, line, periodInput, solidLevel } from './shared'
 
-export const volumeRows = (): IndexRows => ({
+export const volumeIndicators = (): IndexRows => ({
   [T.INDEX_TURNOVER_AD]: {
     key: 'ad',
     name: 'A/D',

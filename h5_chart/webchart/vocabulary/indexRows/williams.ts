@@ -27,7 +27,7 @@ const alligatorOptions = () => [
   applyTo(applyToEnum.hl),
 ]
 
-export const williamsRows = (): IndexRows => ({
+export const williamsIndicators = (): IndexRows => ({
   [T.INDEX_WILLIAMS_AC]: {
     key: 'ac',
     name: 'AC',

@@ -57,9 +57,9 @@ export interface ChartPattern {
   merge(
     stored: readonly ChartPatternMatch[],
     found: readonly ChartPatternMatch[],
-  ): { points: ChartPatternMatch[]; isNew: boolean }
+  ): { matches: ChartPatternMatch[]; isNew: boolean }
   /** Returns the shapes of a pattern, or undefined if it can't be shown. `positions` are those of its points, in px. */
-  figure(positions: readonly Point[], type: number): PatternFigure | undefined
+  createFigure(positions: readonly Point[], type: number): PatternFigure | undefined
 }
 
 /** Copies points. Each list needs its own, because a new bar changes the index of every point. */
@@ -79,7 +79,7 @@ export function __oldPointXIdxHdnale(matches: readonly ChartPatternMatch[]): voi
 export function positionsInView(obj: DrawObj, panel: _PanelParam): Point[][] {
   const matches: readonly ChartPatternMatch[] = indexDataMap[obj.name]?.points ?? []
   // Returns NaN if the chart doesn't have the bar, so that the pattern isn't in view.
-  const xOf = ({ s = Number.NaN }: ZigZagPoint) => Number(webChart_getXInPanelByTimeStamp(s, panel))
+  const xOf = ({ s: time = Number.NaN }: ZigZagPoint) => Number(webChart_getXInPanelByTimeStamp(time, panel))
   const isInView = ({ points }: ChartPatternMatch) => {
     const [startX, endX] = [xOf(points[0]), xOf(points[points.length - 1])]
     const margin = endX - startX
@@ -132,8 +132,8 @@ export function createChartPattern(pattern: ChartPattern): IndexModule {
       if (forbid) return
       const found = pattern.find(list, patternSettings(obj).quality, obj, true)
       if (found.length === 0) return
-      const { points, isNew } = pattern.merge(data.points, copyMatches(found))
-      data.points = points
+      const { matches, isNew } = pattern.merge(data.points, copyMatches(found))
+      data.points = matches
       if (isNew) webchart_commonNewCreateChartIndexDialog(obj)
     },
 
@@ -141,7 +141,7 @@ export function createChartPattern(pattern: ChartPattern): IndexModule {
       paintFigures(
         ctx,
         obj,
-        positionsInView(obj, panel).flatMap((positions) => pattern.figure(positions, obj.type) ?? []),
+        positionsInView(obj, panel).flatMap((positions) => pattern.createFigure(positions, obj.type) ?? []),
       )
     },
 

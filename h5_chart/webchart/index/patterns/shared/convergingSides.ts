@@ -6,7 +6,7 @@ import type { IndexModule } from '../../../objects/kinds'
 import { webchart_includePricePointsGroup } from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
 import { type ChartPatternMatch, createChartPattern } from './chartPattern'
-import { fitSideLines } from './sides'
+import { fitTrendLines } from './sides'
 import { runsOf } from './swingForm'
 import { findDistinctPatterns, sizesDescending } from './swingRuns'
 
@@ -21,18 +21,18 @@ const latestMatch = (matches: readonly ChartPatternMatch[]): ChartPatternMatch |
 }
 
 /** Creates the index module of a chart pattern between two converging lines, such as a wedge. */
-export function createConvergingSides<Limits extends Readonly<Record<string, number>>>({
+export function createConvergingPattern<Limits extends Readonly<Record<string, number>>>({
   title,
   maxSwings,
   minSwings,
-  quality,
+  limitsByGrade,
   leadingSwingCount = 0,
   findVariant,
 }: {
   title(type: number): string
   readonly maxSwings: number
   readonly minSwings: number
-  readonly quality: readonly Limits[]
+  readonly limitsByGrade: readonly Limits[]
   /** Number of swings before the two lines begin. */
   readonly leadingSwingCount?: 0 | 2
   /**
@@ -41,37 +41,38 @@ export function createConvergingSides<Limits extends Readonly<Record<string, num
    */
   findVariant(points: Swings, limits: Limits, type: number): string | boolean
 }): IndexModule {
-  // Returns the core of a pattern, by which two matches are compared: the swings along its lines, and the last swing
-  // before them if the pattern has one. The breakout doesn't belong to the core.
-  const sideSwingsOf = (points: Swings) => points.slice(leadingSwingCount && leadingSwingCount - 1, -1)
+  // Returns the swings by which two matches are compared: those along the pattern's lines, and the last swing before
+  // them if the pattern has one. The breakout isn't compared.
+  const comparedSwingsOf = (points: Swings) => points.slice(leadingSwingCount && leadingSwingCount - 1, -1)
 
   return createChartPattern({
     title: (type) => `${title(type)} `,
     swingCount: maxSwings,
     find(swings, grade, { type }, newestOnly) {
-      const limits = quality[grade]
+      const limits = limitsByGrade[grade]
       const runs = sizesDescending(maxSwings, minSwings).flatMap((size) => runsOf(swings, size, newestOnly))
       const toMatch = (points: Swings): ChartPatternMatch | undefined => {
         const variant = findVariant(points, limits, type)
         if (!variant) return undefined
         return { points, times: points.length, option: limits, ...(typeof variant === 'string' && { type: variant }) }
       }
-      return findDistinctPatterns(runs, toMatch, sideSwingsOf)
+      return findDistinctPatterns(runs, toMatch, comparedSwingsOf)
     },
     /**
      * Adds the new match, or replaces the latest stored match if that is the same pattern. Two matches are the same
-     * pattern if the core of one of them contains the core of the other (see `sideSwingsOf`).
+     * pattern if the compared swings of one of them contain those of the other (see `comparedSwingsOf`).
      */
     merge(storedMatches, [newMatch]) {
       const latest = latestMatch(storedMatches)
       const isStored =
-        latest && webchart_includePricePointsGroup(sideSwingsOf(latest.points), sideSwingsOf(newMatch.points)) > 0
+        latest &&
+        webchart_includePricePointsGroup(comparedSwingsOf(latest.points), comparedSwingsOf(newMatch.points)) > 0
       return isStored
-        ? { points: storedMatches.map((match) => (match === latest ? newMatch : match)), isNew: false }
-        : { points: [newMatch, ...storedMatches], isNew: true }
+        ? { matches: storedMatches.map((match) => (match === latest ? newMatch : match)), isNew: false }
+        : { matches: [newMatch, ...storedMatches], isNew: true }
     },
-    figure(positions) {
-      const { lines, corners } = fitSideLines(positions.slice(leadingSwingCount, -1))
+    createFigure(positions) {
+      const { lines, corners } = fitTrendLines(positions.slice(leadingSwingCount, -1))
       return { lines, area: corners }
     },
   })

@@ -25,7 +25,7 @@ export interface PatternFigure {
   /** A light area that can be hit. */
   readonly area?: Corners
   /** A more opaque area that can't be hit. */
-  readonly band?: Corners
+  readonly paintedArea?: Corners
 }
 
 /** Draws a line to the next corner. Returns itself, so that calls can be chained. */
@@ -54,13 +54,13 @@ export function recordAndDrawLine(
 }
 
 /** Adds a closed outline to the current path, and records its edges as one polygon. */
-export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][], points: Corners): void {
-  const [firstPoint] = points
-  const lastPoint = points[points.length - 1]
-  const corners = firstPoint.x === lastPoint.x && firstPoint.y === lastPoint.y ? points : [...points, firstPoint]
-  ctx.moveTo(firstPoint.x, firstPoint.y)
-  for (const { x, y } of corners.slice(1)) ctx.lineTo(x, y)
-  polygons.push(corners.slice(1).map(({ x: x1, y: y1 }, k) => ({ x: corners[k].x, y: corners[k].y, x1, y1 })))
+export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][], corners: Corners): void {
+  const [firstCorner] = corners
+  const lastCorner = corners[corners.length - 1]
+  const outline = firstCorner.x === lastCorner.x && firstCorner.y === lastCorner.y ? corners : [...corners, firstCorner]
+  ctx.moveTo(firstCorner.x, firstCorner.y)
+  for (const { x, y } of outline.slice(1)) ctx.lineTo(x, y)
+  polygons.push(outline.slice(1).map(({ x: x1, y: y1 }, k) => ({ x: outline[k].x, y: outline[k].y, x1, y1 })))
 }
 
 /** Paints the patterns of an indicator in its style. From now on, only these patterns can be hit. */
@@ -88,16 +88,16 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   ctx.stroke()
   webchart_resetLineStyle(ctx)
 
-  const fillPolygon = (corners: Corners | undefined, opacity: number, edges: PaintedLine[][]) => {
+  const fillPolygon = (corners: Corners | undefined, opacity: number, recordedPolygons: PaintedLine[][]) => {
     if (!corners) return
     setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacity) })
     ctx.beginPath()
-    recordAndDrawPolygon(ctx, edges, corners)
+    recordAndDrawPolygon(ctx, recordedPolygons, corners)
     ctx.fill()
   }
-  for (const { area, band } of figures) {
+  for (const { area, paintedArea } of figures) {
     fillPolygon(area, 20, polygons)
-    fillPolygon(band, 27, [])
+    fillPolygon(paintedArea, 27, [])
   }
 }
 

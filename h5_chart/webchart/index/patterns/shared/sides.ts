@@ -55,13 +55,13 @@ export function isStraight(side: Swings, tolerance: number): boolean {
 }
 
 /**
- * Whether the highs (or the lows) in `side` stay between two limits. The limits are fractions: 0 is the price of
- * the previous swing on the same side, and 1 is the price of the opposite swing between them. Negative fractions
- * lie outside the pattern.
+ * Whether the swings in `subset` (all, or only the highs or the lows) stay between two limits. The limits are
+ * fractions: 0 is the price of the previous swing on the same side, and 1 is the price of the opposite swing between
+ * them. Negative fractions lie outside the pattern.
  */
-export function sideStaysBetween(swings: Swings, side: Swings, fractionA: number, fractionB: number): boolean {
+export function swingsStayBetween(swings: Swings, subset: Swings, fractionA: number, fractionB: number): boolean {
   return swings.every((point, k) => {
-    if (k < 2 || !side.includes(point)) return true
+    if (k < 2 || !subset.includes(point)) return true
     const previousPrice = swings[k - 2].value
     const limits = [fractionA, fractionB].map(
       (fraction) => previousPrice + (swings[k - 1].value - previousPrice) * fraction,
@@ -84,7 +84,7 @@ export function breaksOut(points: Swings): boolean {
  * Whether the last swing still ends between the lines: a high above the line along the lows, or a low below
  * the line along the highs.
  */
-export function endsBetweenSides(swings: Swings): boolean {
+export function endsBetweenTrendLines(swings: Swings): boolean {
   const { upArr, downArr } = getUpAndDown(swings)
   const lastSwing = swings[swings.length - 1]
   return upArr.includes(lastSwing)
@@ -96,7 +96,7 @@ export function endsBetweenSides(swings: Swings): boolean {
  * Returns the lines along both sides, from the first point to the last, and the corners of the area
  * between them. In pixels.
  */
-export function fitSideLines(points: readonly Point[]): { lines: Point[][]; corners: Point[] } {
+export function fitTrendLines(points: readonly Point[]): { lines: Point[][]; corners: Point[] } {
   const endPoints = [points[0], points[points.length - 1]]
   const lines = sidesOf(points).map((side) => {
     const line = webchart_getLinearRegression(side)

@@ -35,25 +35,25 @@ export const breaksThrough = (lastLow: number, earlierLow: number, top: number, 
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
 /** Creates the index module of a chart pattern with a fixed number of swings. */
-export function createSwingForm<Limits extends LimitValues>({
+export function createSwingPattern<Limits extends LimitValues>({
   swingCount,
-  quality,
+  limitsByGrade,
   patterns,
-  figure,
+  createFigure,
 }: {
   readonly swingCount: number
   /** The limits for each quality level. */
-  readonly quality: readonly Limits[]
+  readonly limitsByGrade: readonly Limits[]
   /** The patterns by type code. */
   readonly patterns: Readonly<Record<number, FixedPattern<Limits>>>
-  readonly figure: ChartPattern['figure']
+  readonly createFigure: ChartPattern['createFigure']
 }): IndexModule {
   return createChartPattern({
     title: (type) => patterns[type].title,
     swingCount,
     find(swings, grade, { type }, newestOnly) {
       const { tag, isPattern } = patterns[type]
-      const limits = quality[grade]
+      const limits = limitsByGrade[grade]
       const pricesOf = (points: readonly ZigZagPoint[]) => points.map(({ value }) => value)
       return runsOf(swings, swingCount, newestOnly)
         .filter((points) => isPattern(pricesOf(points), limits))
@@ -63,8 +63,8 @@ export function createSwingForm<Limits extends LimitValues>({
     merge(storedMatches, [newMatch]) {
       const isStored =
         storedMatches.length > 0 && webchart_samePricePointsGroup(storedMatches[0].points.slice(0, -1), newMatch.points)
-      return { points: [newMatch, ...storedMatches.slice(isStored ? 1 : 0)], isNew: !isStored }
+      return { matches: [newMatch, ...storedMatches.slice(isStored ? 1 : 0)], isNew: !isStored }
     },
-    figure,
+    createFigure,
   })
 }

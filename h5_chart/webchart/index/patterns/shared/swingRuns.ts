@@ -7,7 +7,7 @@ import type { ChartPattern, ChartPatternMatch } from './chartPattern'
 import { runsOf } from './swingForm'
 
 /** Successive swings, oldest first. */
-type Run = readonly ZigZagPoint[]
+type SwingRun = readonly ZigZagPoint[]
 
 export const sizesDescending = (max: number, min: number): number[] =>
   Array.from({ length: max - min + 1 }, (_, k) => max - k)
@@ -16,25 +16,26 @@ export const sizesDescending = (max: number, min: number): number[] =>
  * Returns all runs of successive swings with `minLength` to `maxLength` swings, longest first. Runs of equal length
  * are sorted oldest first.
  */
-export const runsByLength = (swings: readonly ZigZagPoint[], maxLength: number, minLength: number): Run[] =>
+export const runsByLength = (swings: readonly ZigZagPoint[], maxLength: number, minLength: number): SwingRun[] =>
   sizesDescending(maxLength, minLength).flatMap((size) => runsOf(swings, size, false).reverse())
 
 /**
- * Tests runs of swings, and returns the matches. Leaves out a match if an earlier one contains its core, because both
- * are parts of the same pattern. `coreOf` returns the core: the swings of a run that are compared.
+ * Tests runs of swings, and returns the matches. Leaves out a match if its swings are within those of an earlier
+ * match, because both are parts of the same pattern. `comparedSwingsOf` returns the swings of a run that are
+ * compared, by default all.
  */
 export function findDistinctPatterns(
-  runs: readonly Run[],
-  matchRun: (run: Run) => ChartPatternMatch | undefined,
-  coreOf = (run: Run): Run => run,
+  runs: readonly SwingRun[],
+  matchRun: (run: SwingRun) => ChartPatternMatch | undefined,
+  comparedSwingsOf = (run: SwingRun): SwingRun => run,
 ): ChartPatternMatch[] {
-  const cores: Run[] = []
+  const keptSwings: SwingRun[] = []
   return runs.flatMap((run) => {
     const match = matchRun(run)
-    const core = coreOf(run)
-    const [first, last] = [core[0], core[core.length - 1]]
-    if (!match || cores.some((earlierCore) => earlierCore.includes(first) && earlierCore.includes(last))) return []
-    cores.push(core)
+    const swings = comparedSwingsOf(run)
+    const [first, last] = [swings[0], swings[swings.length - 1]]
+    if (!match || keptSwings.some((kept) => kept.includes(first) && kept.includes(last))) return []
+    keptSwings.push(swings)
     return match
   })
 }
@@ -56,9 +57,9 @@ export const mergeByTime: ChartPattern['merge'] = (storedMatches, [newMatch]) =>
     points[0].x === newMatch.points[0].x && points.length === newMatch.points.length
   const isStored = storedMatches.some(isSamePattern)
   if (!isStored && storedMatches.some((match) => isWithin(newMatch, match)))
-    return { points: [...storedMatches], isNew: false }
+    return { matches: [...storedMatches], isNew: false }
   return {
-    points: [...storedMatches.filter((match) => !isSamePattern(match) && !isWithin(match, newMatch)), newMatch],
+    matches: [...storedMatches.filter((match) => !isSamePattern(match) && !isWithin(match, newMatch)), newMatch],
     isNew: !isStored,
   }
 }
