@@ -123,7 +123,7 @@ async function simulate(seed: number): Promise<void> {
 
 // Of several hundred seeds, only these have found faults.
 test.each([10, 19, 21, 23, 37, 55, 57])(
-  'with the random seed %i, no setting returns to an older value, whenever the phone ends the app',
+  'no setting returns to an older value, no matter when the phone ends the app (random seed %i)',
   (seed) => {
     vi.spyOn(window, 'setTimeout').mockImplementation(((act: () => void, ms = 0) =>
       realSetTimeout(act, ms / 100)) as never)

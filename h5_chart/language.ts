@@ -2,5 +2,5 @@
 import { languageFiles } from './app/locales/files'
 import { getQueryLang } from './pageAddress'
 
-// The app will request the file again, and report an error.
+// Errors are ignored here, because the app loads the same file later and reports them then.
 languageFiles[`./${getQueryLang()}.json`]?.().catch(() => {})

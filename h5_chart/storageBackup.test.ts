@@ -33,7 +33,7 @@ async function restart(disk: Record<string, string>, changeMeanwhile?: () => voi
   return readAll()
 }
 
-test('a start restores all lost changes except those of saved charts, no matter when the local storage was last written to the disk', async () => {
+test('a restart of the page restores all lost changes except those of saved charts, no matter when the local storage was last written to the disk', async () => {
   writeStorage('setting', { height: 4 })
   localStorage.setItem('localChartList', '["of this disk"]')
   const disks = [readAll()]
@@ -64,7 +64,7 @@ test('a start restores all lost changes except those of saved charts, no matter 
   expect(await restart(storageOfOldRelease)).toEqual(expectedAfterChange)
 })
 
-test('a start doesn’t restore an emptied local storage, and doesn’t overwrite newer changes of another page', async () => {
+test('the backup doesn’t refill a local storage that was emptied, and doesn’t overwrite newer changes of another page', async () => {
   writeStorage('deviceId', 'a')
   const disk = readAll()
   await nextTask()
@@ -74,7 +74,7 @@ test('a start doesn’t restore an emptied local storage, and doesn’t overwrit
   expect(await restart(disk, () => Object.assign(localStorage, storageOfOtherPage))).toEqual(storageOfOtherPage)
 })
 
-test('if a change couldn’t be written to the database, the next change writes a new copy of the local storage', async () => {
+test('if a change couldn’t be written to the database, the next change writes the whole local storage there', async () => {
   writeStorage('a', 1)
   const disk = readAll()
   await nextTask()
@@ -239,7 +239,7 @@ test('a database that never responds doesn’t fill the local storage over many 
   await restart({})
 })
 
-test('the database doesn’t replace a newer text that was too long for the local storage', async () => {
+test('a restored backup doesn’t replace newer texts that the page only has in memory because the local storage was full', async () => {
   ensureStorage()
   writeStorage('list', [1])
   writeStorage('setting', { height: 1, colour: 1 })

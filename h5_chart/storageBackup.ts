@@ -8,8 +8,8 @@
  * the local storage was emptied, it stays empty. Saved charts have their own database (`chartRows.ts`).
  *
  * The steps:
- * 1. The page starts, and requests the changes that the local storage lacks from the database (`startRestore`). This
- * happens before the other scripts have loaded, so this module imports very little.
+ * 1. The page starts, and requests lost changes from the database (`startRestore`). This happens before the other
+ * scripts have loaded, so this module imports very little.
  * 2. Usually, the database responds before the scripts have loaded. Lost changes are restored, and the page starts
  * with them.
  * 3. In some web views, the database responds late, and the page starts without it. If the page then changes an
@@ -22,8 +22,8 @@
 import { completionOf, createTableOpener, resultOf } from './database'
 
 /**
- * How long a page that is ready to start waits for the database, ms. Even if the database has responded earlier, the
- * page can only handle the response when its scripts have run.
+ * Maximum time in ms for which a page that is ready to start waits for the database. It can't be 0, because a response
+ * that arrives while scripts run is only handled afterwards.
  */
 const startTimeout = 500
 /** How long orders wait for restored changes, ms. These may contain an order whose result is unknown. */
@@ -33,17 +33,17 @@ const lastChangeKey = 'lastChange'
 /** The saved charts are stored in the local storage under this key. */
 export const chartListKey = 'localChartList'
 /**
- * If the last start has waited for the database in vain, its waiting time is stored under this key, in ms. The next
- * start only waits if its limit is longer.
+ * If the database doesn't respond within a time limit, this limit is stored under this key, in ms. The next start skips
+ * waits with the same or a shorter limit.
  */
 const lastTimeoutKey = 'silentDatabase'
 /**
- * The keys of all journals begin with this text. Until the database responds, each page has a journal with the previous
- * texts of the entries that it has changed. The time of the last change isn't updated meanwhile, so that the next page
- * can still compare the local storage with the database.
+ * The keys of all journals begin with this text. A journal contains the previous texts of the entries that a page has
+ * changed before the database has responded. These changes don't update the time of the last change, so that the next
+ * start can still tell whether the backup is newer.
  *
- * After the backup was merged, the journal becomes an empty text. This change is also written to the database, because
- * the local storage may lose it.
+ * When the backup has been merged, the journal becomes an empty text. This change is also written to the database,
+ * because the local storage may lose it.
  */
 const journalKeyPrefix = 'storedMeanwhile'
 /**
@@ -51,8 +51,8 @@ const journalKeyPrefix = 'storedMeanwhile'
  */
 const maxJournals = 20
 /**
- * Maximum length of a previous text in a journal, in characters. Entries with shorter texts are merged field by field.
- * For a longer text, the journal only says that the entry has changed.
+ * Maximum length of a previous text that a journal contains, in characters. The previous text is needed to merge an
+ * entry field by field. If it is longer, the journal only says that the entry has changed.
  */
 const maxOriginalLength = 10_000
 
@@ -69,9 +69,8 @@ interface BackupRecord {
 
 export type StoredTexts = Readonly<Record<string, string | undefined>>
 /**
- * Merges the `backup`, which is the local storage from before the app ended, with the `current` local
- * storage. `original` contains the texts from before the changes of this page, only for entries that have
- * changed since the page started.
+ * Merges the `backup`, which is the local storage as it was when the app last ended, with the `current` one. `original`
+ * contains the previous texts of the entries that have changed since.
  */
 export type StorageMerger = (backup: StoredTexts, current: StoredTexts, original: StoredTexts) => StoredTexts
 
@@ -90,8 +89,8 @@ const createJournalKey = () => `${journalKeyPrefix} ${Date.now() + Math.random()
 /** The key of this page's journal. */
 let journalKey = ''
 /**
- * The entries that are in the journals of earlier pages. Empty if there are only a few journals. This page doesn't
- * record these entries again, because the journals would fill the local storage if the database never responds.
+ * The contents of the journals that earlier starts have left, if there are at least `maxJournals`. This page doesn't
+ * record the same entries again, because the journals would fill the local storage if the database never responds.
  */
 let earlierJournals: StoredTexts = {}
 const findJournalKeys = () =>
@@ -100,8 +99,8 @@ const findJournalKeys = () =>
     .sort()
 
 /**
- * Returns the texts that changed entries had before their change, from all journals. Skips journals that are already
- * merged in `backup`. If several journals contain an entry, returns its oldest text.
+ * Returns the original texts of the changed entries, from all journals. Skips journals that are empty in `backup`,
+ * because they were already merged. If several journals contain an entry, returns its oldest text.
  */
 function readOriginalTexts(backup: StoredTexts = {}): StoredTexts {
   const unmergedKeys = findJournalKeys().filter((key) => localStorage.getItem(key) && backup[key] !== '')
@@ -115,7 +114,7 @@ const createClearedJournals = (): StoredTexts =>
 /** Adds the previous text of a changed entry to this page's journal. */
 function recordOriginalText(key: string, previousText: string): void {
   const journal = localStorage.getItem(journalKey)
-  // Another page has merged this journal, so this page begins a new one.
+  // Another page has merged the changes of this journal and emptied it, so this page begins a new one.
   if (journal === '') journalKey = createJournalKey()
   const originalTexts: StoredTexts = JSON.parse(journal || '{}')
   if (key in originalTexts || key in earlierJournals) return
@@ -131,7 +130,7 @@ function recordOriginalText(key: string, previousText: string): void {
 
 /**
  * Time of the newest change in the database, as far as this page knows. Undefined until the database has responded. 0
- * if the database lacks a change: the next change then writes a new copy.
+ * if a change is missing in the database: the next change then writes a new copy of the whole local storage.
  */
 let newestBackupTime: number | undefined
 /** The changes that the next transaction writes together. */
@@ -139,14 +138,14 @@ const pendingWrites: ((changeStore: IDBObjectStore) => void)[] = []
 
 const readLastChangeTime = () => Number(localStorage.getItem(lastChangeKey)) || 0
 /**
- * Returns all records, ordered by their keys. The copy of the local storage is the first one, because its key is empty.
+ * Returns all records, ordered by key: first the copy of the local storage, whose key is empty, then the later changes.
  */
 const readRecords = (changeStore: IDBObjectStore): Promise<BackupRecord[]> => resultOf(changeStore.getAll())
 const newestTimeOf = (records: readonly BackupRecord[]) => Math.max(...records.map(({ at }) => at))
 
 /**
- * Call it after each change of an entry in the local storage. Without `text`, the entry was removed. `previousText` is
- * the text that was replaced.
+ * Writes a change of the local storage to the database. Call after each change of an entry, without `text` if the entry
+ * was removed. `previousText` is the text before the change.
  */
 export async function backUp(key: string, text?: string, previousText?: string | null): Promise<void> {
   if (key === chartListKey) return
@@ -173,8 +172,8 @@ export async function backUp(key: string, text?: string, previousText?: string |
     changeStore.transaction.commit?.()
     await completionOf(changeStore.transaction)
   } catch {
-    // The database lacks this change, so the next change writes a new copy. Until then, only the local storage has it,
-    // and usually writes it to the disk in time.
+    // This change is missing in the database, so the next change writes a new copy of the whole local storage. Until
+    // then, this change is lost if the app ends before the browser has written the local storage to the disk.
     newestBackupTime = 0
   }
 }

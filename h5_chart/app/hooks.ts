@@ -118,7 +118,7 @@ export function installNativeHooks(): void {
   function endSession(): void {
     // Closes an open dialog: it may ask this user a question, which the next user must not answer.
     closeDialog()
-    // Ends a replay before the chart is saved, because a replay suspends the user's chart.
+    // Ends a replay first, because the user's own chart can't be saved during a replay.
     if (main.isLogin) replayController.value?.quitReplay()
     // Sends the last changes before the session ends, so that they are saved for this user.
     chart.saveNow(true)

@@ -163,10 +163,9 @@ export type MarginRates = Partial<
 >
 
 /**
- * When an item of a saved chart was last changed: `at` in ms. An older release of the app saves a chart with the
- * change times of the previous version, even if items have changed. `copiedAt` is then the `updateTime` of the
- * version that the older release has saved, otherwise 0. If two times have the same `at`, the one with the
- * larger `copiedAt` is later.
+ * When an item of a saved chart was last changed: `at`, in ms. An older release of the app doesn't update these times
+ * when it saves a chart, so the item may have changed later than `at`. `copiedAt` is then the time of that save (its
+ * `updateTime`), otherwise 0. If two times have the same `at`, the one with the larger `copiedAt` is later.
  */
 export type ChangeTime = readonly [at: number, copiedAt: number]
 
@@ -178,17 +177,18 @@ type StoredTimes = Readonly<Record<string, number | ChangeTime>>
  */
 export interface StoredChangeTimes {
   /**
-   * The id of the version to which the times belong: its `updateTime`, with a fraction that distinguishes
-   * versions of the same ms.
+   * The id of the chart version for which the times were recorded: its `updateTime`, with a fraction that distinguishes
+   * versions saved in the same ms.
    */
   readonly version: number
   /**
-   * The `updateTime` of the last version without change times, or 0. It applies to all items that `changed`
-   * and `deleted` don't list.
+   * The change time of all items that `changed` and `deleted` don't list. Older releases don't record change times, so
+   * this is the `updateTime` of the last version that such a release saved, or 0.
    */
   readonly since: number
-  /** Map item keys to change times, for the items on the chart and for deleted ones. */
+  /** Maps the keys of items on the chart to their change times. */
   readonly changed: StoredTimes
+  /** Maps the keys of deleted items to the times of their deletion. */
   readonly deleted: StoredTimes
 }
 
@@ -206,8 +206,9 @@ export interface SyncRecord {
   updateTime: number
   source: string
   /**
-   * Only for provisional charts: the symbol for which the chart was created before the user's own chart for it was
-   * known. It will be merged into that chart, unless it is uploaded first. This field is never uploaded.
+   * Only for provisional charts: the symbol for which the chart was created. At that time, the page didn't know yet
+   * whether the user has a saved chart for the symbol. The provisional chart is merged into that saved chart, unless it
+   * is uploaded first. This field is never uploaded.
    */
   begunFor?: string
 }

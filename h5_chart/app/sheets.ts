@@ -26,8 +26,9 @@ export function cancelPendingTap(): void {
 }
 
 /**
- * Loads the code for what the user has tapped. This takes long on a slow connection. Returns undefined if the user has
- * tapped something else meanwhile or closed the sheet below, if `isStillWanted` returns false, or if the request fails.
+ * Loads the code for what the user has tapped. This takes long on a slow connection. Returns undefined if the
+ * request fails, if `isStillWanted` returns false, or if the user has tapped something else or closed the
+ * topmost sheet in the meantime.
  */
 export async function loadCodeAfterTap<Code>(
   load: () => Promise<Code>,

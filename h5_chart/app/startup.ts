@@ -39,7 +39,7 @@ export function appStartup(): void {
   Object.assign(window, { localUTC: deviceOffset(), showToast: showNotice })
   main.deviceId = getDeviceId()
   applyQuery(getUrlQuery())
-  // The stored default style may belong to the other theme.
+  // Also updates the stored default style of the charts, which may have the other theme.
   handleChangeWebchartTheme(main.isDark, true)
   applyTheme(main)
   restoreSettings()

@@ -79,7 +79,7 @@ test('a value that doesn’t fit into the local storage can still be read, and i
   expect({ ...localStorage }).toEqual({ ...Object.fromEntries(texts), lastChange: expect.any(String) })
 })
 
-test('if the local storage has no space for a long text, the page only tries again to store it when it closes', () => {
+test('a long text that doesn’t fit into the local storage isn’t written again until the page closes', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   ensureStorage()
   const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {

@@ -11,7 +11,7 @@ import { parseJson } from './net/json'
  * that the page keeps all texts in memory.
  */
 export function ensureStorage(): void {
-  // Tries again to store the texts that didn't fit.
+  // Tries again to store the texts for which the local storage had no space.
   addEventListener('pagehide', () => storeUnsavedTexts())
   addEventListener('storage', mergeRestoredBackup)
   try {
@@ -48,8 +48,8 @@ export function parseStoredText(text = ''): unknown {
 type Text = string | null | undefined
 
 /**
- * Merges two texts that have both replaced the text `original`. The later one counts. If all three are records, their
- * fields are merged: a field that only the earlier text has changed keeps that change.
+ * Merges two texts that have both replaced the text `original`. Returns the later one, unless both are JSON records.
+ * Then merges their fields: a field that only the earlier text has changed keeps that change.
  */
 export function mergeTexts<Later extends Text>(earlier: Text, later: Later, original: Text): Later | string {
   const [earlierValue, laterValue, originalValue] = [earlier, later, original].map((text) =>
@@ -70,7 +70,7 @@ export function mergeTexts<Later extends Text>(earlier: Text, later: Later, orig
  */
 const unsavedTexts = new Map<string, { readonly text: string; readonly original: string | null }>()
 
-/** Returns the text of a key, or null. */
+/** Returns the text of a key, or null. Also finds texts for which the local storage has no space. */
 export function readText(key: string): string | null {
   const stored = localStorage.getItem(key)
   const unsaved = unsavedTexts.get(key)
@@ -83,8 +83,8 @@ export function readText(key: string): string | null {
 }
 
 /**
- * Merges the texts that didn't fit into the local storage with those that `storageBackup.ts` has restored there. Where
- * both have changed, the text of this page is the newer one.
+ * Merges the texts that this page couldn't store with those that `storageBackup.ts` has restored. Where both have
+ * changed, the text of this page is the newer one.
  */
 function mergeRestoredBackup({ key }: StorageEvent): void {
   if (key !== null) return
@@ -113,10 +113,10 @@ function storeText(key: string, text: string): boolean {
 }
 
 /**
- * Maximum length of the unsaved texts that each write also tries to store, in characters. Longer texts
+ * Each write also tries again to store the unsaved texts up to this length, in characters. Longer texts
  * would slow down every write.
  */
-const maxRetriedLength = 10_000
+const maxRetriedTextLength = 10_000
 
 function storeUnsavedTexts(maxLength = Number.POSITIVE_INFINITY): void {
   for (const [key, { text }] of [...unsavedTexts]) {
@@ -133,7 +133,7 @@ function storeUnsavedTexts(maxLength = Number.POSITIVE_INFINITY): void {
 export function writeStorage(key: string, value: unknown): boolean {
   if (!key) return false
   const isStored = storeText(key, typeof value === 'string' ? value : JSON.stringify(value))
-  if (isStored) storeUnsavedTexts(maxRetriedLength)
+  if (isStored) storeUnsavedTexts(maxRetriedTextLength)
   return isStored
 }
 
@@ -188,7 +188,10 @@ export function getDeviceId(): string {
   return id
 }
 
-/** Returns 32 random hexadecimal digits. The 15th is always 4, and the 20th is 8, 9, a or b. */
+/**
+ * Returns 32 random hexadecimal digits: those of a UUID, but with the version digit at the 15th place, and the
+ * variant digit at the 20th.
+ */
 export function randomHex32(): string {
   const digits = randomUuid().replaceAll('-', '').split('')
   const [versionDigit] = digits.splice(12, 1)
@@ -201,7 +204,7 @@ export function randomHex32(): string {
 export const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
   Object.prototype.toString.call(value) === '[object Object]'
 
-/** Returns a copy of a plain record without some of its keys. */
+/** Returns an empty record if `record` isn't a record or `keys` isn't a list. */
 export function omitKeys(record: unknown, keys: unknown): Record<string, unknown> {
   if (!isPlainRecord(record) || !Array.isArray(keys)) return {}
   return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))

@@ -47,7 +47,7 @@ interface Press {
   readonly control: Element
   readonly parent: Element | null
   readonly time: number
-  /** The touchstart event of an ignored press, which other listeners haven't received. Otherwise undefined. */
+  /** The touchstart event, if the press is ignored. Other listeners haven't received this event. */
   ignoredStartEvent?: TouchEvent
   mayBeTap: boolean
 }
@@ -120,8 +120,8 @@ function blockIfPressIgnored(event: TouchEvent): void {
 }
 
 /**
- * Ends the tap if the finger has moved too far. An ignored press then becomes a drag, and its touchstart event is
- * dispatched again: a drag can't be the second half of a double tap, so it is meant for what is visible now.
+ * Ends the tap if the finger has moved too far. The press is then a drag. If the press was ignored, its touchstart
+ * event is dispatched again: a drag can't be the second half of a double tap, so it is meant for what is visible now.
  */
 function trackMove(event: TouchEvent): void {
   if (!currentPress) return
@@ -154,8 +154,8 @@ function blockInvalidClick(event: MouseEvent): void {
   const clickTime = eventTime(event)
   const clickPress = recentPresses.filter((candidate) => candidate.time <= clickTime).pop()
   if (!clickPress?.mayBeTap) return
-  // After the click, only presses at the same point are still checked, because they may repeat the tap. A press
-  // elsewhere is always accepted: a user who tapped there before the page had responded knew what would be there.
+  // After a click, only later presses at the same point can still be blocked, because they may repeat the tap by
+  // accident. A press elsewhere is intended, even if the page hadn't responded to the click yet.
   const mayRepeatTap = ({ point, time }: Press) => time > clickPress.time && distance(point, clickPress.point) <= tapGap
   if (event.type === 'click') recentPresses = recentPresses.filter(mayRepeatTap)
   const control = controlOf(event.target as Element)

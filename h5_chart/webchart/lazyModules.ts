@@ -2,8 +2,8 @@
  * Modules that load after the first candles: all indicators and drawing tools, and everything else that the start
  * doesn't need. Their exports are then on `window`, like those of `pageNames.ts`.
  */
-// biome-ignore-all format: a line for each name would hide their order
-// biome-ignore-all assist/source/organizeImports: the order is that of the layers
+// biome-ignore-all format: with one name per line, the order of the layers would be hard to see
+// biome-ignore-all assist/source/organizeImports: the modules are in the order of the layers
 import './index/all'
 import './tools/all'
 
@@ -37,7 +37,7 @@ export { getStartOf } from './profiles/calendarStarts'
 export { findXIdxByPrice } from './profiles/lineEnds'
 export { shouldRequestThisMinute, sleep } from './profiles/minuteGate'
 
-// Bar displays
+// Bar displays, such as candles or a line
 export {
   _getDrawKLine_LineHeight_PieceHeight, _getDrawkLineColor, _kLineGetDistanceOriginWithZoom, _simplify_draw_points,
   kline_drawFocusPoints,

@@ -2,8 +2,8 @@
  * The names that the engine puts on `window` when it starts, for hosts, the debug console and tests. `showOnPage.ts`
  * also puts the engine's state there. `lazyModules.ts` lists the names that are added later.
  */
-// biome-ignore-all format: a line for each name would hide their order
-// biome-ignore-all assist/source/organizeImports: the order is that of the layers
+// biome-ignore-all format: with one name per line, the order of the layers would be hard to see
+// biome-ignore-all assist/source/organizeImports: the modules are in the order of the layers
 
 // Codes, defaults and texts
 export { DecimalAdd, DecimalDiv, DecimalModulo, DecimalMul, DecimalPow, DecimalSub } from './vocabulary/decimals'
@@ -242,7 +242,7 @@ export {
   panelPointsReviewMap, webChart_replayAddOnePoint, webChart_setPanelReviewPoints, webChart_setReplayMode,
 } from './replay/replayFeed'
 
-// Bar displays
+// Bar displays, such as candles or a line
 export { webchart_kLine_polygonalLine_area } from './kline/area'
 export { webchart_kLine_barsChart } from './kline/bars'
 export { webchart_kLine_candlesticks } from './kline/candlesticks'

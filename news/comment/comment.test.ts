@@ -57,7 +57,7 @@ test('only line breaks and images from the web are kept in the HTML of a comment
   expect($('.user-address').textContent).toBe('<i>')
 })
 
-test('a tap on a button calls its function once, also after comments were added', () => {
+test('a tap on a button of a comment calls the function of the button once, even after more comments were added', () => {
   const { comments, replyFn, moreReplyFn } = showComments([comment(1, { isMore: true }), comment(2, { isMore: false })])
   for (const id of [3, 4, 5]) comments.addCommentHtml([comment(id)], true)
   $('#comment_1 .reply-btn').click()
@@ -69,7 +69,7 @@ test('a tap on a button calls its function once, also after comments were added'
   expect($('#comments-details').firstElementChild!.id).toBe('comment_5')
 })
 
-test('a new reply is added to the replies of its comment, or beside the reply that it answers', () => {
+test('a new reply is added at the top of the replies to its comment, or directly after the reply that it answers', () => {
   const official = { offAccountName: '', offAccountLogo: 'logo.png' }
   const { comments } = showComments([comment(1, { ReplyList: [comment(11, { offAccount: official })] })])
   const done = vi.fn()

@@ -152,7 +152,7 @@ const paintProperties = ['fill', 'stroke'] as const
 /** SVG elements whose content is only painted where another element refers to it. */
 const definitionSelector = 'defs, clipPath, mask, marker, pattern, symbol'
 
-/** Returns the fill or stroke that an SVG element declares itself, without inherited values. */
+/** Returns the fill or stroke that is set on the SVG element itself, not inherited. */
 const declaredPaint = (element: SVGElement, property: string) =>
   element.style.getPropertyValue(property) || element.getAttribute(property) || ''
 

@@ -271,7 +271,7 @@ test('a summary that isn’t a text is not shown', () => {
   }
 })
 
-test('the share link contains the language, the id of the article, and the last part of the path, which the host sets', () => {
+test('the share link contains the language, the id of the article, and a path segment that the host passes', () => {
   render({ title: 'a "b"', imageInfoModel: { url: 'p.png?a=1&b' } }, 2, 1, 'a')
   const { href, title, pic } = $('.shear_btapp').dataset
   expect(href).toBe('/tw/resource/news-detail/7/a')
@@ -279,7 +279,7 @@ test('the share link contains the language, the id of the article, and the last 
   expect(pic).toBe('p.png?a=1&b')
 })
 
-test('the page reports whether it reaches the minimum height, and fixes its buttons to the screen if it doesn’t', () => {
+test('the page tells the host whether it reaches the minimum height. If it doesn’t, its buttons stay at the bottom of the screen', () => {
   render({ content: 'short' })
   render({ content: 'short' }, 0, 1, '', 1e6)
   expect(messages.map(({ payload }) => payload)).toEqual([

@@ -6,13 +6,13 @@
 import { el } from './dom'
 
 /**
- * The maximum length of a text in a table cell. If a text is longer, the article's boxes are columns of
- * the layout, not a table.
+ * The maximum length of a text in a table cell. Boxes with a longer text are columns of the layout, so they
+ * aren't converted into a table.
  */
 const maxCellLength = 80
 /**
- * The maximum width of a picture in a table cell, in px. If a picture is larger, the article's boxes
- * are a gallery, not a table.
+ * The maximum width of a picture in a table cell, in px. Boxes with a larger picture are a gallery, so they
+ * aren't converted into a table.
  */
 const maxPictureWidth = 48
 const minColumns = 3

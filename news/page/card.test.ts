@@ -111,7 +111,7 @@ test('a quote updates the prices on the card, and closes the opinion at its targ
   expect($('.news_qua_top .close').className).toBe('close red')
 })
 
-test('a quote without a price, of another symbol or for a removed card doesn’t change the result', async () => {
+test('quotes without a price, of other symbols, or after the card was removed don’t change the result of an opinion', async () => {
   render(buy)
   for (const missing of ['', '0', 'n/a']) sendTick(missing, missing, '')
   initMessageData('FXEUR,,1.07,1.07,,1.07,,,,,0,0')

@@ -124,9 +124,8 @@ export function placeEntryLabels(): void {
 }
 
 /**
- * Moves the entry label above the range bar if it would overlap the label at one of the bar's ends. Even
- * there, a long entry label must not extend beyond the outer edges of the end labels: it would reach the
- * result box or the edge of the card.
+ * Moves the entry label above the range bar if it would overlap the label at one of the bar's ends. Then also keeps it
+ * between the outer edges of these two labels, so that it doesn't reach the result box or the edge of the card.
  */
 export function speedAdmissionClass(
   bar: HTMLElement,

@@ -91,8 +91,8 @@ function buildTopRow(opinion: AnalystOrder, langId: number): HTMLElement {
 }
 
 /**
- * Builds the box for the result of an opinion. It shows the status of the opinion until `card.ts` has calculated the
- * result. For a status that the page doesn't know, it shows the result from the host.
+ * Builds the box for the result of an opinion. The box shows the status of the opinion until `card.ts` has calculated
+ * the result. If the page doesn't know the status, the box shows the result that the host has sent.
  */
 function buildResultBox(opinion: AnalystOrder, langId: number): HTMLElement {
   const textOf = createTextLookup(langId)

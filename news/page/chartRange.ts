@@ -1,8 +1,8 @@
 /** Calculates the price range that the chart on the opinion card shows. */
 
 /**
- * Returns a tight range around the prices if they differ only in their last decimals: with a rounded range, they would
- * look like a flat line or a cliff. Does the same for prices without decimals, or with seven or more. Otherwise returns
+ * Returns a tight range around prices that differ only in their last decimals, because they would look like a flat line
+ * in a rounded range. Also returns a tight range for prices without decimals, or with seven or more. Otherwise returns
  * null: use `roundedRange` then.
  */
 export function tightRange(min: number, max: number, precision: number): [number, number] | null {

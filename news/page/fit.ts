@@ -1,7 +1,6 @@
 /**
- * Fits hanging lines and columns of an article into the page.
- * Call it when the article is visible, because it measures the layout, and again when the font level or the width of
- * the page changes.
+ * Fits the columns of an article into the page, and lines that begin outside their element. Call when the article is
+ * visible, because the layout is measured, and again when the font level or the width of the page changes.
  */
 import { findBlock } from './dom'
 
@@ -50,7 +49,8 @@ function stackColumns(container: HTMLElement): void {
   while (uncheckedBoxes.size > 0) {
     // Measures all columns before any of them changes, because the browser has to update the layout after each change.
     const overflowingBoxes = new Set([...uncheckedBoxes].filter(isOverflowing))
-    // Inner columns may have enough space after the outer ones have changed, so they are measured again.
+    // Columns inside other columns are measured again, because they may have enough space after
+    // the outer ones are stacked.
     uncheckedBoxes = new Set([...overflowingBoxes].filter((columnBox) => isInsideAny(overflowingBoxes, columnBox)))
     for (const columnBox of overflowingBoxes) if (!uncheckedBoxes.has(columnBox)) columnBox.classList.add('stacked')
   }

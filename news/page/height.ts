@@ -6,8 +6,8 @@ import { doNativeMethod } from './host'
 import { videoState } from './media'
 
 /**
- * Fixes the button bar to the bottom edge of the screen if the page is lower than `minHeight`. Returns the height of
- * the page, and whether it reaches `minHeight` (`isOver`).
+ * Keeps the button bar at the bottom edge of the screen if the height of the page is less than `minHeight`. Returns the
+ * height of the page, and whether it reaches `minHeight` (`isOver`).
  */
 function placeButtonBar(minHeight?: number) {
   const main = mainElement()

@@ -23,7 +23,8 @@ const articleRules: Config = {
 }
 
 /**
- * Selects form controls. An article may contain only one kind: buttons that add an article to the user's collection.
+ * CSS selector of the form controls that are removed from an article. Buttons that add an article to
+ * the user's collection stay.
  */
 const formControls = 'input, textarea, select, datalist, button:not(.btn_collect)'
 
@@ -49,8 +50,9 @@ function adaptStyles(element: HTMLElement | SVGElement): void {
   // The texts in an SVG drawing keep their font size, because it fits the size of the drawing.
   if (element instanceof HTMLElement) {
     normalizeFontSize(element)
-    // `transform` may have centred a box together with its position. Without the position, it would move the box partly
-    // out of the page. `-webkit-line-clamp` cuts off a text after some lines, and the user couldn't open the rest.
+    // `transform` may have centred a box together with its CSS `position`. The position has been removed, so
+    // `transform` alone would move the box partly out of the page. `-webkit-line-clamp` cuts off a text after some
+    // lines, and the user couldn't open the rest.
     removeStyles('transform', '-webkit-line-clamp')
   }
   if (style.fontSize) style.lineHeight = '1.5'
@@ -58,7 +60,7 @@ function adaptStyles(element: HTMLElement | SVGElement): void {
   for (const side of ['top', 'bottom', ...sides]) {
     if (style.getPropertyValue(`margin-${side}`).startsWith('-')) removeStyles(`margin-${side}`)
   }
-  // The page's own styles indent lists and centre pictures.
+  // Removes the side margins of lists and pictures, because the page's own styles indent lists and centre pictures.
   if (element.matches('ul, ol, li, img')) removeStyles(...sides.map((side) => `margin-${side}`))
   if (element.matches('ul, ol')) removeStyles(...sides.map((side) => `padding-${side}`))
   if (element.matches('ul, ol, li')) removeStyles('text-indent')
@@ -145,9 +147,9 @@ function fixedHeight(frame: HTMLIFrameElement): string {
 }
 
 /**
- * Puts an iframe into a box that sets its size. A video needs no box, because it knows its size.
- * Also removes the heights and paddings of the surrounding elements: articles use them to reserve space for a player
- * that lies over them.
+ * Puts an iframe into a box that sets its size. A video needs no box, because it knows its size. Also removes the
+ * heights and paddings of the surrounding elements. Articles use them to reserve space for a player with a CSS
+ * `position`, but without this position, the player takes up space itself.
  */
 function wrapPlayer(player: Element): void {
   // The text for browsers that can't play videos is never visible, but would count as a text beside the player.

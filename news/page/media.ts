@@ -1,6 +1,6 @@
 /**
- * Prepares the images and videos of an article: reserves space for images that are still loading, and lists them for
- * the host's preview.
+ * Prepares the images and videos of an article: lists the images for the host's preview, and reserves space for
+ * images that are still loading.
  */
 import { findBlock } from './dom'
 import { page } from './state'

@@ -174,7 +174,8 @@ class MiniChart {
   }
 
   /**
-   * Returns the middle between the touch points and their horizontal distance. `y` is that of the first touch point.
+   * Returns the position of the touch points and the horizontal distance between them. `x` is the middle between them,
+   * and `y` the position of the first one.
    */
   private measureTouches(touches: TouchList): { x: number; y: number; distance: number } {
     const { left } = this.container.getBoundingClientRect()
@@ -199,6 +200,6 @@ export function initChart(data: MiniKlineData, elementId: string): void {
   page.chartData.show(data)
 }
 
-/** Draws the prices that the host passes on the opinion card. */
+/** Draws the chart on the opinion card, with prices from the host. */
 export const getKlineData = (data: MiniKlineData) => initChart(data, 'news_quo')
 export const chartResize = () => page.chartData?.resize()

@@ -13,8 +13,8 @@ export function parseNumber(value: Numeric): number | null {
 }
 
 /**
- * Returns a price, or null if it is missing. Hosts send a missing price as an empty field or as 0, and 0 would be below
- * every stop price.
+ * Returns a price, or null if it is missing. Hosts send a missing price as an empty field or as 0. Taken as a real
+ * price, 0 would close the trade of every opinion.
  */
 export const parsePrice = (field: Numeric) => parseNumber(field) || null
 

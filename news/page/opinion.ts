@@ -1,5 +1,5 @@
 /**
- * Calculates when the trade of an analyst's opinion closes, its profit or loss, and where its
+ * Evaluates the trade that an analyst recommends: calculates when the trade closes, its profit or loss, and where its
  * prices are on the range bar.
  */
 import { parseNumber, roundHalfAwayFromZero } from './numbers'
@@ -24,12 +24,12 @@ export function reachedStopOrTarget(plan: TradePlan, price: number): number | nu
   return null
 }
 
-/** Limits the price at which the trade of an opinion has closed to the range between its stop and its target. */
+/** Limits the closing price of a recommended trade to the range between its stop and its target. */
 export const clampEndPrice = (plan: TradePlan, price: number) => reachedStopOrTarget(plan, price) ?? price
 
 /**
- * Returns the result of an opinion at a price. `points` counts units of the last decimal, without a sign. It is null if
- * the number of decimals is unknown.
+ * Returns the profit or loss of a recommended trade at a price. `points` counts units of the last decimal, without a
+ * sign. It is null if the number of decimals is unknown.
  */
 export function resultAt(
   plan: TradePlan & Pick<AnalystOrderState, 'precision'>,
@@ -41,7 +41,10 @@ export function resultAt(
   return { outcome: sign === 0 ? 'flat' : sign > 0 ? 'profit' : 'loss', points: points && Math.abs(points) }
 }
 
-/** Returns the prices at the start and at the end of the range bar. The lower price comes first. */
+/**
+ * Returns the prices at both ends of the range bar, which shows the range between stop and target. The
+ * lower price comes first.
+ */
 const rangeBarEnds = ({ tradeDirection, stopPrice, profitPrice }: TradePlan) =>
   tradeDirection === BUY ? [stopPrice, profitPrice] : [profitPrice, stopPrice]
 

@@ -43,7 +43,7 @@ interface BoxElements {
 /** Maps symbol ids in lower case to the elements that show the symbol's prices. */
 let elementsBySymbol = new Map<string, { cards: CardElements[]; boxes: BoxElements[] }>()
 
-/** Finds the elements that quotes update. Call at the end of each render. */
+/** Finds the elements that show prices, so that quotes can update them. Call at the end of each render. */
 export function findPriceElements(): void {
   elementsBySymbol = new Map()
   const getOrCreateElements = (id: string | null) => {

@@ -53,7 +53,7 @@ test('elements of an article can’t act as buttons of the page', () => {
   expect(messages).toEqual([{ type: 'PreviewImg', payload: { imgList: ['a.png'], index: 0 } }])
 })
 
-test('a phone of an unknown type receives no messages', () => {
+test('the page sends no messages to the host if the type of the phone is unknown', () => {
   openArticle(3)
   $('.btn_font_size').click()
   expect(messages).toEqual([])

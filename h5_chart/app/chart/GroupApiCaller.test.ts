@@ -70,17 +70,20 @@ test('a request without time ranges sends nothing', async () => {
 })
 
 test.each([
-  ['stops an older one if its pending group can be aborted', true, [20, 20, 10]],
-  ['runs beside an older one if its pending group can’t be aborted', false, [20, 20, 20, 10, 5]],
-])('a newer request %s', async (_, canAbort, groups) => {
-  const { sendGroup, pending, resolveNext } = mockService({ canAbort })
-  const caller = new GroupApiCaller()
-  caller.callApiInGroups(createRequest(45), sendGroup)
-  caller.callApiInGroups(createRequest(30), sendGroup)
-  expect(pending.map(({ signal }) => signal.aborted)).toEqual([true, false])
-  while (pending.length > 0) await resolveNext()
-  expect(sendGroup.mock.calls.map(([{ params }]) => params.group.length)).toEqual(groups)
-})
+  ['can be aborted', true, [20, 20, 10]],
+  ['can’t be aborted', false, [20, 20, 20, 10, 5]],
+])(
+  'a newer request stops an older one only if the pending group of the older one can be aborted: it %s',
+  async (_, canAbort, groups) => {
+    const { sendGroup, pending, resolveNext } = mockService({ canAbort })
+    const caller = new GroupApiCaller()
+    caller.callApiInGroups(createRequest(45), sendGroup)
+    caller.callApiInGroups(createRequest(30), sendGroup)
+    expect(pending.map(({ signal }) => signal.aborted)).toEqual([true, false])
+    while (pending.length > 0) await resolveNext()
+    expect(sendGroup.mock.calls.map(([{ params }]) => params.group.length)).toEqual(groups)
+  },
+)
 
 test('cancel ends all requests of a caller', async () => {
   const { sendGroup, resolveNext } = mockService({ canAbort: false })

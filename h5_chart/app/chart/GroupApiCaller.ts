@@ -6,7 +6,7 @@ import type { _PanelParam, TimePair } from '../../webchart/engine'
 
 interface GroupedRequest<Obj, Params, Range> {
   readonly drawObj: Obj
-  /** Request parameters that all groups have in common. */
+  /** The parameters that the page sends with each group of time ranges. */
   readonly params: Params
   readonly panelParam: _PanelParam
   /** Newest first. */
@@ -35,9 +35,10 @@ export class GroupApiCaller {
   isRunning = false
 
   /**
-   * Sends the time ranges of a request in groups, one after the other, each with a call of `apiFn`. Aborts the pending
-   * group of an older request. If the response to that group still arrives, the older request continues with its next
-   * group. The promise never rejects: `apiFn` must handle errors.
+   * Sends the time ranges of a request in groups, one after the other, each with a call of `apiFn`. A newer call
+   * aborts the `signal` of the group that an older call is waiting for. If `apiFn` then rejects, the older call
+   * ends. If `apiFn` ignores the signal, the older call continues with its next group. The promise never rejects:
+   * `apiFn` must handle errors.
    */
   async callApiInGroups<Obj, Params, Range>(
     { drawObj, params, panelParam, timeRanges, fn }: GroupedRequest<Obj, Params, Range>,

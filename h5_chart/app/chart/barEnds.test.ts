@@ -30,7 +30,7 @@ test.each([
   expect(textOf(createdEndTime(seconds(start), parsePeriodName(name)!, 'main'))).toBe(end)
 })
 
-test('the newest bar of a user-made period ends after all its trading days, even those without data yet, and has an end even if the symbol has no trading days', () => {
+test('the newest bar of a user-made period ends with the last of its trading days, even if that day is still to come; a symbol without trading days causes no error', () => {
   openStockChart()
   const D3 = parsePeriodName('D3')!
   const [friday, later] = [seconds('2024-03-08T15:00'), seconds('2024-03-08T16:00')]

@@ -1,7 +1,7 @@
 /**
- * Computes the ends of bars for the history loader. Bars of less than a day end by the trading hours, and
- * longer ones when the market closes on a trading day. If bars of different periods end with the same trading
- * day, they end at the same time.
+ * Computes the ends of bars for the history loader. A bar of less than a day never extends beyond its trading session.
+ * A longer bar ends when the market closes on the bar's last trading day, so that bars of different periods with the
+ * same last day end at the same time.
  */
 import {
   addPeriods,
@@ -61,8 +61,8 @@ export function createdEndTime(startTime: number, { name, peiod }: Period, panel
 }
 
 /**
- * Returns the close (ms) of the last trading day before `time`, the end of a period. Returns `time` if there was no
- * trading day shortly before.
+ * Returns the time (ms) at which the market closes on the last trading day before `time`. Returns `time` itself if the
+ * market was closed on all days shortly before.
  */
 function lastClosingTimeBefore(time: number, week: TradingWeek, panelName: string): number {
   const zone = getTimeZoneByPanelName(time, panelName)
@@ -90,10 +90,10 @@ function sessionsEndingAfter(afterTime: number, anyTimeOnDay: number, week: Trad
 }
 
 /**
- * Returns the end (s) of a bar of a user-made period, such as five days. `reportedEnd` is the end in the response,
- * and `unitCount` the number of units (here days) that the bar contains. The service ends the newest bar where its
- * data ends. The missing units are then added, but the bar never ends after its trading day, or, for periods of a day
- * and longer, after its year.
+ * Returns the end (s) of a bar of a user-made period, such as five days. `reportedEnd` is the end in the response, and
+ * `unitCount` the number of units (here days) that the bar contains. For the newest bar, the service reports the end of
+ * the data so far. This function then adds the units that are still to come. A bar of less than a day ends with its
+ * trading day at the latest, a longer one with its year.
  */
 export function adjustCustomBarEnd(
   reportedEnd: number,
@@ -115,15 +115,16 @@ export function adjustCustomBarEnd(
   const unit = getPeriodDate(`${period.periodType}1`)
   let addedUnits =
     period.peiod === PeriodUnit.day ? countCalendarDays(end, missingUnits, week, panelName) : missingUnits
-  const yearAfterUnits = (count: number) => yearOf(wallTimeOf(addCalendarUnits(end, count, unit, panelName), panelName))
-  while (addedUnits > 0 && yearAfterUnits(addedUnits) > yearAfterUnits(0)) addedUnits--
+  const yearAfterAdding = (count: number) =>
+    yearOf(wallTimeOf(addCalendarUnits(end, count, unit, panelName), panelName))
+  while (addedUnits > 0 && yearAfterAdding(addedUnits) > yearAfterAdding(0)) addedUnits--
   const singlePeriod = { ...period, name: `${period.periodType}1`, periodNum: 1 }
   return createdEndTime(addCalendarUnits(end, addedUnits, unit, panelName) / secondMs, singlePeriod, panelName)
 }
 
 /**
- * Returns when `unitCount` more units have been traded, or the close of the trading day if that is earlier. A unit
- * never extends beyond its session.
+ * Adds `unitCount` units of trading time, each `unitLength` long, to a time in ms. A unit never extends beyond its
+ * trading session, and the result is never after the close of the trading day.
  */
 function addTradingTime(
   startTime: number,

@@ -47,9 +47,9 @@ const toLoadedBar = <Bar extends ResponseTimes>(bar: Bar) => ({
 })
 
 /**
- * Loads volume deltas in groups of bars. A newer call doesn't abort a pending group, because newer requests
- * don't contain bars that are loading. If a group fails, its bars are requested again in the next minute,
- * and the next group follows.
+ * Loads volume deltas in groups of bars. A newer call doesn't abort a pending group, because the newer call only
+ * requests bars that aren't loading yet. If a group fails, the next group is loaded, and the failed bars are requested
+ * again in the next minute.
  */
 export async function getDeltaVolDistInfo(request: DeltaRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request
@@ -119,7 +119,7 @@ const lastRequests = new WeakMap<FootprintBar, FootprintRequest>()
 /**
  * Loads the price rows of footprint bars in groups. A newer call doesn't abort a pending group. The rows are written
  * into the bars that were requested, because the footprint may contain other bars by then. If a newer request contains
- * the same bar, the older response only fills the bar while it has no rows.
+ * the same bar, the older response is used only if the bar has no rows yet.
  */
 export async function getVolFootPrint(request: FootprintRequest, caller: GroupApiCaller): Promise<void> {
   const { drawObj, panelParam, params } = request

@@ -39,8 +39,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
   /** Loads the bars around `time` and centres that time. */
   const kLineJump = (time: number) => ignoreFailure(loadBarsAt({ time, position: 'middle' }))
 
-  // Whether there are newer bars than the loaded ones. Uses the time of the latest price, because after a jump, it
-  // takes long until the newer bars are loaded.
+  // Whether there are newer bars than the loaded ones. The time of the latest price shows this at once. After a jump,
+  // the newer bars themselves are loaded much later.
   pageHooks.hasNewerBars = () => {
     const [, nextSlot] = currentPanel()?.x_stand_array ?? []
     return !panelData.newFinish && nextSlot?.s <= Number(useVarietyStore().stock.time)
@@ -69,8 +69,8 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     [webChart_msgType.NEW_DATA]: loadNewer,
     [webChart_msgType.TOOL_DRAW_CUD]: chart.saveSoon,
     [webChart_msgType.SCROLL_TO_NEW]: () => {
-      // If the newest bars are loaded, the engine scrolls to them. While bars at another time are loading, this isn't
-      // enough: the chart would move to that time afterwards.
+      // If the newest bars are loaded, the engine only has to scroll to them. But a chart with a `viewTarget` is still
+      // loading the bars at another time, and would move there afterwards.
       if (panelData.newFinish && !panelData.viewTarget) return true
       // Until the first batch arrives, the old bars stay faded, because they may belong to another symbol.
       ignoreFailure(loadBarsAt(undefined, !panelData.initLoaded))

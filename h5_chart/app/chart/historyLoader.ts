@@ -143,7 +143,7 @@ export function useKLineLoader() {
     return { batch, precision: columns.precision }
   }
 
-  async function loadCustomPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
+  async function loadCustomPeriodPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const isNewer = request.type === Direction.newer
     const columns = await quotesApi.getCustomIntervalKline(request, signal)
     if (!columns?.st) throw emptyResponseError(columns)
@@ -175,7 +175,7 @@ export function useKLineLoader() {
 
   /** Loads one batch. The bars of user-made periods come from a separate service. */
   const loadPage = (request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) =>
-    (period.delete ? loadCustomPage : loadStandardPage)(request, period, panel, signal)
+    (period.delete ? loadCustomPeriodPage : loadStandardPage)(request, period, panel, signal)
 
   /**
    * Loads one batch of bars. Returns undefined and sends no request if the chart isn't open, if another batch is
@@ -295,8 +295,8 @@ export function useKLineLoader() {
 
   function handleFailure(error: ApiError, direction: Direction, panel: _PanelParam, silent: boolean): void {
     const { code, subCode } = error
-    // After any error but "no data", there may be newer bars. If the chart counted as up to date, ticks
-    // would be added behind a gap.
+    // Only the error "no data" means that there are no more bars. After any other error, the chart must not count as up
+    // to date, because ticks would be added behind a gap.
     if (direction === Direction.newer) panelData.newFinish = isNoDataError(error)
     else panelData.oldFinish = isNoDataError(error)
     if (subCode === SubCode.unsupported) chart.notSupport = true

@@ -76,7 +76,7 @@ test.each([
   ['a failed request for older bars', '', noDataType.failed],
   ['a response without older bars', SubCode.noData, noDataType.noBars],
 ])(
-  'a jump that finds no later bars fades the old bars while it loads, and shows the right message after %s',
+  'while a jump loads, the old bars are faded; if it finds no bars, the message fits the reason: %s',
   async (_, subCode, reason) => {
     const fadings: boolean[] = []
     mockBars(() => {

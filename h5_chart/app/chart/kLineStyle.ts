@@ -1,4 +1,4 @@
-/** Changes how the bars are displayed, for the menu and the legend. */
+/** Changes the bar display, for example from candles to a line. Used by the menu and the legend. */
 import { changePanel } from '../../webchart/engine'
 import { currentPanel } from '../stores/chart'
 

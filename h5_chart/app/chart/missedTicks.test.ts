@@ -60,7 +60,7 @@ const setHidden = (isHidden: boolean) => {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('the price is stale after the phone has slept, even if the phone reports this only when it wakes up; after a short absence, the price is still live', () => {
+test('the price is stale after the phone has slept, even if the page notices this only when the phone wakes up, but not after the page was hidden for a second', () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   const symbolStore = useVarietyStore()

@@ -15,12 +15,13 @@ import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
 /**
- * If the page was hidden for less than this, ms, for example behind a system message, its price still counts as live.
+ * The price counts as stale if the page was hidden for at least this time, ms. A system message, for example, hides the
+ * page for a shorter time.
  */
 const staleAfterHiddenMs = 1500
 /**
- * No user hides the page for a shorter time than this, ms. If a shorter time is measured, the phone reported the hiding
- * only when it woke up, or its clock was set back.
+ * The shortest time for which a user can hide the page, ms. If a shorter time is measured, the phone reported the
+ * hiding only when it woke up, or its clock was set back.
  */
 const minHiddenMs = 200
 /**
@@ -32,8 +33,8 @@ const newPriceTimeout = 500
 const requestPrice = () => useVarietyStore().getSnapshotData()
 
 /**
- * Starts to watch for missed ticks. `reload` must send its request at once. Otherwise, another load could come
- * first and keep the old bars.
+ * Starts to watch for missed ticks. `reload` must send its request at once: if another load started first, the bars
+ * with the gap could stay on the chart.
  */
 export function watchMissedTicks(
   tryFillGap: (from: number) => Promise<boolean>,

@@ -1,6 +1,6 @@
 /**
- * Replaces the bars of the chart: with those at another time, or with the same ones, loaded again. The chart controller
- * passes these functions to the page and to the modules that change the period or the symbol.
+ * Replaces the bars of the chart with those at another time, or loads the same bars again. The chart controller passes
+ * these functions to the page and to the modules that change the period or the symbol.
  */
 import {
   type _PanelParam,
@@ -86,7 +86,7 @@ export function useBarReloader(getStockData: GetStockData) {
       })
       flashJumpTarget()
       const oldestTime = bars[bars.length - 1].t
-      // If the request for older bars failed for another reason than "no data", there may be older ones.
+      // `oldFinish` is true only if the service has no older bars. After a failed request, there may be some.
       const isBeforeFirstBar = panelData.oldFinish && time < oldestTime
       if (isBeforeFirstBar) showToast(t('chart.earliestJump', { x: dateText(oldestTime, 2, chart.curUtc?.value) }))
     })
@@ -149,7 +149,7 @@ export function useBarReloader(getStockData: GetStockData) {
       return
     }
     if (viewTargetOf(panelData)) {
-      // Adds only the missing newer bars, because the user is looking at older ones.
+      // The user is looking at older bars, so these stay. The listener of `barsMissed` adds the missing newer bars.
       webChart_ShowLoading(panel.name, false)
       eventBus.emit('barsMissed')
       return

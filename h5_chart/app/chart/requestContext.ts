@@ -25,8 +25,8 @@ export function symbolParams(panel: _PanelParam) {
 
 /**
  * Returns the time (ms) up to which volumes may be requested. In a replay, this is the replay time, because the
- * services also know the later volumes of an incomplete newest bar. The end of the bar isn't changed, so that its
- * remaining volumes are requested later.
+ * services also know the later volumes of an incomplete newest bar. Callers limit only the request to this time. The
+ * bar keeps its end, so that its remaining volumes are requested later.
  */
 export const maxVolumeTime = (panel: _PanelParam): number =>
   mainPanelOf(panel).isReplay ? useReplayStore().present : Number.POSITIVE_INFINITY

@@ -72,39 +72,42 @@ function createObject(type: number): DrawObj {
 const drawingTypes = [T.HORIZONTAL_LINE, T.FIBONACCI_RETRACEMENT_LEVELS, T.RECTANGLE, T.TEXT, T.FREE_LINE_DRAWING]
 const indicatorTypes = [T.INDEX_TREND_MA, T.INDEX_TREND_IKH, T.INDEX_SHOCK_MACD, T.INDEX_EXTEND_ZIGZAG]
 
-test.each(damagedValues)('a chart shows its bars and drawings if all its saved fields are %j', (value) => {
-  const failures = vi.spyOn(console, 'error')
-  const objects = [...drawingTypes, ...indicatorTypes].map(createObject)
-  const drawList = [
-    ...objects.map((obj) => replaceValues(value, obj, ['type', 'points', 'symbolId', 'belong'])),
-    ...objects.map((obj) => ({ ...obj, strandOption: value, periodList: value })),
-    createObject(T.HORIZONTAL_LINE),
-  ]
-  for (const panelInfo of [
-    replaceValues(value, defaultSettings()),
-    Object.fromEntries(Object.keys(defaultSettings()).map((name) => [name, value])),
-  ]) {
-    const record = { name: 'A', panelInfo, drawList, updateTime: 1 } as SyncRecord
-    const saved = structuredClone(record)
-    const panel = createSavedPanel(record)
-    panel.stock = { symbolId: 'S' }
-    webChart_addPoints(panel, [...bars], 0)
-    webChart_CalcAllIndexData('A', true)
-    webChart_refresh_now(panel)
-    webChart_SetMainPanelXOffset(panel, panel.xOffset + 100)
-    webChart_refresh_now(panel)
-    const line = _drawObjArray[_drawObjArray.length - 1]
-    expect(isMouseInSomeObj(line, 100, line.points[0].y, panel)).toBe(true)
-    expect(_drawObjArray.filter(({ belong }) => belong === 'A').length).toBeGreaterThan(drawList.length)
-    expect(record, 'the stored record doesn’t change').toEqual(saved)
-    clearCharts()
-  }
-  expect(failures.mock.calls.filter(([failure]) => failure instanceof Error)).toEqual([])
-})
+test.each(damagedValues)(
+  'a chart still shows its bars and drawings if each of its saved fields has the damaged value %j',
+  (value) => {
+    const failures = vi.spyOn(console, 'error')
+    const objects = [...drawingTypes, ...indicatorTypes].map(createObject)
+    const drawList = [
+      ...objects.map((obj) => replaceValues(value, obj, ['type', 'points', 'symbolId', 'belong'])),
+      ...objects.map((obj) => ({ ...obj, strandOption: value, periodList: value })),
+      createObject(T.HORIZONTAL_LINE),
+    ]
+    for (const panelInfo of [
+      replaceValues(value, defaultSettings()),
+      Object.fromEntries(Object.keys(defaultSettings()).map((name) => [name, value])),
+    ]) {
+      const record = { name: 'A', panelInfo, drawList, updateTime: 1 } as SyncRecord
+      const saved = structuredClone(record)
+      const panel = createSavedPanel(record)
+      panel.stock = { symbolId: 'S' }
+      webChart_addPoints(panel, [...bars], 0)
+      webChart_CalcAllIndexData('A', true)
+      webChart_refresh_now(panel)
+      webChart_SetMainPanelXOffset(panel, panel.xOffset + 100)
+      webChart_refresh_now(panel)
+      const line = _drawObjArray[_drawObjArray.length - 1]
+      expect(isMouseInSomeObj(line, 100, line.points[0].y, panel)).toBe(true)
+      expect(_drawObjArray.filter(({ belong }) => belong === 'A').length).toBeGreaterThan(drawList.length)
+      expect(record, 'the stored record doesn’t change').toEqual(saved)
+      clearCharts()
+    }
+    expect(failures.mock.calls.filter(([failure]) => failure instanceof Error)).toEqual([])
+  },
+)
 
 const validSettings = () => ({ ...defaultSettings(), hItemFixed: 50, k_line_type: 3, ofAnotherVersion: { a: null } })
 
-test('the repair of a saved chart keeps unknown and missing fields', () => {
+test('the repair of a saved chart keeps unknown fields, and adds no missing ones', () => {
   const settings = validSettings()
   expect(repairPanelFields('A', settings)).toEqual(settings)
   expect(repairPanelFields('A', { period: 'M5' })).toEqual({ period: 'M5' })
@@ -123,7 +126,7 @@ test('repairing a damaged field changes no other field', () => {
   }
 })
 
-test('an incoming version changes the open chart, whatever period is loading, but not a chart that the host has closed', async () => {
+test('a version from another device changes the open chart, even while another period is loading, but not a chart that the host has closed', async () => {
   const chart = useChartStore()
   let updateTime = 1
   const record = (period: string) =>

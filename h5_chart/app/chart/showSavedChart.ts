@@ -121,7 +121,7 @@ export function replaceCurrentChart(record: SyncRecord, symbol: Partial<Stock>):
   const stock = withoutTradingData(panel.stock as Partial<Stock>)
   callNative('changeStock', stock)
   symbolStore.updateStock(stock, { isChange: true })
-  // The bars are loaded after the contract terms.
+  // Loads the contract terms, and then the bars.
   symbolStore.getVarietyData()
 }
 
@@ -134,7 +134,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   /** Shows a version of the current chart that was made on another device or page. */
   function showIncomingVersion(record: SyncRecord): void {
     const oldVersion = chart.shownVersion
-    // The user may have switched this chart to another symbol on another device long ago. So the page only switches to
+    // The user may have chosen the symbol of the incoming version on another device long ago. The page only switches to
     // that symbol if the user has just chosen it.
     updatePanel(
       record,
@@ -144,8 +144,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   }
 
   /**
-   * Applies a saved chart to its panel, and keeps the loaded bars. Other bars are only loaded for another period, or
-   * for another symbol if `shouldSwitchSymbol` is true.
+   * Applies a saved chart to its panel. The loaded bars stay, unless the symbol, the period or the price adjustment
+   * changes. The symbol changes only if `shouldSwitchSymbol` is true.
    */
   function updatePanel(record: SyncRecord, oldVersion?: SyncRecord, shouldSwitchSymbol = false): void {
     const { name } = record
@@ -209,8 +209,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   })
 
   /**
-   * Turns the current chart into a saved chart of its symbol. Keeps the loaded bars, pending
-   * requests for bars, and the view.
+   * Replaces the content of the current chart with that of a saved chart for the same symbol. Keeps the loaded bars,
+   * pending requests for bars, and the view.
    */
   function adoptSavedChart(record: SyncRecord): void {
     const panel = currentPanel()
@@ -266,7 +266,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
       webchart_history_center.cleanAll()
       const currentRecord = chart.currentRecord()
       // Makes the current record the baseline, so that unsaved changes of the previous user aren't saved for the next
-      // one. This includes a period whose bars are still loading.
+      // one. The record also contains a newly chosen period whose bars are still loading.
       if (currentRecord) chart.setBaseline(currentRecord)
       if (chart.mustReplaceChart || currentRecord?.drawList.length) reopenChart()
     }

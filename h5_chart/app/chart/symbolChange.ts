@@ -36,8 +36,8 @@ export function useSymbolChange(
     }
     let newStock: Partial<Stock> = { ...stock }
     // The undo step contains only the fields that differ, but `switchSymbol` needs the whole record of a symbol.
-    const applyStockChange = (target: Partial<Stock>) => {
-      switchSymbol(target.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
+    const applyStockChange = (changedFields: Partial<Stock>) => {
+      switchSymbol(changedFields.symbolId === previousStock.symbolId ? withoutTradingData(previousStock) : newStock)
       newStock = withoutTradingData(newStock)
     }
     const changes = { fn: applyStockChange, ...(stockDifference as { from: ChartStock; to: ChartStock }), noSync }

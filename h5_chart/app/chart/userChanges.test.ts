@@ -77,7 +77,7 @@ beforeEach(async () => {
   Object.assign(useChartStore().panelData, { panelName: 'main', init: true, dataCount: 300 })
   useVarietyStore().stock = { symbolId: 'S' }
   vi.spyOn(useVarietyStore(), 'getVarietyData').mockImplementation(async () => {
-    useVarietyStore().handleTerms(undefined)
+    useVarietyStore().applyTerms(undefined)
   })
   eventBus.on('changeAdjustment', symbolChanges().changeAdjustment)
   for (const [name, type] of [
@@ -307,7 +307,7 @@ test('a template replaces the drawings of the current symbol, but not those of o
   expectApplied()
 })
 
-test('a template doesn’t change when the chart changes that it was created from or applied to', () => {
+test('changes of a chart don’t affect the template that was created from the chart or applied to it', () => {
   const template = createTemplate(panel, 'Mine')
   const saved = JSON.stringify(template)
   const changeAll = () => {

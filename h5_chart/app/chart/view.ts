@@ -21,7 +21,7 @@ export function moveView(computeXOffset: (panel: _PanelParam) => number): void {
   if (!panel) return
   webChart_refresh_now(panel)
   webChart_SetMainPanelXOffset(panel, computeXOffset(panel))
-  // Price scales that the user has set are still fitted to the bars at the old offset. Fits them again.
+  // Price scales that the user has set are still fitted to the bars that were visible before. Fits them again.
   for (const { y_axis } of [panel, ...panel.child]) y_axis.calc_value_finish = false
   webChart_refresh_now(panel)
 }

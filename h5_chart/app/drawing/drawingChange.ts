@@ -1,5 +1,5 @@
 /**
- * Changes a property of a drawing from the edit toolbar: in all lines of the drawing, and as an undo step. New drawings
+ * Applies a change from the edit toolbar to all lines of a drawing. The change becomes an undo step, and new drawings
  * of the same tool start with the changed style.
  */
 import {

@@ -154,7 +154,7 @@ test('the ratio of a level stays the same if the typed text is not a number', as
   expect(getRatio()).toEqual(['-0.5', '-0.5'])
 })
 
-test('different colours of levels set the colour of a pitchfork to "multiple"', async () => {
+test('the colour of a pitchfork is set to "multiple" if its levels have different colours', async () => {
   const drawing = addDrawing(T.SCHIFF_PITCHFORK)
   await open(drawing)
   const chooseColourIn = async (picker: Element, colour: string) => {

@@ -10,7 +10,6 @@ import { DrawToolType as D } from '../tables/drawTools'
 export type PositionField =
   'acountSize' | 'risk' | 'entryPrice' | 'profitTicks' | 'profitPrice' | 'stopTicks' | 'stopPrice'
 
-/** Removes everything except digits and points. */
 export const sanitizeAmount = (text: string): string => text.replace(/[^\d.]/g, '')
 
 const percentRiskMode = 1

@@ -65,7 +65,7 @@ const patternsOf7And13 = createPatterns('YYYY-MM-DD', {
   'vi th tr': 'DD/MM/YYYY',
 })
 
-/** Format 11 without the year, for dates of the current year. */
+/** Format 11 of `dateFormats` without the year, for dates of the current year. */
 export const currentYearPatterns = createPatterns('MM-DD HH:mm:ss', {
   en: 'Mon DD HH:mm:ss',
   'ms fr it': 'DD Mon HH:mm:ss',

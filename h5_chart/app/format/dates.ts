@@ -17,8 +17,8 @@ const [secondMs, hourMs, dayMs] = [1000, 3_600_000, 86_400_000]
 export const deviceOffset = (time = Date.now()): number => -new Date(time).getTimezoneOffset() / 60
 
 /**
- * Shifts a time so that the getters of a `Date` return the clock time in the time zone with this offset,
- * instead of that of the device.
+ * Shifts a time so that the getters of a `Date`, which use the device's time zone, return the
+ * clock time at `utcOffset`.
  */
 export function shiftToUtc(time: number | Date, utcOffset?: number | null): number {
   const ms = Number(time)
@@ -115,7 +115,9 @@ export function formatRelativeTime(time: number): string {
   return formatDate(time, 3)
 }
 
-/** Returns a text such as "Yesterday 13:05". In some languages, the time comes first. English omits it. */
+/**
+ * Returns a text such as "Yesterday 13:05", in the order of the user's language. The English text is only "Yesterday".
+ */
 function yesterdayText(timeText: string): string {
   const yesterdayWord = () => t('chart.yesterday', { x: '' })
   switch (language()) {

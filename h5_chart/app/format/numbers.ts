@@ -37,7 +37,7 @@ export function toPlainNumberText(value: Numeric): number | string {
   return text.replace(/^\+/, '').replace(/^(-?)\./, '$10.')
 }
 
-/** Returns the number that a unit word stands for, such as 1000 for "K". In Indonesian, "M" is a milliard. */
+/** Returns the number that a unit word stands for, such as 1000 for "K". In Indonesian, "M" is a billion (1e9). */
 function unitSize(unitWord: string): number {
   if (['K', 'rb', 'N', 'ألف', 'آلاف'].includes(unitWord)) return 1e3
   if (unitWord === 'M') return language.value === 'id' ? 1e9 : 1e6
@@ -65,7 +65,10 @@ function formatWithUnit(value: Numeric, scaleUnit: string, unitLabel: string, di
   return `${scaleByUnit(value, scaleUnit, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
 }
 
-/** The Arabic unit words with their minimum amounts, largest first. Arabic uses the plural for three to ten. */
+/**
+ * The Arabic unit words, each with the minimum amount that uses it, largest first. Most units have several entries,
+ * because three to ten of a unit take its plural.
+ */
 const arabicWords: readonly (readonly [minAmount: number, word: string])[] = [
   [999_999_499_000, 'تريليون'],
   [109_999_499_000, 'مليار'],
@@ -85,18 +88,18 @@ const chineseWords: Readonly<Record<string, readonly string[]>> = {
   tw: ['', '萬', '億', '萬億'],
 }
 
-/** Words for thousands, millions and milliards, in languages that don't use K, M and B. */
+/** Words for thousands, millions and billions (1e9), in languages that don't use K, M and B. */
 const localUnitWords: Readonly<Record<string, readonly [string, string, string]>> = {
   id: ['rb', 'jt', 'M'],
   vi: ['N', 'Tr', 'T'],
 }
 
-function unitWordFor(amount: number, [thousand, million, milliard]: readonly [string, string, string]): string {
+function unitWordFor(amount: number, [thousand, million, billion]: readonly [string, string, string]): string {
   if (amount < 1000) return ''
   // An amount that rounds to 1000 of a unit gets the next larger unit.
   if (amount < 1e6) return Math.round(amount / 1000) >= 1000 ? million : thousand
-  if (amount < 1e9) return Math.round(amount / 1e6) >= 1000 ? milliard : million
-  return milliard
+  if (amount < 1e9) return Math.round(amount / 1e6) >= 1000 ? billion : million
+  return billion
 }
 
 /** Formats an amount: shortens it with the language's word for thousands, millions and so on, and adds the unit. */

@@ -3,7 +3,7 @@
  * "2,741", which is 2.741 in some countries and 2741 in others.
  */
 
-/** Matches a number with separators between groups of three digits, and with decimals after another separator. */
+/** Matches a number with separators between groups of three digits. Decimals may follow after a different separator. */
 const groupedNumber = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d+)?$/
 
 /**
@@ -59,10 +59,10 @@ function parseLoosely(text: string): number {
  * Whether a field may replace an entered text with `cleanedText`, the same text without invalid characters. The number
  * may lose digits, but must not become another one. So this function returns false, for example, in these cases:
  * - A field for whole numbers would turn a pasted "1.5" into 15.
- * - The points in "1.234." may separate thousands. The same is true of "1.23.": a field with two decimals may have cut
- * off the 4.
+ * - The points in "1.234." may separate thousands. So may the points in "1.23.", because a field with two decimals
+ * shortens "1.234" to "1.23".
  */
-export function keepsNumber(text: string, cleanedText: string): boolean {
+export function canReplaceText(text: string, cleanedText: string): boolean {
   if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
   const [entered, cleaned] = [parseLoosely(text), Number(cleanedText)]
   return Number.isNaN(entered) || (entered * cleaned >= 0 && Math.abs(cleaned) <= Math.abs(entered))

@@ -7,7 +7,7 @@ beforeEach(() => setActivePinia(createPinia()))
 
 const dialogPart = (name: string) => document.querySelector<HTMLElement>(`.van-dialog__${name}`)
 
-test('a second dialog cancels the first one, and is counted until it is closed', async () => {
+test('a second dialog cancels the first one, and counts as open until it is closed', async () => {
   const main = useMainStore()
   const first = delDialog('Delete', 'First tap')
   const second = delDialog('Delete', 'Second tap')

@@ -12,7 +12,6 @@ const dangerColour = '#f56c6c'
 /** The number of open dialogs: 0 or 1. The main store provides it as `dialogCount`. */
 export const openDialogCount = ref(0)
 
-/** Cancels the open dialog. */
 let cancelOpenDialog = () => {}
 /** Cancels the previous dialog. Sets `openDialogCount` to 1 until the new dialog is closed. */
 function trackDialog<Result>(dialog: Promise<Result>): Promise<Result> {
@@ -72,5 +71,4 @@ export const confirmDialog = (
 export const alertDialog = (title: string, message: string) =>
   trackDialog(showDialog({ ...commonOptions(title, message), confirmButtonText: t('chart.IKnow') }))
 
-/** Returns the dialogs for use in components. */
 export const useDialogs = () => ({ delDialog, confirmDialog, alertDialog })

@@ -6,7 +6,6 @@
  */
 import type { OrderRecord, Stock } from '../records'
 
-/** The message has no data. */
 type NoData = undefined
 
 /** An order that was not placed. */
@@ -74,7 +73,7 @@ export interface HostMessages {
   /**
    * The result of `getHasDialog()`, for web views that can't return values. If `has` is false, leave the page.
    *
-   * The page also sends this message before each `chartBack`. Leave the page only once then.
+   * Before each `chartBack`, the page sends this message, too. Leave the page only once for the two messages.
    */
   hasDialog: { readonly has: boolean }
   /**

@@ -26,8 +26,8 @@ export async function showToast(options: string | ToastOptions) {
   return showLoadedToast(options)
 }
 /** Returns the UI kit if it is loaded or loading. Otherwise, no toast or dialog can be open. */
-const requestedUiKit = () => uiKitPromise?.catch(() => undefined)
-export const closeToast = async (all: boolean) => (await requestedUiKit())?.closeToast(all)
+const uiKitIfRequested = () => uiKitPromise?.catch(() => undefined)
+export const closeToast = async (all: boolean) => (await uiKitIfRequested())?.closeToast(all)
 export const showDialog = async (options: DialogOptions) => (await loadUiKit()).showDialog(options)
 export const showConfirmDialog = async (options: DialogOptions) => (await loadUiKit()).showConfirmDialog(options)
-export const closeDialog = async () => (await requestedUiKit())?.closeDialog()
+export const closeDialog = async () => (await uiKitIfRequested())?.closeDialog()

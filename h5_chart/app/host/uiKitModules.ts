@@ -7,5 +7,5 @@ import 'vant/es/toast/style/index'
 setToastDefaultOptions({ wordBreak: 'break-word' })
 
 export { closeDialog, showConfirmDialog, showDialog } from 'vant/es/dialog'
-// biome-ignore lint/style/noRestrictedImports: `uiKit.ts` imports it from here.
+// biome-ignore lint/style/noRestrictedImports: `uiKit.ts` gets `showToast` from this file.
 export { closeToast, showToast } from 'vant/es/toast'

@@ -31,24 +31,27 @@ const tap = async (name: string) => {
 test.each([
   ['Save', { showPOC: false, showBoard: false }],
   ['Close', { showPOC: true, showBoard: false }],
-])('the footprint settings keep a change from another device after "%s"', async (buttonName, expectedOptions) => {
-  setActivePinia(createPinia())
-  const panel = webChart_CreatePanelParam('main', { _volume_foot_option: defaultFootprint() })
-  const chart = useChartStore()
-  chart.panelData.panelName = 'main'
-  await openSettings(footPrintSetting, createNewDrawingObj(0))
-  await tap('Style')
-  await tap('POC')
-  const getSavedOptions = () => webChart_GetPanelSyncInfo('main')?._volume_foot_option
-  expect([panel._volume_foot_option, getSavedOptions()]).toMatchObject([{ showPOC: false }, { showPOC: true }])
+])(
+  'the "%s" button of the footprint settings keeps a change that has arrived from another device',
+  async (buttonName, expectedOptions) => {
+    setActivePinia(createPinia())
+    const panel = webChart_CreatePanelParam('main', { _volume_foot_option: defaultFootprint() })
+    const chart = useChartStore()
+    chart.panelData.panelName = 'main'
+    await openSettings(footPrintSetting, createNewDrawingObj(0))
+    await tap('Style')
+    await tap('POC')
+    const getSavedOptions = () => webChart_GetPanelSyncInfo('main')?._volume_foot_option
+    expect([panel._volume_foot_option, getSavedOptions()]).toMatchObject([{ showPOC: false }, { showPOC: true }])
 
-  panel._volume_foot_option = { ...defaultFootprint(), showBoard: false }
-  chart.notifyPanelChange()
-  await nextTick()
-  expect(panel._volume_foot_option, 'with the previewed change').toMatchObject({ showPOC: false, showBoard: false })
-  await tap(buttonName)
-  expect([panel._volume_foot_option, getSavedOptions()]).toMatchObject([expectedOptions, expectedOptions])
-})
+    panel._volume_foot_option = { ...defaultFootprint(), showBoard: false }
+    chart.notifyPanelChange()
+    await nextTick()
+    expect(panel._volume_foot_option, 'with the previewed change').toMatchObject({ showPOC: false, showBoard: false })
+    await tap(buttonName)
+    expect([panel._volume_foot_option, getSavedOptions()]).toMatchObject([expectedOptions, expectedOptions])
+  },
+)
 
 test('the footprint settings open with the tab that was open last', async () => {
   setActivePinia(createPinia())

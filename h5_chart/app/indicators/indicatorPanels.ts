@@ -1,6 +1,6 @@
 /**
- * Finds the settings panel of an indicator. Only indicators that have more settings than parameters, lines and levels
- * need a panel. The panels are data in `panels/`. An indicator names its panel in `componentName`.
+ * Finds the settings panel of an indicator. Only indicators with other settings than parameters, lines and levels need
+ * a panel. The panels are data in `panels/`. An indicator names its panel in `componentName`.
  */
 import type { IndexOptionEntry } from '../../webchart/engine'
 import { profilesDelta } from './panels/delta'

@@ -35,6 +35,6 @@ test('a parameter that can’t be negative loses its minus', () => {
   expect(sanitizeParameter(1, '-5')).toBe('5')
 })
 
-test('an empty level becomes zero', () => {
+test('a level whose field contains no number becomes zero', () => {
   expect(['', '-', '7'].map((text) => normalizeLevel(text, 2))).toEqual(['0.00', '0.00', '7'])
 })

@@ -21,8 +21,8 @@ export function normalizeParameter(minimum: number, text: string, initialValue: 
 }
 
 /**
- * Removes everything except digits, one decimal point and a minus at the start. Cuts off decimals that prices don't
- * have, instead of rounding.
+ * Removes everything except digits, one decimal point and a minus at the start. Cuts off all digits after the first
+ * `decimals` decimals, without rounding.
  */
 export function sanitizeLevel(text: string, decimals: number): string {
   const [integerPart, ...decimalParts] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')

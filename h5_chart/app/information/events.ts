@@ -48,7 +48,7 @@ interface Income {
 
 /**
  * An event that is marked on the chart, such as a dividend, a financial report or news. Each kind of event has other
- * fields. The service defines their names, with the misspellings.
+ * fields. Their names, some of them misspelt, are those of the service.
  */
 export interface EventItem {
   readonly type?: number

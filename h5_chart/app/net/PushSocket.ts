@@ -39,9 +39,9 @@ export class PushSocket {
    * connection loads it at once.
    */
   protected missedDataLoadedAt = 0
-  /** A new connection counts as unstable if missed data was last loaded less than this time ago, ms. */
+  /** A connection counts as unstable if it opens within this time after missed data was loaded, ms. */
   private readonly unstableMs = 10_000
-  /** Time for which an unstable connection must last before it loads missed data, ms. */
+  /** How long an unstable connection must stay open before missed data is loaded, ms. */
   private readonly stabilityDelay = 2000
   /**
    * Maps keys to functions that send a subscription. Each new connection calls them in the order in

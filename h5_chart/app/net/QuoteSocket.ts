@@ -25,7 +25,7 @@ export class QuoteSocket extends PushSocket {
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
-  /** How long the response to a ping may still take after a new price connection has brought its first price, ms. */
+  /** The response to a ping must arrive within this time after the first price of a new price connection, ms. */
   private readonly pingTolerance = 2000
 
   constructor(url: string) {
@@ -86,8 +86,8 @@ export class QuoteSocket extends PushSocket {
 
   /**
    * Reconnects if this connection is dead: it looks open, but no orders arrive. Called when a new price connection has
-   * opened. Sends a ping on this connection, and waits for the first price on the price connection. On a slow network,
-   * both take long. If only the response to the ping is missing, this connection is dead.
+   * opened. Sends a ping on this connection. If the first price then arrives on the price connection, but no response
+   * to the ping, the network works and this connection is dead.
    */
   private reconnectIfDead(): void {
     const timestampBeforePing = this.currentPingTimestamp

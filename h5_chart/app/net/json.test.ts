@@ -10,6 +10,6 @@ test.each([
   ['{"symbolId":0}', { symbolId: 0 }],
   ['{"symbolId":5.5}', { symbolId: 5.5 }],
   ['{"text":"{\\"symbolId\\":7}"}', { text: '{"symbolId":7}' }],
-])('symbol ids in the JSON text %s are read as strings if they are valid numbers', (text, expected) => {
+])('parseJson returns valid symbol ids as strings, even if they are numbers in the text %s', (text, expected) => {
   expect(parseJson(text)).toEqual(expected)
 })

@@ -5,7 +5,9 @@ import { ApiError, noResponseError } from './client'
 /** Returns an empty list if the response isn't a list. */
 export const listOrEmpty = <Item>(list: Item[] | null | undefined): Item[] => (Array.isArray(list) ? list : [])
 
-/** Adds an empty list to a page whose items are missing. */
+/**
+ * Adds an empty list to a response without items. Use this function for a long list that the service sends in pages.
+ */
 export const pageOrEmpty = <Page extends { readonly pageDatas: unknown[] }>(page: Page): Page => ({
   ...page,
   pageDatas: listOrEmpty(page?.pageDatas),
@@ -25,7 +27,7 @@ export function requireListOrNull<Item>(response: Item[] | null | undefined): It
   if (list !== null && !Array.isArray(list)) throw noResponseError()
   return list
 }
-/** Like `requireListOrNull`, for the items of a page. */
+/** Like `requireListOrNull`, for a long list that the service sends in pages. */
 export const itemsOrNull = <Item>(page: { readonly pageDatas?: Item[] | null } | null | undefined): Item[] | null =>
   requireListOrNull(page?.pageDatas)
 

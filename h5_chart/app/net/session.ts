@@ -18,7 +18,7 @@ export interface RequestSession {
 
 let readSession: (() => RequestSession) | undefined
 
-/** Sets the function that reads the session. The session store calls it when it is created. */
+/** Sets the function that reads the session. Called once, when the session store (`stores/main.ts`) is loaded. */
 export function setSessionReader(reader: () => RequestSession): void {
   readSession = reader
 }

@@ -8,7 +8,7 @@ import type { RequestSession } from './session'
 const digests = { md5, sha1, sha256 }
 const clientVersion = '1.0.0'
 
-/** Returns up to eight random digits. */
+/** Returns eight random digits. */
 export const randomDigits = (): string => Math.random().toFixed(8).slice(2)
 
 const signDigest = (text: string): string => bytesToHex(digests[pageSettings.signDigest](utf8ToBytes(text)))

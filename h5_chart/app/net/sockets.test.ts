@@ -246,7 +246,7 @@ test('when the page is visible again, a dead connection for orders is replaced, 
   expect(isReplacedAfterPause(50, false), 'after code 4444').toBe(false)
 })
 
-test('snapshots are requested up to ten times until the first message arrives', async () => {
+test('the page requests price snapshots up to ten times, or until the first message arrives on the tick connection', async () => {
   const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   new TickSocket('ws://x/tick')
   await vi.advanceTimersByTimeAsync(20_000)
@@ -279,7 +279,7 @@ test('ticks outside trading hours are ignored', () => {
   eventBus.off('quote_tick_socket', onTick)
 })
 
-test('while tick connections keep breaking, the bars since the first incomplete one are loaded at most every ten seconds', async () => {
+test('while tick connections keep breaking, the bars with missing ticks are loaded again at most every ten seconds', async () => {
   setActivePinia(createPinia())
   const setNewestBar = (t: number) => Object.assign(panelPointsMap, { main: [{ t }] })
   const loadedState = { panelName: 'main', dataCount: 500, newFinish: true, newestBarTime: 0 }
@@ -291,8 +291,8 @@ test('while tick connections keep breaking, the bars since the first incomplete 
   setNewestBar(1)
   newestSocket().accept()
   /**
-   * Opens connections that last half a second each, with a new bar in each. Returns from which bar on each
-   * reload of the chart began.
+   * Opens connections that last half a second each. A new bar begins during each connection. Returns the arguments of
+   * each reload: the start time of its first bar.
    */
   async function loadsDuring(connectionCount: number) {
     tryFillGap.mockClear()

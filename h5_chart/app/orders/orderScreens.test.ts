@@ -237,7 +237,7 @@ test('the quick-trade bar keeps the typed lots when it moves, but not when it is
   }
 })
 
-test('the quick-trade bar disables only its sell button while the sell price is missing, and briefly after the price returns', async () => {
+test('without a sell price, the quick-trade bar disables only its sell button, until shortly after the price is back', async () => {
   useVarietyStore().updateStock(terms)
   await showScreen(quickTrade)
   const [sell, buy] = document.querySelectorAll<HTMLButtonElement>('.side > button')

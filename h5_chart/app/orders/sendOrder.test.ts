@@ -40,7 +40,7 @@ test('an order blocks only the account on which it was placed, and its result is
   await expect.poll(readUnconfirmedOrders).toEqual([])
 })
 
-test('an unconfirmed order that was removed stays removed, even after many orders on another account have been removed', () => {
+test('a removed unconfirmed order doesn’t come back when many orders on another account are removed after it', () => {
   const sentAt = Date.now() - 60_000
   const orders = Array.from({ length: 100 }, (_, i): UnconfirmedOrder => {
     const order = { accountId: i === 0 ? 70 : 71, orderType: 0 }

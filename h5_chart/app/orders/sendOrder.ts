@@ -1,9 +1,10 @@
 /**
- * Sends the orders of all order screens. An account takes only one order at a time: the order buttons are disabled
- * until the result of the last order has been reported to the user. This takes longer if the response is missing. Other
- * accounts and replays aren't affected.
+ * Sends the orders of all order screens. An account takes only one order at a time: its order buttons are disabled
+ * until the result of the last order has been reported to the user. The buttons of other accounts and of replays stay
+ * enabled.
  *
- * Each page also loads this module if another page of the app has left an unconfirmed order, whose response is missing.
+ * Also finds out the results of unconfirmed orders that other pages of the app have sent. If there is such an order,
+ * each page loads this module.
  */
 import { shallowReactive, watch } from 'vue'
 import { isCancelled } from '../net/client'
@@ -60,7 +61,10 @@ async function trackSlowOrder({ accountId, orderType }: OrderSummary): Promise<v
   typesOfSlowOrders.delete(account)
 }
 
-/** Sends an order. The promise settles when the result is known and this page must report it. */
+/**
+ * Sends an order. The promise settles with the result if this page must report it to the user, and rejects as cancelled
+ * if another page of the app has reported it.
+ */
 export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   const result = useOrderStore().createdOrder(order)
   markOrderChanged()
@@ -77,6 +81,6 @@ function reportUntrackedOrders(): void {
   }
 }
 reportUntrackedOrders()
-// While this page is hidden, another page reports the results. When the user returns to this page, it must detect the
-// unconfirmed orders at once, because the user may tap an order button.
+// Also runs when the user returns to this page, because its order buttons must be disabled until the result of an
+// unconfirmed order is known. While this page is hidden, another page reports the result.
 watch(readUnconfirmedOrders, () => document.hidden || reportUntrackedOrders())

@@ -32,8 +32,8 @@ export const lotsToOpen = (maxLots: number, divisor: number, rules: VolumeRules)
   divisor === 1 ? maxLots : roundToStep(raiseToMinimum(DecimalDiv(maxLots, divisor), rules), rules)
 
 /**
- * Returns the lots to close: a part of an open order. After a partial close, an order may be smaller
- * than the minimum volume.
+ * Returns the lots to close: a part of an open order, but at least the minimum volume. An order that was partly closed
+ * before may be smaller than the minimum, and is then closed completely.
  */
 export const lotsToClose = (orderLots: number, divisor: number, rules: VolumeRules): number =>
   divisor === 1

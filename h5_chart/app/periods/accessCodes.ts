@@ -21,7 +21,7 @@ function logStores(): void {
   console.log(text)
 }
 
-/** Runs the command of an access code. Returns false if `text` isn't an access code. */
+/** Runs the debug command of an access code that a tester has typed. Returns false if `text` isn't such a code. */
 export function runAccessCode(text: string): boolean {
   const { debugConsole } = window as { debugConsole?: DebugConsole }
   if (!debugConsole || text === '') return false

@@ -25,7 +25,10 @@ export const hasPeriod = (periods: readonly Period[], unit: number, count: numbe
       (peiod === unit || (unit === PeriodUnit.min && peiod === PeriodUnit.hour)),
   )
 
-/** Creates a custom period. Minutes that make whole hours become a period in hours, except for 1440 minutes. */
+/**
+ * Creates a custom period. Minutes that make whole hours become a period in hours: 120 minutes become H2. Only 1440
+ * minutes, a whole day, stay a period in minutes.
+ */
 export function createPeriod(unit: number, count: number): Period | undefined {
   const isWholeHours = unit === PeriodUnit.min && count % 60 === 0 && count !== 1440
   const [peiod, periodNum] = isWholeHours ? [PeriodUnit.hour, count / 60] : [unit, count]

@@ -133,7 +133,7 @@ test('a finished replay opens with the account that it had at its end', async ()
   expect(replay.replayUserSetting).toMatchObject({ balance: 1234.5, netWorth: 1234.5, remainMargin: 1234.5 })
 })
 
-test('after a change to a longer period, a replay whose newest bar isn’t complete is saved in the previous period', async () => {
+test('if the newest bar isn’t complete after a change to a longer period, the replay is saved with the previous period', async () => {
   const save = vi.spyOn(quotesApi, 'saveReplayInfo').mockResolvedValue()
   webChartPanelArray[0].period = 'M5'
   useChartStore().setPeriod('D1')

@@ -35,8 +35,9 @@ function createArchive(id: number | string, { partialBar }: Pick<Player, 'partia
   const newest = newestBar()
   const record = chart.currentRecord()
   if (!newest || !record) return undefined
-  // If the newest bar is shown only up to the replay time, saves the replay in the previous, shorter period, whose bars
-  // are all complete. Otherwise the user could see how the newest bar ends.
+  // After a change to a longer period, the chart may show the newest bar only up to the replay time. Then saves
+  // the replay in the period from before the change, whose bars are all complete. Otherwise, the user could see
+  // how the newest bar ends.
   const { shorterPeriod } = partialBar
   return {
     id,
@@ -149,7 +150,8 @@ export async function loadSavedReplay(
     : []
   if (training !== player.training) return
   if (!reviewId || !newest) {
-    // Without its bars or its registration, the replay must not continue, and must not overwrite the saved replay.
+    // The replay lacks its contract terms, its bars, or its registration with the review service. So it must not
+    // continue, and must not overwrite the saved replay.
     replay.replayTime = ''
     showToast(t('chart.loadSaveFailed'))
     return

@@ -30,8 +30,8 @@ export const archivedStock = (stock: Readonly<Stock>): Partial<Stock> & { stockN
 
 /** Moves saved drawings and indicators to the current main panel, which has another name than the saved one. */
 export function moveDrawingsToPanel(drawList: readonly DrawObj[], panelName: string): DrawObj[] {
-  // The last argument is the saved name of the main panel, to which each indicator belongs. Without indicators, there
-  // are no sub-panels, so any drawing belongs to the main panel, too.
+  // The last argument is the main panel's name in the saved replay. Every indicator has this name in `belong`. If there
+  // are no indicators, there are no sub-panels, and every drawing has it there, too.
   return moveToMainPanel(drawList, panelName, (drawList.find(isIndexType) ?? drawList[0])?.belong)
 }
 
@@ -45,7 +45,7 @@ export function completeArchive(saved: ReplayArchive): ReplayArchive | undefined
   if (!hasNumbers || !stock?.symbolId || !period?.name) return undefined
   return {
     ...saved,
-    // The contract terms load later, but may come without a name.
+    // Sets the name here, because the contract terms, which load later, may not contain one.
     stock: { ...stock, name: stock.stockName },
     schedule: saved.schedule || 0,
     replayDuration: saved.replayDuration || 0,

@@ -154,7 +154,7 @@ test.each([
   ['M1', 'failRequest loseConnection pause toggleReplay wait toggleReplay'],
   ['S9', 'hidePage pause scrollBack'],
   ['S9', 'toggleReplay hidePage toggleReplay pause scrollBack'],
-])('a chart with the period %s has all its bars after the steps "%s"', async (period, stepNames) => {
+])('no bar is missing on a chart with the period %s after the steps "%s"', async (period, stepNames) => {
   await runSteps(period, stepNames)
   expect(missingBars()).toEqual([])
 })

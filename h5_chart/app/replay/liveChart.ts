@@ -1,6 +1,6 @@
 /**
  * Removes the live chart from the page while a replay is open. Restores it afterwards, with the bars that it has
- * missed. The replay has a panel of its own, so that nothing of a training gets into the user's saved charts.
+ * missed. The replay has a panel of its own, so that nothing from the replay gets into the user's saved charts.
  */
 import {
   type _PanelParam,
@@ -119,8 +119,8 @@ export function restoreLiveChart({ record, panelData, bars, xOffset, unsavedValu
 /** Loads what the restored chart lacks: the contract terms of its symbol, and the newest bars. */
 export function loadMissingData({ record, panelData }: LiveChart): void {
   useVarietyStore().getVarietyData()
-  // Shows the loading indicator only if the chart had the newest bars. A chart that shows an
-  // older time has missed none.
+  // Shows the loading indicator only if the chart had the newest bars before the replay. A chart that shows
+  // older bars has missed none.
   if (panelData.newFinish) webChart_ShowLoading(record.name, true, loadType.first)
   // If the bars were still loading when the replay opened (`dataCount` is 0), reloads the whole chart. It may still
   // have the bars of another symbol or period.

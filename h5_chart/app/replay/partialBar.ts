@@ -15,7 +15,7 @@ import { truncateBar } from './times'
 /** A change to a longer period, after which the chart shows only a part of the newest bar. */
 interface PeriodSwitch {
   readonly shorterPeriod: string
-  /** The bars that the chart had in the shorter period. */
+  /** The bars that the chart had before the change to the longer period. */
   readonly shorterBars: readonly KLinePoint[]
   /** The whole newest bar. Set while the chart shows only its part up to the replay time. */
   completeBar?: KLinePoint
@@ -27,7 +27,7 @@ export class PartialBar {
   constructor(private readonly loadBarsSince: KLineLoader['loadBarsSince']) {}
 
   /**
-   * The period from before a change to a longer one. Undefined if there was no such change, or if the chart shows
+   * The previous period, if the user has changed to a longer one. Undefined otherwise, and as soon as the chart shows
    * the whole newest bar again.
    */
   get shorterPeriod(): string | undefined {
@@ -35,15 +35,15 @@ export class PartialBar {
   }
 
   /**
-   * Call before the chart changes to `period`. If `period` is longer than the period of the visible bars, and the
-   * replay isn't playing, `truncateIfNeeded` will cut the newest bar at the replay time. The period that the user
-   * chose last doesn't count, because its bars may still be loading.
+   * Call before the chart changes to `period`. If `period` is longer than the previous one, and the replay isn't
+   * playing, `truncateIfNeeded` will cut the newest bar at the replay time.
    */
   preparePeriodSwitch(period: string): void {
     const panel = currentPanel()
     const { replayState } = useReplayStore()
     const isReadyOrPaused = replayState === ReplayState.READY || replayState === ReplayState.PAUSE
     if (!panel || !isReadyOrPaused) return
+    // Compares with the period of the visible bars. The bars of the period that was chosen last may still be loading.
     if (comparePeriodNames(period, panel.period) <= 0) return
     this.periodSwitch ??= { shorterPeriod: panel.period, shorterBars: [...webChart_GetPanelPoints(panel.name)] }
   }

@@ -40,7 +40,7 @@ export async function changePeriod(player: Player, periodName: string): Promise<
   if (comparePeriodNames(period.name, currentName) === 0) return false
   const barRange = rangeOfPeriod(replay.kLineTimeRange, period.name)
   const time = replay.replayTime
-  // Limits the time to the end of the replay. The newest bar may end later, at a time for which no period has bars.
+  // Limits the time to the end of the replay. The newest bar may end in the future, for which no period has bars.
   const hasNoBars = barRange && time !== '' && hasNoBarAt(barRange, period, Math.min(time, Number(replay.endTime)))
   const hintRange = hasNoBars ? { ...barRange, period: period.name, currentPeriod: currentName } : undefined
   if (time !== '' && !(await confirmPeriodChange(hintRange))) return false

@@ -85,7 +85,7 @@ afterEach(() => {
   clearCharts()
 })
 
-test('each tick passes the price of a bar to the account before the chart shows it, and the last bar closes all orders', async () => {
+test('a replay updates its account with the price of each bar before the chart shows the bar, and closes all orders after the last one', async () => {
   const calls: string[] = []
   const updateOrders = vi.spyOn(replay, 'calcForcedCloseOrder').mockImplementation(() => {
     calls.push(`price ${replay.currentPrice.startTime === newestBar().t ? 'after the bar' : 'before the bar'}`)
@@ -131,7 +131,7 @@ test('a replay is registered once with the review service, even if its period ch
   expect(useOrderStore().historyList).toMatchObject([{ orderId: '10000', profit: 100_000 }])
 })
 
-test('a reset of the replay cancels its registration with the review service', async () => {
+test('resetting a replay cancels its pending registration with the review service', async () => {
   const responses = delayRegistrations()
   player.startReplay()
   player.reset()
@@ -142,7 +142,7 @@ test('a reset of the replay cancels its registration with the review service', a
   expect(newestBar()).toBe(previousBar)
 })
 
-test('a pause of the replay cancels its registration with the review service', async () => {
+test('pausing a replay cancels its pending registration with the review service', async () => {
   const [responses, previousBar] = [delayRegistrations(), newestBar()]
   // The page is hidden, or a sheet opens, before the review service has registered the replay.
   player.startReplay()

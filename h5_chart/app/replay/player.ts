@@ -33,7 +33,7 @@ const restartDelayMs = 300
  * `await` can detect the reset.
  */
 interface Training {
-  /** The id of the saved replay that this training was loaded from or saved to. */
+  /** The id under which this training is saved. Undefined if it has never been saved. */
   archiveId?: number | string
   /** Whether the contract terms of the replay's time have loaded. */
   hasContractTerms?: boolean
@@ -219,8 +219,8 @@ export function createPlayer(loader: KLineLoader) {
     clock.stop()
     bars.queue.clear()
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
-    // Reads the closing price before the first `await`: after a stop, the remaining bars are added to
-    // the chart and change it.
+    // Reads the closing price before the first `await`. If the user has stopped the replay, the remaining bars are then
+    // added to the chart, and change the current price.
     const { sell, startTime, endTime } = replay.currentPrice
     await orders.closeOrDelectAll({ type: 'closeAll' })
     if (training !== currentTraining) return

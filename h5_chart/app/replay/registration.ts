@@ -1,19 +1,19 @@
 /**
- * Creates the records with which the review service registers a training: the settings, and the first entries of the
+ * Creates the records with which the review service registers a replay: the settings, and the first entries of the
  * order history. Pure functions.
  */
 import type { Period, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import { type HistoryEntry, OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
 
-/** The fields of the replay store that are needed to register a training with the review service. */
+/** The fields of the replay store that are needed to register a replay with the review service. */
 interface ModeAndRange {
   readonly replayMode: number
   readonly startTime: number | ''
   readonly endTime: number | ''
 }
 
-/** Returns the settings with which the review service registers a new training, or one from a saved replay. */
+/** Returns the settings with which the review service registers a new or a saved replay. */
 export const reviewSettings = (
   account: Readonly<ReplayAccountSetting>,
   { replayMode, startTime, endTime }: ModeAndRange,

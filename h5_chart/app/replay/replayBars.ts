@@ -76,8 +76,7 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     ])
     if (loadToken !== currentLoadToken) return undefined
     currentLoadToken = undefined
-    // If the chart shows only a part of the newest bar, the whole bar ends after the replay time, and
-    // doesn't count as progress.
+    // A bar doesn't count as progress while the chart shows only a part of it, because it ends after the replay time.
     if (newest && hasReplayTime && !partialBar.shorterPeriod) updateProgress(newest)
     return newest
   }

@@ -12,7 +12,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-/** Opens the settings sheet after a finished replay with other account settings was open. */
+/** Opens the settings sheet after the user has viewed a finished replay with other account settings. */
 async function openSheetAfterReplay() {
   setActivePinia(createPinia())
   const replay = useReplayStore()
@@ -27,12 +27,12 @@ async function openSheetAfterReplay() {
   return { replay, previousSettings }
 }
 
-test('after a finished replay was open, the settings sheet shows the user’s own account settings again', async () => {
+test('after the user has viewed a finished replay, the settings sheet shows the user’s own account settings again', async () => {
   await openSheetAfterReplay()
   expect(document.querySelector('.sheet')?.textContent).toContain('1:100')
 })
 
-test('after a finished replay was open, the settings sheet saves only the account settings that the user changes', async () => {
+test('the settings sheet saves only the account settings that the user changes, not those of a finished replay that was viewed before', async () => {
   const { replay, previousSettings } = await openSheetAfterReplay()
   const commissionField = document.querySelector<HTMLInputElement>('.sheet input')!
   commissionField.value = '3'

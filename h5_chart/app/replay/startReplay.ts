@@ -54,8 +54,8 @@ async function loadTermsAndBars(player: Player): Promise<void> {
   }
   const replay = useReplayStore()
   const range = rangeOfPeriod(replay.kLineTimeRange, useChartStore().currentPeriod.name)
-  // The bar that begins at the start time is the first one to play. If no older bar exists, the
-  // chart already shows that bar.
+  // Loads only the bars before the start time, so that the bar at the start time is the first one to play. If there is
+  // no older bar, the chart begins with that bar.
   const newest = await player.load(Math.max(Number(replay.replayTime) - 100, range?.firstTime ?? 0))
   if (newest) Object.assign(replay, { startTime: newest.te, replayState: ReplayState.READY })
 }
@@ -113,8 +113,8 @@ export async function startReplayInRange(player: Player, range: ReplayStart): Pr
 }
 
 /**
- * Starts a training on a market event or a chart pattern, also after an exam. If the user refuses to change to
- * `periodName`, the period of the event or pattern, the training keeps the current period.
+ * Starts a training on a market event or a chart pattern, even if the last replay was an exam. If the user refuses to
+ * change to `periodName`, the period of the event or pattern, the training keeps the current period.
  */
 export async function startSpecialTraining(player: Player, { periodName, ...times }: SpecialTraining): Promise<void> {
   prepareReplay(player, { ...times, mode: ReplayMode.DRILL })

@@ -1,5 +1,5 @@
 /**
- * Calculates when a replay can begin, and how far the replay and its newest bar have come. Pure
+ * Calculates when a replay can begin, its progress, and the part of its newest bar up to the replay time. Pure
  * functions. All times are in ms.
  */
 import { addPeriods, getPeriodDate, type KLinePoint } from '../../webchart/engine'
@@ -12,7 +12,10 @@ export interface PeriodRange {
   readonly lastTime: number
 }
 
-/** The time range of the bars in the period that the user wants to change to, and the name of the current period. */
+/**
+ * For the question about a change of period: the time range in which the new period has bars, and the
+ * name of the current period.
+ */
 export interface HintRange extends PeriodRange {
   readonly currentPeriod: string
 }
@@ -32,8 +35,8 @@ export const rangeOfPeriod = (ranges: readonly PeriodRange[], periodName: string
   ranges.find(({ period }) => comparePeriodNames(period, periodName) === 0)
 
 /**
- * Returns the range in which a replay can begin. A longer period that the service doesn't list, such as a user-made
- * one, has the range of the shortest period, because its bars are built from those of the shortest period.
+ * Returns the range in which a replay can begin. If the service doesn't list the period, for example a user-made one,
+ * returns the range of the shortest listed period, because the bars are built from the bars of that period.
  */
 export const replayStartRange = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
   rangeOfPeriod(ranges, periodName) ??
@@ -41,7 +44,10 @@ export const replayStartRange = (ranges: readonly PeriodRange[], periodName: str
     .filter(({ period }) => comparePeriodNames(period, periodName) < 0)
     .sort((a, b) => comparePeriodNames(a.period, b.period))[0]
 
-/** Whether a period has no bar at a time. The last bar begins at `lastTime`, and has data up to its end. */
+/**
+ * Whether `time` is before the first bar of a period, or after the end of its last bar. `lastTime` is
+ * the start of the last bar.
+ */
 export function hasNoBarAt({ firstTime, lastTime }: PeriodRange, period: Readonly<Period>, time: number): boolean {
   const { peiod, periodNum, millisecond } = period
   // A month may be a day longer than its nominal length. A day may be an hour longer, when summer time ends.
@@ -56,7 +62,6 @@ export function randomStartTime(range: PeriodRange | undefined, now: number, ran
   return latest < earliest ? earliest : Math.floor(earliest + random * (latest - earliest))
 }
 
-/** Subtracts calendar months from a time. */
 const subtractMonths = (time: number, months: number): number => addPeriods(time, -months, getPeriodDate('MN1'))
 
 /** Returns the start time of a replay of the last months. This is a later time if the service has no bars that old. */

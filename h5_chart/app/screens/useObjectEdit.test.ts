@@ -129,7 +129,7 @@ function addLine() {
 }
 const stepCount = () => webchart_history_center.data.main?.h.length ?? 0
 
-test('a changed price adds an undo step only if it is saved', () => {
+test('editing the price of a drawing adds one undo step if the user saves the settings, and none if the user cancels', () => {
   const line = addLine()
   const price = () => line.points[0].yPrice
   const editPrice = (typed: string, action: 'save' | 'cancel') => {

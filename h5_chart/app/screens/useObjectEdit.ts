@@ -54,7 +54,8 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     periodList: original.periodList,
   })
   /**
-   * The settings of the last preview, which are the same in the sheet and in the object. Used to find later changes.
+   * The settings at the last preview, when those of the sheet and of the object were the same. A comparison with them
+   * shows what has changed since.
    */
   const previewedSettings = copySettings()
   const settings = reactive(copy(original.settings)) as Settings

@@ -38,7 +38,7 @@ const paintLegend = (chartElement: HTMLElement, scale: number) =>
     },
   })
 
-/** Time before a picture is taken in which the legend deselects all objects and changes its layout, ms. */
+/** Delay before the picture is painted, ms. Meanwhile, the legend deselects all objects and changes its layout. */
 const legendDelayMs = 50
 
 /** Returns a picture of the current chart. */

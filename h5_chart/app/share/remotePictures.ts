@@ -4,7 +4,6 @@
  */
 import { env, pageSettings } from '../../env'
 
-/** The timeout for an image, ms. */
 export const imageTimeoutMs = 3000
 
 /** Returns undefined if the promise takes longer than `ms`. */
@@ -12,8 +11,8 @@ export const withTimeout = <Value>(promise: Promise<Value>, ms = imageTimeoutMs)
   Promise.race([promise, new Promise<undefined>((resolve) => setTimeout(resolve, ms))])
 
 /**
- * Returns the URL of an image. The settings contain only paths for the images of the brand,
- * which are on the image host.
+ * Returns the URL of an image. For the images of the brand, the settings contain paths without a host. These
+ * images are on the image host.
  */
 export const imageUrlOf = (path: string) => (path.startsWith('/') ? (pageSettings.imageHost || env.tlApi) + path : path)
 

@@ -62,8 +62,8 @@ export async function findOrder(
 
 let newestLoad: Promise<void> | undefined
 /**
- * Numbers of orders that a pending response must not overwrite, because the chart has newer data: orders that were
- * pushed since the request, and closed orders.
+ * Ids of orders that a pending response must not overwrite, because the chart has newer data: orders that were pushed
+ * since the request, and closed orders.
  */
 let newestIdsToSkip = new Set<string>()
 

@@ -75,8 +75,8 @@ export const useChartStore = defineStore('chart', () => {
 })
 
 /**
- * Returns the panel of the current chart. The panel is a plain record of the engine, and must not be kept in
- * a store. Computed values that read the panel are updated after `notifyPanelChange`. For changes by the
- * user, call `changePanel`.
+ * Returns the panel of the current chart. The panel is a plain record of the engine, and must not be kept in a store.
+ * To change the panel for the user, call `changePanel`. After any other change, call `notifyPanelChange`, so that
+ * computed values are updated.
  */
 export const currentPanel = (): Readonly<_PanelParam> | undefined => useChartStore().currentPanel()

@@ -113,9 +113,8 @@ export function switchFavouritesOwner(newOwner: string): void {
 
 /**
  * Merges the favourites of two users after the local storage was restored from its backup. `current` is the local
- * storage before it was restored. Returns no changes if both belong to the same user. Otherwise, the user of `current`
- * remains the current user. `original` contains the texts from before the changes of this page, only for entries that
- * have changed since the start.
+ * storage before it was restored, and its user remains the current one. `original` has the previous texts of entries
+ * that were changed while the backup was loading. Returns no changes if both storages belong to the same user.
  */
 export function mergeFavourites(backup: StoredTexts, current: StoredTexts, original: StoredTexts): StoredTexts {
   const [backupOwner, currentOwner] = [backup[ownerKey], current[ownerKey]]

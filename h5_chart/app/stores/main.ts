@@ -18,13 +18,16 @@ type Id = number | string
 const verified = 2
 const liveAccount = 1
 
-/** Maximum time to wait for the account's record, ms. After that, the user may trade even without the record. */
+/**
+ * Maximum time to wait for the data of the trading account (`accountInfo`), ms. After that, the user may
+ * trade even without the data.
+ */
 const maxAccountWaitMs = 10_000
 let accountTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Numbers of the newest requests for the account and for the user's verification. Responses to
- * older requests are ignored.
+ * Counts the requests for the account and for the user's verification, so that responses to older
+ * requests can be ignored.
  */
 const requestCounts = { account: 0, verification: 0 }
 
@@ -158,8 +161,8 @@ export const useMainStore = defineStore('main', {
       const language = languageTable.find(({ value }) => value === code)
       if (!language) return
       this.lang = language.value
-      // The engine writes dates in its own language setting, but with words from the page's texts. So the setting only
-      // changes when these texts are loaded.
+      // The engine formats dates for its own language setting, but takes the words from the page's texts. So the
+      // setting only changes once the texts of the new language have loaded.
       switchLanguage(language.value).then(() => {
         if (this.lang !== language.value) return
         engine.webchart_current_lang = language.value

@@ -167,7 +167,7 @@ test('the response decides whether an order was placed, even if the response is 
   expect(second.value).toBe('No money')
 })
 
-test('if the late response to an order contradicts the result of the search for that order, the host gets the response, too', async () => {
+test('a late response to an order is reported to the host if it contradicts what an earlier search for the order has found', async () => {
   const reported: unknown[] = []
   const addOrderItem = (payload: string) => {
     const { state, data } = JSON.parse(payload)
@@ -204,7 +204,7 @@ test.each([
   // After such an outage, the order may arrive at the same time as the first search. So only the next search decides.
   { outage: 110, clock: 0, last: 112 },
 ])(
-  'the page searches for an order without a response for at least $last s, with an outage of $outage s and a clock change of $clock s',
+  'the search for an order without a response lasts at least $last s (outage: $outage s, clock change: $clock s)',
   async (times) => {
     const { outage, clock, last } = times
     // The order is open, closed already, or was never placed.
@@ -361,7 +361,7 @@ test('values that are missing in the response for an order are taken from the re
   }
 })
 
-test('the chart shows a new order at once, without loading all orders unless the push message is missing', async () => {
+test('the chart shows a new order at once, and loads all orders only if the push message about the order is missing', async () => {
   const [orderWithoutPush, pushedOrder, missedOrder] = [makeRecord(), makeRecord(), makeRecord()]
   postOrder.mockResolvedValueOnce(orderWithoutPush).mockResolvedValueOnce(pushedOrder)
   loadOpen.mockResolvedValue([orderWithoutPush, missedOrder])

@@ -46,11 +46,11 @@ import {
 const responseTimeout = 15_000
 const searchInterval = 3000
 /**
- * Time for which a loaded list of past orders is reused, ms, because the list is large. The final search doesn't reuse
- * it, because only a new list can prove that an order has failed.
+ * Time for which a loaded list of past orders is reused, ms, because the list is large. The last search for an order
+ * loads a new list, because only a new one can prove that the order has failed.
  */
 const pastOrdersCacheMs = 10_000
-/** Maximum time between the response for an order and its push, ms. */
+/** Maximum time between the response to an order and the push message about the same order, ms. */
 const maxPushDelay = 500
 /** Maximum time between the tap and the moment when the order leaves the phone, ms. */
 const maxSendMs = 60_000
@@ -61,8 +61,8 @@ const maxSendMs = 60_000
  */
 const maxArrivalMs = 102_500
 /**
- * Number of null responses after which null means "no orders". Fewer may be errors: the responses must cover the whole
- * time in which an order may still be sent.
+ * Number of searches with a null response after which null counts as "no orders". Null may also be an error, so these
+ * searches cover the whole time in which the order may still be sent.
  */
 const minNullResponses = maxSendMs / searchInterval
 /** Maximum difference between the clocks of the services, ms. */
@@ -75,13 +75,16 @@ interface NewOrder extends OrderSummary, Pick<OrderRecord, 'takeProfit' | 'stopL
 /** Prevents further orders on an account until the result of an order has been reported. */
 interface OrderLock {
   readonly account: string
-  /** The user who placed the order. Undefined until the result is known: until then, the lock applies to all users. */
+  /**
+   * The only user to whom the lock applies. Undefined while the result of the order is unknown: the lock
+   * then applies to all users.
+   */
   readonly uid?: string
 }
 
 /**
- * The orders that this page has sent or searched for. Maps `sentAt` to the lock of the order, or to undefined once the
- * result has been reported.
+ * Maps the orders that this page tracks to their locks: its own orders, and unconfirmed orders of other pages. The keys
+ * are the orders' `sentAt`. The lock is undefined once the result has been reported.
  */
 const trackedOrders = shallowReactive(new Map<number, OrderLock | undefined>())
 /** Whether an order on this account is still unconfirmed, so that the current user can't place another one. */
@@ -93,8 +96,8 @@ export function hasUnconfirmedOrder(account: string): boolean {
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
 
 /**
- * Whether an order was opened before the tap. Such an order can't be the unconfirmed one, even if it is missing in
- * `known`, the list of orders from before the tap.
+ * Whether an order was opened before the user tapped BUY or SELL, so that it can't be the order that
+ * was placed with this tap.
  */
 const isOlderThan = ({ openTime }: OrderRecord, { priceTime }: OrderTap) =>
   Boolean(openTime) && Number(openTime) < priceTime - maxClockDifference
@@ -132,14 +135,16 @@ function addSentValues(response: OrderRecord, order: NewOrder, { lots }: OrderTa
 }
 
 /**
- * Places an order. Settles with its result if this page must report it to the user. Rejects as cancelled if another
- * page has reported it. No other order can be placed on the account until the result has been reported.
+ * Places an order. Returns the placed order, or throws if the order has failed. The caller must report this result to
+ * the user. If another page has already reported the result, throws a cancellation.
+ *
+ * No other order can be placed on the account until the result has been reported.
  */
 export async function createOrder(order: NewOrder, orderTap: OrderTap): Promise<OrderRecord> {
   const { acctId, uid } = useMainStore()
   if (hasUnconfirmedOrder(String(acctId))) throw noResponseError()
   const { symbolId, accountId, orderType } = order
-  // Includes older pending orders, because one may be filled before the search, and then looks like the new order.
+  // Includes older pending orders. Otherwise, one that is filled later could be mistaken for the new order.
   const existingOrders = chart_order_list.filter(
     (existing) => !isOlderThan(existing, orderTap) || !isMarketOrder(Number(existing.orderType)),
   )
@@ -167,7 +172,7 @@ export const untrackedOrders = (): readonly UnconfirmedOrder[] =>
   readUnconfirmedOrders().filter(({ sentAt }) => !trackedOrders.has(sentAt))
 
 /**
- * Settles with the result of an unconfirmed order. Sends the order with `postOrder`. Without `postOrder`, only searches
+ * Waits for the result of an unconfirmed order. Sends the order with `postOrder`. Without `postOrder`, only searches
  * for the order, because another page has sent it.
  */
 export async function awaitOrderResult(
@@ -207,9 +212,8 @@ export async function awaitOrderResult(
 
   async function searchOrder(): Promise<OrderRecord> {
     /**
-     * Whether the next search is the last one: if it doesn't find the order either, the order has failed. The
-     * final search loads both lists again, because the order may have been opened and closed since the list
-     * of past orders was cached.
+     * Whether the next search is the last one: if it doesn't find the order either, the order has failed. This search
+     * doesn't use `cachedOrders`, because the order may have been opened and closed since these were loaded.
      */
     let isFinalSearch = false
     let unauthorisedCount = 0
@@ -232,9 +236,9 @@ export async function awaitOrderResult(
         isThisOrder,
         isFinalSearch ? loadPastOrders : loadCachedOrders,
       ).catch((error) => {
-        // If the service refuses this request, too, the user isn't signed in any more, and the order was really
-        // refused. One refusal isn't enough: when a connection breaks, the browser may send a request twice, and
-        // the second one is refused.
+        // If the service refuses the order and then two searches in a row as unauthorised, the user isn't signed in any
+        // more, and the order has failed. Fewer refusals prove nothing: when a connection breaks, the browser may send
+        // a request twice, and the second one is refused.
         if (unknownOutcomeError?.status === unauthorised && error.status === unauthorised && ++unauthorisedCount > 1)
           throw unknownOutcomeError
         return undefined
@@ -243,9 +247,9 @@ export async function awaitOrderResult(
       if (searchResult?.found) return searchResult.found
       if (searchResult && (searchResult.isComplete || ++nullResponseCount >= minNullResponses)) {
         if (isFinalSearch) throw unknownOutcomeError ?? noResponseError()
-        // Stops waiting for an order that probably doesn't exist: the phone was offline, so the order hasn't left
-        // it, or an overloaded service has refused the order. In the second case, the order only exists if the
-        // browser has sent it twice.
+        // Stops waiting for an order that probably doesn't exist: either the phone was offline and hasn't
+        // sent it, or an overloaded service has refused it. A refused order can only exist if the browser
+        // has sent the request twice.
         if (unknownOutcomeError && (wasOffline || unknownOutcomeError.status === tooManyRequests)) abandonRequest()
         // If the order can't arrive any more, one more search decides whether it has failed. The service needs time
         // until it lists an order that has just arrived.
@@ -265,13 +269,13 @@ export async function awaitOrderResult(
   const waitForOrder = async () =>
     (await Promise.race([responsePromise, delay(responseTimeout)])) ??
     (await Promise.race([responsePromise.then((result) => result ?? pushPromise), pushPromise, searchOrder()]))
-  async function rejectWhenOrderReported(): Promise<never> {
+  async function rejectWhenReportedElsewhere(): Promise<never> {
     await waitUntil(() => isOver(unconfirmedOrder))
     throw reportedElsewhereError()
   }
   async function waitForOutcome(): Promise<OrderRecord> {
     try {
-      return await Promise.race([waitForOrder(), rejectWhenOrderReported()])
+      return await Promise.race([waitForOrder(), rejectWhenReportedElsewhere()])
     } finally {
       isSettled = true
       eventBus.off('order_socket', handlePush)
@@ -286,15 +290,15 @@ export async function awaitOrderResult(
     () => Math.abs(Date.now() - unconfirmedOrder.sentAt) >= maxSendMs && abortController.abort(),
     1000,
   )
-  // Timers stop while the phone sleeps. This one needn't make up for that, because a sleeping phone doesn't repeat
-  // requests either. For an order of another page, part of the time has already passed.
+  // Unlike `sendTimer`, this timer may stop while the phone sleeps, because a sleeping phone doesn't repeat requests.
+  // If another page has sent the order, part of the time has already passed.
   setTimeout(abandonRequest, postOrder ? maxArrivalMs : maxArrivalMs - Math.abs(Date.now() - unconfirmedOrder.sentAt))
   eventBus.on('order_socket', handlePush)
   trackedOrders.set(unconfirmedOrder.sentAt, { account })
   const outcome = claimOrderReport(waitForOutcome(), unconfirmedOrder)
   /**
-   * Unlocks the account after the result has been reported. Then waits for the response, if it is still missing, and
-   * reports it if it has another result: the search may have found a similar order from the host's own order screen.
+   * Unlocks the account after the result has been reported. If the result wasn't taken from the response, waits for the
+   * response, and reports it if it differs: the page may have found a similar order from the host's own order screen.
    */
   async function reportLateResponse(reportedResult: unknown): Promise<void> {
     trackedOrders.set(unconfirmedOrder.sentAt, undefined)
@@ -305,8 +309,8 @@ export async function awaitOrderResult(
   }
   outcome.catch((error) => error).then(reportLateResponse)
   /**
-   * Shows the order on the chart. If its push doesn't arrive, the connection may be broken, and other orders may be
-   * missing. Only then loads all orders, because these are many.
+   * Shows the order on the chart. Loads the long list of all orders only if no push message about the order arrives:
+   * the connection may be broken then, and other orders may be missing, too.
    */
   async function showOrderOnChart(order: OrderRecord): Promise<void> {
     if (!isCurrentAccount() || chart_order_list.some((entry) => idOf(entry) === idOf(order))) return

@@ -75,8 +75,8 @@ export const useOrderStore = defineStore('order', {
     },
 
     /**
-     * Moves closed orders to the history, and applies the values of their close. Updates the chart, and
-     * returns the closed orders.
+     * Moves closed orders to the history, and adds the values of `closings` to them, for example the profit. Updates
+     * the chart, and returns the closed orders.
      */
     moveToHistory(closings: readonly Closing[]): readonly ReplayOrder[] {
       const openOrders = new Map(this.userHoldOrderList.map((order) => [order.orderId, order]))

@@ -55,7 +55,7 @@ export interface LoadingState {
    * loading. Also true if there are no bars yet.
    */
   fLoading: boolean
-  /** Whether a batch of bars is loading, or waits for the terms. */
+  /** Whether a batch of bars is loading, or waits for the contract terms of the symbol. */
   loading: boolean
   /** Whether there are no older bars to load. */
   oldFinish: boolean
@@ -170,8 +170,8 @@ export function usePanelData() {
     },
 
     /**
-     * Returns a copy of the loading state. Pass the copy to `resetLoading` to return to these bars. The copy lacks the
-     * name of the panel, because that may have changed by then.
+     * Returns a copy of the loading state. Pass the copy to `resetLoading` to restore this state later. The copy lacks
+     * the panel's name and settings, because the chart may have another panel by then.
      */
     copyLoadingState(): LoadingState {
       const { kLineStyle, adjustment, panelName, ...state } = panelData

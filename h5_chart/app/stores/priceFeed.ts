@@ -40,7 +40,9 @@ document.addEventListener('visibilitychange', () => snapshotController.abort())
 
 export const usePriceFeed = defineStore('priceFeed', {
   state: () => ({
-    /** Whether no ticks can arrive, or none have arrived for so long that some may be missing. */
+    /**
+     * Whether the tick feed has been silent for so long that ticks may be missing, for example without a connection.
+     */
     isTickFeedDown: false,
     /** Whether the newest price is so old that the market may have moved since. */
     isPriceStale: false,
@@ -63,7 +65,7 @@ export const usePriceFeed = defineStore('priceFeed', {
 
     /**
      * Aborts the requests for snapshots, because a newer tick or another symbol has arrived. Doesn't mark the price as
-     * live: the price that comes with another symbol may be as old as the previous one.
+     * live, because the first price of another symbol may be stale, too.
      */
     abortSnapshots(): void {
       snapshotController.abort()

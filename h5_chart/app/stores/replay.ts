@@ -116,7 +116,8 @@ export const useReplayStore = defineStore('replay', {
 
   getters: {
     /**
-     * The replay time, ms: the user must not see anything later. After the replay, it is the end of the replay's range.
+     * The latest time that the user may see, ms. During a replay, this is the replay time. After the replay, it is the
+     * end of the replay's range. Infinity without a replay.
      */
     present: ({ replayTime, endTime }): number => replayTime || endTime || Number.POSITIVE_INFINITY,
     isReplay: (state) => state.replayMode !== ReplayMode.NONE,

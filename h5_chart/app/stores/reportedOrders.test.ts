@@ -47,7 +47,7 @@ test('a late response is reported unless the same result has been reported for t
   await expect(claimOrderReport(Promise.reject(refusal), secondOrder.unconfirmedOrder, true)).rejects.toBe(refusal)
 })
 
-test('a host that throws on the report of a placed order doesn’t get a second report with a failure', async () => {
+test('if the host throws an error when it gets a placed order, the order isn’t reported again as failed', async () => {
   const addOrderItem = vi.fn(() => {
     throw new Error('Java exception was raised during method invocation')
   })

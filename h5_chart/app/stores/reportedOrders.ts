@@ -17,8 +17,8 @@ import { isRemoved, readUnconfirmedOrders, removeUnconfirmedOrder, type Unconfir
 
 const openTable = createTableOpener('toldOrders', 'told')
 /**
- * Maximum number of stored keys (see `reportedResults`). Older orders are recognised by their
- * time, so fewer keys would do.
+ * Maximum number of stored keys (see `reportedResults`). Only recent orders need a key, because older ones are
+ * recognised by their time.
  */
 const maxStoredKeys = 200
 /**
@@ -28,8 +28,8 @@ const maxStoredKeys = 200
 const databaseTimeout = 1000
 
 /**
- * The results that have already been reported to the user on this phone, as far as this page knows. Each one is stored
- * as a key: a text that identifies an order or its failure.
+ * Keys of the orders whose results have been reported to the user on this phone, as far as this page knows. Created by
+ * `sentOrderKey`, `orderKey` and `failureKey`.
  */
 const reportedResults = shallowReactive(new Set<string>())
 const sentOrderKey = ({ sentAt }: UnconfirmedOrder) => String(sentAt)
@@ -37,13 +37,13 @@ const orderKey = (account: number | string, { orderId }: OrderRecord) => `${acco
 /** The key of an order that has failed. It is stored together with the `sentOrderKey`. */
 const failureKey = ({ sentAt }: UnconfirmedOrder) => `${sentAt} failed`
 /**
- * Whether the result of an order has been reported. Also checks the local storage, because the
- * database may be too slow.
+ * Whether the result of an order has been reported to the user. Also checks the local storage (`isRemoved`), because
+ * the database may respond late.
  */
 export const isOver = (order: UnconfirmedOrder): boolean => reportedResults.has(sentOrderKey(order)) || isRemoved(order)
 export const isReported = (account: number | string, order: OrderRecord): boolean =>
   reportedResults.has(orderKey(account, order))
-/** Returns the numbers of the account's orders that have been reported. */
+/** Returns the ids of the account's orders whose results have been reported. */
 export function reportedOrderIds(account: number | string): readonly string[] {
   const prefix = `${account} `
   return [...reportedResults].filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length))
@@ -58,7 +58,7 @@ const withTimeout = <Result>(result: Promise<Result>) =>
 
 /**
  * Opens the database table with the results that all pages have reported, and adds them to `reportedResults`.
- * "readwrite" locks the table for other pages, until the caller has written to it or awaits anything but the database.
+ * "readwrite" locks the table for other pages. The lock ends as soon as the caller awaits anything but the database.
  */
 async function openAndReadTable(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   const table = await openTable(mode)
@@ -69,18 +69,18 @@ async function openAndReadTable(mode: IDBTransactionMode): Promise<IDBObjectStor
   return table
 }
 export const refreshReportedOrders = (): Promise<unknown> => withTimeout(openAndReadTable('readonly'))
-// Connects to the database at the start, so that it is ready when there is a result to report.
+// Reads the table at the start, so that the database is already open when there is a result to report.
 refreshReportedOrders()
-// A page that reports the result of an order also removes the order from the unconfirmed ones. So when these change,
-// another page may have added keys.
+// Reads the table again when the unconfirmed orders change: a page that reports a result also
+// removes the order from these.
 watch(readUnconfirmedOrders, refreshReportedOrders)
 
 /**
  * Makes sure that only one page reports the outcome of an order. Settles like `outcome` on the page that must report
  * it, and rejects on all others. Waits until the order's user is signed in, so that no other user gets the report.
  *
- * Set `isLateResponse` if the response arrives after a result of the order has been reported. If the response has
- * another result, that is reported, too, because the search may have found the wrong order.
+ * Set `isLateResponse` if `outcome` is a response that has arrived after a result was reported. It is then reported,
+ * too, unless it has the same result: the first result may come from a search that has found the wrong order.
  */
 export async function claimOrderReport(
   outcome: Promise<OrderRecord>,

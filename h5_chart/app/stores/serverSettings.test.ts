@@ -57,7 +57,7 @@ test('the server’s settings replace those of the device, except those that the
   expect([getConfig.mock.calls.length, postConfig.mock.calls.length]).toEqual([2, 0])
 })
 
-test('a setting for all devices that was chosen offline survives another user’s session and a restart', async () => {
+test('a setting that the user changes offline is sent to the server later, even after another user’s session and a restart', async () => {
   const changeSetting = (showDrawTool: number) => useChartStore().modifyChartSetting({ showDrawTool }, true)
   const currentValue = () => useChartStore().setting.showDrawTool
   Object.assign(server, { 7: { showDrawTool: 1 }, 8: { showDrawTool: 1 } })

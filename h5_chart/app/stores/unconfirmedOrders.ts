@@ -42,13 +42,13 @@ const keyPrefix = 'ordersInDoubt'
  */
 const storageKeyOf = ({ uid, order }: UnconfirmedOrder) => `${keyPrefix} ${uid} ${order.accountId}`
 /**
- * Storage key of the list of removed orders, which contains their `sentAt`. The order itself stays stored until a new
- * order replaces it. If pages deleted it instead, a page that was suspended might delete the new order by mistake.
+ * Storage key of the list of removed orders, which contains their `sentAt`. The orders themselves stay in the storage
+ * until new ones replace them. If pages deleted them, a page that was suspended might delete a newer order by mistake.
  */
 const removedOrdersKey = `${keyPrefix} dropped`
 /**
- * Maximum time for which an order counts as unconfirmed, ms. After that, the user has seen the
- * result even without a report.
+ * Maximum time for which an order counts as unconfirmed, ms. An older order needs no report, because the user
+ * knows its result by then.
  */
 const maxAgeMs = 3_600_000
 const isRecent = (sentAt: number) => Math.abs(Date.now() - sentAt) < maxAgeMs
@@ -80,8 +80,8 @@ export function readUnconfirmedOrders(): readonly UnconfirmedOrder[] {
 }
 
 /**
- * Stores an order in a record, with its time as the key, because records that two pages store at the
- * same time can be merged.
+ * Stores an order in a record, with `sentAt` as the key. If two pages store orders at the same time, their records can
+ * then be merged without losing an order.
  */
 export const storeUnconfirmedOrder = (order: UnconfirmedOrder) =>
   writeStorage(storageKeyOf(order), { [order.sentAt]: order })

@@ -43,8 +43,8 @@ interface Session {
 }
 
 /**
- * Creates the members of the chart store for favourites. Each sync also calls `syncSettings`, because the server stores
- * the user's settings together with the lists.
+ * Creates the part of the chart store that manages favourites. Each sync also calls `syncSettings`, because the server
+ * stores the user's settings together with the favourites.
  */
 export function useFavourites(syncSettings: (config: ServerConfig, user: string) => Promise<void>) {
   const favourites = {
@@ -76,8 +76,8 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
   // Shows the lists that another page of the app has changed, unless this page has a newer
   // change that isn't stored yet.
   window.addEventListener('storage', ({ key }) => {
-    // The page dispatches an event without a key if a slow database has restored lost entries of the local storage only
-    // after the start. These entries may include unsent changes.
+    // The page dispatches an event without a key if lost entries of the local storage are restored after its start.
+    // These entries may include unsent changes.
     if (key === null) {
       loadUserFavourites()
       syncWithServer()

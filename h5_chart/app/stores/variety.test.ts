@@ -249,7 +249,7 @@ test('a change of the account removes the fees and limits of the previous accoun
   }
 })
 
-test('a live chart keeps its bars if the contract terms for another account are missing at first, and then refused', async () => {
+test('a live chart keeps its bars after a change of the account, even if the contract terms are missing at first and then refused', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
@@ -266,7 +266,7 @@ test('a live chart keeps its bars if the contract terms for another account are 
   vi.useRealTimers()
 })
 
-test('a chart shows that an account may not see its symbol, even if the previous account got an empty response', async () => {
+test('a chart shows that its symbol isn’t available to the account, even if the response for the previous account was empty', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
@@ -289,7 +289,7 @@ test('a symbol whose terms can’t be loaded doesn’t keep the trading hours of
   expect(hours()).toBe(0)
 })
 
-test('if the user switches to another symbol without a connection, its price stays stale until a new one arrives', async () => {
+test('if the user switches symbols while the connection is lost, the price of the new symbol stays stale until a new price arrives', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   usePriceFeed().markPriceStaleAfter(1000)
   await vi.advanceTimersByTimeAsync(1000)

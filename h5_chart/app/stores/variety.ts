@@ -50,12 +50,12 @@ const quotesCrossDay = 2
  * Aborts the newest request for contract terms. `panelData.signal` isn't used for that, because the request must go on
  * when the user changes the period.
  */
-let termsRequest = new AbortController()
+let termsController = new AbortController()
 
 /**
- * Maximum duration of a request, ms. The newest bars are requested up to this time in the future, so that the
- * response contains a bar that opens during the request. The bar must not be missing, because the volume of the day
- * already includes its volume.
+ * Maximum duration of a request, ms. Requests for the newest bars end this far in the future, so that the response
+ * contains a bar that opens during the request. If this bar were missing, the volumes on the chart would be wrong,
+ * because the volume of the day already includes the volume of the bar.
  */
 const maxRequestMs = 15_000
 /** Precision of a snapshot's time, ms. */
@@ -64,7 +64,7 @@ const snapshotTimeStep = 1000
 /** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
 const nextBarPollMs = 3000
 
-/** Only a replay sets `time`: the time of the requested terms, in seconds. */
+/** Only a replay sets `time`, in seconds, to request the contract terms of that time. */
 interface SymbolQuery {
   readonly time?: number
 }
@@ -215,9 +215,9 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Whether bars can be added to the chart. The chart must have the current symbol first, which is set
-     * when the contract terms arrive. If the terms couldn't be loaded, bars can only be added if the
-     * chart already has the symbol.
+     * Whether bars can be added to the chart. While the contract terms are loading, bars have to wait, because the
+     * chart may still have the previous symbol. If the terms couldn't be loaded, bars can only be added if the chart
+     * already has the current symbol.
      */
     isReadyForBars(): boolean {
       const { contractTerms } = useChartStore().panelData
@@ -225,8 +225,9 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Waits until bars can be added to the chart. Also ends when the chart needs other bars. Call before requesting
-     * bars. If the contract terms of a new symbol couldn't be loaded, requests them again.
+     * Waits until bars can be added to the chart. Call before requesting bars. Returns early if the chart needs
+     * other bars by then, for example those of another symbol. If the contract terms of a new symbol couldn't be
+     * loaded, requests them again.
      */
     async waitUntilReadyForBars(): Promise<void> {
       const { panelData } = useChartStore()
@@ -321,7 +322,7 @@ export const useVarietyStore = defineStore('variety', {
       const { time = 0 } = tick
       const currentTime = Number(this.stock.time) || 0
       if (time + snapshotTimeStep <= currentTime) return
-      // While the tick feed is down, a snapshot updates the newest bar instead of a tick. Later bars are
+      // While the tick feed is down, snapshots replace the ticks: they update the newest bar. Later bars are
       // loaded from the service.
       const isNewer = replacesTick && time > currentTime
       const updatesBar = isNewer && isCoveredByBars(time)
@@ -351,9 +352,9 @@ export const useVarietyStore = defineStore('variety', {
      * requests, except in a replay.
      */
     async getSymbolData(query: SymbolQuery = {}): Promise<void> {
-      termsRequest.abort()
-      termsRequest = new AbortController()
-      const { signal } = termsRequest
+      termsController.abort()
+      termsController = new AbortController()
+      const { signal } = termsController
       const replay = useReplayStore()
       const { symbolId } = this.currentStock
       if (replay.isReplay) {
@@ -364,14 +365,14 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (panelData.contractTerms === TermsState.failed) panelData.contractTerms = TermsState.awaited
       const isCurrentRequest = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
-      // After an empty response, the chart continues without the terms of this account. A later refusal must not remove
-      // its bars.
+      // After an empty response, the chart continues without the contract terms of this account, and keeps its bars
+      // even if the service refuses a later request.
       let hadEmptyResponse = false
       for (let failureCount = 0; isCurrentRequest(); failureCount++) {
         const [outcome] = await Promise.allSettled([loadContractTerms(symbolId, signal)])
         if (!isCurrentRequest()) return
         if (outcome.status === 'fulfilled') {
-          if (this.handleTerms(outcome.value)) return
+          if (this.applyTerms(outcome.value)) return
           hadEmptyResponse ||= !outcome.value
         } else if (!hadEmptyResponse && this.handleTermsFailure(outcome.reason)) return
         await waitBeforeRetry(failureCount)
@@ -379,10 +380,10 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Handles the response with the contract terms. The chart then gets its symbol, and missing bars are loaded.
-     * Returns false if the terms must be requested again.
+     * Applies the response with the contract terms: sets the symbol on the chart, and loads missing bars. Returns false
+     * if the terms must be requested again.
      */
-    handleTerms(response: Stock | undefined): boolean {
+    applyTerms(response: Stock | undefined): boolean {
       const { panelData } = useChartStore()
       if (
         !response &&
@@ -414,10 +415,10 @@ export const useVarietyStore = defineStore('variety', {
       const chart = useChartStore()
       const { contractTerms } = chart.panelData
       const isRefusal = !isOutcomeUnknown(error)
-      // Keeps the bars that the chart already has. The terms may only have been requested again because the user
-      // has changed the account.
+      // Keeps the bars that the chart already has. They may still be valid, because the terms are also requested again
+      // after a change of the account.
       if (contractTerms === TermsState.optional || (contractTerms !== TermsState.awaited && !isRefusal)) return false
-      // The bars are removed below, so a pending batch must not be added to them.
+      // The bars are removed below, so a pending batch must not be added afterwards.
       if (contractTerms === TermsState.known) chart.resetLoading()
       Object.assign(chart.panelData, { contractTerms: TermsState.failed, hasHostBars: false })
       this.showSymbolFailure(error)
@@ -437,8 +438,8 @@ export const useVarietyStore = defineStore('variety', {
       const chart = useChartStore()
       chart.notSupport = false
       const stock: Stock = { ...this.stock, ...withoutEmptyFields(response ?? {}) }
-      // Also sets the sessions before the first batch of bars, because the chart may still have those of the previous
-      // symbol. Throws if the response is damaged.
+      // Before the first batch of bars, sets the sessions even if the response has none, because the chart may still
+      // have those of the previous symbol. `setTradingSession` throws if the response is damaged.
       if (response?.tradeSessions || !chart.panelData.initLoaded)
         this.setTradingSession(stock.tradeSessions ? stock : {})
       if (response) this.updateStock({ ...response, spreads: response.spreadVal })

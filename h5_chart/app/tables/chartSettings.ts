@@ -7,8 +7,8 @@
 export const KLineTimeMode = { START: 1, END: 2 } as const
 
 /**
- * What the chart shows after a change of period: the newest bars, the bars where the user last left the new period, or
- * the same time as before.
+ * What the chart shows after a change of period: the newest bars, the bars that were visible when the user last used
+ * that period, or the same time as before the change.
  */
 export const PeriodChangeMode = { NEW_KLINE: 1, LAST_KLINE: 2, LEFT_KLINE: 3 } as const
 

@@ -19,20 +19,20 @@ export interface Period {
   /** The name of the unit for date calculations, or "day" for weeks. */
   dateUnit?: string
   periodType?: string
-  /** Whether the count is larger than the unit allows. */
+  /** Whether `periodNum` is larger than the unit allows. */
   disabled?: boolean
   id?: string | number
 }
 
 interface PeriodUnitRow {
   readonly value: number
-  /** Text key for a count of the unit, such as "15m". */
+  /** Key of the text for a number of units, such as "15m". */
   readonly label: string
-  /** Text key for the unit's name. */
+  /** Key of the text with the unit's name. */
   readonly unitLabel: string
   readonly shortLabel: string
   readonly dateUnit: string
-  /** The largest count that the unit allows. */
+  /** The largest number of units in a period. */
   readonly max: number
 }
 

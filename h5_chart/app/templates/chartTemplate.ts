@@ -45,8 +45,8 @@ export function createTemplate({ name: panelName, stock }: _PanelParam, name: st
 }
 
 /**
- * Returns the settings of an indicator in a template of the service. The entry contains only the options that differ
- * from the factory settings.
+ * Returns all settings of an indicator in a default template. The service's default templates contain only the options
+ * that differ from the factory settings.
  */
 function completeSettings({ type, ...values }: TemplateIndicator): DrawObj['strandOption'] {
   const settings = webChart_IndexOptionsDefault()[Number(type)]

@@ -24,8 +24,8 @@ export async function saveTemplate<Template extends NamedTemplate>(
   loadList: () => Promise<Template[]>,
   upload: () => Promise<Id | undefined>,
   /**
-   * Whether the sheet for the name is still open. After the user has closed it, the page doesn't ask whether to replace
-   * an existing template, and keeps it.
+   * Whether the sheet for the name is still open. If the user has closed the sheet, an existing template with the same
+   * name is kept without a question.
    */
   isNameSheetOpen: () => boolean,
 ): Promise<{ id: Id; list: Template[] } | undefined> {

@@ -30,7 +30,8 @@ export const services = {
   /** Returns the error of the next request for bars, or undefined if it should succeed. */
   nextBarsError: (): ApiError | undefined => undefined,
   /**
-   * Returns the contract terms of the response, or undefined for an empty response. Throws if the request should fail.
+   * Creates the response from the contract terms. A test can replace this function by one that returns undefined, for
+   * an empty response, or throws, to make the request fail.
    */
   termsResponse: (terms: Stock): Stock | undefined => terms,
 }

@@ -18,7 +18,7 @@ export interface MarginEstimate {
   margin: number
   /** Size of the largest order that the free margin allows, in lots. */
   maxTicket: number
-  /** Size of the largest order in units. */
+  /** `maxTicket` in units instead of lots. */
   maxTicketAmount: number
 }
 

@@ -31,7 +31,7 @@ export interface ReplayAccountSetting {
   usedMargin: number
   /** Total profit of the open orders. */
   position: number
-  /** Identifies the training at the review service. Empty before the training starts. */
+  /** The id of this replay at the review service. Empty before the replay starts. */
   reviewId?: number | string
 }
 

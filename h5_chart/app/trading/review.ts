@@ -28,7 +28,7 @@ type ReviewRequest = readonly [MethodName, RequestBody]
 type Responses = { readonly [Name in MethodName]: Awaited<ReturnType<(typeof tradeApi)[Name]>> }
 const reviewApi: { readonly [Name in MethodName]: (body: RequestBody) => Promise<Responses[Name]> } = tradeApi
 
-/** Maps the id of a training to its requests without a response, and to a promise of the last response. */
+/** Maps the id of a training to its pending requests, and to a promise of the response to the last one. */
 const pendingTrainings = shallowReactive(
   new Map<string, { readonly requests: ReviewRequest[]; lastResponse: Promise<unknown> }>(),
 )
@@ -49,7 +49,7 @@ eventBus.on('logout', () => {
   pendingTrainings.clear()
 })
 
-/** Returns the stored requests of finished trainings, by user and training. */
+/** Returns the pending requests of finished trainings from the storage. Each key is a `trainingKey`. */
 function readStoredTrainings(): Record<string, unknown> {
   const storedTrainings = readStorage(unreportedTrainingsKey)
   return isPlainRecord(storedTrainings) ? storedTrainings : {}

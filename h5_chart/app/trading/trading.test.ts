@@ -294,7 +294,7 @@ test('all orders, or only those with a profit, can be closed together', async ()
   expect(reviewCalls.closed).not.toHaveBeenCalled()
 })
 
-test('the requests of a training are sent in order, repeated until the service responds, and never sent for another user', async () => {
+test('the requests that report a replay to the review service are sent in order, repeated until the service responds, and never sent for another user', async () => {
   const sentRequests: string[] = []
   const errors: Record<string, (Error | undefined)[]> = {
     open: [noResponseError(), new ApiError('1', '500', '', 503), undefined],
@@ -440,7 +440,7 @@ test('each replay mode has its own account settings', () => {
   expect(account()).toMatchObject(defaultExamAccount)
 })
 
-test('the end of a replay resets the user’s settings', () => {
+test('the end of a replay resets the simulated account to its default settings', () => {
   const replay = useReplayStore()
   replay.drillUserSetting.leverage = 50
   replay.setReplayMode(ReplayMode.NONE)

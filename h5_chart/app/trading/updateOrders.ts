@@ -33,8 +33,9 @@ interface Position extends Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin'
   readonly order: ReplayOrder
   readonly profitAt: ReturnType<typeof createProfitCalculator>
   /**
-   * Whether the order was opened or changed after the bar's start, for example if the user has then changed to a longer
-   * period. The bar's high and low may be older than the order, so only its closing price counts.
+   * Whether the order was opened or changed after the bar's start. This happens, for example, if the user places
+   * an order and then changes to a longer period. The bar's high and low may be older than the order, so only
+   * its closing price counts.
    */
   readonly isNewerThanBar: boolean
 }
@@ -70,8 +71,8 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
   /** The margin that `positions` use. Undefined after an order has closed, until the margin is needed again. */
   let usedMargin: number | undefined
   /**
-   * Returns the price at which a position would close at one of the bar's prices. If the position is newer than the
-   * bar, only the closing price counts: for the bar's other prices, returns the order's current price.
+   * Returns the price at which a position would close at the bar's open, high, low or close. If the position is newer
+   * than the bar, returns the order's current price, except at the close.
    */
   const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyField, sellField }: BarPrice) =>
     isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyField : sellField]

@@ -71,8 +71,8 @@ interface MarginRule {
 }
 
 /**
- * Whether the contract terms contain the price and the size of a tick. If they are missing, margin and profit are
- * calculated without ticks.
+ * Whether the contract terms contain the size of a tick, which is the smallest price step, and its value. Otherwise,
+ * margin and profit are calculated from units and prices.
  */
 const hasTickPriceAndSize = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolean(tickPrice && tickSize)
 
@@ -155,15 +155,15 @@ export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
     const profitAsProfitCurrency = tickSize
       ? priceGain.times(profitFactor).div(tickSize)
       : priceGain.times(profitFactor)
-    // Rounds the profit before the commission is added, because the commission may contain fractions of a cent.
+    // Rounds only the profit. The commission, which is added below, may contain fractions of a cent.
     const profit = profitAsProfitCurrency.times(conversionRate).toDecimalPlaces(2).toNumber()
     return { priceGain, profitAsProfitCurrency, profit, totalProfit: DecimalAdd(DecimalAdd(profit, commissions), swap) }
   }
 }
 
 /**
- * Returns the profit of an order at `closePrice`, and the current prices. By default, `closePrice` is the price at
- * which the order would close now.
+ * Returns the profit that an order would have at `closePrice`, together with the current prices. By default,
+ * `closePrice` is the price at which the order would close now.
  */
 export function replayOrderProfit(
   { symbol, bar }: ValuationContext,

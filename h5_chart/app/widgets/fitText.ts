@@ -1,10 +1,11 @@
 /**
- * The directive `v-fit-text` reduces the font size of a number that is too wide for its element. Otherwise the number
- * would be cut off and look like another one, or move the elements beside it.
+ * The directive `v-fit-text` reduces the font size of a number that is too wide for its element. Otherwise the
+ * number would be cut off and look like another one, or move the elements beside it.
  *
- * The directive measures the width, because it depends on the font size that the user has set for the phone. It does so
- * when its value changes, and when the parent element gets another size or becomes visible. The value must contain
- * everything that changes the width, also the font size if that depends on the prices.
+ * The directive measures the number, because its width depends on the font size that the user has set for the phone.
+ * It measures again when the value of the directive changes, and when the parent element gets another size or
+ * becomes visible. So the value must contain everything that can change the width: the text or its length, and the
+ * font size if that varies.
  */
 import type { Directive } from 'vue'
 

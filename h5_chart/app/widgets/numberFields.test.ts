@@ -27,7 +27,7 @@ test('the first tap into a field selects its number, and a second tap sets the c
   expect(selection()).toEqual([1, 1])
 })
 
-test('a number that is typed right after the first tap isn’t selected', async () => {
+test('the first tap into a field doesn’t select a number that the user types right afterwards', async () => {
   tap(2)
   field.value = '2'
   await nextTask()

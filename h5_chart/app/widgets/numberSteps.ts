@@ -17,7 +17,9 @@ export const formatWithStep = (value: number, step: number): string => value.toF
 
 const toNumberText = (text: string): string => normalizeNumberText(text).replace(/^\./, '0.')
 
-/** The number in the text of a field, also while the user types; `NaN` if the text isn't a number. */
+/**
+ * Converts the text of a field to a number, also while the user is typing. Returns `NaN` if the text isn't a number.
+ */
 export const typedNumber = (text: string): number => Number(toNumberText(text))
 
 /**
@@ -59,7 +61,8 @@ export function normalizeField(input: HTMLInputElement, previousText: string, li
   const normalized = normalizeFieldText(input.value, previousText, limits)
   if (!isSameNumber(normalized, input.value)) {
     markSheetOrdersChanged(input)
-    // Animates with a CSS class, because old web views have no `animate()`, or one that fails without a last frame.
+    // Animates with a CSS class, because some old web views have no `animate()`, and in others it fails
+    // without a last keyframe.
     input.classList.add('corrected')
     input.addEventListener('animationend', () => input.classList.remove('corrected'), { once: true })
   }

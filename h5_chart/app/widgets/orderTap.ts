@@ -1,13 +1,13 @@
 /**
  * Prevents accidental orders. `v-order-tap` is on every button that places, changes or closes orders. A tap counts only
- * if, before the finger came down, the user had time to see the button in its place, with nothing above it, and with
- * its current order. Otherwise the second half of a double tap could place an order where the first half has closed a
+ * if the button was visible for long enough before the finger came down: in the same place, with nothing above it, and
+ * for the same order. Otherwise the second half of a double tap could place an order where the first half has closed a
  * sheet. Changes that the tap itself causes, such as a keyboard that closes, come after the touch and don't block it.
  * While a button ignores taps, it has `aria-disabled`, so that CSS can show this.
  *
- * After an accepted tap, further quick taps mean the same order: the button ignores all of them, even if the
- * response to the order arrives in between. This ends when the order is refused, because nothing was placed, and a user
- * who goes on tapping still wants the order.
+ * After an accepted tap, further quick taps mean the same order: the button ignores all of them, even if the response
+ * to the order arrives in between. This ends when the order is refused, because nothing was placed, and a user who goes
+ * on tapping still wants the order.
  *
  * Some sheets have no overlay, so order buttons beside them can be tapped. Such a tap only closes the sheet.
  */
@@ -36,7 +36,7 @@ function afterNextPaint(callback: (time: number) => void): () => void {
 
 /** When the newest touch or click began. */
 let pressTime = Number.NEGATIVE_INFINITY
-/** Whether the user had time to read something before the newest touch began. It became visible at `visibleSince`. */
+/** Whether the user had time to read something that became visible at `visibleSince`, before the newest touch began. */
 const hadTimeToRead = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
 
 interface Sheet {
@@ -58,8 +58,8 @@ const maxBoxDifference = (a: Box, b: Box) =>
   Math.max(...(['left', 'top', 'width', 'height'] as const).map((side) => Math.abs(a[side] - b[side])))
 
 /**
- * The points at which a button is checked for covers, which are elements above it, such as a sheet or a menu. The
- * points are fractions of the button's width and height.
+ * Points of a button, as fractions of its width and height. At each of them, `checkVisibility` looks for a cover: an
+ * element in front of the button, such as a sheet or a menu.
  */
 const checkedPoints = [
   [0.5, 0.5],
@@ -88,7 +88,8 @@ class OrderButton {
    */
   private orderShownAt = Number.NEGATIVE_INFINITY
   /**
-   * For each checked point, when the page was last painted after a cover was found there. Infinity until that paint.
+   * When each of the `checkedPoints` was last covered. Infinity from the check that finds a cover until the next paint,
+   * and minus infinity if the point was never covered.
    */
   private lastCoveredAt = checkedPoints.map(() => Number.NEGATIVE_INFINITY)
   private cancelCoverPaint = () => {}
@@ -97,7 +98,7 @@ class OrderButton {
   private cancelPause?: () => void
   /** Whether the newest touch began on the button after the user had time to see it. */
   isPressValid = false
-  /** When the last accepted tap began, or the last ignored tap that quickly followed it. */
+  /** When the last accepted tap began. If ignored taps quickly followed it, when the last of them began. */
   lastTapAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly element: HTMLElement) {
@@ -171,15 +172,15 @@ class OrderButton {
   }
 
   /**
-   * Checks which points of the button are covered. Returns whether the user had time to see the button in its current
-   * position, and all points that aren't covered.
+   * Checks which points of the button are covered. Returns true if the user had time to see all points that aren't
+   * covered, with the button in its current position.
    */
   checkVisibility(): boolean {
     // A finger may be faster than the observer that reports a new position.
     this.updateBox(this.element.getBoundingClientRect(), performance.now())
     const { left, top, width, height } = this.box
     let coveredCount = 0
-    const arePointsReadable = checkedPoints.map(([x, y], i) => {
+    const pointResults = checkedPoints.map(([x, y], i) => {
       const topElement = document.elementFromPoint(left + x * width, top + y * height)
       // While a button is disabled, touches fall through to its parent element.
       if (this.element.parentElement?.contains(topElement)) return hadTimeToRead(this.lastCoveredAt[i])
@@ -199,7 +200,7 @@ class OrderButton {
     const isAppearing =
       coveredCount === checkedPoints.length && !topSheetOver(this.element) && openDialogCount.value === 0
     if (isAppearing || (coveredCount > 0 && this.cancelPause)) this.pauseTaps()
-    return hadTimeToRead(this.movedAt) && !arePointsReadable.includes(false)
+    return hadTimeToRead(this.movedAt) && !pointResults.includes(false)
   }
 
   dispose(): void {
@@ -219,8 +220,9 @@ export function markOrderChanged(): void {
   for (const button of orderButtons.values()) button.markOrderChanged()
 }
 /**
- * Call when the page has corrected the number in a field. The order buttons in the same sheet, or outside all sheets
- * like the field, then ignore taps until the user has had time to read the number.
+ * Call when the page has corrected the number in a field. The order buttons in the same sheet then ignore taps
+ * until the user has had time to read the number. For a field outside all sheets, this applies to the order
+ * buttons outside all sheets.
  */
 export function markSheetOrdersChanged(field: HTMLElement): void {
   for (const [element, button] of orderButtons)
@@ -251,8 +253,8 @@ function checkPress(event: MouseEvent | TouchEvent): void {
   const touchPoint = 'changedTouches' in event ? event.changedTouches[0] : event
   const target = event.target as Node
   for (const [element, button] of orderButtons) {
-    // Another quick tap on the button, or near it, repeats the last tap. While the order is pending, the button is
-    // disabled, and the browser may redirect the touch to an element beside it.
+    // Ignores another quick tap on the button, because it repeats the last one. Taps near the button count, too: while
+    // the order is pending, the button is disabled, and the browser may redirect the touch to an element beside it.
     if (!hadTimeToRead(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
       button.lastTapAt = pressTime
       button.markOrderChanged()
@@ -262,10 +264,10 @@ function checkPress(event: MouseEvent | TouchEvent): void {
 }
 
 addEventListener('onpointerdown' in window ? 'pointerdown' : 'touchstart', checkPress, { capture: true, passive: true })
-// Keyboards and screen readers click without a touch, so their click is checked like a touch. Any other
-// click may close a cover.
+// Keyboards and screen readers click without a touch, so their clicks are checked like touches. Any other click may
+// close a cover, such as a menu, so this is the last moment to detect the buttons below it.
 document.addEventListener('click', (event) => (event.detail === 0 ? checkPress(event) : detectCoveredButtons()), true)
-// A cover, such as a menu, may also close when a finger lifts, or start to fade or slide away by itself.
+// A cover may also close when a finger lifts, or start to fade or slide away by itself.
 addEventListener('touchend', detectCoveredButtons, { capture: true, passive: true })
 addEventListener('animationstart', detectCoveredButtons, true)
 addEventListener('transitionrun', detectCoveredButtons, true)
@@ -301,7 +303,8 @@ export const vOrderTap: Directive<HTMLElement, void> = {
   mounted(element) {
     orderButtons.set(element, new OrderButton(element))
   },
-  // A button that is enabled or disabled may also get another label, such as a price. The user needs time to read it.
+  // When a button is enabled or disabled, its label may change, too, for example to a price. The button then ignores
+  // taps until the user has had time to read the label.
   updated(element, _, { props }, { props: previousProps }) {
     if (props?.disabled !== previousProps?.disabled) orderButtons.get(element)?.markOrderChanged()
   },

@@ -21,7 +21,7 @@ export interface PagedItems<Item> {
   hasFailed: boolean
 }
 
-/** `requestPage` requests one page of entries. The first page has the index 1. */
+/** Creates a list that is loaded page by page. `requestPage` requests one page. The first page has the index 1. */
 export function usePagedList<Item>(requestPage: (pageIndex: number, signal: AbortSignal) => Promise<Page<Item>>) {
   const list: PagedItems<Item> = shallowReactive({ items: [], isLoading: false, isFinished: false, hasFailed: false })
   let nextPageIndex = 1

@@ -70,9 +70,9 @@ export function computeSelectorPosition(field: Rect, list: Size, viewport: Size)
 
 const toolbarGap = 8
 /**
- * Returns the position for a floating toolbar that is nearest to `target`: inside `area`, and without covering other
- * toolbars. It covers none of the `avoided` areas either, if possible. Otherwise it ignores as many of them as
- * necessary, from the last one on.
+ * Returns the free position for a floating toolbar that is nearest to `target`. The toolbar stays inside `area`, and
+ * covers neither other toolbars nor the `avoided` areas. If there isn't enough space, it may cover `avoided` areas, the
+ * last ones in the list first.
  */
 export function findFreePosition(
   target: Position,

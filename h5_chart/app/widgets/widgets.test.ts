@@ -108,7 +108,7 @@ test('an open sheet is counted as a popup, and closes when the user drags it dow
   expect([main.popupCount, events.length]).toEqual([0, 4])
 })
 
-test('the user’s back gesture closes a sheet, and a closed or removed sheet is no longer counted', async () => {
+test('the user’s back gesture closes a sheet, and a sheet that was closed or removed no longer counts as an open popup', async () => {
   const main = useMainStore()
   const { state } = mount(bottomPopup, { show: true }, [])
   eventBus.emit('closePopup')
@@ -350,7 +350,7 @@ test('the opacity field accepts only digits, and 100 at most', async () => {
 
 const levelLine = { ratio: 0.5, check: false, data: { lineColor: '#ff0000', lineWidth: 2 } }
 
-test('a line setting offers only the fields of its record', () => {
+test('a line setting shows pickers only for the properties that its line has', () => {
   mount(lineSetting, levelLine)
   const pickers = () =>
     [...document.querySelectorAll<HTMLButtonElement>('.strip > button')].map((picker) => picker.disabled)
@@ -379,8 +379,11 @@ test.each([
   ['rtl', '', 'right'],
   ['rtl', 'text-align: center', 'center'],
   ['rtl', 'text-align: end', 'left'],
-])('a number is aligned like text with the direction %s and the style “%s”', (dir, style, side) => {
-  document.body.innerHTML = `<div dir="${dir}" style="${style}"><p class="num">-1.5</p><p class="num column">2</p></div>`
-  const sides = Array.from(document.querySelectorAll('.num'), (number) => getComputedStyle(number).textAlign)
-  expect(sides).toEqual([side, 'right'])
-})
+])(
+  'in a parent element with the direction %s and the style “%s”, a number is aligned like text',
+  (dir, style, side) => {
+    document.body.innerHTML = `<div dir="${dir}" style="${style}"><p class="num">-1.5</p><p class="num column">2</p></div>`
+    const sides = Array.from(document.querySelectorAll('.num'), (number) => getComputedStyle(number).textAlign)
+    expect(sides).toEqual([side, 'right'])
+  },
+)

@@ -9,7 +9,7 @@ const hour = 3_600_000
 const [newest] = makeBars(1)
 let panel: _PanelParam
 
-/** Returns a bar of the overlaid symbol in its array form. It begins `ago` hours before the chart's newest bar. */
+/** Returns a bar of the overlaid symbol as an array. It begins `ago` hours before the chart's newest bar. */
 const barAt = (ago: number, close = 5) => {
   const t = newest.t - ago * hour
   return [t, t + hour, 6, 5, 4, close, 10, 20, 0, 0]
@@ -35,16 +35,16 @@ test('batches of bars are added at both ends of an overlaid series', () => {
 })
 
 test.each([
-  { live: 'updates the newest bar', ago: -0.5, series: [0, 1], bar: { o: 5, h: 7, l: 4, c: 7, cha: 2, char: 0.4 } },
-  { live: 'opens the next slot', ago: -1.5, series: [-1, 0, 1], bar: { o: 7, h: 7, l: 7, c: 7, cha: 2, char: 0.4 } },
-  { live: 'is ignored if it begins two slots ahead', ago: -2, series: [0, 1], bar: { c: 5 } },
-])('a live bar of an overlaid symbol changes only the newest or the next slot: it $live', ({ ago, series, bar }) => {
+  { live: 'in the newest slot', ago: -0.5, series: [0, 1], bar: { o: 5, h: 7, l: 4, c: 7, cha: 2, char: 0.4 } },
+  { live: 'in the next slot', ago: -1.5, series: [-1, 0, 1], bar: { o: 7, h: 7, l: 7, c: 7, cha: 2, char: 0.4 } },
+  { live: 'two slots ahead', ago: -2, series: [0, 1], bar: { c: 5 } },
+])('a live bar of an overlaid symbol only changes the newest or the next slot ($live)', ({ ago, series, bar }) => {
   webChart_addNewSuperpositionPoints(panel, 'X', barAt(ago, 7))
   expect(barAges()).toEqual(series)
   expect(overlay()[0]).toMatchObject(bar)
 })
 
-test('if only the chart’s own symbol has a bar in the newest slot, a live bar of an overlaid symbol is added there', () => {
+test('a live bar of an overlaid symbol is added to the newest slot if only the chart’s own symbol has a bar there', () => {
   overlay().shift()
   webChart_addNewSuperpositionPoints(panel, 'X', barAt(-0.5, 7))
   expect(barAges()).toEqual([0, 1])

@@ -8,7 +8,10 @@ import { changeSince, getPointObj, webChart_GetSuperpositionPoints } from './bar
 import { getTimestampInPanel } from './futureSlots'
 import { mergeBars } from './mergeBars'
 
-/** Adds a batch of bars in their array form. With `type` 0, the batch is older than the series, otherwise newer. */
+/**
+ * Adds a batch of bars, each as an array of values (see `getPointObj`). With `type` 0, the batch is older than the
+ * series, otherwise newer.
+ */
 export function webChart_addSuperpositionPoints(
   panel: _PanelParam,
   symbolId: string,
@@ -21,7 +24,8 @@ export function webChart_addSuperpositionPoints(
 }
 
 /**
- * Adds a live bar in its array form to the slot that contains its time: the slot of the newest bar, or the next slot.
+ * Adds a live bar, as an array of values, to the slot that contains its time. Ignores a bar that belongs neither to the
+ * slot of the newest bar nor to the next one.
  */
 export function webChart_addNewSuperpositionPoints(
   panel: _PanelParam | undefined,
@@ -39,7 +43,7 @@ export function webChart_addNewSuperpositionPoints(
   const [newestBar, previousBar] = bars
   const { s: t, e: te } = slot
   const { c, v, a } = liveBar
-  // A tick of the chart's own symbol may already have opened this slot.
+  // The chart's own symbol may already have a bar in this slot while the overlaid symbol has none.
   const isNewBar = slot !== currentSlot || newestBar.te <= t
   if (isNewBar) bars.unshift({ ...liveBar, t, te, o: c, h: c, l: c, ...changeSince(newestBar.c, c) })
   else {

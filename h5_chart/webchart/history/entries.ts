@@ -33,8 +33,8 @@ export interface Difference {
 }
 
 /**
- * A value before and after a change, and the function that sets it. With `record` false, the function doesn't add a log
- * entry.
+ * A value before and after a change, and the function that sets it. With `record` false, the function doesn't add
+ * an entry to the undo log.
  */
 interface SetterChange {
   fn(value: unknown, record: false): void
@@ -57,15 +57,15 @@ export interface RemovedObjects {
 export const removedNames = ({ removed }: RemovedObjects): string[] => removed.map(({ drawObj }) => drawObj.name)
 
 /**
- * Data of each operation type. The log exists only in memory, so entries may contain functions and live objects. The
- * code that records an entry must copy data that will change later.
+ * Data of each operation type. The undo log exists only in memory, so entries may contain functions and live objects.
+ * The code that records an entry must copy data that will change later.
  */
 export interface HistoryChanges {
   /** Changed fields of a drawing, or of an indicator's `strandOption`. */
   change: Difference | undefined
   /**
-   * Contains the drawing itself, so that redo restores its last state. `type` is the way in which the drawing was
-   * finished.
+   * `drawObj` is the drawing itself instead of a copy, so that redo restores its last state. `type` is the way in which
+   * the drawing was finished.
    */
   addTool: { drawObj: DrawObj; panelParam: _PanelParam; type?: number }
   removeAll: RemovedObjects
@@ -82,7 +82,8 @@ export interface HistoryChanges {
     noSync?: boolean
   }
   /**
-   * `from` and `to` are bar displays. `footprint` contains the settings of the footprint display, if the panel has any.
+   * `from` and `to` are codes of bar displays, such as candles or a line. `footprint` contains the settings of the
+   * footprint display, if the panel has any.
    */
   changeLineStyle: { from: number; to: number; footprint?: FootprintOptions }
   changePeriod: { fn(period: { name: string }, record: false): void; from: string; to: string }
@@ -131,7 +132,7 @@ interface HistoryStep<Kind extends HistoryKind> extends Omit<WebChartHistoryEntr
   panel: _PanelParam | undefined
 }
 
-/** Undo and redo of one operation type. Neither may add log entries. */
+/** Undo and redo of one operation type. Neither may add entries to the undo log. */
 export interface HistoryMethods<Kind extends HistoryKind> {
   undo(step: HistoryStep<Kind>): void
   redo(step: HistoryStep<Kind>): void

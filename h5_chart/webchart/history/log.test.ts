@@ -81,7 +81,7 @@ test.each([
   expect(_h_filterDifferentValue(before, after, keys)).toEqual(difference)
 })
 
-test('estimateMemorySize counts an object that is contained twice only once', () => {
+test('estimateMemorySize counts an object once, even if the value contains it twice', () => {
   const shared = { a: 1 }
   expect(
     [shared, [1, 'ab'], [shared, shared], new Map([['a', true]]), null].map((value) => estimateMemorySize(value)),

@@ -33,12 +33,12 @@ const directions = {
 
 class WebChartHistoryGenerator {
   /**
-   * Logs by the name of the main panel. A log stays when its panel is deleted, and a new panel with the same name
-   * continues it.
+   * Undo logs by the name of the main panel. A log is kept when its panel is deleted, and a new panel with
+   * the same name continues it.
    */
   readonly data: Record<string, WebChartHistoryLog> = {}
   readonly methods: { [Kind in HistoryKind]?: HistoryMethods<Kind> } = {}
-  /** Logs of live charts during a replay, by the name of the replay's panel. */
+  /** Undo logs of live charts, kept while a replay runs, by the name of the replay's panel. */
   readonly holdOriginData: Record<string, { originName: string; originData: WebChartHistoryLog | undefined }> = {}
 
   /** Records an operation on the panel `belong`, which must exist. Removes undone entries, so they can't be redone. */
@@ -146,8 +146,8 @@ class WebChartHistoryGenerator {
   }
 
   /**
-   * Sets the log of the live chart `panelName` aside for a replay in `replayPanelName`. To restore the log after the
-   * replay, pass only the name of the replay's panel.
+   * Sets the undo log of the live chart `panelName` aside while a replay runs in `replayPanelName`. To restore the log
+   * after the replay, pass only the name of the replay's panel.
    */
   changeToReplay(panelName: string, replayPanelName?: string): void {
     if (replayPanelName) {

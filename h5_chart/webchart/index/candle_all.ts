@@ -33,9 +33,7 @@ interface MarkPosition extends Point {
   readonly indexType: number
 }
 
-/**
- * Returns the marks of a bar. `bars` begins with that bar and continues with older ones. `x` is the index of that bar.
- */
+/** Returns the marks of the bar at `barIndex`. `bars` begins with that bar and continues with older ones. */
 function marksOf(obj: DrawObj, bars: readonly KLinePoint[], barIndex: number): CandlePatternMark[] {
   const { formType, quality } = patternSettings(obj)
   return findCandlePatterns(bars, formType, quality).map((match, k) => ({
@@ -78,9 +76,9 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     }
   },
 
-  calcNewData(obj, type) {
+  calcNewData(obj, changeType) {
     const data = indexDataMap[obj.name]
-    if (!data || type !== indexNewDataType.ADD) return
+    if (!data || changeType !== indexNewDataType.ADD) return
     const marks: CandlePatternMark[] = data.array
     for (const mark of marks) mark.x += 1
     data.end = (data.end ?? 0) + 1

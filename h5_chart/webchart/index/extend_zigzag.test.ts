@@ -97,7 +97,7 @@ test('live updates change the newest swings of a pattern, and report whether a n
   expect(indexDataMap[obj.name].calcZigPointList).toHaveLength(6)
 })
 
-test('a swing high is removed from a pattern when its bar also falls below the last low', () => {
+test('a swing high is removed from a pattern when its bar later makes a new low, too', () => {
   const knownSwings = calcZigZag(obj, panelPointsMap.main, 0).slice(0, 4)
   indexDataMap[obj.name] = {
     end: 90,

@@ -36,10 +36,10 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
     indexDataMap[obj.name] = { begin, end: begin + bars.length, array, _top_left_TextArr: [titleOf(obj)] }
   },
 
-  calcNewData(obj, type) {
+  calcNewData(obj, changeType) {
     const data = indexDataMap[obj.name]
     if (!data) return
-    if (type === indexNewDataType.ADD) {
+    if (changeType === indexNewDataType.ADD) {
       for (const point of swingsOf(obj)) point.x += 1
       if (data.begin) data.begin += 1
       data.end = (data.end ?? 0) + 1

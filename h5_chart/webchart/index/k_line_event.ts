@@ -34,8 +34,8 @@ interface MarkPosition extends Point {
 }
 
 /**
- * The look of the markers, and what the user does with them. All charts share this record, because there is only one
- * touch and one dialog at a time.
+ * The look of the event markers, and the markers that the user has touched or opened. All charts share this record,
+ * because there is only one touch and one dialog at a time.
  */
 interface Interaction {
   /** Letters by event type. */
@@ -89,8 +89,8 @@ const markFilterOf = (panel: _PanelParam) => ({
 })
 
 /**
- * Returns the markers to add after a new bar: those of the farthest future slot, which is new. In a replay, which
- * doesn't show the future, returns those of the new bar.
+ * Returns the markers to add when a new bar opens: those of the farthest future slot, because this slot is new, too. A
+ * replay doesn't show the future, so it gets the markers of the new bar.
  */
 function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
   const [bar, previousBar] = panelPointsMap[panel.name]
@@ -180,10 +180,10 @@ export const k_line_event: IndexModule & Interaction = {
     page.worker?.postMessage(request)
   },
 
-  calcNewData(obj, type) {
+  calcNewData(obj, changeType) {
     const data = indexDataMap[obj.name]
     const panel = webChart_GetPanelParamByName(obj.belong)
-    if (!data || !panel || type !== indexNewDataType.ADD) return
+    if (!data || !panel || changeType !== indexNewDataType.ADD) return
     data.newBarCount += 1
     data.end = (data.end ?? 0) + 1
     for (const mark of data.array ?? []) mark.idx += 1

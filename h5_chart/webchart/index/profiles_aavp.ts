@@ -30,7 +30,7 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
 import { paintRangeProfile } from './shared/rangeProfiles'
 
-/** Names of the anchors, by `timeType`. */
+/** Names of the possible anchors, where the profile starts, by `timeType`. */
 const timeTypeList: Readonly<Record<number, string>> = {
   2: 'Day',
   3: 'Week',
@@ -56,7 +56,9 @@ const anchorValues: Readonly<Record<number, (bar: KLinePoint) => number>> = {
 }
 
 const minute = 60_000
-/** Delay in ms before events are requested again, if the request of another indicator was still pending. */
+/**
+ * Delay in ms before events are requested again, if no request was sent because another indicator's one was pending.
+ */
 const retryDelay = 1000
 
 const optionsOf = ({ strandOption: { timeType, length = 20 } }: DrawObj) => ({
@@ -90,7 +92,8 @@ export function getVolumeTimeArr(panelName: string, minPeriodType: number, time 
 }
 
 /**
- * Returns the start of the anchor bar among the newest bars. Of bars with equal values, the newest one is the anchor.
+ * Returns the start time of the anchor bar: of the newest `length` bars, the one with the highest price, the lowest
+ * price or the largest volume. If several bars are equal, the newest one is the anchor.
  */
 function anchorBarTime(obj: DrawObj, panel: _PanelParam): number | undefined {
   const { timeType, length } = optionsOf(obj)
@@ -118,7 +121,7 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
  * Returns the loaded bars of a range and their highest and lowest price, or undefined if the range begins after the
  * newest bar.
  */
-function loadedHighLow(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: AnchoredRange): HighLow | undefined {
+function highLowInRange(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: AnchoredRange): HighLow | undefined {
   const [newestBar] = barsOfPanel(panel)
   if (startTime >= newestBar.te) return undefined
   const highLow = getHighLow(obj, panel, { startTime, endTime: Math.min(endTime, newestBar.te) - 1, forceDraw: true })
@@ -139,7 +142,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   const data = indexDataMap[obj.name]
   if (data) data.settings = settingsKey(obj)
   const range = isIndexNeedDraw(obj, panel) ? anchoredRange(obj, panel) : undefined
-  const highLow = range && loadedHighLow(obj, panel, range)
+  const highLow = range && highLowInRange(obj, panel, range)
   if (!highLow) {
     deleteProfile(obj)
     return
@@ -156,7 +159,9 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   postData(obj, panel)
 }
 
-/** Requests the rows now, and again every minute if ticks have changed them or the response is missing. */
+/**
+ * Requests the rows of the profile now, and again every minute if ticks have changed them or the response is missing.
+ */
 function postData(obj: DrawObj, panelParam: _PanelParam): void {
   const { name } = obj
   const { startTime = 0, endTime = 0 } = rangeProfileOf(obj) ?? {}
@@ -221,7 +226,7 @@ async function initProfile(obj: DrawObj): Promise<void> {
 export const index_profiles_aavp: IndexModule = {
   calc: initProfile,
 
-  calcNewData(obj, kind, { point: tick }) {
+  calcNewData(obj, changeType, { point: tick }) {
     const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel || !profile?.price) return
@@ -231,7 +236,7 @@ export const index_profiles_aavp: IndexModule = {
       return
     }
     addTickToRows(profile, profile.step ?? 0, tick)
-    if (kind !== indexNewDataType.ADD) return
+    if (changeType !== indexNewDataType.ADD) return
     // After a new bar, the anchor may be another bar.
     updateProfile(obj, panel)
     if (panel.isReplay) postData(obj, panel)

@@ -20,7 +20,10 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { drawHorizontalsLine, slotsBetweenHandles } from './shared/painters'
 import { errorLegend } from './shared/profileIndicators'
 
-/** Whether the indicator is unavailable on a chart: bars of seconds aren't summed up over days or longer periods. */
+/**
+ * Whether the bars of the chart are too short for the indicator: bars of seconds can't be summed up
+ * over days or longer periods.
+ */
 const checkDisabledPeriod = (obj: DrawObj, { period }: _PanelParam): boolean =>
   isCumulativeDelta(obj) &&
   getPeriodDate(period).type === peiodUnitType.second &&
@@ -79,12 +82,12 @@ export const index_profiles_delta: IndexModule = {
     else updateDelta(obj, panel, bars)
   },
 
-  calcNewData(obj, kind, { point }) {
+  calcNewData(obj, changeType, { point }) {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']
     // In a replay, bars arrive complete and without ticks, so their deltas have to be requested.
     if (panel?.isReplay && getDeltaBars(obj).length > 0) updateDelta(obj, panel, bars)
-    else addTickToDelta(obj, kind, point)
+    else addTickToDelta(obj, changeType, point)
     indexDataMap[obj.name].end = bars?.length
   },
 

@@ -1,7 +1,6 @@
 /**
  * The footprint: a bar display that shows how much was bought and sold at each price within a bar. Requests these
- * volumes from the quotes service, adds live ticks until the next response, and paints them beside narrow candles. The
- * volumes are updated like the results of an indicator.
+ * volumes from the quotes service, adds live ticks until the next response, and paints them beside narrow candles.
  */
 import { isTickPeriod } from '../bars/barStore'
 import { HISTORY_EVENTS, undoAndRedo, webchart_history_center } from '../history/log'
@@ -182,7 +181,7 @@ function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first:
   webChart_sendMsg(webChart_msgType.CALC_FOOTPRINT, request)
 }
 
-function calcNewData(obj: FootprintObject, kind: IndexNewDataType, { point }: NewDataDetail): void {
+function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point }: NewDataDetail): void {
   const { belong } = obj
   const bars = panelPointsMap[belong]
   const data = footprintData({ name: belong })
@@ -193,7 +192,7 @@ function calcNewData(obj: FootprintObject, kind: IndexNewDataType, { point }: Ne
     calc(obj)
     return
   }
-  if (kind === indexNewDataType.ADD) {
+  if (changeType === indexNewDataType.ADD) {
     data.points.unshift(createFootprintBar(bars[0], point.c, data.high))
     data.end = data.points.length
   }
@@ -224,7 +223,7 @@ const renderer: KLineRenderer = {
     return {
       name: obj.name,
       calc: () => calc(obj),
-      calcNewData: (kind, detail) => calcNewData(obj, kind, detail),
+      calcNewData: (changeType, detail) => calcNewData(obj, changeType, detail),
     }
   },
   destroyed: deleteFootprint,

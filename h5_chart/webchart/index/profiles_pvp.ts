@@ -65,11 +65,11 @@ function settingsKey(obj: DrawObj, panel: _PanelParam): string {
  * Returns the periods of all loaded bars. Periods are counted from the start of the year, so the result is undefined
  * until the number of bars between that start and the oldest loaded bar is known.
  */
-function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBarCount }: PeriodicProfile) {
+function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
   const bars = barsOfPanel(panel)
-  if (bars.length === 0 || olderBarCount?.oldestTime !== bars[bars.length - 1].t) return undefined
+  if (bars.length === 0 || olderBars?.endTime !== bars[bars.length - 1].t) return undefined
   const nextYearStart = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
-  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBarCount.value, nextYearStart)
+  return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
 }
 
 /** Requests the number of bars between the start of the year and the oldest loaded bar. */
@@ -95,14 +95,14 @@ async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
   const profile = periodicProfileOf(drawObj)
   const oldestTime = barsOfPanel(panel).at(-1)?.t
   if (!profile || oldestTime === undefined || !isIndexNeedDraw(drawObj, panel)) return
-  if (profile.olderBarCount?.oldestTime !== oldestTime) {
+  if (profile.olderBars?.endTime !== oldestTime) {
     if (profile.countPendingFor === oldestTime) return
     profile.countPendingFor = oldestTime
     try {
       const count = await countBarsSinceYearStart(drawObj, panel, oldestTime)
       // The indicator may have been deleted meanwhile, or older bars may have been loaded.
       if (periodicProfileOf(drawObj) !== profile || profile.countPendingFor !== oldestTime) return
-      profile.olderBarCount = { oldestTime, value: count }
+      profile.olderBars = { endTime: oldestTime, count }
     } catch (error) {
       console.error(error)
       return
@@ -145,12 +145,12 @@ export const index_profiles_pvp: IndexModule = {
     updateProfile(obj, panel)
   },
 
-  calcNewData(obj, kind, { point }) {
+  calcNewData(obj, changeType, { point }) {
     const profile = periodicProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
     const previousPeriod = profile?.timeDataList[0]
     if (!panel || !previousPeriod) return
-    const updatedPeriods = kind === indexNewDataType.ADD ? loadedPeriods(obj, panel, profile) : undefined
+    const updatedPeriods = changeType === indexNewDataType.ADD ? loadedPeriods(obj, panel, profile) : undefined
     const isNewPeriod = updatedPeriods !== undefined && updatedPeriods[0].t !== previousPeriod.t
     // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
     // previous one has rows. Until then, new bars belong to the previous period.
@@ -165,8 +165,8 @@ export const index_profiles_pvp: IndexModule = {
       if (currentPeriod.price?.length) currentPeriod.te = barsOfPanel(panel)[0].te
       addTickToRows(currentPeriod, currentPeriod.priceOffset ?? 0, point)
     }
-    // In a replay, the next bar may follow within a second. So the volumes are requested
-    // immediately, and then every minute.
+    // In a replay, the next bar may follow within a second, so the request can't wait for the next minute.
+    // `scheduleAtMinute02` sends the first request immediately.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
   },
 

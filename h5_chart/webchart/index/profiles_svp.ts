@@ -99,7 +99,7 @@ function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf
       updateProfile(obj, panel)
     },
 
-    calcNewData(obj, _kind, { point }) {
+    calcNewData(obj, _changeType, { point }) {
       const profile = periodicProfileOf(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
       if (!profile || !panel) return

@@ -44,7 +44,7 @@ function profileKey(obj: DrawObj, panel: _PanelParam): string {
   return [setType, setSize, ...(firstIdx > 0 ? [startTime, endTime] : ['newest', lastIdx])].join()
 }
 
-/** Starts a new profile if other bars are visible or the row settings have changed. */
+/** Starts a new profile if the visible bars or the row settings have changed. */
 function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   const { firstIdx, lastIdx } = getVisibleTimeRange(panel)
   // After the bars were replaced, the view may lie beyond the oldest one until the next paint.
@@ -109,12 +109,13 @@ export const index_profiles_vrvp: IndexModule = {
     updateProfile(obj, panel)
   },
 
-  calcNewData(obj, _kind, { point }) {
+  calcNewData(obj, _changeType, { point }) {
     const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel || !profile?.price || profile.firstIdx !== 0) return
     addTickToRows(profile, profile.step ?? 0, point)
     // In a replay, the next bar may follow within a second, so the request can't wait for the next minute.
+    // `scheduleAtMinute02` sends the first request immediately.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestRows, obj, panel)
   },
 

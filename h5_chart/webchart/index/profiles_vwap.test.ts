@@ -68,7 +68,7 @@ test.each([
   },
 )
 
-test('the VWAP of a month appears once the first bars of that month are loaded, which are requested when the month is visible', async () => {
+test('when a month is visible, the chart requests its first bars, and shows its VWAP as soon as they are loaded', async () => {
   const onRequest = vi.fn()
   webChart_registerMsgHandler('test', (type) => type === webChart_msgType.HISTORY_DATA && onRequest())
   // The newest bar is from 10 January, the oldest one from December.
@@ -100,7 +100,7 @@ test('the VWAP of a month appears once the first bars of that month are loaded, 
   webChart_registerMsgHandler('test')
 })
 
-test('if a bar is as long as the period of the VWAP, the VWAP is the price of the bar, and its bands can be percentages of it', () => {
+test('if each bar is a VWAP period of its own, the VWAP is the price of the bar, with bands some percent above and below', () => {
   const { valuesAt, bars } = chartWith({ computedType: 1 }, 'D1')
   const price = typicalPrice(bars[7])
   const expected = [1, 1.01, 0.99, 1.02, 0.98, 1.03, 0.97].map((factor) => expect.closeTo(price * factor, 2))

@@ -22,7 +22,7 @@ import { nextVwapStep, type VwapStep } from './shared/vwap'
 
 /** The style of one line of a band, or of the fill between both lines. */
 interface BandPart extends LineStyle {
-  /** The key of the band. */
+  /** Equals the `key` of the band's settings in `externLine`. */
   readonly key: string
   readonly type: 'line' | 'background'
   readonly show: boolean
@@ -157,7 +157,7 @@ const average = indicator({
       ? getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: periodMode }, panel)
       : []
     const periodIndexes = findPeriodIndexes(bars, periods)
-    // There are no periods if a bar is at least as long as a period of the VWAP. Then each bar is a period of its own.
+    // `periods` is empty if a bar is at least as long as a period of the VWAP. Each bar then starts a new average.
     const continuesPeriod = (k: number) => periods.length > 0 && periodIndexes[k] === periodIndexes[k + 1]
     let step: VwapStep | undefined = previous && {
       vwap: previous.baseArray,

@@ -10,7 +10,8 @@ import { line } from './shared/lines'
  * percent of the mean distance.
  */
 function cciAt(prices: readonly number[], from: number, period: number): number {
-  // All prices are taken relative to the price at `from`, so that the mean distance of equal prices is exactly 0.
+  // Uses differences from the price at `from` instead of prices. Otherwise, rounding could give equal prices a small
+  // distance from their mean.
   let sum = 0
   for (let i = from; i < from + period; i++) sum += prices[i] - prices[from]
   const mean = sum / period

@@ -1,4 +1,4 @@
-/** DeMarker: how much the highs have risen, as a fraction of these rises plus the falls of the lows. */
+/** DeMarker: the rises of the highs, divided by the sum of these rises and the falls of the lows. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator } from './shared/indicator'

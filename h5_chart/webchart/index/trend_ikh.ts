@@ -42,7 +42,7 @@ export function calculateIntersection(
 
 const spanShift = ({ kijunSen }: Readonly<Record<string, number>>) => kijunSen
 
-/** Fills the area between the spans, in the colour of the lower span. */
+/** Fills the cloud between senkou span A and senkou span B, in the colour of the lower span. */
 const cloud: Plot<'spanAArr'> = {
   series: 'spanAArr',
   widen() {},

@@ -37,7 +37,7 @@ test('an average has no value with fewer bars than its period, and one value wit
   expect(full().array[0]).toBeCloseTo(bars.reduce((total, { c }) => total + c, 0) / 10)
 })
 
-test('results that end before the newest bar keep their values when a bar is added', () => {
+test('an average that was computed only for older bars keeps its values when a bar is added', () => {
   const { obj, data } = chartWith(T.INDEX_TREND_MA, 60)
   Object.assign(data(), { begin: 5, end: 40 })
   const previousValues = [...data().array]

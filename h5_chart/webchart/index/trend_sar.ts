@@ -127,10 +127,10 @@ const baseIndicator = indicator({
 
 export const index_trend_sar: IndexModule = {
   ...baseIndicator,
-  calcNewData(obj, type, detail) {
-    baseIndicator.calcNewData?.(obj, type, detail)
+  calcNewData(obj, changeType, detail) {
+    baseIndicator.calcNewData?.(obj, changeType, detail)
     const data = indexDataMap[obj.name]
-    if (type !== indexNewDataType.ADD || !data || data.begin) return
+    if (changeType !== indexNewDataType.ADD || !data || data.begin) return
     // The bar that has just closed may have reversed the trend. Its stop price is then on the other side of the price,
     // so it is computed again.
     const stops = calcSAR(

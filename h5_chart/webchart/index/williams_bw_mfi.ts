@@ -16,9 +16,9 @@ type RisingFlags = [index: boolean, volume: boolean]
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
 /**
- * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar. Returns 0 if
- * both rise, 1 if both fall, 2 if only the index rises, and 3 if only the volume rises. `upList` keeps both
- * directions for the next bar.
+ * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar. Returns 0 if both
+ * rise, 1 if both fall, 2 if only the index rises, and 3 if only the volume rises. Stores in `upList` whether each of
+ * them is rising, because an equal value on the next bar keeps that direction.
  */
 export function bwMfiGetType(
   y: number,

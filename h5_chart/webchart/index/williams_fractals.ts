@@ -96,16 +96,16 @@ const baseIndicator = indicator({
 
 export const index_williams_fractals: IndexModule = {
   ...baseIndicator,
-  calcNewData(obj, type, detail) {
+  calcNewData(obj, changeType, detail) {
     const data = indexDataMap[obj.name]
     if (data?.begin) {
-      baseIndicator.calcNewData?.(obj, type, detail)
+      baseIndicator.calcNewData?.(obj, changeType, detail)
       return
     }
     if (!data) return
-    // The newest bar decides whether the second bar before it stands out.
+    // The newest bar decides whether the second bar before it is a fractal.
     const bars = getElementsFrom(obj.belong ?? '', 0, 5)
-    const isNewBar = type === indexNewDataType.ADD
+    const isNewBar = changeType === indexNewDataType.ADD
     for (const [list, direction] of [
       [data.upList, 1],
       [data.downList, -1],

@@ -16,7 +16,10 @@ const minSpeed = 0.005
 interface CoastState {
   /** px per ms, positive to the right. */
   readonly speed: number
-  /** A factor that slows the chart down. It begins at 1 and becomes smaller with each step. */
+  /**
+   * Factor for the speed of the scrolling chart. It begins at 1 and becomes smaller with each step, so
+   * that the chart slows down.
+   */
   readonly damping: number
 }
 
@@ -33,7 +36,7 @@ export function nextCoastStep({ speed, damping }: CoastState): CoastState & { di
   }
 }
 
-/** The requested animation frame, or 0 while no chart coasts. */
+/** The requested animation frame, or 0 while no chart is scrolling on after a fling. */
 let frameRequest = 0
 
 /** Stops a coasting chart. Returns whether there was one. */

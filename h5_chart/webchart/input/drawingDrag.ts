@@ -121,9 +121,9 @@ export class DrawingDrag implements Gesture {
   }
 
   /**
-   * Starts the drag if the finger has moved too far for a tap. The drawing then follows at the distance that a tap
-   * allows, so that it doesn't jump to the finger. This distance is in whole px, so that the user can drag the drawing
-   * back to exactly where it was.
+   * Starts the drag if the finger has moved too far for a tap. The drawing then stays behind the finger by the distance
+   * that a tap may move, so that it doesn't jump to the finger. This distance is in whole px, so that the user can drag
+   * the drawing back to exactly where it was.
    */
   private tryStartDrag({ offsetX, offsetY }: ChartTouch): boolean {
     const { position, fingerOffset } = this
@@ -202,7 +202,8 @@ export class DrawingDrag implements Gesture {
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
     const difference = this.computeDifference()
-    // Fields that are computed from the points may differ until the next paint, though the user has changed nothing.
+    // Fields that are computed from the points may be outdated until the next paint. Such a difference alone
+    // isn't a change by the user.
     if (!difference || isSameObject(originalContent, undoableState(drawing))) return
     webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
   }
@@ -212,8 +213,8 @@ export class DrawingDrag implements Gesture {
   }
 
   /**
-   * Restores the drawing as it was before the touch. If the drag hasn't started, other changes since then are kept,
-   * such as those of the open settings.
+   * Restores the drawing as it was before the touch. If the drag hasn't started, restores only the points, so that
+   * changes from the open settings are kept.
    */
   private restoreOriginal(): void {
     const { drawing, panel, originalContent } = this

@@ -28,7 +28,10 @@ export function createMiniWindow(touch: PointerPosition, panel: _PanelParam): vo
   }, openDelayMs)
 }
 
-/** Moves the mini window to the side without the finger, and paints the chart and the dragged drawing into it. */
+/**
+ * Moves the mini window to the side of the chart opposite the finger, and paints the chart and the
+ * dragged drawing into it.
+ */
 export function updateMiniWindow(touch: PointerPosition, panel: _PanelParam): void {
   fingerPosition = touch
   const { offsetX, offsetY } = touch

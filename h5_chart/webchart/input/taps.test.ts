@@ -299,7 +299,7 @@ test.each([
   ['the eraser', T.ERASER],
   ['the line tool', T.SLASH],
   ['no tool', T.CROSSHAIR],
-])('while other bars load, a finger with %s active scrolls the chart and changes no drawing', (_, tool) => {
+])('while other bars load, a drag scrolls the chart and changes no drawing: %s active', (_, tool) => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const oldAnchors = anchorsOf(line)
   engine._curDrawingToolType = tool
@@ -407,7 +407,7 @@ test('the drag of a drawing ends when the finger leaves the chart, or when the s
   expect(webchart_history_center.data.A.h).toHaveLength(2)
 })
 
-test('the mini window shows on the side of the chart without the finger, and closes when the finger lifts', () => {
+test('the mini window is on the side of the chart opposite the finger, and closes when the finger lifts', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   addDrawing(T.SLASH, [60, 60], [160, 100])
   const findWindow = () => document.querySelector<HTMLElement>('.mini-window')
@@ -537,7 +537,7 @@ test.each([
   ['a text', T.TEXT, 5, 1],
   ['a text', T.TEXT, 6, 0],
   ['a note', T.NOTE, 0, 0],
-])('a second tap on %s (type %i) that moves %i px each way opens the editor %i times', (_, type, distance, times) => {
+])('a second tap on %s (type %i) that moves %i px right and up opens %i editors', (_, type, distance, times) => {
   addDrawing(type, [100, 100])
   tapAt(100, 100)
   // Deselects the drawing. Undo and the choice of another tool do the same.

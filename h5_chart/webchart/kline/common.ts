@@ -62,7 +62,7 @@ export function _kLine_set_cursor_point(obj: DrawObj, editStatus: DrawObj['edit_
   obj.edit_status = editStatus
 }
 
-/** Returns whether the point (mx, my) lies in the square around (tx, ty). */
+/** Whether the touch point lies in a square around the target point. */
 export function kline_isMouseInTargetPoint(
   mouseX: number,
   mouseY: number,

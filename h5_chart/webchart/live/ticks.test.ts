@@ -154,7 +154,7 @@ test.each([
   { tick: 'that is the first of the day', v: 10, tickVol: 10, expected: { v: 10, lastVol: 0 } },
   { tick: 'after a missed first tick of the day', v: 30, tickVol: 10, expected: { v: 30, lastVol: 0 } },
 ])(
-  'a tick $tick in the time slot after the newest bar opens a bar without the volume of earlier bars',
+  'a tick in the time slot after the newest bar opens a bar that doesn’t include the volume of earlier bars: tick $tick',
   ({ v, tickVol, expected }) => {
     const messages = vi.fn()
     const panel = createMinuteChart()

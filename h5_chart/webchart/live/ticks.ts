@@ -17,7 +17,7 @@ import { keepPositionsAfterNewBar } from './newBar'
 
 type Numeric = number | string | null | undefined
 
-/** A tick in the form in which the page passes it. Numbers may be strings. */
+/** A tick as the page passes it to the engine. Numbers may be strings. */
 export type TickArray = readonly [
   symbolId: string,
   previousClose: Numeric,
@@ -42,7 +42,10 @@ export type TickArray = readonly [
   time: number,
 ]
 
-/** Minimum number of prepared time slots. With fewer, new ones are created from the time of the tick. */
+/**
+ * Minimum number of prepared time slots. If a tick leaves fewer, new ones are created, beginning
+ * with the slot of this tick.
+ */
 const minSlots = 10
 
 const toNumber = (value: Numeric): number => Number.parseFloat(String(value))

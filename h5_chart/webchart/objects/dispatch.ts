@@ -23,8 +23,8 @@ export function drawTools(ctx: Context, drawObj: DrawObj | null | undefined, pan
 }
 
 /**
- * Moves a dragged drawing by one step, and paints it with its tags on the axes. The offsets count from the previous
- * step. `x` and `y` are the touch point in display pixels.
+ * Moves a dragged drawing by one step, and paints it with its tags on the axes. `xOffset` and `yOffset` are the
+ * distance from the previous step. `x` and `y` are the touch point in display pixels.
  */
 export function drawToolsInEditMode(
   ctx: Context,
@@ -86,7 +86,7 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
     return
   }
   const oldPoints = new Set(drawObj.points)
-  const restoreFunctions = drawObj.points.map((point) => convertTemporarily(point, panel))
+  const restoreFunctions = drawObj.points.map((point) => convertToPanelPixels(point, panel))
   paintWithSavedState(ctx, () => {
     ctx.translate(panel.x, panel.y)
     paintGuarded(ctx, drawObj, paint)
@@ -102,7 +102,7 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
  * Converts a point from display pixels to panel pixels, and returns a function that converts it back. Coordinates that
  * haven't changed in between get exactly their old value.
  */
-function convertTemporarily(point: DrawPoint, panel: _PanelParam): () => void {
+function convertToPanelPixels(point: DrawPoint, panel: _PanelParam): () => void {
   const offsets = { x: panel.x, xEditing: panel.x, y: panel.y, yEditing: panel.y }
   const fields = (['x', 'y', 'xEditing', 'yEditing'] as const).filter((field) => point[field] !== undefined)
   const conversions = fields.map((field) => {

@@ -49,7 +49,7 @@ test('a new drawing copies the options of its tool', () => {
   })
 })
 
-test('only the next icon uses the selected picture', () => {
+test('the selected picture is used only for the next new icon', () => {
   const { main } = addChart()
   engine._webchart_icon_model_item_select_options = { draw_icon_key: 'smile' }
   const iconKeys = [T.RECTANGLE, T.ICON, T.ICON].map((type) => createNewDrawingObj(type, main).draw_icon_key)

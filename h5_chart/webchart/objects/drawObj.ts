@@ -41,11 +41,11 @@ export const symbolIdentity = (stock?: Partial<ChartStock> | null) => ({
  * options of their type.
  */
 export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj {
-  const isDrawing = isDrawType({ type })
-  const options = isDrawing || isSuperposition({ type }) ? webChart_DrawToolOptions[type] : undefined
+  const isDrawingType = isDrawType({ type })
+  const options = isDrawingType || isSuperposition({ type }) ? webChart_DrawToolOptions[type] : undefined
   return {
     name: webChart_CreatePanelNameByPrefix('tool'),
-    ...(isDrawing ? symbolIdentity(webChart_GetMainPanelByPanel(panel)?.stock) : { symbolId: '' }),
+    ...(isDrawingType ? symbolIdentity(webChart_GetMainPanelByPanel(panel)?.stock) : { symbolId: '' }),
     belong: panel?.name,
     draw_where: '',
     y_control: '',
@@ -134,8 +134,8 @@ function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly P
  */
 function findSlotIndex({ t, xIdx = 0 }: DrawPoint, panel: _PanelParam): number | undefined {
   if (t === undefined) return undefined
-  // Checks the slot of the last frame first. Nearly always, the point is still there, and a search for each of
-  // thousands of points would be slow.
+  // First checks the slot where the point was in the last frame. Nearly always, the point is still there, and a search
+  // for each of thousands of points would be slow.
   const bars = barsOfPanel(panel)
   if (bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t) return xIdx
   const index = webChart_getXInPanelByTimeStamp(t, panel, true)
@@ -216,8 +216,8 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
 }
 
 /**
- * Returns the time range of a slot. On tick charts, a slot ends when it begins, so it is extended to the next tick: a
- * position within a slot can only be computed if the slot has a duration.
+ * Returns the time range of a slot. On tick charts, slots have no duration, so the range is extended to the next tick.
+ * Otherwise, a position within the slot couldn't be computed.
  */
 function ensureSlotDuration(slotTimes: TimeSlot, index: number, panel: _PanelParam): TimeSlot {
   const { s, e } = slotTimes

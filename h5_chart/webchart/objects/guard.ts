@@ -1,6 +1,6 @@
 /**
- * Keeps a broken chart object, such as a damaged saved drawing, from breaking the whole chart. All other objects go on
- * working. The error is logged once for each object, not with every frame and tick.
+ * Keeps a broken chart object, such as a damaged saved drawing, from breaking the whole chart: all other objects go on
+ * working. The error of a broken object is logged only once, not with every frame and tick.
  */
 const loggedObjects = new WeakSet<object>()
 

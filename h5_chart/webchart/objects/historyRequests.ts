@@ -14,8 +14,9 @@ import { webChart_msgType } from '../vocabulary/enumerations'
 import { isIndexNeedDraw } from './indicatorResults'
 
 /**
- * Older bars for an average are requested only until this many bars are loaded before the view. That covers a day of
- * 5-second bars. An average that needs even older bars, such as a yearly one on a chart of minutes, has no values.
+ * Older bars for an average are requested only until this many bars older than the visible ones are loaded.
+ * That covers a day of 5-second bars. An average that needs even older bars, such as a yearly one on a chart
+ * of minutes, has no values.
  */
 const maxOlderBars = 18_000
 

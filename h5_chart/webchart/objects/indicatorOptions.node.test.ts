@@ -54,7 +54,7 @@ test.each([
   },
 )
 
-test('the price source selects the price of a bar', () => {
+test('the price source setting selects which price of a bar an indicator uses', () => {
   const bar = { o: 1, h: 4, l: 2, c: 3 }
   expect([1, 2, 3, 4, 5, 6, 7, 8, 9].map((type) => getValueByType(bar, type))).toEqual([
     3,

@@ -27,7 +27,7 @@ export function getValueFromIndexObjByString(obj: WithSettings): Record<string, 
  * Returns the parameters by name, ready to compute with. Numeric texts become numbers, and values below the minimum are
  * raised to it. Older releases accepted lengths below 1, with which some averages grow to infinity.
  *
- * If an indicator also has lists and switches, pass the types of its values.
+ * If an indicator also has lists and switches, pass the types of its parameters as `Values`.
  */
 export function getValueFromIndexObj<Values = Record<string, number>>(
   obj: WithSettings & Partial<Pick<DrawObj, 'type'>>,

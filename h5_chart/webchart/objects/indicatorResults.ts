@@ -15,12 +15,12 @@ import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
 
 /**
- * Returns where the range of bars to compute begins: the index of its newest bar. `canvasWidth`, in device pixels, is
- * used as a number of bars.
+ * Returns the index of the newest bar to compute. It is 4000 bars newer than the view, or 1.5 bars for each device
+ * pixel of the canvas's width, if that is more.
  */
 export const shock_cache_data_begin = (firstIndex: number, canvasWidth: number): number =>
   Math.max(firstIndex - Math.max(4000, Math.ceil(1.5 * canvasWidth)), 0)
-/** Returns where the range of bars to compute ends: the index after its oldest bar. */
+/** Returns the index after the oldest bar to compute. */
 export const shock_cache_data_end = (begin: number, canvasWidth: number): number =>
   begin + Math.max(10_000, 4 * canvasWidth)
 
@@ -33,8 +33,8 @@ interface ResultOwner {
 }
 
 /**
- * Calls `calculate` if `force` is set, or if fewer than `canvasWidth` computed bars are left on
- * either side of the view.
+ * Calls `calculate` if `force` is set, or if the results don't reach far enough beyond the view. On each side, they
+ * must cover as many more bars as the canvas is wide in device pixels.
  */
 function calculateIfNeeded(
   { name, belong = '' }: ResultOwner,

@@ -25,13 +25,13 @@ export interface IndexModule {
    */
   calc?(obj: DrawObj, firstIndex: number, canvasWidth: number): void | Promise<void>
   /** Updates the results after the newest bar has changed or a new bar has been added. */
-  calcNewData?(obj: DrawObj, type: IndexNewDataType, detail: NewDataDetail): void
+  calcNewData?(obj: DrawObj, changeType: IndexNewDataType, detail: NewDataDetail): void
   draw(ctx: Context, panel: _PanelParam, obj: DrawObj, firstIndex: number, lastIndex: number): void
   isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   /**
-   * Writes the legend's values for the slot under the crosshair. In all future slots, `index` is 0. If the series is
-   * shifted into the future, `rawIndex` counts on there (-1, -2, …) up to the end of the shift. `price` is the price at
-   * the crosshair, if the crosshair is visible.
+   * Writes the legend's values for the slot under the crosshair. `index` is the slot's bar index, or 0 for all future
+   * slots. `rawIndex` is negative for future slots (-1, -2, …), as far as the series is shifted into the future.
+   * `price` is the price at the crosshair, if the crosshair is visible.
    */
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
   /** Returns the tags of the indicator on the price axis. */
@@ -100,7 +100,7 @@ export interface DrawTool<Options = unknown> {
   /** For tools that compute data from the bars: called after each batch of bars. */
   reCalc?(drawing: Drawing<Options>, panel: _PanelParam): void
   /** For tools that compute data from the bars: called after the newest bar has changed or a new bar has been added. */
-  calcNewData?(drawing: Drawing<Options>, panel: _PanelParam, type: IndexNewDataType, detail: NewDataDetail): void
+  calcNewData?(drawing: Drawing<Options>, panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void
 }
 
 /**
@@ -111,7 +111,7 @@ interface DisplayCalculator {
   /** Key of the data in `indexDataMap`. */
   readonly name: string
   calc(firstIndex: number, canvasWidth: number): void
-  calcNewData(type: IndexNewDataType, detail: NewDataDetail): void
+  calcNewData(changeType: IndexNewDataType, detail: NewDataDetail): void
 }
 
 /** A way to display the bars, such as candlesticks. */

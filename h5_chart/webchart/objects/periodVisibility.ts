@@ -9,8 +9,8 @@ import { peiodUnitType } from '../vocabulary/enumerations'
 import { checkPeriodDrawInPanel } from './tickPeriod'
 
 /**
- * The default settings, one row per period unit: objects are visible on all periods. The settings screens
- * find a row by its index.
+ * The default period settings of an object: it is visible on all periods. There is one row per period unit. The
+ * settings screens find a row by its index.
  */
 export const visiblePeriod: readonly Readonly<PeriodVisibility>[] = [
   { min: 1, max: 1, select: true, unit: peiodUnitType.tick },
@@ -43,7 +43,9 @@ export function getPeriodListByCreateDrawObj(type: number): PeriodVisibility[] {
   )
 }
 
-/** Adds the missing rows to an object that was stored when there were fewer period units. */
+/**
+ * Adds the missing period units to the visibility settings of an object that was stored when there were fewer units.
+ */
 export function compatiblePeriodListWithSyncDrawing(obj: Pick<DrawObj, 'type' | 'periodList'>): void {
   const storedRows = obj.periodList ?? []
   if (storedRows.length === visiblePeriod.length) return

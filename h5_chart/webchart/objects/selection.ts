@@ -17,7 +17,8 @@ const isInTextEditor = ({ target }: { readonly target: EventTarget | null }): bo
   target instanceof Element && target.closest('.edit-div-layer') !== null
 
 /**
- * Clears the selection. A dragged drawing keeps its status. A touch in the open text editor doesn't close the editor.
+ * Clears the selection, but doesn't change the status of a drawing that is being dragged. A touch inside the open text
+ * editor doesn't close the editor.
  */
 export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {}): void {
   engine._prev_selected_drawobj = null

@@ -5,8 +5,8 @@ import type { DrawObj } from '../state/records'
 import { deleteProfile } from '../state/volumeProfiles'
 
 /**
- * Cached data by the name of the drawing. Each tool replaces its entry with every paint. Only that tool knows the type
- * of the entry.
+ * Data that tools have computed for their drawings, by the drawing's name. The drawing's tool replaces the data with
+ * every paint. Only this tool knows the type of the data.
  */
 export const _tool_drawData_cache: Record<string, unknown> = {}
 

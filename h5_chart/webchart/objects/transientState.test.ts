@@ -47,7 +47,7 @@ test.each([
   expect(obj, 'the drawing on the chart is unchanged').toMatchObject(fields)
 })
 
-test('the undoable state of a drawing contains neither its selection nor its pixels', () => {
+test('the undoable state of a drawing contains neither its selection nor its pixel coordinates', () => {
   const { points, status } = undoableState(createDrawing(T.SLASH, { lineColor: '#fff' }))
   expect([points, status]).toEqual([[{ t: bar.t, yPrice: 100, xIdx: 0 }], undefined])
 })

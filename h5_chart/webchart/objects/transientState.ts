@@ -10,8 +10,8 @@ import { isBrushStroke, toolInfoOf } from '../vocabulary/toolFacts'
 import { _webchart_obj_copy } from './drawObj'
 
 /**
- * Returns the transient fields that are saved with an object. They are always saved with these values, whatever
- * the state of the object.
+ * Returns the transient fields that saved objects contain. Their values are those of an object that is neither selected
+ * nor touched, whatever the object's current state.
  */
 const createIdleFields = () => ({
   status: webChart_DrawObjStatus.normal,
@@ -20,7 +20,7 @@ const createIdleFields = () => ({
   assistEraser: [],
   dataRemember: {},
 })
-/** Transient fields that saved objects don't contain. */
+/** Fields that describe the current touch or the open text editor. Saved objects don't contain them. */
 const touchFields = ['isEditing', '_isDraging', '_isMouseDowning']
 const transientFields = [...Object.keys(createIdleFields()), ...touchFields]
 
@@ -29,8 +29,8 @@ export const isUserEditing = (): boolean =>
   Boolean(engine._curDrawingObj || engine._curEditDrawObj) || _drawObjArray.some(({ isEditing }) => isEditing)
 
 /**
- * Deletes the exact position that a point has during a drag, before it snaps. In a brush stroke, `xEditing` is the
- * point's position within its slot, and stays.
+ * Deletes the exact position that a dragged point has in addition to its snapped one. In a brush stroke, `xEditing` is
+ * the point's position within its slot, and stays.
  */
 function clearDragPosition(point: DrawPoint, keepsX: boolean): void {
   delete point.yEditing
@@ -49,7 +49,8 @@ export function resetTransientState<Obj extends DrawObj>(obj: Obj): Obj {
 type Fields = Readonly<Record<string, unknown>>
 
 /**
- * Maps each object or panel with previewed settings (from an open sheet) to a function that returns its saved fields.
+ * Maps each object or panel whose settings are being previewed to a function that returns the fields to save
+ * instead of the previewed ones.
  */
 const previews = new WeakMap<object, () => Fields>()
 

@@ -163,9 +163,9 @@ export function rayEndPastArea(start: Point, target: Point, { left, top, right, 
 }
 
 /**
- * Returns the point where the ray from `start` through `target` crosses the farthest border line of an area. A triangle
- * between two such rays covers the whole part of the area between them. Returns `target` if the ray leads away from the
- * area.
+ * Returns the last point where the ray from `start` through `target` crosses a border line of an area. Border lines
+ * continue beyond the corners. A triangle between two such rays covers the whole part of the area between them. Returns
+ * `target` if the ray leads away from the area.
  */
 export function lastCrossingOfRay(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
   const [dx, dy] = [target.x - start.x, target.y - start.y]
@@ -188,8 +188,8 @@ export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Poi
 /** The points where a line enters and leaves an area, from left to right. */
 export interface EdgePoints {
   /**
-   * The ends of the line for a fill between two parallel lines. They may be outside the area, so that the fill
-   * also covers its corners.
+   * The ends of the line, for filling the space between this line and a parallel one. They may be outside the area, so
+   * that the fill also covers its corners.
    */
   list: Point[]
   /** The points where the line crosses the border of the area. */
@@ -198,8 +198,9 @@ export interface EdgePoints {
 }
 
 /**
- * Returns the points where the line through two points enters and leaves an area. With mode 2, `list` contains the same
- * points as `sortNearList`. Two equal points are returned unchanged, as there is no line through them.
+ * Returns where the line through two points enters and leaves an area. With mode 2, `list` contains the same
+ * points as `sortNearList`, instead of the ends for a fill. Two equal points are returned unchanged, as there
+ * is no line through them.
  */
 export function getLineEdgePoints(
   point1: Point,
@@ -246,8 +247,8 @@ export function getFarthestInDirection(target: Point, source: Point, points: rea
 }
 
 /**
- * Returns the corners of an area between two points on its border. A path along the border has to include these
- * corners.
+ * Returns the corners that a path along the border of an area passes between `start` and `end`. Both
+ * points are on the border.
  */
 export function getCornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
   const trunc = Math.trunc

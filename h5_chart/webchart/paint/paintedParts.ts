@@ -6,7 +6,7 @@ import type { HitRect } from './hit'
 
 let reportedParts: HitRect[] | undefined
 
-/** Call when a handle or a text box is painted. */
+/** Call when a handle or a text box is painted, so that `collectPaintedParts` can return its position. */
 export function reportPaintedPart(part: HitRect): void {
   reportedParts?.push(part)
 }

@@ -1,6 +1,6 @@
 /**
- * Traces text boxes with rounded corners and a pointer to the point that the text is about. Used by the annotation
- * tools.
+ * Traces text boxes with rounded corners. Like a speech bubble, a box can have a tail that leads to the point that the
+ * text is about. Used by the annotation tools.
  */
 import type { Point } from '../state/records'
 import type { HitRect } from './hit'
@@ -9,9 +9,9 @@ import { reportPaintedPart } from './paintedParts'
 /** An edge or a corner of a box, numbered clockwise. Even numbers are edges, and 0 is the top edge. */
 type BorderPart = number
 
-interface Pointer {
+interface Tail {
   readonly borderPart: BorderPart
-  /** The points of the pointer: from the box to the tip and back, clockwise. */
+  /** The points of the tail: from the box to the tip and back, clockwise. */
   readonly path: readonly Point[]
 }
 
@@ -38,7 +38,7 @@ const movePoint = ({ x, y }: Point, direction: Point, distance: number): Point =
 })
 
 /**
- * The edge or corner of the box where the pointer begins, by the position of the pointer's tip. Rows: the tip is above,
+ * The edge or corner of the box where the tail begins, by the position of the tail's tip. Rows: the tip is above,
  * beside or below the box. Columns: the tip is to the left, in the middle or to the right.
  */
 const borderPartByTipPosition: readonly (readonly (BorderPart | undefined)[])[] = [
@@ -46,11 +46,11 @@ const borderPartByTipPosition: readonly (readonly (BorderPart | undefined)[])[] 
   [6, undefined, 2],
   [5, 4, 3],
 ]
-/** Half the width of the pointer at its base in px, by the edge or corner of the box where it begins. */
+/** Half the width of the tail at its base in px, by the edge or corner of the box where the tail begins. */
 const halfWidths = [6, 8, 6, 8, 6, 8, 8, 8]
 
-/** Returns the pointer from a box to a tip. Undefined if the tip lies in the box. */
-export function createPointer(tip: Point, box: HitRect): Pointer | undefined {
+/** Returns the tail that leads from a box to the point `tip`. Undefined if this point lies in the box. */
+export function createTail(tip: Point, box: HitRect): Tail | undefined {
   const getRowOrColumn = (offset: number, halfSize: number) => (Math.abs(offset) < halfSize ? 1 : offset > 0 ? 2 : 0)
   const column = getRowOrColumn(tip.x - box.x - box.width / 2, box.width / 2)
   const row = getRowOrColumn(tip.y - box.y - box.height / 2, box.height / 2)
@@ -73,19 +73,14 @@ export function createPointer(tip: Point, box: HitRect): Pointer | undefined {
  * Begins a path with the outline of a box. `radii` are for the top left, top right, bottom right and bottom left
  * corner. By default, corners are square.
  */
-export function traceBox(
-  ctx: CanvasRenderingContext2D,
-  box: HitRect,
-  radii: readonly number[] = [],
-  pointer?: Pointer,
-) {
+export function traceBox(ctx: CanvasRenderingContext2D, box: HitRect, radii: readonly number[] = [], tail?: Tail) {
   reportPaintedPart(box)
   const { x, y, width, height } = box
   ctx.beginPath()
-  if (pointer?.borderPart !== 0) ctx.moveTo(x + width / 2, y)
+  if (tail?.borderPart !== 0) ctx.moveTo(x + width / 2, y)
   for (let borderPart = 0; borderPart < 8; borderPart++) {
-    if (pointer?.borderPart === borderPart) {
-      for (const point of pointer.path) ctx.lineTo(point.x, point.y)
+    if (tail?.borderPart === borderPart) {
+      for (const point of tail.path) ctx.lineTo(point.x, point.y)
     } else if (borderPart % 2 === 1) {
       const corner = getBorderPoint(box, borderPart)
       const nextPoint = movePoint(corner, edgeDirections[((borderPart + 1) / 2) % 4], 1)

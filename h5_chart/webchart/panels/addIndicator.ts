@@ -1,6 +1,6 @@
 /**
- * Adds indicators to a chart: over the bars with the same price scale, over the bars with an additional price
- * axis, or in a sub-panel.
+ * Adds indicators to a chart: over the bars (on the price axis of the bars, or on an additional
+ * one), or in a sub-panel.
  */
 
 import { reportChangeSoon } from '../history/changeHook'

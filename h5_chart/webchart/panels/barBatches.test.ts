@@ -73,7 +73,7 @@ test('a newer batch replaces the stored ticks that it repeats, even if several t
   expect(seriesOf('p')).toBe('11b 10b 9b 9b 8s')
 })
 
-test('the first batch sets up the time axis, the last price and the turnover', () => {
+test('the first batch of bars sets up the time axis, the last price and the turnover', () => {
   const panel = addPanel('p', [], { _load_one_line_time_s: start })
   const trading = [{ open: 0, close: 2400 }]
   panel.trading_session.ori_array = Array.from({ length: 7 }, () => trading)

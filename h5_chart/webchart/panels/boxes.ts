@@ -40,7 +40,7 @@ let hasPaintedCandles = false
 
 /**
  * Fits the display canvas, which covers the charts, to the size of the front chart. Does nothing before the first
- * candles are painted, because the canvas needs as much memory as the charts themselves.
+ * candles are painted, because allocating memory for the canvas would delay them.
  */
 export function resizeDisplayCanvas(): void {
   const mainPanel = getwebchartCurrentStockMainPanel()

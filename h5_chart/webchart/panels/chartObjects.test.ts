@@ -150,14 +150,14 @@ test('hiding and locking apply to the whole chart', () => {
   expect(line.lock).toBe(true)
 })
 
-test('a new indicator shows hidden objects again', () => {
+test('adding an indicator makes hidden objects visible again', () => {
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_SHOCK_RSI), main, true, false)
   webChart_SetGraphHidden('A', drawHideType.ALL)
   webChart_NewIndexType(createNewDrawingObj(T.INDEX_TREND_MA), main, true, false)
   expect([main, ...main.child].map((panel) => panel.hide_type)).toEqual([0, 0])
 })
 
-test('a cleared chart keeps its objects without their results, and scrolls to the newest bar', () => {
+test('removing the bars of a chart keeps its indicators, deletes their results, and scrolls to the newest bar', () => {
   const rsi = createNewDrawingObj(T.INDEX_SHOCK_RSI)
   webChart_NewIndexType(rsi, main, true, false)
   indexDataMap[rsi.name] = { begin: 0, end: 200 }

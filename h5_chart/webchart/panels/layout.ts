@@ -77,8 +77,8 @@ function getFullScreenHeights(totalHeight: number, subPanelCount: number, timeAx
 }
 
 /**
- * Returns the heights in full screen after the user has moved a border. All panels keep their
- * fractions of the total height.
+ * Scales the current heights of the panels to `totalHeight`. The panels keep their ratio, which the user may have
+ * changed by moving a border.
  */
 function scaleHeights(totalHeight: number, mainHeight: number, subHeights: readonly number[]): Heights {
   const scale = totalHeight / subHeights.reduce((sum, height) => sum + height, mainHeight)

@@ -1,4 +1,6 @@
-/** Hides or locks the objects of a chart until the chart is closed. Only the locks of the single drawings are saved. */
+/**
+ * Hides the objects of a chart until the chart is closed, or locks its drawings. Each drawing is saved with its lock.
+ */
 import { reportChangeSoon } from '../history/changeHook'
 import { webChartUnselectedAll } from '../objects/selection'
 import { engine } from '../state/engine'

@@ -29,7 +29,7 @@ const visibleOverlays = () =>
     return element && getComputedStyle(element).display !== 'none'
   })
 
-test('only one loading overlay is visible, and the one for reloading stays until webChart_ShowLoading gets no type', () => {
+test('only one loading overlay is visible, and the one for reloading stays until webChart_ShowLoading is called without a type', () => {
   webChart_ShowLoading('A', true, loadType.first)
   expect(parentBoxInfoMap.A.fLoading?.style.background).toBe('rgba(255, 255, 255, 0.7)')
   webChart_ShowLoading('A', true, loadType.loadMore)

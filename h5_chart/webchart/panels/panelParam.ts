@@ -122,7 +122,7 @@ const createZoomDefaults = () => {
 const createViewDefaults = () =>
   ({ first_element_idx: 0, last_element_idx: 0, _yCurTopPixel: 0, _yCurTopValue: 0 }) satisfies Fields
 
-/** Default values of the view's fields that templates contain, too. */
+/** Default values of the view's fields that are in saved charts and in templates. */
 const createTemplateViewDefaults = () =>
   ({ vItemFixed: 10, axisXY_rightBottom_cross_visibility: true }) satisfies Fields
 
@@ -224,7 +224,7 @@ export const styleFields = Object.keys(createTemplateDefaults()) as (keyof Panel
 /**
  * Creates a panel record from the default values and `data`. A nested record in `data` replaces the whole default
  * record. The price scale of a new panel is always automatic, whatever `data` contains.
- * `webChart_CreatePanelParam` adds the elements.
+ * `webChart_CreatePanelParam` adds the HTML elements.
  */
 export function webChart_initPanelParamConfig(name: string, data: Partial<_PanelParam> = {}): _PanelParam {
   const panelFields = { ...createPanelDefaults(name), ...data }
@@ -234,7 +234,7 @@ export function webChart_initPanelParamConfig(name: string, data: Partial<_Panel
     yOffset: 0,
     yOffset_prev: 0,
     y_axis: { ...panelFields.y_axis, fixed: true },
-    // Resets this field, which the live feed may have set for other bars.
+    // Ignores a value in `data`, because the live feed set it for the bars of an earlier panel.
     _load_one_line_time_s: undefined,
   } as _PanelParam
 }

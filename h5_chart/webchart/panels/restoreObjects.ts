@@ -44,7 +44,7 @@ const checks: FieldChecks = {
   symbolId: (stored) => typeof stored === 'string',
   // An empty text, the default, means that no time zone has been chosen yet. All other valid values are numbers.
   utc: isWithin(-24, 24),
-  // For types without level lines, the default is null. Without this check, every value would then be accepted.
+  // Needed for types without level lines: their default is null, which doesn't tell the type of valid values.
   horizontals: (stored) => Array.isArray(stored),
 }
 
@@ -54,8 +54,8 @@ const lineFields = ['lineWidth', 'lineColor', 'lineStyle'] as const
 let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
 
 /**
- * Returns the fields that a new object of the same type would have. Indicators get the built-in default settings,
- * because the user's latest settings would change how the saved indicator looks.
+ * Returns the default values for missing and invalid fields of a saved object. Indicators get the built-in settings,
+ * because the user's latest settings would change how a saved indicator looks.
  */
 function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
@@ -69,7 +69,8 @@ function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam)
     // An object that was created without a symbol stays without one.
     ...('symbolId' in obj && { symbolId: stock?.symbolId }),
     draw_where: panelName,
-    // If only `draw_where` was saved, the empty `y_control` gives the indicator an additional price axis.
+    // An indicator that was saved with `draw_where`, but without `y_control`, gets an additional price axis:
+    // `createMissingPanels` creates one if `y_control` is empty.
     y_control: obj.draw_where ? '' : panelName,
     points: [],
     lock: false,

@@ -3,7 +3,10 @@
  * default value stay unchanged.
  */
 
-/** Checks by field name. Needed for fields whose valid values don't follow from the type of their default value. */
+/**
+ * Functions that check stored values, by field name. Needed for fields whose valid values don't follow from the
+ * type of their default value.
+ */
 export type FieldChecks = Readonly<Record<string, (stored: unknown) => boolean>>
 
 type Fields = Readonly<Record<string, unknown>>
@@ -46,8 +49,8 @@ function repairField(storedValue: unknown, defaultValue: unknown, checks: FieldC
 const getRowName = (row: unknown) => (isRecord(row) && typeof row.name === 'string' ? row.name : undefined)
 
 /**
- * Repairs the rows of a list. Missing rows are added if they have a name. Rows without a name may differ in number,
- * because the user can add and delete them.
+ * Repairs the rows of a list, and adds missing rows that have a name. Missing rows without a name aren't added, because
+ * the user may have deleted them.
  */
 function repairRows(storedRows: readonly unknown[], defaultRows: readonly unknown[], checks: FieldChecks): unknown[] {
   const repairedRows = storedRows.map((row, i) => {

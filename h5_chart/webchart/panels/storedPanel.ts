@@ -66,10 +66,7 @@ export function webChart_GetPanelStyle(panelName: string): PanelStyle {
   return Object.fromEntries(styleFields.map((field) => [field, panel[field]])) as PanelStyle
 }
 
-/**
- * Returns the fields of a panel that saved charts contain, as plain data. The panel is created from them when
- * the chart is opened again.
- */
+/** Returns the data of a panel for saved charts. The panel is created from this data when the chart is opened again. */
 export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam): Partial<_PanelParam> | undefined {
   const sourcePanel = panel ?? webChart_GetPanelParamByName(panelName)
   if (!sourcePanel) return undefined

@@ -18,7 +18,7 @@ afterEach(() => {
   handleChangeWebchartTheme(false, true)
 })
 
-test('webchart_kLine_theme_options accepts codes as numbers or texts', () => {
+test('webchart_kLine_theme_options accepts the code of a theme as a number or a text', () => {
   expect(webchart_kLine_theme_options().map((theme) => theme.type)).toEqual([1, 4, 2, 3])
   expect(webchart_kLine_theme_options('3')?.type).toBe(3)
   expect(webchart_kLine_theme_options(5)).toBeUndefined()

@@ -26,10 +26,10 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
 }
 
 /**
- * Whether a chart uses the page's light or dark theme. All other themes, and colours that the user has changed, are the
- * same in both modes.
+ * Only the light and the dark theme follow the page's mode. All other themes, and colours that the user has changed,
+ * are the same in both modes.
  */
-const usesPageTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
+const hasLightOrDarkTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
 
 /**
@@ -49,7 +49,7 @@ const priceLineColours = [
  */
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption } = style
-  if (!_themeOption || !usesPageTheme({ _themeOption })) return style
+  if (!_themeOption || !hasLightOrDarkTheme({ _themeOption })) return style
   const updatedLines = priceLineColours.flatMap(([lineField, themeField, frameField]) => {
     const line = style[lineField]
     const { lineColor } = webChart_FrameParam[frameField]
@@ -59,7 +59,7 @@ export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Styl
 }
 
 /**
- * Changes the theme of a saved chart to the page's current one, and shows it. The chart may have been saved in the
+ * Updates the theme of a saved chart to the page's current mode, light or dark. The chart may have been saved in the
  * other mode, or on another device.
  */
 export function applyCurrentTheme(panel: _PanelParam): void {
@@ -82,7 +82,7 @@ export function setWebchart_green_red_risefall(riseColor: string, fallColor: str
   webChart_FrameParam.buyPrice_line.lineColor = riseColor
   webChart_FrameParam.sellPrice_line.lineColor = fallColor
   if (!needUpdatePanel) return
-  for (const panel of getMainPanels().filter(usesPageTheme)) {
+  for (const panel of getMainPanels().filter(hasLightOrDarkTheme)) {
     change_webchart_targetPanel_greenRedRiseFall(panel)
     webChartRefreshPanelAndChild(panel)
   }

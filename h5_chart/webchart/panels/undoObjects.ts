@@ -64,8 +64,8 @@ methods[HISTORY_EVENTS.CHANGE] = undoAndRedo(({ objectName, mainPanel, panel, ch
 })
 
 /**
- * Returns the current record of an object, which may be a copy that undo has put in the place of `obj`. Redo can then
- * restore the object's last state.
+ * Returns the current record of an object, because an undo step may have replaced `obj` with a copy. Undo stores this
+ * record before it deletes the object, so that redo can restore the object's last state.
  */
 const getCurrentObject = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 

@@ -32,10 +32,11 @@ type StepKey = object
 const stepChanges = new WeakMap<StepKey, Difference>()
 
 /**
- * Adds a change to the undo step with the same key, and returns true. A step without any remaining change is removed.
+ * Adds a change to the undo step with the same key, and returns true. If the changes of the step
+ * now cancel each other out, removes the step.
  *
- * Returns false if there is no such step, if it was undone, or if one of its fields has been changed in another way
- * since.
+ * Returns false if there is no such step, if it was undone, or if one of its fields has been
+ * changed in another way since.
  */
 function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
   const stepChange = stepKey && stepChanges.get(stepKey)

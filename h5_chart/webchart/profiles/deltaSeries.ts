@@ -1,7 +1,7 @@
 /**
  * Loads the data of the volume delta indicators: the bought minus the sold volume of each bar, and the sum of these
- * deltas since the start of an anchor period. Live ticks change the newest bar until the next response of the quotes
- * service.
+ * deltas since the start of an anchor period. Between two responses of the quotes service, live ticks update the
+ * values of the newest bar.
  */
 import { panelPointsMap } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'

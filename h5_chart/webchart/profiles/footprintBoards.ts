@@ -22,7 +22,7 @@ export interface PlacedBar {
   readonly bottomY: number
 }
 
-/** The numbers in the cells. */
+/** How the numbers in the cells of a footprint are painted. */
 interface CellNumbers {
   readonly fontSize: number
   readonly areVisible: boolean
@@ -118,8 +118,8 @@ function createTableLines(bar: FootprintBar, options: FootprintOptions, digits: 
 }
 
 /**
- * Returns a table with only the delta and the total volume. Used below the sums of two columns, and instead of a
- * full table that doesn't fit.
+ * Returns a table with only the delta and the total volume. Used if the footprint has two columns, whose sums are
+ * painted above the table, or if the full table doesn't fit.
  */
 function createSmallTable(
   { centreX, bottomY }: PlacedBar,

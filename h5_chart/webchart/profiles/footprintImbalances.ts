@@ -10,10 +10,7 @@ import type { KLinePoint } from '../state/records'
 import type { FootprintBar } from './footprintData'
 import { tradesThrough } from './lineEnds'
 
-/**
- * Returns 1 if `first` is more than `multiple` times `second`, 2 if `second` is more than `multiple` times `first`, and
- * 0 otherwise.
- */
+/** Returns which of two volumes is much larger: 1 for the first, 2 for the second, 0 for neither. */
 export function isImbalanced(first: number, second: number, multiple: number): 0 | 1 | 2 {
   if (first > second * multiple) return 1
   return second > first * multiple ? 2 : 0
@@ -32,11 +29,11 @@ export function getConsecutiveNumbers(numbers: readonly number[], minLength: num
 interface ImbalanceRule {
   /** Minimum ratio of the larger side to the smaller one, in percent: 300 is three times as large. */
   readonly imbalanceMultiple: number
-  /** Minimum number of adjacent imbalanced rows that become zones. */
+  /** Imbalanced rows become zones if at least this many of them are adjacent. */
   readonly imbalanceSize: number
 }
 
-/** An imbalanced row, or cell of several rows, that is extended to the right. */
+/** An imbalance that is extended to the right. It covers one row, or a cell that combines several rows. */
 interface Zone {
   readonly row: number
   readonly isBuy: boolean
@@ -154,8 +151,8 @@ export function findZonesReachingView(
   const wasTraded = (bottom: number, top = bottom) => tradedRanges.some(({ low, high }) => low < bottom && high > top)
   for (let index = oldestVisibleIndex + 1; index < footprints.length; index++) {
     const { l, h } = bars[index]
-    // Skips a bar if newer bars have traded in its whole price range. They have traded through an edge of each of its
-    // rows, so all of its imbalance zones have ended.
+    // Skips a bar if newer bars have traded in its whole price range. A zone ends when a newer bar trades through one
+    // of its edges, so none of the bar's zones is left.
     if ((lastExtended.low < l && lastExtended.high > h) || wasTraded(l, h)) continue
     const isVisible = h >= visiblePrices.low && l <= visiblePrices.high
     const imbalances = isVisible && findImbalances(footprints[index])

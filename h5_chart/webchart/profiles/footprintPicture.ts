@@ -50,7 +50,9 @@ interface Cell extends Box {
   readonly text: string
 }
 
-/** A column of a footprint that is painted as one image. */
+/**
+ * A column of a dense footprint. It is painted by stretching a column of pixels in `image`, one pixel for each cell.
+ */
 interface Strip extends HitRect {
   readonly image: HTMLCanvasElement
   /** Index of the pixel column in the image. */
@@ -83,7 +85,7 @@ class FootprintPicture {
   /** The font size at which all numbers so far fit into their cells. */
   private fontSize = largestFontSize
 
-  /** In a dense footprint, rows have no gaps, and rows lower than 1 px are combined into cells. */
+  /** In a dense footprint, rows have no gaps, and rows that are less than 1 px high are combined into cells. */
   constructor(
     private readonly panel: _PanelParam,
     private readonly options: FootprintOptions,
@@ -340,7 +342,7 @@ export function drawFootprints(
   picture.paint(ctx)
 }
 
-/** Whether a bar has rows lower than 1 px, or too many rows are visible to paint their cells one by one. */
+/** Whether rows are less than 1 px high, or too many rows are visible to paint their cells one by one. */
 function isDense(panel: _PanelParam, loadedBars: readonly VisibleBar[], footprints: readonly FootprintBar[]): boolean {
   const { y: priceToY } = panelScale(panel)
   let visibleRowCount = 0

@@ -82,9 +82,9 @@ interface Pen {
   readonly dash: number
 }
 
-/** Rows lower than this, in px, have no label. */
+/** Minimum height in px of a row with a label. */
 const minLabelledHeight = 12
-/** Labels that begin further left of the plot area than this, in px, aren't painted. */
+/** Labels that begin more than this many px to the left of the plot area aren't painted. */
 const maxLabelOverhang = 60
 /** Distance in px between a label and the right edge. */
 const labelGap = 8
@@ -139,7 +139,7 @@ export class ProfileShapes {
     const barsX = growsFrom === 'left' ? left : right - maxBarLength
     if (!style.showRow || !this.overlapsPlot(barsX, barsX + maxBarLength)) return
     const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
-    // The bars of the histogram have a gap of 1 px between them, but price rows may be lower than that gap.
+    // Leaves a gap of 1 px between the bars of the histogram, unless the rows are too small for it.
     const height = Math.max(rowHeight - 1, 1)
     for (let groupStart = firstRow; groupStart < endRow; groupStart += rowsPerBar) {
       let longestRow = groupStart
@@ -154,13 +154,17 @@ export class ProfileShapes {
     }
   }
 
-  /** Returns the range of visible rows. If rows are lower than 1 px, several of them share a bar. */
+  /**
+   * Returns the range of visible rows. If rows are less than 1 px high, several of them are painted as
+   * one bar of the histogram.
+   */
   private visibleRows({ price, rowHeight }: Histogram) {
     const y = getYaxisValue(price[0], this.panel)
     const rowDistance = price.length > 1 ? y - getYaxisValue(price[1], this.panel) : rowHeight
     const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
     const lowestRow = Math.max(Math.floor((y - rowHeight - this.panel.height) / rowDistance), 0)
-    // The first row is a multiple of `rowsPerBar`, so that the same rows share a bar while the chart moves.
+    // The first row is a multiple of `rowsPerBar`, so that each bar of the histogram combines the same rows
+    // after the chart was scrolled.
     return {
       firstRow: lowestRow - (lowestRow % rowsPerBar),
       endRow: Math.min(Math.ceil(y / rowDistance), price.length),

@@ -45,7 +45,9 @@ const TPOWidthMap: Readonly<Record<MarketSettings['TPOWidth'], Pick<MarketProfil
 const periodMap: Readonly<Record<string, number>> = { M: 0, H: 1, D: 2, W: 3, w: 3, MN: 4 }
 const unitMs = { 2: DAY, 3: 7 * DAY, 4: 30 * DAY }
 
-/** A chart shows no market profile if a range would have this many time blocks, or the view this many rows. */
+/**
+ * The market profile isn't shown if a range would have this many time blocks, or if this many rows would be visible.
+ */
 const countLimit = 2000
 /** Number of rows into which the price range of the newest bars is divided, if the row height is automatic. */
 const autoRowCount = 80

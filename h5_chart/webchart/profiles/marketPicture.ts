@@ -42,10 +42,12 @@ export interface MarketStyle
   readonly showOpen: boolean
   readonly showClose: boolean
   readonly closePointColor: string
-  /** Number of bars in the initial balance. Their price range is marked at the start of a profile. */
+  /** Number of first bars whose price range, the "initial balance", is marked at the start of a profile. */
   readonly IBR: number
+  /** Size of the value area in percent. */
   readonly volumnPoint: number
   readonly vpDirection: 'left' | 'right' | 'none'
+  /** Style of the volume profile beside the cells. */
   readonly vp: ProfileStyle
 }
 
@@ -161,7 +163,7 @@ class MarketPicture {
     const { panel, style } = this
     const span = findBarSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
     const { startXIdx } = span
-    // The newest range may end beyond the time axis. Then it ends with the newest bar.
+    // The newest range may end beyond the time axis, so it is painted up to the newest bar.
     const endXIdx = te > this.bars[0].t ? 0 : span.endXIdx
     if (!(endXIdx <= startXIdx && endXIdx < this.bars.length)) return undefined
     const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2

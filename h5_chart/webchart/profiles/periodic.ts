@@ -6,9 +6,8 @@ import type { KLinePoint } from '../state/records'
 import type { ProfileRangeItem } from '../state/volumeProfiles'
 
 /**
- * Returns the periods of `bars`, newest first. `olderBarsInYear` is the number of bars between the start of the
- * year and the oldest one in `bars`. `nextYearStart` returns the end of the year that contains a time, which is
- * the start of the next one.
+ * Returns the periods of `bars`, newest first. `olderBarsInYear` is the number of bars between the start of the year
+ * and the oldest one in `bars`. `nextYearStart` returns the start of the year after a given time.
  */
 export function splitIntoPeriods(
   bars: readonly KLinePoint[],

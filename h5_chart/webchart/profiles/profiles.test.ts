@@ -23,13 +23,13 @@ afterEach(() => {
 })
 
 test.each([
-  { tick: 'inside', c: 10.05, price: [10, 10.1, 10.2], volume: [0.3, 2, 3], rate: 0.1 },
-  { tick: 'on an edge inside', c: 10.2, price: [10, 10.1, 10.2], volume: [0.1, 2, 3.2], rate: 0.1 / 3.2 },
-  { tick: 'on the upper edge of', c: 10.3, price: [10, 10.1, 10.2, 10.3], volume: [0.1, 2, 3, 0.2], high: 10.3 },
-  { tick: 'above', c: 10.55, price: [10, 10.1, 10.2, 10.3, 10.4, 10.5], volume: [0.1, 2, 3, 0, 0, 0.2], high: 10.5 },
-  { tick: 'below', c: 9.8, price: [9.8, 9.9, 10, 10.1, 10.2], volume: [0.2, 0, 0.1, 2, 3], low: 9.8 },
+  { place: 'inside', c: 10.05, price: [10, 10.1, 10.2], volume: [0.3, 2, 3], rate: 0.1 },
+  { place: 'on an edge inside', c: 10.2, price: [10, 10.1, 10.2], volume: [0.1, 2, 3.2], rate: 0.1 / 3.2 },
+  { place: 'on the upper edge of', c: 10.3, price: [10, 10.1, 10.2, 10.3], volume: [0.1, 2, 3, 0.2], high: 10.3 },
+  { place: 'above', c: 10.55, price: [10, 10.1, 10.2, 10.3, 10.4, 10.5], volume: [0.1, 2, 3, 0, 0, 0.2], high: 10.5 },
+  { place: 'below', c: 9.8, price: [9.8, 9.9, 10, 10.1, 10.2], volume: [0.2, 0, 0.1, 2, 3], low: 9.8 },
 ])(
-  'the volume of a live tick is counted exactly once if its price is $tick the existing price rows',
+  'the volume of a live tick is counted exactly once if its price is $place the existing price rows',
   ({ c, price, volume, high = 10.25, low = 9.95 }) => {
     const profile = { price: [10, 10.1, 10.2], volume: [0.1, 2, 3], high: 10.25, low: 9.95 }
     addTickToRows(profile, 0.1, { c, tickVol: '0.2' })
@@ -114,7 +114,7 @@ test('a time range that starts while the market is closed begins with the next b
   expect(findBarSpan(panel, { startTime: bars[7].te - 1, endTime: noon })).toEqual({ startXIdx: 7, endXIdx: 0 })
 })
 
-test('an extended line ends at the first newer bar that trades through its price and has closed', () => {
+test('the extended line of a volume profile ends at the first closed bar that trades through the line', () => {
   const prices = [5, 9, 5, 7, 5, 5]
   const bars = makeBars(6, noon).map((bar, i) => ({ ...bar, h: prices[i] + 1, l: prices[i] - 1 }))
   expect([findXIdxByPrice(7, bars), findXIdxByPrice(7, bars, 2), findXIdxByPrice(7, bars, 2, true)]).toEqual([3, 0, -1])

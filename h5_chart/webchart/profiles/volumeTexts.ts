@@ -86,7 +86,7 @@ export const largestFontSize = 79
  * in every frame.
  */
 const cachedSizes = new Map<string, ReturnType<typeof getFontSize2>>()
-/** The cache is cleared at this size, because live volumes keep adding new texts. */
+/** Maximum number of cached sizes. The cache is then cleared, because live volumes keep adding new texts. */
 const maxCachedSizes = 5000
 document.fonts.addEventListener('loadingdone', () => cachedSizes.clear())
 

@@ -31,7 +31,7 @@ export function getYaxisTextByprecision(
 }
 
 interface WidthRequest {
-  /** The requested width in px: of a text, or if `isOnlyTextWidth` is false, of a label with its margin. */
+  /** The requested width in px. Doesn't include the margin of the label, unless `isOnlyTextWidth` is false. */
   toWidth?: number
   isOnlyTextWidth?: boolean
   /** Resets the width to 50 px. The redraw then widens the axis again if its labels need more space. */
@@ -42,8 +42,8 @@ interface WidthRequest {
 }
 
 /**
- * Widens the price axis in all panels of a chart if the request needs more space. The axis becomes narrower only if the
- * request has `onlyToReset`.
+ * Widens the price axis in all panels of a chart if the requested width is larger. Only a request with `onlyToReset`
+ * can make the axis narrower.
  */
 export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: WidthRequest = {}): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)

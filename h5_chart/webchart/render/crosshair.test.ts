@@ -65,7 +65,7 @@ test('the crosshair has a vertical line at the centre of the slot and a horizont
   expect(alphaAt(cover, 5, 120)).toBe(0)
 })
 
-test('the legend shows the values of the bar nearest to the crosshair, or without one, of the newest visible bar', () => {
+test('the legend shows the values of the bar nearest to the crosshair, or of the newest visible bar if there is no crosshair', () => {
   const { panel, bars } = addChart()
   const shownClose = () => webchartKLineDataMap.series.current_holcData?.c
   _drawCrossLine(panel, getXValueByIdx(10, panel), 120)

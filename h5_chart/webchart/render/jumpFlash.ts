@@ -30,7 +30,7 @@ interface Flash {
 }
 
 class JumpFlash {
-  /** The running flashes by the name of the main panel. */
+  /** Maps the names of main panels to their running flashes. */
   private readonly flashes = new Map<string, Flash>()
 
   /** Starts to flash a marker at the bar whose time the page has stored in `_current_is_kLineJump_time`. */

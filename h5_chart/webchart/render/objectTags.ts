@@ -21,8 +21,8 @@ interface Level {
 }
 
 /**
- * Tags the newest values of indicators on the price axis. Call before the price lines are painted, so that the tag of
- * the last price, which is more important, covers these tags.
+ * Paints tags with the newest values of indicators on the price axis. Call before the price lines are painted, so that
+ * the tag of the last price, which is more important, covers these tags.
  */
 export function drawNewestValueTags(ctx: Context, panel: _PanelParam, objects: readonly DrawObj[]): void {
   for (const obj of objects.filter(isIndexType)) {
@@ -31,8 +31,8 @@ export function drawNewestValueTags(ctx: Context, panel: _PanelParam, objects: r
 }
 
 /**
- * Tags the levels of indicators and the prices of drawings on the price axis. `objects` are the visible objects of the
- * panel.
+ * Paints tags on the price axis for the levels of indicators and the prices of drawings. `objects` are the
+ * visible objects of the panel.
  */
 export function webchart_horizontalLine_text_in_yaxis(
   ctx: Context,
@@ -61,7 +61,7 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
   }
 }
 
-/** Tags the times of vertical lines and cross lines on the time axis. These lines run through all panels of a chart. */
+/** Paints time tags on the time axis for vertical lines and cross lines, which run through all panels of a chart. */
 export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel || mainPanel.hide_type === drawHideType.DRAW || mainPanel.hide_type === drawHideType.ALL) return

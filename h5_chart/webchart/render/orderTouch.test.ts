@@ -31,7 +31,7 @@ test.each([
   ['of a buy position down sets a stop loss', 0, -1, 'stopLoss'],
   ['of a sell position down sets a take profit', 1, -1, 'takeProfit'],
   ['of a pending order changes its price', 2, 1, 'realOpenPrice'],
-])('dragging the open price line %s', (_, orderType, direction, key) => {
+])('dragging the line at the open price %s', (_, orderType, direction, key) => {
   const { panel, bars } = addChart()
   const price = bars[10].c
   update_chart_order_list([{ ...openOrder, orderType, realOpenPrice: price }])

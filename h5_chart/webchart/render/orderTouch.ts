@@ -17,7 +17,7 @@ import { page } from '../vocabulary/page'
 import { webchart_getChartLangStr, webchart_orderType_label } from '../vocabulary/symbolTexts'
 import { clearCoverCanvas } from './coverCanvas'
 import {
-  closedOrderEnds,
+  getClosedOrderEnds,
   getList,
   iconSize,
   isPending,
@@ -43,8 +43,8 @@ const keepSelectionMs = 500
 const DragTrading = { withAlt: 2, never: 3 } as const
 
 /**
- * Element ids of the tooltips: for a line of an open order, for the line between the ends of a closed order, and for an
- * icon or the pinned order.
+ * Element ids of the tooltips: `line` for the lines of open orders, `closedOrder` for the line between the two icons of
+ * a closed order, and `icon` for these icons and for the pinned order.
  */
 const tipIds = {
   line: 'webchart_order_line_tooltip',
@@ -144,7 +144,7 @@ function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number,
     return true
   }
   for (const order of getList(panel, true)) {
-    const ends = closedOrderEnds(order, panel)
+    const ends = getClosedOrderEnds(order, panel)
     const touchedEnd = [ends?.open, ends?.close].find(
       (end) => end && isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize),
     )
@@ -181,8 +181,8 @@ function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
 }
 
 /**
- * Drags the selected line to the touch point. The open price of a position can't change: a drag of its line creates a
- * take profit or a stop loss.
+ * Drags the selected line to the touch point, whose y on the display canvas is `displayY`. The open price of a position
+ * can't change: a drag of its line creates a take profit or a stop loss.
  */
 function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam, altKey = false): void {
   const order = engine.webchart_cur_select_orderLine_info

@@ -32,7 +32,7 @@ export const webchart_cur_select_orderLineType = { open: 1, stopProfit: 2, stopL
 export type OrderLineKind = (typeof webchart_cur_select_orderLineType)[keyof typeof webchart_cur_select_orderLineType]
 const { open, stopProfit, stopLoss } = webchart_cur_select_orderLineType
 
-/** The field of an order that has the price of a line. */
+/** For each kind of line, the name of the order's field that contains the line's price. */
 export const webchart_orderLineType_priceKeyMap = {
   [open]: 'realOpenPrice',
   [stopProfit]: 'takeProfit',
@@ -140,7 +140,7 @@ export function renderLineText(
  * Returns the positions on the chart where an order was opened and closed. A position is undefined if its
  * time isn't on the time axis.
  */
-export function closedOrderEnds(order: OrderRecord, panel: _PanelParam) {
+export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam) {
   if (!order.realOpenPrice || !order.realClosePrice) return undefined
   const openY = getYaxisValue(Number(order.realOpenPrice), panel)
   // A deleted pending order was never executed, so both ends have the same price.
@@ -153,7 +153,7 @@ export function closedOrderEnds(order: OrderRecord, panel: _PanelParam) {
 }
 
 function drawClosedOrder(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
-  const ends = closedOrderEnds(order, panel)
+  const ends = getClosedOrderEnds(order, panel)
   if (!ends) return
   const xs = [ends.open, ends.close].flatMap((end) => (end ? [end.x] : []))
   const maxX = panel.width - panel.y_axis.width + iconSize

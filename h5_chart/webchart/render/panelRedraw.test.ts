@@ -73,7 +73,7 @@ test('orders are painted only in full screen', () => {
   delete orderPainter.draw
 })
 
-test('the footprint display deletes its data when the user chooses another display, but not when a tick chart replaces it', () => {
+test('the data of a footprint is deleted when the user chooses another bar display, but not in the Tick period', () => {
   const main = addPaintedPanel('main', makeBars(300), { k_line_type: webChart_KLineType.VOLUMEFOOT })
   deleteFootprintData.mockClear()
   expect(redraw(main)).toEqual(['footprint'])

@@ -19,8 +19,8 @@ import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
 
 /**
- * Returns a function that converts a time to a key. All times in the same hour have the same key, or for longer periods
- * of the chart, all times in the same day, week, month or year.
+ * Returns a function that converts a time to a key for its hour, day, week, month or year, depending on the period of
+ * the chart. A separator is painted where the key changes.
  */
 function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
   const { v: periodMs } = getPeriodDate(mainPanel.period)
@@ -34,7 +34,8 @@ function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
       return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
     }
   }
-  // The key of an hour has 4 parts (year, month, day and hour), that of a day 3, of a month 2 and of a year 1.
+  // The key of an hour has 4 date parts (year, month, day and hour), the key of a day has 3, of a
+  // month 2, and of a year 1.
   const partCount = periodMs <= MINUTE ? 4 : periodMs <= HOUR ? 3 : periodMs <= DAY ? 2 : 1
   return (time) => {
     const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))

@@ -74,7 +74,7 @@ test('the chart container has the class "replay" during a replay', () => {
   expect(classNames).toEqual(['replay', 'replay', ''])
 })
 
-test('bars that a host stores for the rest of a replay keep their order until they are deleted', () => {
+test('webChart_setPanelReviewPoints returns all bars that a host has stored, newest first, until they are deleted', () => {
   const [oldest, middle, newest] = nextBars
   webChart_setPanelReviewPoints({ name: 'replay', list: [oldest] })
   expect(webChart_setPanelReviewPoints({ name: 'replay', list: [newest, middle] })).toEqual([newest, middle, oldest])

@@ -105,7 +105,7 @@ interface EngineState {
   clockLag: number
   /** Whether the newest price is stale. The price lines are then grey. Written by the page. */
   isPriceStale: boolean
-  /** 0 live, 1 training, 2 exam. Written by the replay switch. */
+  /** 0 live, 1 training, 2 exam. Set by `webChart_setReplayMode`. */
   webChart_ReplayMode: number
   /** The drawing or indicator that the last touch has hit. */
   _prev_selected_drawobj: DrawObj | null

@@ -3,7 +3,10 @@ import type { MsgType } from '../vocabulary/enumerations'
 
 export type MsgHandler = (type: MsgType, data?: unknown) => unknown
 
-/** Handlers by key, in the order of their calls. A new handler for a key is called in the position of the old one. */
+/**
+ * Handlers by key, in the order in which they are called. A new handler for the same key takes the
+ * position of the previous one.
+ */
 export const msgHandlerMap = new Map<string, MsgHandler | undefined>()
 
 export function webChart_registerMsgHandler(key: string, handler?: MsgHandler): void {

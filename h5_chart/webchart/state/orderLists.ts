@@ -48,7 +48,6 @@ const replayOrders = new OrderList()
 export const chart_order_list: readonly OrderRecord[] = liveOrders.records
 export const chart_order_review_list: readonly OrderRecord[] = replayOrders.records
 
-/** Returns the orders of the replay during a replay, otherwise the live orders. */
 export const currentOrders = (): OrderList => (engine.webChart_ReplayMode === 0 ? liveOrders : replayOrders)
 export const getWebchartOrderList = (): readonly OrderRecord[] => currentOrders().records
 

@@ -22,8 +22,8 @@ export interface KLinePoint {
   cha: number
   char: number
   /**
-   * For the newest bar only: the difference between its volume and turnover and those of the trading day, because ticks
-   * only contain the sums of the day (see `liveBar.ts`).
+   * For the newest bar only. Ticks contain the volume and turnover of the whole trading day, and these fields convert
+   * them to those of the bar (see `liveBar.ts`).
    */
   lastVol?: number
   lastTurnOver?: number
@@ -33,7 +33,7 @@ export interface KLinePoint {
    */
   type?: number
   /**
-   * A time on the newest trading day that the volume and turnover of this bar include. In the Tick period, ticks
+   * The volume and turnover of this bar include trades up to the day that contains this time. In the Tick period, ticks
    * before this time are ignored.
    */
   endDay?: number

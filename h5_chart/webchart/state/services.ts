@@ -6,22 +6,24 @@
 import type { _PanelParam } from './records'
 
 interface Services {
-  /** Paints one panel at once (`render/`). */
+  /** Paints one panel at once. Set by `render/`. */
   redrawPanel: (panel: _PanelParam) => void
-  /** Paints a chart at once, or all charts if no panel is given (`render/`). */
+  /** Paints a chart at once, or all charts if no panel is given. Set by `render/`. */
   refreshNow: (panel?: _PanelParam) => void
-  /** Stops a chart that still scrolls after the finger was lifted (`input/`). */
+  /** Stops a chart that still scrolls after the finger was lifted. Set by `input/`. */
   stopInertia: () => void
-  /** Cancels the drag of a drawing and moves the drawing back to where it was (`input/`). */
+  /** Cancels the drag of a drawing and moves the drawing back to where it was. Set by `input/`. */
   cancelDrawingDrag: () => void
   /**
    * Call before undo or redo, and call the returned function afterwards. If panels were added or removed, it restores
-   * the heights of the remaining ones (`panels/`).
+   * the heights of the remaining ones. Set by `panels/`.
    */
   captureLayout: (mainPanel: _PanelParam) => () => void
-  /** Hides the explanation of a candlestick pattern (`index/`). */
+  /** Hides the explanation of a candlestick pattern. Set by `index/`. */
   hideIntroduce: () => void
-  /** Loads the code of indicators and drawing tools. Undefined as soon as it has loaded (`loadLazyModules.ts`). */
+  /**
+   * Loads the code of indicators and drawing tools. Undefined as soon as it has loaded. Set by `loadLazyModules.ts`.
+   */
   loadLazyModules?: () => Promise<unknown>
 }
 

@@ -73,10 +73,10 @@ export interface PeriodicProfile extends ProfileEntry {
   /** Newest first. */
   timeDataList: ProfileRangeItem[]
   /**
-   * The number of bars between the start of the year and the oldest loaded bar, which starts at `oldestTime`. While
-   * this number is being requested, `countPendingFor` is the start of the oldest loaded bar.
+   * The number of bars between the start of the year and the oldest loaded bar, which starts at `endTime`. While this
+   * number is being requested, `countPendingFor` is the start of the oldest loaded bar.
    */
-  olderBarCount?: { readonly oldestTime: number; readonly value: number }
+  olderBars?: { readonly endTime: number; readonly count: number }
   countPendingFor?: number
   /**
    * Despite its name, the row height in points (units of the price's last decimal). Only for profiles that compute
@@ -139,7 +139,7 @@ export interface MarketProfile extends ProfileEntry {
   TPOPricePoint: number
   /** Parameters of the requests: the duration of a time block, and the row height. */
   params: { readonly period: number; readonly periodNum: number; readonly priceStep: number }
-  /** Pending requests for the settings in `key`. Replaced when the settings change. */
+  /** Queued and pending requests, made with the settings in `key`. Replaced when the settings change. */
   requestInfo: { readonly key: string; chunks: TpoRangeData[][]; requesting: boolean; tokens: AbortController[] }
 }
 

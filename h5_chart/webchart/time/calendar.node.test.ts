@@ -43,13 +43,13 @@ it.each<{ zone: string; interval: CalendarInterval; from: string; to: string; bo
     to: '2024-03-11T12:00',
     borders: ['2024-03-10T05:00', '2024-03-11T04:00', '2024-03-12T04:00'],
   },
-])('lists each $interval between $from and $to in $zone', ({ zone, interval, from, to, borders }) => {
+])('getTimeRangesBetween lists each $interval from $from to $to in $zone', ({ zone, interval, from, to, borders }) => {
   const ranges = getTimeRangesBetween(zone, utc(from), utc(to), interval)
   expect(ranges.map(({ start }) => asText(start))).toEqual(borders.slice(0, -1))
   expect(ranges.map(({ end }) => asText(end))).toEqual(borders.slice(1))
 })
 
-it("lists days of the server's time zone up to their last millisecond", () => {
+it("getRangesWithDST ends each day of the server's time zone with its last millisecond", () => {
   const summer: [number, number] = [utc('2024-07-15T00:00'), utc('2024-10-01T00:00')]
   const table = { 2024: { summer: [summer], winter: [] } }
   expect(getRangesWithDST(utc('2024-07-14T12:00'), utc('2024-07-15T12:00'), table, 'day')).toEqual([
@@ -97,14 +97,14 @@ it.each<{ interval?: CalendarInterval; from: string; to?: string; clock?: object
   },
 )
 
-it('rejects a start after the end, and unknown intervals', () => {
+it('listing calendar intervals throws an error if the start is after the end, or if the interval is unknown', () => {
   const [earlier, later] = [utc('2024-02-15T00:00'), utc('2024-02-16T00:00')]
   expect(() => getTimeRangesBetween('UTC', later, earlier)).toThrow('Invalid timestamps provided.')
   expect(() => getTimeRangesBetween('UTC', Number.NaN, later)).toThrow('Invalid timestamps provided.')
   expect(() => getRangesWithDST(earlier, later, {}, 'hour' as CalendarInterval)).toThrow('Invalid interval provided.')
 })
 
-it('splits a time into its parts in a zone, and converts the parts back', () => {
+it('times are split into date parts in a time zone, and date parts are converted back to times', () => {
   expect(parseTimeByTimeZone(utc('2024-12-29T18:15:07'), 'Asia/Kathmandu')).toEqual({
     year: '2024',
     month: '12',
@@ -122,7 +122,7 @@ it('splits a time into its parts in a zone, and converts the parts back', () => 
   expect(getTimeString(5, 'other')).toBe('时间戳:5')
 })
 
-it('returns invalid dates for an unknown time zone', () => {
+it('dates in an unknown time zone are invalid', () => {
   expect(parseTimeByTimeZone(0, 'Nowhere')).toMatchObject({ year: 'Invalid DateTime', weekNumber: Number.NaN })
   expect(convertToTimezone(0, 'Nowhere')).toBe('Invalid DateTime')
   expect(getTimestampFromDateInTimezone(2024, 1, 1, 0, 0, 0, 'Nowhere')).toBeNaN()

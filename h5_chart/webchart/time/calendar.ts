@@ -101,15 +101,15 @@ export function getServerTimeRanges(
 ): { start: number; end: number }[] {
   const steps = requireSteps(start, end, interval)
   const toInstant = (midnight: number) => {
-    // The summer time table has the clock changes two days early, so they fall on a trading day. That day ends at
-    // midnight of winter time.
+    // The summer time table lists each clock change two days early, on a trading day. That day ends at midnight in
+    // winter time, which has the smaller offset.
     const firstMidnight = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
-    // The clock never changes near midnight, so `serverOffsetHours` may be called with a wall
+    // Summer time never begins or ends near midnight, so `serverOffsetHours` may be called with a wall
     // time instead of an instant.
     return midnight - Math.min(serverOffsetHours(firstMidnight, clock), serverOffsetHours(midnight, clock)) * HOUR
   }
-  // Extends the range by an hour on both sides, because a time near midnight may belong to the other day. The filter
-  // below removes intervals that don't overlap the given times.
+  // Extends the range by an hour on both sides, because a time near midnight may belong to the previous or the next
+  // day. The filter below removes intervals that don't overlap the given times.
   const first = start + (serverOffsetHours(start, clock) - 1) * HOUR
   const last = end + (serverOffsetHours(end, clock) + 1) * HOUR
   const ranges = Array.from(intervalsBetween(first, last, steps), ([from, to]) => ({

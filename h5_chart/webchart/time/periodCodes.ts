@@ -6,7 +6,7 @@ import { DAY, HOUR, MINUTE, SECOND } from './lengths'
 type CalendarUnit = 'milliseconds' | 'second' | 'minute' | 'hour' | 'day' | 'month'
 
 export interface PeriodDate {
-  /** The unit's letters in the code. */
+  /** The letters of the unit in a period code, such as "M" in "M15". */
   u: string
   n: number
   /** Duration of a bar in ms. A month counts as 30 days, an unknown unit as 0. */

@@ -39,7 +39,7 @@ it.each<{ viewer: number; days: Record<number, string>; seen: Record<number, str
   expect(panel.trading_session.array.map(text)).toEqual(week(seen).map(text))
 })
 
-it('trading hours are stored without sessions that only have prices, and with summer time two days earlier than the server’s', () => {
+it('sessions without trading are left out of the stored trading hours, and the dates of summer time are stored two days early', () => {
   const { trading_session } = addPanel('chart')
   const summer: [number, number] = [Date.UTC(2024, 2, 10, 6), Date.UTC(2024, 10, 3, 6)]
   const pricing = week({ 1: '1530-1600', 2: '1530-1545' })
@@ -71,7 +71,7 @@ it.each([
   },
 )
 
-it('new trading hours remove the virtual time zone, in which the trading days of the previous symbol don’t cross midnight', () => {
+it('new trading hours remove the virtual time zone of the previous symbol, whose trading days crossed midnight', () => {
   const { trading_session } = addPanel('chart')
   const trade = week({ 1: '2100-2400 0000-1500' })
   webchartSetOriginTradingHourByTL({ panelName: 'chart', diff: true, trade })

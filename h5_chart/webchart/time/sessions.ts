@@ -89,7 +89,7 @@ export function _conversionTradingSession(panel: _PanelParam): void {
     for (const { open, close } of sessions) {
       const opening = splitMinutes(timeToMinutes(open) + shiftMinutes)
       const closing = splitMinutes(timeToMinutes(close) + shiftMinutes)
-      // With extreme time zones, a session can be two days away. Such sessions are omitted.
+      // If two time zones are far apart, a session can move by two days. Such sessions are omitted.
       if (Math.abs(opening.day) > 1 || Math.abs(closing.day) > 1) continue
       const openingDay = week[(weekday + opening.day + 7) % 7]
       if (opening.day === closing.day) {
@@ -116,9 +116,11 @@ export function webChartChangeUtc(panelName: string, offsetHours: number): void 
 }
 
 /**
- * Converts trading hours that cross midnight to a virtual time zone, in which each trading day is one calendar day, and
- * stores them. With `diff`, a trading day begins on the evening before its date; otherwise it ends after midnight. The
- * virtual zone may have an offset that no real zone has.
+ * Stores trading hours that cross midnight. Shifts them to a virtual time zone, in which each trading
+ * day is one calendar day. This zone may have an offset that no real zone has.
+ *
+ * With `diff`, a trading day begins on the evening before its date. Otherwise, it ends after the
+ * midnight at the end of its date.
  */
 export function webchartSetOriginTradingHourByTL(request: { panelName: string; diff: boolean; trade: Week }): void {
   const panel = webChart_GetPanelParamByName(request.panelName)

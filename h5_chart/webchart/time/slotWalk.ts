@@ -10,7 +10,7 @@ import { groupUnits, type TradingInterval } from './slotGroups'
 import { wallTime } from './zoneOffsets'
 
 export interface SlotRequest {
-  /** The bar after which the slots begin. */
+  /** The bar before the first slot. */
   readonly lastBar: { readonly t: number; readonly te: number }
   readonly zone: string
   /** Converts a wall time to an instant. Takes into account that summer time may change the offset of `zone`. */
@@ -58,7 +58,10 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   return slots
 }
 
-/** Returns slots of trading days, from the first opening to the last close. Each year begins with a new slot. */
+/**
+ * Returns slots of one or more trading days, from the first opening to the last close. Each
+ * year begins with a new slot.
+ */
 export function daySlots({ lastBar, zone, instantOf, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
   const slots: TimeSlot[] = []
   if (!hasSessions(tradingWeek)) return slots
@@ -90,14 +93,13 @@ export function tradingDays(tradingWeek: SlotRequest['tradingWeek'], firstDay: n
 }
 
 /**
- * Returns slots of weeks. They start on the same weekday and at the same time as the bar. A week belongs to the year in
- * which it starts, and each year begins with a new slot.
+ * Returns slots of one or more weeks. They start on the same weekday and at the same time as `lastBar`. A week belongs
+ * to the year in which it starts, and each year begins with a new slot.
  */
 export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot: slotWeeks, slotCount }: SlotRequest): TimeSlot[] {
   const start = wallTime(zone, lastBar.t)
   /**
-   * A slot can span several weeks. This is the time from the start of its last week to its end, which is on
-   * Sunday or at the last close.
+   * A slot can span several weeks. This is the duration of its last week, which ends on Sunday or at the last close.
    */
   const lastWeekMs = (wallTime(zone, lastBar.te) - start) % WEEK || WEEK
   const nextSlotStart = (slotStart: number) => {
@@ -113,8 +115,8 @@ export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot: slotWeeks, s
 }
 
 /**
- * Returns slots of months, which start at the bar's time of day and end with the last millisecond of the last month.
- * Each year begins with a new slot.
+ * Returns slots of one or more months. A slot starts at the same time of day as `lastBar`, and ends with the last
+ * millisecond of its last month. Each year begins with a new slot.
  */
 export function monthSlots({ lastBar, zone, instantOf, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
   const start = wallTime(zone, lastBar.t)

@@ -16,7 +16,7 @@ import { getVelmarshTimezoneOffset } from './zones'
 /** Start and end in ms. The end is exclusive. */
 export type TimeRange = [number, number]
 
-/** Returns the instant of a time of day on a day of the exchange. */
+/** Converts a day and a time of day at the exchange to an instant. */
 type TimeConverter = (day: number, timeOfDay?: number) => number
 
 const maxYears = 3000
@@ -86,8 +86,8 @@ function rangesBetween(
 }
 
 /**
- * Yields ranges of seconds, minutes or hours. A range continues after a break within the day, but never on the next
- * day.
+ * Yields ranges for periods in seconds, minutes or hours. If trading pauses within a day, a range continues after the
+ * break, but never on the next day.
  */
 function* intradayRanges(
   firstDay: number,
@@ -140,8 +140,8 @@ function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { firs
   if (type === peiodUnitType.month) {
     for (let month = 1; month < 12; month++) unitStarts.push(dayOf(startOfMonth(year * 12 + month)))
   } else {
-    // The first week of a year lasts until the first Monday after 1 January. If the last day of the year is a Monday,
-    // it still belongs to the last full week.
+    // The first week of a year lasts until the first Monday after 1 January. A Monday on 31 December
+    // doesn't begin a new week.
     const firstMonday = dayOf(startOfWeek(yearStart * DAY) + WEEK)
     for (let monday = firstMonday; monday < yearEnd - 1; monday += 7) unitStarts.push(monday)
   }

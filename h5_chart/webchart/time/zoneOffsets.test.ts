@@ -22,7 +22,7 @@ it.each([
   expect(wrong).toEqual([])
 })
 
-it('finds offset changes to the minute, and converts wall times that are skipped or shown twice', () => {
+it('the offset of a time zone changes in the right minute, and wall times that clocks skip or show twice are converted', () => {
   const zone = 'America/New_York'
   const change = Date.UTC(2024, 2, 10, 7)
   expect([change - 1, change].map((time) => zoneOffset(zone, time) / HOUR)).toEqual([-5, -4])
@@ -33,7 +33,7 @@ it('finds offset changes to the minute, and converts wall times that are skipped
   expect(found).toEqual(['2024-03-10T07:30', '2024-11-03T05:30', '2024-11-03T07:30', '2024-07-01T04:00'])
 })
 
-it('parses fixed time zones and rejects unknown ones', () => {
+it('zoneOffset parses fixed time zones, and returns NaN for unknown ones', () => {
   const offsets = ['UTC', 'UTC+05:45', 'UTC-16:30', 'velmarsh', ''].map((zone) => zoneOffset(zone, 0) / HOUR)
   expect(offsets).toEqual([0, 5.75, -16.5, Number.NaN, Number.NaN])
 })

@@ -14,7 +14,9 @@ interface OffsetChange {
 
 interface ZoneRules {
   readonly format: Intl.DateTimeFormat
-  /** Offset changes by year (in UTC), latest first. The last entry of a year applies from its start. */
+  /**
+   * Offset changes by year (in UTC), latest first. The last entry of each list is the offset at the start of the year.
+   */
   readonly years: Map<number, readonly OffsetChange[]>
 }
 
@@ -24,14 +26,13 @@ interface ZoneRules {
  */
 const lastListedYear = 2087
 /**
- * Interval between two checks of the offset. No zone changes twice within this time. Gaza comes closest: it does so
- * within a week if Ramadan begins in March.
+ * Interval between two checks of the offset. It must be shorter than the time between any two changes of a zone. The
+ * shortest such time is a week, in Gaza when Ramadan begins in March.
  */
 const probeInterval = 6 * DAY
 
 /**
- * Cached time zones by name: the offset of a fixed zone such as "UTC+05:30", NaN for an unknown zone, otherwise
- * the zone's offset changes.
+ * Cached time zones by name. A number is the offset of a fixed zone such as "UTC+05:30", or NaN for an unknown zone.
  */
 const cachedZones = new Map<string, number | ZoneRules>()
 
@@ -56,10 +57,11 @@ export const wallTime = (zone: string | undefined, time: number): number => time
 
 /**
  * Converts a wall time to an instant. If clocks show the wall time twice, returns the first instant. If they skip it,
- * returns an instant that is later by the skipped time.
+ * moves it forward by the skipped time, for example from 02:30 to 03:30.
  */
 export function instantOf(zone: string | undefined, wallMs: number): number {
-  // Changes are more than a day apart, so these are the offsets before and after any change near `wallMs`.
+  // A zone never changes its offset twice within two days, so these are the offsets before and after
+  // any change near `wallMs`.
   const offsetBefore = zoneOffset(zone, wallMs - DAY)
   const offsetAfter = zoneOffset(zone, wallMs + DAY)
   const instantBefore = wallMs - offsetBefore

@@ -14,7 +14,7 @@ import {
 
 beforeEach(clearCharts)
 
-it("finds the user's offsets by label and by server code", () => {
+it("the UTC offsets that users can choose have labels, and are found by the server's time zone codes", () => {
   const labels = utcOffsetList.map(({ label }) => label)
   expect([labels[0], labels[1], labels[25], labels[40]]).toEqual(['+14:00', '+13:45', '+00:00', '-12:00'])
   expect([800, '800', 545, -230, -1200, 0, 8, 560, 1500].map(getTimezoneOffset)).toEqual([
@@ -51,7 +51,7 @@ it.each<{ session: Partial<TradingSession>; panel?: Partial<_PanelParam>; zones:
   },
 )
 
-it('computes dates at a fixed offset', () => {
+it('dates are parsed, formatted and computed with a fixed UTC offset', () => {
   expect([formatTimezoneOffset(5.75), formatTimezoneOffset(-9.5), formatTimezoneOffset(2, 1)]).toEqual([
     '+0545',
     '-0930',

@@ -72,8 +72,8 @@ function offsetLabel(offsetHours: number): string {
  * Converts a time zone code of the server, such as -930, to an offset in hours, here -9.5. Returns
  * unknown codes unchanged.
  */
-export function getTimezoneOffset(code: number | string): number {
-  const hhmm = Number.parseInt(String(code), 10)
+export function getTimezoneOffset(hhmmCode: number | string): number {
+  const hhmm = Number.parseInt(String(hhmmCode), 10)
   return utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === hhmm)?.value ?? hhmm
 }
 

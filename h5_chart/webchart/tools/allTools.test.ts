@@ -265,7 +265,7 @@ test.each([
   expect(drawing.points).toMatchObject([{ x: expect.closeTo(tip.x - 2 * panel.wItem, 1) }, movedBox])
 })
 
-test('after a zoom, the end of an angle line follows a drag from its visible position', () => {
+test('after a zoom, the end of an angle line can be dragged from where it is painted', () => {
   openChart()
   const line = drawByTouch(webChart_ToolType.TREND_ANGLE)
   for (let i = 0; i < 10; i++) webChart_ChangePanelRateLevel(panel, true, -1)

@@ -40,8 +40,8 @@ interface VwapOptions {
   tendency: { showBg: boolean; lineColor: string }
   maxPointCount: number
   /**
-   * The newest average, for the price tag. Earlier values aren't kept, because the drawing is copied with
-   * every change of its style.
+   * The newest average, for the price tag. Earlier averages aren't stored, because they would be copied with every
+   * change of the drawing's style.
    */
   dataRemember: { data?: { res: readonly number[] } }
   /** True during a drag. */
@@ -172,7 +172,7 @@ const tool: DrawTool<VwapOptions> = {
     return [{ y: getYaxisValue(newestAverage, panel), fillColor: lineColor }]
   },
 
-  /** Hit test of the eraser, which also hits the area between the first pair of bands. */
+  /** Hit test of the eraser. Also hits the background between the two lines of the first pair of bands. */
   isEraserIn(x, y, drawing, panel) {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.tendency.showBg || x <= drawing.points[0].x) return false

@@ -1,13 +1,13 @@
 /**
- * The callout: a text box with a pointer to the position that the text is about. Its points are the tip of the pointer
- * and the centre of the box.
+ * The callout: a text box with a tail that leads to the position that the text is about. Its points are the tip of the
+ * tail and the centre of the box.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { getPlaceholderColour } from '../paint/colours'
 import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
-import { createPointer, traceBox } from '../paint/textBubble'
+import { createTail, traceBox } from '../paint/textBubble'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
   boundsOfText,
@@ -20,7 +20,7 @@ import {
 import { placeFieldOver } from './shared/textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
-  const [pointerTip, boxCentre = pointerTip] = drawing.points
+  const [tailTip, boxCentre = tailTip] = drawing.points
   const { value, textColor, borderRadiusList } = drawing
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
@@ -30,11 +30,11 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
     ? placeFieldOver(drawing, panel, defaultCorner, { isBoxPainted: true })
     : defaultCorner
   const box = { ...boxCorner, width, height }
-  traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? createPointer(pointerTip, box) : undefined)
+  traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? createTail(tailTip, box) : undefined)
   paintBox(ctx, drawing)
   if (!drawing.isEditing)
     canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : getPlaceholderColour(textColor))
-  if (pointerTip.ing) _draw_single_inflection_point(ctx, drawing, pointerTip.x, pointerTip.y)
+  if (tailTip.ing) _draw_single_inflection_point(ctx, drawing, tailTip.x, tailTip.y)
   setHitShapes(drawing, [box])
 }
 

@@ -1,4 +1,4 @@
-/** The price label: a box above a point, with the price of the point and a pointer to it. */
+/** The price label: a box above a point, with the price of the point and a tail that leads to it. */
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { setHitShapes } from '../paint/hit'
@@ -20,15 +20,15 @@ const priceLabel: DrawTool<TextBoxOptions> = {
     const { clientWidth: width, clientHeight: height } = getTextareaSize(price, drawing)
     const box = { x, y: y - textDistance - fontSize, width, height }
     const bottom = box.y + height
-    const pointerX = x + (radii[3] ?? 0)
-    const pointer = [
-      { x: pointerX + 12, y: bottom },
+    const tailX = x + (radii[3] ?? 0)
+    const tail = [
+      { x: tailX + 12, y: bottom },
       { x: x + 4, y: y - 4 },
       { x: x + 2.5, y: y - 2 },
       { x: x + 2, y: y - 4 },
-      { x: pointerX + 4, y: bottom },
+      { x: tailX + 4, y: bottom },
     ]
-    traceBox(ctx, box, radii, radii.length > 0 ? { borderPart: 4, path: pointer } : undefined)
+    traceBox(ctx, box, radii, radii.length > 0 ? { borderPart: 4, path: tail } : undefined)
     paintBox(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)
     canvasFillText(ctx, box.x, box.y, price, drawing)

@@ -59,7 +59,7 @@ export function segmentsAroundComment(from: Point, to: Point, commentWidth: numb
     [from, pointAt(commentStart)],
     [pointAt(commentStart + commentWidth), to],
   ]
-  // If the comment is at one end of the line, there is no line on that side.
+  // If the text is at one end of the line, there is no segment on that side of the text.
   return segments.filter((_, i) => fraction !== i)
 }
 

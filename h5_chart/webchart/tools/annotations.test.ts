@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createPointer } from '../paint/textBubble'
+import { createTail } from '../paint/textBubble'
 import { drawPriceNoteStartPoint, segmentsAroundComment } from './annotation_price_note'
 import { stemAtBar } from './annotation_signpost'
 
@@ -12,13 +12,13 @@ test.each([
   ['below and to the left of', 10, 130, [68, 90], [60, 82]],
   ['to the left of', 10, 70, [60, 78], [60, 62]],
   ['above and to the left of', 10, 20, [60, 58], [68, 50]],
-])('the pointer of a callout leads from its box to a tip %s the box', (_name, x, y, baseStart, baseEnd) => {
-  const pointer = createPointer({ x, y }, { x: 60, y: 50, width: 80, height: 40 })
-  expect(pointer?.path.map((point) => [point.x, point.y])).toEqual([baseStart, [x, y], baseEnd])
+])('the tail of a callout leads from its box to a tip %s the box', (_name, x, y, baseStart, baseEnd) => {
+  const tail = createTail({ x, y }, { x: 60, y: 50, width: 80, height: 40 })
+  expect(tail?.path.map((point) => [point.x, point.y])).toEqual([baseStart, [x, y], baseEnd])
 })
 
-test('a callout whose box covers its tip has no pointer', () => {
-  expect(createPointer({ x: 110, y: 60 }, { x: 60, y: 50, width: 80, height: 40 })).toBeUndefined()
+test('a callout whose box covers its tip has no tail', () => {
+  expect(createTail({ x: 110, y: 60 }, { x: 60, y: 50, width: 80, height: 40 })).toBeUndefined()
 })
 
 test.each([
@@ -36,7 +36,7 @@ test.each([
   ['at the left end', 40, 0, [40, 100]],
   ['at the right end', 40, 1, [0, 60]],
   ['longer than the line', 100, 0.5, []],
-])('the line of a price note has a gap for its comment, which is %s', (_name, width, fraction, ends) => {
+])("the line of a price note isn't painted behind a comment that is %s", (_name, width, fraction, ends) => {
   const segments = segmentsAroundComment({ x: 0, y: 0 }, { x: 100, y: 0 }, width, fraction)
   expect(segments.flat().map(({ x }) => x)).toEqual(ends)
 })

@@ -29,9 +29,7 @@ interface CopiedBar {
   readonly xRatio: number
   readonly yTopR: number
   readonly yBottomR: number
-  /**
-   * The pixels of the bar when the copy was created. They are only stored for other programs that read saved charts.
-   */
+  /** The position of the bar in px when it was copied. Only stored for other programs that read saved charts. */
   x?: number
   yTop?: number
   yBottom?: number
@@ -47,7 +45,9 @@ interface PatternOptions {
   alreadyOverturn: boolean
   /** Copies of the chosen bars, newest first. They don't change with the chart. */
   kLineData?: KLinePoint[]
-  /** The shape of the copy. It is emptied when the mode changes, so that the next paint computes it again. */
+  /**
+   * Positions of the copied bars. The list is emptied when the mode changes, so that the next paint computes it again.
+   */
   barsInfo?: CopiedBar[]
 }
 
@@ -65,9 +65,10 @@ const pricesByMode: Readonly<Record<number, (bar: Prices) => readonly [top: numb
 }
 
 /**
- * Returns the positions of a range of bars as fractions, and the price change from the first corner to the second.
- * `bars` begins with the newest bar. The distances between the bars are equal, even if the market was closed in
- * between. If there is no price change, or only one bar, the fractions in that direction are 0.
+ * Returns the positions of the copied bars as fractions of the width and height between the two corners, and the
+ * price change from the first corner to the second. `bars` begins with the newest bar. The distances between the
+ * bars are equal, even if the market was closed in between. If there is no price change, or only one bar, the
+ * fractions in that direction are 0.
  */
 export function measureBars(bars: readonly Prices[], mode: number): { priceChange: number; copiedBars: CopiedBar[] } {
   const topBottomPairs = bars.map(pricesByMode[mode] ?? pricesByMode[Mode.HIGH_LOW])
@@ -88,8 +89,8 @@ const guideStyle = { lineColor: '#adb1b9', lineWidth: 1, lineStyle: webChart_Lin
 const gapBelowCopy = 40
 
 /**
- * Returns the positions of the leftmost and the rightmost copied bar, for the range of bars between two points. They
- * are above the bars on the chart, in panel pixels.
+ * Returns the positions of the first and the last copied bar in panel pixels. The copy is painted above the range of
+ * bars between the two points.
  */
 function endsOfCopiedBars([p1, p2]: readonly Point[], panel: _PanelParam) {
   const { newest, oldest } = barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
@@ -197,7 +198,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     _draw_all_inflextion_point(ctx, drawing)
   },
 
-  /** Drags the copy or one of its corners. A corner can't be dragged past the other one. */
+  /** Drags all copied bars, or one of their two corners. A corner can't be dragged past the other one. */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
     const { points, edit_status: draggedHandle, overturn } = drawing
     editGraph(ctx, drawing, panel, xOffset, yOffset, () => {

@@ -48,8 +48,8 @@ interface FittedLine {
 }
 
 /**
- * Fits a line to a range of bars by the method of least squares. The deviation differs a little from the usual formula:
- * it is divided by n + 1 instead of n, and is larger for a sloping line.
+ * Fits a line to a range of bars by the method of least squares. The deviation differs from the usual formula in two
+ * ways: it is divided by n + 1 instead of n, and it grows a little with the slope of the line.
  */
 export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRange, field: PriceField): FittedLine {
   const barCount = oldest - newest + 1

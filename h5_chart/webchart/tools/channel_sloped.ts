@@ -1,6 +1,6 @@
 /**
- * Channels whose lines aren't parallel. In the flat top or bottom, the second line is horizontal. In the disjoint
- * channel, it falls as much as the first line rises.
+ * Two channels whose lines aren't parallel. The second line of the "flat top/bottom" is horizontal. The second line of
+ * the "disjoint channel" falls as much as its first line rises.
  */
 import { getValueByY } from '../axes/priceScale'
 import { drawToolModules } from '../objects/kinds'
@@ -107,7 +107,7 @@ function drawPrices(
 }
 
 /**
- * The flat top or bottom and the disjoint channel share their code, which distinguishes them by
+ * The "disjoint channel" has the same code as the "flat top/bottom". The code distinguishes the two tools by
  * the type of the drawing.
  */
 export class DrawTools_disjoint_chanel extends DrawTools_flat_top_bottom {}

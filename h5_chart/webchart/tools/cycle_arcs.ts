@@ -17,10 +17,10 @@ interface TimeCycleOptions {
 }
 
 /** Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. */
-export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, width: number): number[] {
+export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, panelWidth: number): number[] {
   const [middleX, diameter] = [(x1 + x2) / 2, Math.abs(x2 - x1)]
   const firstIndex = Math.ceil((-diameter - middleX) / diameter)
-  const lastIndex = Math.floor((width + diameter - middleX) / diameter) + 1
+  const lastIndex = Math.floor((panelWidth + diameter - middleX) / diameter) + 1
   return Array.from({ length: lastIndex - firstIndex + 1 }, (_, i) => middleX + (firstIndex + i) * diameter)
 }
 

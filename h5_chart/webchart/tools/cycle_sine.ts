@@ -11,7 +11,7 @@ import { strokePath } from './shared/strokes'
 /** The maximum vertical distance in px between the wave and a touch that hits it. */
 const hitTolerance = 5
 
-/** Returns the y position of the wave at an x position, or NaN if both points have the same x. */
+/** Returns the y position of the wave at an x position, or NaN if `p1` and `p2` have the same x. */
 export function sineAt(x: number, p1: Point, p2: Point): number {
   const [middleX, middleY] = [(p1.x + p2.x) / 2, (p1.y + p2.y) / 2]
   return middleY + ((p2.y - p1.y) / 2) * Math.sin((Math.PI * (x - middleX)) / (p2.x - p1.x))

@@ -85,8 +85,8 @@ const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> 
       const text = levelText(drawing, styles[i], getValueByY(start.y, panel))
       let visibleLine = line
       if (text) {
-        // If the line is extended to the border, the label is painted at the border, and the line ends before the
-        // label. Otherwise, the label is outside the line.
+        // If the line is extended to the border of the plot, the label is painted at the border, and the line ends
+        // before the label. Otherwise, the label is beyond the end of the line.
         const labelledEnd = isLabelAtRightEnd ? end : start
         const isLabelLeftOfEnd = isLabelAtRightEnd === isLabelOnLine
         const labelPosition = { x: labelledEnd.x + (isLabelLeftOfEnd ? -labelGap : labelGap), y: labelledEnd.y }

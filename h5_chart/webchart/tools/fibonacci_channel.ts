@@ -37,7 +37,7 @@ interface ChannelOptions extends FibonacciOptions, LevelTextOptions, ExtensionOp
 /** Space in px between a label and the end of its line. */
 const labelGap = 6
 
-/** Returns the line of a ratio, without extensions. */
+/** Returns the channel's line at a ratio of its width, without extensions. */
 export function channelLine([p1, p2, p3]: readonly Point[], ratio: number): HitSegment {
   const [dx, dy] = [ratio * (p3.x - p1.x), ratio * (p3.y - p1.y)]
   return [

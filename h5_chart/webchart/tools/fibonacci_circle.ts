@@ -29,7 +29,7 @@ import {
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 interface CircleOptions extends FibonacciOptions, TrendLineOptions {
-  /** Whether the ratios are written at the bottom of the ellipses. */
+  /** Whether each ellipse is labelled with its ratio. */
   showHorizontalPosition: boolean
 }
 

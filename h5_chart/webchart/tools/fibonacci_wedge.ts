@@ -28,7 +28,7 @@ import {
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 interface WedgeOptions extends FibonacciOptions, TrendLineOptions {
-  /** Whether the ratios are written at the arcs. */
+  /** Whether each arc is labelled with its ratio. */
   showHorizontalPosition: boolean
 }
 
@@ -39,8 +39,8 @@ const angleOf = (centre: Point, { x, y }: Point): number => Math.atan2(y - centr
 const distanceOf = (centre: Point, { x, y }: Point): number => Math.hypot(x - centre.x, y - centre.y)
 
 /**
- * Returns the point of a circle in the direction of `target`, moved along the circle to the centre of the nearest slot.
- * The centre of the circle must be at the centre of a slot, too.
+ * Returns the point of a circle in the direction of `target`. The point is moved along the circle so that its x is at
+ * the centre of the nearest slot. The centre of the circle must be at the centre of a slot, too.
  */
 export function circlePointAtSlot(centre: Point, radius: number, target: Point, slotWidth: number): Point {
   const angle = angleOf(centre, target)

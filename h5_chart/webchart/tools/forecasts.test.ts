@@ -36,11 +36,11 @@ test("the boxes of a price forecast don't cover its curve, and stay in the plot 
     [20, 46],
     [150, 172],
   ])
-  // The box must stay near the target, so that its pointer reaches the target.
+  // The box must stay near the target, so that its tail reaches the target.
   expect(boxPositions({ x: 290, y: 160 })[1]).toEqual([170, 172])
 })
 
-test('a bars pattern stores prices and times as fractions of the distances between its corners', () => {
+test('the bars pattern tool stores the copied prices and times as fractions of the distances between its corners', () => {
   // The newest bar comes first.
   const bars = [
     { o: 14, h: 16, l: 12, c: 15 },
@@ -62,7 +62,7 @@ test('a bars pattern stores prices and times as fractions of the distances betwe
   expect(ratios(barsPatternMode.CLOSE, bars.slice(0, 1))).toEqual([[0, 0, 0]])
 })
 
-test('a bars pattern begins above the copied bars, and can be mirrored and flipped', () => {
+test('the bars pattern tool places the copy above the copied bars, and can mirror and flip it', () => {
   const panel = addPanel('main', makeBars(100), { stock: { symbolId: 'S' }, period: 'H1', x: 5, y: 7 })
   webChart_RedrawPanel(panel)
   const tool = drawToolModules.find(webChart_ToolType.BARS_PATTERN)!

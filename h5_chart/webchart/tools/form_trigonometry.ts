@@ -9,8 +9,9 @@ import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } fr
 import { polylineSegments, setPen } from './shared/strokes'
 
 /**
- * Returns the corners of the triangle: the outermost point, the apex where both lines cross, and the point of the other
- * line above or below the outermost point. Undefined if the lines are parallel, or if one of them is vertical.
+ * Returns the corners of the triangle: the outermost of the points, the apex where both lines cross, and the
+ * position on the other line that has the same x as the outermost point. Undefined if the lines are parallel, or if
+ * one of them is vertical.
  */
 export function triangleThrough([a, b, c, d]: readonly Point[]): Point[] | undefined {
   const lines = [

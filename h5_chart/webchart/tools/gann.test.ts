@@ -8,7 +8,7 @@ import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { lineInBox, type StepLevel, sortedLevels } from './gann_box'
 import { rayTarget } from './gann_fan'
-import { angleLineEnd, gridTowards, measureSquare, radiusInCells } from './gann_square'
+import { angleLineEnd, arcRadiusInCells, gridTowards, measureSquare } from './gann_square'
 import { parseLevel } from './shared/levels'
 
 const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
@@ -26,7 +26,7 @@ test('the lines of a Gann box lie at the ratios of its levels', () => {
   expect(lineInBox(points, outerLevel, false)).toEqual(at([40, 50], [40, 150]))
 })
 
-test('each ray of a Gann fan runs through a point at the price or the time of the second point', () => {
+test('each ray of a Gann fan has the slope that its ratio defines', () => {
   const steps = webChart_DrawToolOptionsDefault[webChart_ToolType.GANN_ANGLE_LINE].steps as StepLevel[]
   const points = at([0, 0], [80, -40])
   const rayPoints = steps.map(({ val }) => rayTarget(points, parseLevel(val)))
@@ -51,7 +51,7 @@ test('the angle lines of a Gann square end at the border of its grid', () => {
 
 test('each arc of a Gann square runs through its point of the grid', () => {
   const arc = { select: true, lineColor: '', lineWidth: 1, lineStyle: 1 }
-  expect([radiusInCells({ ...arc, val1: 1.5, val2: 0 }), radiusInCells({ ...arc, val1: 3, val2: 1 })]).toEqual([
+  expect([arcRadiusInCells({ ...arc, val1: 1.5, val2: 0 }), arcRadiusInCells({ ...arc, val1: 3, val2: 1 })]).toEqual([
     1.5,
     Math.sqrt(10),
   ])

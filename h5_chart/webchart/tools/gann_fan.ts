@@ -23,8 +23,8 @@ interface FanOptions {
 }
 
 /**
- * Returns a point on a ray: at the price of point 2 if `xPerY` is less than 1, otherwise at the time of point 2. The
- * ray through point 2 has an `xPerY` of 1.
+ * Returns the point where a ray leaves the box between points 1 and 2. `xPerY` is the ray's ratio of time to price: 1
+ * for the ray through point 2, and less than 1 for steeper rays.
  */
 export function rayTarget([p1, p2]: readonly Point[], xPerY: number): Point {
   return xPerY < 1 ? { x: p1.x + (p2.x - p1.x) * xPerY, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / xPerY }
@@ -48,7 +48,8 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
       .sort((a, b) => a.value - b.value)
     const styles = levels.map(({ style }) => style)
     const targets = levels.map(({ value }) => rayTarget(points, value))
-    // A wedge has the colour of its flatter ray, or of its steeper ray if both are steeper than the ray "1/1".
+    // A wedge has the colour of its flatter ray. If both of its rays are steeper than the ray "1/1", it has the
+    // colour of the steeper one.
     const wedgeStyles = showBg ? levels.slice(1).map(({ value, style }, i) => (value < 1 ? styles[i] : style)) : []
     drawing.assistEraser = []
     const fan = { start: points[0], targets, rayStyles: styles, wedgeStyles, alpha: opacityFraction(opacity) }

@@ -79,7 +79,7 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
  * Returns the radius of an arc, measured in cells. If `row` is 0, the arc runs through the point (`column`, 0) of the
  * grid, otherwise through (`column`, 1).
  */
-export const radiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
+export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
   Number(row) === 0 ? Number(column) : Math.hypot(Number(column), 1)
 
 /** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
@@ -137,12 +137,12 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
     if (showBg) {
       arcs.forEach((arc, i) => {
         fillCurve(ctx, arc, opacity / 100, () => {
-          traceArc(radiusInCells(arc))
-          traceArc(i > 0 ? radiusInCells(arcs[i - 1]) : 0, true)
+          traceArc(arcRadiusInCells(arc))
+          traceArc(i > 0 ? arcRadiusInCells(arcs[i - 1]) : 0, true)
         })
       })
     }
-    for (const arc of arcs) strokeCurve(ctx, arc, () => traceArc(radiusInCells(arc)))
+    for (const arc of arcs) strokeCurve(ctx, arc, () => traceArc(arcRadiusInCells(arc)))
   }
 
   /** Paints a horizontal and a vertical line for each level. */
@@ -181,15 +181,15 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
       this.mouse_isIn_point(x, y, drawing) ||
       hitTestLines(x, y, drawing) ||
       hitTestObject(x, y, drawing, [], () =>
-        this.visibleArcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, radiusInCells(arc))),
+        this.visibleArcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, arcRadiusInCells(arc))),
       )
     )
   }
 
-  protected isOnArc(x: number, y: number, { points }: Square, radius: number): boolean {
+  protected isOnArc(x: number, y: number, { points }: Square, radiusInCells: number): boolean {
     const { xStep, startAngle, endAngle } = this.gridOf(points)
     const [centre] = points
-    return webchart_isPointOnArcLine(x, y, centre.x, centre.y, radius * Math.abs(xStep), startAngle, endAngle)
+    return webchart_isPointOnArcLine(x, y, centre.x, centre.y, radiusInCells * Math.abs(xStep), startAngle, endAngle)
   }
 
   /** Hit test of the eraser, which hits the whole grid, but no lines and arcs outside the grid. */
@@ -211,9 +211,9 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
     return gridTowards(points, Math.abs(p2.x - p1.x) / gridSize, Math.abs(p2.y - p1.y) / gridSize)
   }
 
-  protected override isOnArc(x: number, y: number, { points }: Square, radius: number): boolean {
+  protected override isOnArc(x: number, y: number, { points }: Square, radiusInCells: number): boolean {
     const { xStep, yStep, startAngle, endAngle } = this.gridOf(points)
-    const [xRadius, yRadius] = [radius * Math.abs(xStep), radius * Math.abs(yStep)]
+    const [xRadius, yRadius] = [radiusInCells * Math.abs(xStep), radiusInCells * Math.abs(yStep)]
     return webchart_isPointOnEllipseArc(points[0], xRadius, yRadius, startAngle, endAngle, { x, y })
   }
 

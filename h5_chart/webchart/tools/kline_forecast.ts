@@ -47,7 +47,10 @@ const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg =
 /** Whether a leg has all its fields. Some are missing in charts that were saved by older releases. */
 const isComplete = ({ a, kLineArr }: ForecastLeg): boolean => a !== undefined && kLineArr[0]?.bo !== undefined
 
-/** Fits the legs to the current points, and stores the legs in the drawing. Legs that haven't moved stay the same. */
+/**
+ * Fits the legs to the current points, and stores them in the drawing. Reuses stored legs whose length
+ * and prices haven't changed.
+ */
 function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
   const storedLegs = drawing.period === period ? drawing.kLineStep : undefined

@@ -14,8 +14,8 @@ const hitTolerance = 5
 drawToolModules.register([webChart_ToolType.VERTICAL_LINE], {
   draw(ctx, drawing, panel) {
     const { x, ing } = drawing.points[0]
-    // Each panel has a segment of the line. The canvas of a panel shows only its own segment, but the display canvas
-    // shows all of them during a drag.
+    // Paints a segment of the line for each panel. The canvas of a panel shows only its own segment. During a drag, the
+    // display canvas, which lies over all panels, shows all segments.
     for (const stackedPanel of stackedPanelsOf(panel)) {
       const top = stackedPanel.y - panel.y
       const segment: HitSegment = [

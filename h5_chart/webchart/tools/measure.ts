@@ -7,13 +7,13 @@ import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import {
+  horizontalArrow,
   horizontalSegment,
   type LabelOptions,
   paintArrows,
-  priceArrow,
   priceRangeText,
-  timeArrow,
   timeRangeTexts,
+  verticalArrow,
 } from './shared/rangeParts'
 import { statisticsOf } from './shared/statistics'
 import { fillBetween } from './shared/strokes'
@@ -31,7 +31,7 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
   protected render(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const [p1, p2] = drawing.points
     fillBetween(ctx, drawing.fillColor, horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x))
-    paintArrows(ctx, drawing, [priceArrow(p1, p2), timeArrow(p1, p2)])
+    paintArrows(ctx, drawing, [verticalArrow(p1, p2), horizontalArrow(p1, p2)])
     this.paintLabel(ctx, drawing, panel)
   }
 

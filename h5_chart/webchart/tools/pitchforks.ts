@@ -45,7 +45,10 @@ const handleMargin = 300
 export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_channel<PitchforkOptions> {
   protected abstract medianStart(p1: Point, p2: Point): Point
 
-  /** Whether the line through points 1 and 2 continues to the border until point 3 is placed. */
+  /**
+   * Whether the line from point 1 through point 2 is extended to the border of the panel as long
+   * as point 3 isn't placed.
+   */
   protected readonly startsWithRay: boolean = false
 
   protected renderStart(

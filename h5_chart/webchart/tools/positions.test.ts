@@ -59,7 +59,7 @@ test.each([
   ['short', 'has reached its target', 89, 500],
   ['short', 'has reached its stop', 106, -250],
   ['short', 'is open above its entry price', 103, -150],
-] as const)('a %s position that %s shows, at a price of %i, a profit of %i', (side, _how, c, result) => {
+] as const)('a label shows the profit of a %s position that %s (price %i, profit %i)', (side, _how, c, result) => {
   const bars = makeBars(20).map((bar, i) => ({ ...bar, c, l: i ? 99 : Math.min(c, 101), h: i ? 101 : Math.max(c, 99) }))
   const panel = addPaintedPanel('main', bars, { stock: { symbolId: 'S' }, period: 'H1' })
   set_webchart_stock_detail_msg({ S: { symbolId: 'S', contractSize: 10 } }, true)

@@ -206,7 +206,7 @@ function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels
     const width = textWidth(ctx, text) + 2 * margin
     const xInPlot = Math.max(Math.min(centreX, right - width / 2), width / 2)
     const x = Math.max(Math.min(xInPlot, centreX + width / 2), centreX - width / 2)
-    // A label that is as wide as its line leaves space for the handles at both ends.
+    // A label that reaches the handles at both ends of its line is moved 10 px away from the line.
     const handleSpace = width - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
     const centreY = isOnLine && handleSpace === 0 ? y : y + side * (handleSpace + height / 2)
     _draw_round_rect(ctx, { x: x - width / 2, y: centreY - height / 2, w: width, h: height, r: 4 }, { fill })
@@ -225,8 +225,7 @@ const handleTolerance = 14
  */
 const handlesByPriority = [2, 3, 1, 0]
 
-/** Maximum number of letters in a label. */
-const maxLabelLength = 80
+const maxLabelLetters = 80
 
 export class DrawTools_longPosition extends Chart_DrawTools_common_channel<PositionOptions> {
   /**
@@ -235,7 +234,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
    */
   bounds({ showPriceLabel, fontSize = 12 }: Position, points: readonly Point[]): Bounds | undefined {
     if (points.length < 4) return undefined
-    return boundsAround(points, showPriceLabel ? Number.POSITIVE_INFINITY : maxLabelLength * fontSize, 10 * fontSize)
+    return boundsAround(points, showPriceLabel ? Number.POSITIVE_INFINITY : maxLabelLetters * fontSize, 10 * fontSize)
   }
 
   /**

@@ -51,7 +51,7 @@ const [checkIcon, crossIcon, clockIcon] = [
 const padding = 6
 const lineHeight = 18
 const boxHeight = 30 + 2 * padding
-/** Vertical distance in px between a box and its point. The pointer of the box takes up half of it. */
+/** Vertical distance in px between a box and its point. The tail of the box takes up half of it. */
 const boxGap = 12
 /**
  * Horizontal distance in px between the left edge of a box and its point. The right edge is at least as
@@ -208,7 +208,7 @@ export const price_forecast: DrawTool<ForecastOptions> = {
     const boxes = paintBoxes(ctx, drawing, panel, info)
 
     const hasFailed = hasForecastFailed(drawing, Number(info.sPrice), Number(info.ePrice), panel)
-    // The result doesn't change while the user places or drags the points.
+    // Stores a new result only when the user has finished placing or dragging the points.
     const isEditing = status === webChart_DrawObjStatus.new_one || status === webChart_DrawObjStatus.edit_ing
     if (hasFailed !== undefined && !isEditing) drawing.fail = hasFailed
     if (hasFailed !== undefined && drawing.fail !== undefined) {

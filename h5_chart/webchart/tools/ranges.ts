@@ -1,6 +1,6 @@
 /**
- * The date range, the price range, and the date and price range: they show the distance between two points in time, in
- * price, or in both. A label beside point 2 contains the values.
+ * Three tools that measure the distance between two points: the "date range" in time, the "price range" in price, and
+ * the "date and price range" in both. A label beside point 2 contains the values.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
 import { type HitSegment, isMouseOnRect } from '../paint/hit'
@@ -14,13 +14,13 @@ import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type HitLine, hitLinesOf, hitTestLines, recordHitLines } from './shared/hitLines'
 import {
+  horizontalArrow,
   horizontalSegment,
   type LabelOptions,
   paintArrows,
-  priceArrow,
   priceRangeText,
-  timeArrow,
   timeRangeTexts,
+  verticalArrow,
   verticalSegment,
 } from './shared/rangeParts'
 import { statisticsOf } from './shared/statistics'
@@ -132,7 +132,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
 const timePadding: Padding = { x: 12, y: 8 }
 
 export class DrawTools_time_range extends RangeTool {
-  protected readonly arrowBuilders = [timeArrow]
+  protected readonly arrowBuilders = [horizontalArrow]
 
   protected bordersOf({ points: [p1, p2], extendTop, extendBottom }: Range, { height }: _PanelParam): Borders {
     const top = extendTop ? 0 : Math.min(p1.y, p2.y)
@@ -147,7 +147,7 @@ export class DrawTools_time_range extends RangeTool {
 }
 
 export class DrawTools_price_range extends RangeTool {
-  protected readonly arrowBuilders = [priceArrow]
+  protected readonly arrowBuilders = [verticalArrow]
 
   protected bordersOf({ points: [p1, p2], extendLeft, extendRight }: Range, { width }: _PanelParam): Borders {
     const left = extendLeft ? 0 : Math.min(p1.x, p2.x)
@@ -162,7 +162,7 @@ export class DrawTools_price_range extends RangeTool {
 }
 
 export class DrawTools_time_and_price_range extends RangeTool {
-  protected readonly arrowBuilders = [timeArrow, priceArrow]
+  protected readonly arrowBuilders = [horizontalArrow, verticalArrow]
 
   protected bordersOf({ points: [p1, p2] }: Range): Borders {
     return [horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x)]

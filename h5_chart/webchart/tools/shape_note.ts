@@ -35,18 +35,21 @@ const pinOutline = new Path2D(
 const distanceAbove = 48
 /** Distance in px between the point and a bubble below it. */
 const distanceBelow = 14
-const pointer = { halfWidth: 8, length: 6 }
+const tailSize = { halfWidth: 8, length: 6 }
 /** Minimum space in px above a bubble. With less space, the bubble is below the point. */
 const minSpaceAbove = 50
 
 /**
- * Returns the colour of the pin. Notes of older releases have no pin colour, so the border colour is used
- * instead of the default colour.
+ * Returns the colour of the pin. Notes that were created by an older release have no pin colour, so their pin gets the
+ * border colour instead of the default colour.
  */
 const pinColour = ({ iconColor, lineColor }: Drawing<NoteOptions>): string =>
   (iconColor === primaryColor ? lineColor : iconColor) ?? lineColor ?? ''
 
-/** Returns the box of the bubble, and the position of the handle, which is on the free side of the pin. */
+/**
+ * Returns the box of the bubble, and the position of the handle: below the pin if the bubble is above it,
+ * otherwise above the pin.
+ */
 function bubbleLayout(drawing: Drawing<NoteOptions>, panel: _PanelParam) {
   const { x, y } = positionOf(drawing, panel)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(drawing.value || placeholderOf(drawing), drawing)
@@ -64,15 +67,15 @@ function bubbleLayout(drawing: Drawing<NoteOptions>, panel: _PanelParam) {
 function paintBubble(ctx: CanvasRenderingContext2D, drawing: Drawing<NoteOptions>, panel: _PanelParam): void {
   const { x } = positionOf(drawing, panel)
   const { isAbove, box, handle } = bubbleLayout(drawing, panel)
-  const { halfWidth, length } = pointer
+  const { halfWidth, length } = tailSize
   const [borderY, yDirection, borderPart] = isAbove ? [box.y + box.height, 1, 4] : [box.y, -1, 0]
-  const pointerPoints = [
+  const tailPoints = [
     { x: x + yDirection * halfWidth, y: borderY },
     { x, y: borderY + yDirection * length },
     { x: x - yDirection * halfWidth, y: borderY },
   ]
   const shadow = { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 10, shadowOffsetX: 1, shadowOffsetY: 3 }
-  traceBox(ctx, box, [4, 4, 4, 4], { borderPart, path: pointerPoints })
+  traceBox(ctx, box, [4, 4, 4, 4], { borderPart, path: tailPoints })
   Object.assign(ctx, shadow)
   paintBox(ctx, drawing)
   Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetX: 0, shadowOffsetY: 0 })

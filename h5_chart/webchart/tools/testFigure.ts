@@ -9,15 +9,15 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 const radius = 50
 
-const figures: readonly { centers: readonly number[]; color: string; rule: CanvasFillRule }[] = [
-  { centers: [100, 150], color: 'blue', rule: 'nonzero' },
-  { centers: [300, 350], color: 'red', rule: 'evenodd' },
+const figures: readonly { centreXs: readonly number[]; color: string; rule: CanvasFillRule }[] = [
+  { centreXs: [100, 150], color: 'blue', rule: 'nonzero' },
+  { centreXs: [300, 350], color: 'red', rule: 'evenodd' },
 ]
 
 export const drawTools_test_three_points_to_line: DrawTool['draw'] = (ctx) => {
-  for (const { centers, color, rule } of figures) {
+  for (const { centreXs, color, rule } of figures) {
     ctx.beginPath()
-    for (const x of centers) {
+    for (const x of centreXs) {
       ctx.moveTo(x + radius, 100)
       ctx.arc(x, 100, radius, 0, 2 * Math.PI)
     }

@@ -69,13 +69,13 @@ const anchorKeyOf = ({ points }: Profile): string => points.map(({ t }) => t).jo
 const barIndexOf = ({ t = Number.NaN }: DrawPoint, panel: _PanelParam): number =>
   Number(webChart_getXInPanelByTimeStamp(t, panel, true))
 
-/** Whether no anchor is older than the loaded bars. */
+/** Whether the loaded bars reach back to the oldest anchor. */
 function judgmentIsDraw({ points }: Profile, panel: _PanelParam): boolean {
   const oldestBar = barsOfPanel(panel).at(-1)
   return oldestBar !== undefined && points.every(({ t = 0 }) => t >= oldestBar.t)
 }
 
-/** Moves anchors in the future to the newest bar. Returns false if the bar of an anchor isn't loaded. */
+/** Moves anchors that are later than the newest bar to this bar. Returns false if the bar of an anchor isn't loaded. */
 function moveFutureAnchors({ points }: Profile, panel: _PanelParam): boolean {
   const [newestBar] = barsOfPanel(panel)
   const anchorsWithoutBar = points.filter((point) => !(barIndexOf(point, panel) >= 0))
@@ -150,8 +150,8 @@ function requestRows(name: string, panelParam: _PanelParam): void {
 }
 
 /**
- * Computes and requests the profile again if its range or its settings have changed since the last paint, for example
- * after an undo. Returns the profile's data.
+ * Returns the profile's data. If the anchors or the settings have changed since the last paint, for example after an
+ * undo, first updates the range and requests new rows.
  */
 function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | undefined {
   const profile = rangeProfileOf(drawing)
@@ -237,7 +237,7 @@ const profileTool: DrawTool<ProfileOptions> = {
     if (!hasProfile) postData(drawing, panel)
   },
 
-  calcNewData(drawing, _panel, _kind, { point: tick }) {
+  calcNewData(drawing, _panel, _changeType, { point: tick }) {
     const profile = rangeProfileOf(drawing)
     if (!profile?.price || !(endsAtNewestBar(drawing) || profile.rightIdx === 0)) return
     addTickToRows(profile, profile.step ?? 0, tick)

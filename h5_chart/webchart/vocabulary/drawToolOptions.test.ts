@@ -12,7 +12,7 @@ test('every drawing tool has default options', () => {
   expect(Object.keys(webChart_DrawToolOptionsDefault).map(Number)).toEqual([...tools, T.SUPERPOSITION])
 })
 
-test('the options for new drawings lack only the values that JSON can’t represent', () => {
+test('the options for new drawings contain all default values, except those that JSON can’t represent', () => {
   expect(Object.keys(webChart_DrawToolOptions[T.ANCHORED_VWAP].dataRemember as object)).toEqual([
     'dataK',
     'data',

@@ -1,7 +1,7 @@
 /**
- * Default options of all drawing tools, in two tables: the factory options, which never change, and the
- * applied options, from which new drawings are created. Saving a style for a tool changes its applied options.
- * Neither table is stored.
+ * Default options of all drawing tools, in two tables. The factory options never change. The applied options are
+ * copied into new drawings. When the user changes the style of a drawing, the applied options of its tool change, too,
+ * until the page is closed.
  */
 import { baseSetting, type DrawToolOption } from './drawToolRows/shared'
 import { toolInfoOf, toolRows } from './toolFacts'
@@ -11,7 +11,10 @@ export * from './drawToolRows/shared'
 
 const deepCopy = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value))
 
-/** Options of all drawing tools from type 6 on, of the test tool and of overlaid symbols. An image has no line. */
+/**
+ * The factory options of all types of drawings, and of overlaid symbols. An image has no line,
+ * so it has only an opacity.
+ */
 export const webChart_DrawToolOptionsDefault: Record<number, DrawToolOption> = {
   ...Object.fromEntries(Object.entries(toolRows).map(([type, { options }]) => [type, { ...baseSetting, ...options }])),
   [T.IMAGE]: { alpha: 100 },

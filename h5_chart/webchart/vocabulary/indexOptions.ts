@@ -1,6 +1,7 @@
 /**
- * Default settings of all indicators: the factory settings, and the applied settings, from which new indicators are
- * created. Saving the settings of an indicator as default changes the applied ones. Neither is stored.
+ * Default settings of all indicators, in two tables. The factory settings never change. The applied settings
+ * are copied into new indicators. If the user saves other settings as default, the applied settings change
+ * until the page is closed.
  */
 import { extendedIndicators } from './indexRows/extended'
 import { oscillators } from './indexRows/oscillators'
@@ -14,7 +15,7 @@ import { williamsIndicators } from './indexRows/williams'
 
 export * from './indexRows/shared'
 
-const createRows = (): IndexRows => ({
+const createIndicatorSettings = (): IndexRows => ({
   ...trendIndicators(),
   ...oscillators(),
   ...volumeIndicators(),
@@ -26,21 +27,21 @@ const createRows = (): IndexRows => ({
 })
 
 export function webChart_IndexOptionsDefault(): IndexRows {
-  const rows = createRows()
-  for (const { option } of Object.values(rows)) {
+  const settings = createIndicatorSettings()
+  for (const { option } of Object.values(settings)) {
     if (Array.isArray(option)) for (const item of option) delete item.numberRange
   }
-  return rows
+  return settings
 }
 
 /** Applied settings. Created as a deep copy, because the factory settings share their lists of choices. */
 export const webChart_IndexOptions: IndexRows = JSON.parse(JSON.stringify(webChart_IndexOptionsDefault()))
 
-const indicatorRows = createRows()
+const settingsWithRanges = createIndicatorSettings()
 
 /** Returns the range of numbers that a parameter accepts, or undefined for a choice. */
 export function numberRangeOf(type: number, name: string): NumberRange | undefined {
-  const option = indicatorRows[type]?.option
+  const option = settingsWithRanges[type]?.option
   return Array.isArray(option) ? option.find((item) => item.name === name)?.numberRange : undefined
 }
 

@@ -40,7 +40,7 @@ interface Page {
   webchart_open_orderDetail?: (order: object) => void
   /** Shows the next frame of animated stickers. Called on every animation frame. */
   webchartEmojiGifRender?: () => void
-  /** Applies a new theme to other views of the page. */
+  /** Called after the theme has changed, so that a host can apply the new theme to its own views. */
   handleSyncAllPanelData?: () => void
   /**
    * Requests the data of a market profile for up to 20 time ranges in ms: how long each price was traded and, if

@@ -15,7 +15,7 @@ import {
 } from '../styleRows'
 import { fillRow, fontSize } from './shared'
 
-/** Tools for shapes that consist of lines. The shapes of the other tools have a border. */
+/** Shapes that consist only of lines. Their line style is labelled "Line", that of all other shapes "Border". */
 const lineShapeTools: readonly number[] = [D.TIME_CYCLES, D.FORM_HEAD, D.FORM_XABCD, D.FORM_SAIF, D.FORM_TRIGONOMETRY]
 
 export const shapePolygon: StylePanel = ({ type }) => [
@@ -65,7 +65,8 @@ export const barsPattern: StylePanel = () => [
         'mode',
         barModes.map((label, i) => ({ value: i + 1, label })),
       ),
-      // Deletes the computed shape of the copied bars, so that it is computed again for the new mode.
+      // The drawing is a copy of bars. Deletes its computed shape, so that the shape is
+      // computed again for the new mode.
       linkedSettings: () => ({ barsInfo: [] }),
     }),
     checkboxRow('mirror', t('chart.mirror')),

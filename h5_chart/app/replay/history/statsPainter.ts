@@ -1,6 +1,6 @@
 /**
  * Paints the statistics of finished replays: a bar for the profit or loss of each replay, and a line for the win rates.
- * All positions are in CSS pixels. `useReplayStatsChart.ts` calls it after each change of the view.
+ * All positions are in CSS pixels. `useReplayStatsChart.ts` repaints the statistics after each change of the view.
  */
 export interface ReplayStat {
   readonly profitLoss: number

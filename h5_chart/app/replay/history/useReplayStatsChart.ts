@@ -97,7 +97,7 @@ export function useReplayStatsChart(
       selectedIndex.value = slot >= 0 && slot < view.count ? view.firstIndex + slot : undefined
     },
   }
-  /** Ends a swipe, and scrolls so that no replay is cut off. */
+  /** Ends a swipe, and scrolls so that no replay is only partly visible. */
   function endSwipe(): void {
     swipeStart = undefined
     if (isSwipe) scrollTo(Math.round(view.firstIndex))

@@ -65,7 +65,7 @@ test('a market event with an unknown period can’t be replayed', async () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('a market event that the user removes from the favourites stays in the other lists', async () => {
+test('a market event that the user removes from the favourites stays in the other categories', async () => {
   const markRequest = vi.spyOn(quotesApi, 'postFavourEvent').mockResolvedValue()
   await showEvents()
   // The mark doesn't change before the service responds, so the user taps again.
@@ -85,7 +85,7 @@ const createGroups = (formDescription: string): FormGroup[] => [
   { catId: 2, formList: [{ formId: 3, formDescription, whiteImage: '', blackImage: '' }] },
 ]
 
-test('the tab with chart patterns shows those of the period that was chosen last', async () => {
+test('if the user changes the period while chart patterns are loading, the tab shows the patterns of the new period', async () => {
   let respondFirst = (_: FormGroup[]) => {}
   const request = vi
     .spyOn(quotesApi, 'getClassicForm')

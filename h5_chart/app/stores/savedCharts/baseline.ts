@@ -82,7 +82,7 @@ function changedObjectNames(previous: ChartContent, current: ChartContent): stri
 const ignoredFields: readonly string[] = [...viewFields, 'stock']
 
 function changedFields(previous: ChartContent, current: ChartContent): string[] {
-  // Theme colours and dark mode are changed by the page, not by the user.
+  // Ignores theme colours and dark mode, because the page changes them, not the user.
   const [previousSettings, currentSettings] = [previous, current].map(
     ({ panelInfo }): Record<string, unknown> => withCurrentTheme(panelInfo),
   )

@@ -12,8 +12,10 @@ export const compareTimes = (a: ChangeTime, b: ChangeTime): number => a[0] - b[0
 
 export interface ChangeTimes {
   /**
-   * The change time of all items that `itemTimes` doesn't list, even of items that the chart doesn't
-   * contain. Older releases don't record change times, so this is the `updateTime` of the last version that
+   * The change time of all items that `itemTimes` doesn't list. If the chart doesn't contain such an item, this
+   * counts as the time of its deletion.
+   *
+   * Older releases don't record change times, so `defaultTime` is the `updateTime` of the last version that
    * such a release saved, or 0.
    */
   readonly defaultTime: number
@@ -51,7 +53,9 @@ export const sharingKey = 'share'
 /** Returns the item key under which a change is stored. All fields that belong to the symbol share one item key. */
 export const itemKeyOf = (key: string): string => (symbolFieldKeys.includes(key) ? symbolKey : key)
 export const isSettingKey = (key: string) => key === sharingKey || key.startsWith(settingKey(''))
-/** Returns the fields of `panelInfo` that belong to an item. A drawing or an indicator has none. */
+/**
+ * Returns the fields of `panelInfo` whose change time is stored under an item key. A drawing or an indicator has none.
+ */
 export function settingFieldsOf(itemKey: string): readonly string[] {
   if (itemKey === symbolKey) return symbolFields
   return itemKey.startsWith(settingKey('')) ? [itemKey.slice(settingKey('').length)] : []
@@ -117,8 +121,8 @@ export function itemTimeOf(record: SyncRecord, itemKey: string): ChangeTime {
 }
 
 /**
- * Whether the user has switched this chart to its symbol. False if the page only opened the chart for that symbol: then
- * the user's other devices don't switch to it.
+ * Whether the user has chosen the symbol of this chart. False if the page has set the symbol when it opened the chart:
+ * then the user's other devices don't switch to the symbol.
  */
 export function isSymbolChosenByUser(record: SyncRecord): boolean {
   const { itemTimes } = changeTimesOf(record)
@@ -127,7 +131,8 @@ export function isSymbolChosenByUser(record: SyncRecord): boolean {
 }
 
 /**
- * Whether the change of an item is only navigation: to another period, or to another symbol without a price adjustment.
+ * Whether the change of an item is only navigation to another period or symbol. A change of the symbol doesn't count as
+ * navigation if the chart has a price adjustment, because both are stored as one item.
  */
 export const isNavigationChange = (itemKey: string, { panelInfo }: Pick<SyncRecord, 'panelInfo'>): boolean =>
   itemKey === settingKey('period') || itemKey === autoSymbolKey || (itemKey === symbolKey && !panelInfo.adjustment)
@@ -145,9 +150,8 @@ const toStoredTimes = (times: Iterable<readonly [string, ChangeTime]>): StoredCh
   Object.fromEntries([...times].map(([key, [at, copiedAt]]) => [key, copiedAt ? [at, copiedAt] : at]))
 
 /**
- * Returns a random time within a millisecond, so that changes of two devices in the same millisecond have
- * different times. The factor is less than 1 because rounding could otherwise reach the next millisecond, which
- * belongs to another version.
+ * Adds a random fraction to a time in ms, so that changes of two devices in the same millisecond have different times.
+ * The factor is less than 1, because rounding could otherwise reach the next millisecond.
  */
 const addRandomFraction = (wholeMs: number) => wholeMs + 0.999 * Math.random()
 
@@ -166,11 +170,11 @@ export function removeOldTombstones(
   return entries.filter((entry) => !isTombstone(entry) || entry[1][0] >= oldestKeptTime)
 }
 
-/** Returns a copy of the record that has these change times and the version id `version`. */
+/** Returns a copy of the record that has these change times and this version id. */
 export function withChangeTimes(
   record: SyncRecord,
   { defaultTime, itemTimes }: ChangeTimes,
-  version = addRandomFraction(record.updateTime),
+  newVersionId = addRandomFraction(record.updateTime),
 ): SyncRecord {
   const objects = objectsByName(record)
   const isExistingItem = ([key]: readonly [string, ChangeTime]) => isSettingKey(key) || objects.has(key)
@@ -179,7 +183,7 @@ export function withChangeTimes(
     ([, time]) => compareTimes(time, [0, defaultTime]) !== 0,
   )
   const changeTimes: StoredChangeTimes = {
-    version,
+    version: newVersionId,
     since: defaultTime,
     changed: toStoredTimes(listedTimes.filter(isExistingItem)),
     deleted: toStoredTimes(listedTimes.filter((entry) => !isExistingItem(entry))),
@@ -209,10 +213,10 @@ export function createVersion(
   const itemTimes = new Map(
     [...previousTimes.itemTimes].filter(([key]) => !previousObjects.has(key) || currentObjects.has(key)),
   )
-  // `updateTime` is later than all changes that this device knows, and so is the change time.
+  // Based on `updateTime`, because that is later than all changes that this device knows.
   const changeTime: ChangeTime = [addRandomFraction(current.updateTime), 0]
-  // The page has opened the chart for a symbol with which it wasn't saved before. Now that the user has changed the
-  // chart, it is saved with the new symbol.
+  // The page has opened the chart with another symbol than the saved one. Now that the user has changed the chart, the
+  // new symbol is saved, too.
   const isForNewSymbol = previous && symbolIdOf(previous) !== symbolIdOf(current) && !changedKeys.includes(symbolKey)
   for (const key of [...changedKeys.map(itemKeyOf), ...(isForNewSymbol ? [symbolKey, autoSymbolKey] : [])])
     itemTimes.set(key, changeTime)
@@ -220,8 +224,8 @@ export function createVersion(
 }
 
 /**
- * Returns the next version of a chart after the user has changed some of its fields. `changedKeys` has the
- * keys of all changed items.
+ * Returns the next version of a chart: `record` with the user's `changes`. `changedKeys` has the keys of all drawings,
+ * indicators and settings that the user has changed.
  */
 export const nextVersion = (
   record: SyncRecord,

@@ -163,7 +163,7 @@ test('a chart isn’t saved again if it is the same as at the last save', () => 
   expect(version()).toBeGreaterThan(saved)
 })
 
-test('a new chart is saved after a price adjustment, but not after a mere change of its period', () => {
+test('a new chart is saved if the user changes its price adjustment, but not if only its period changes', () => {
   const chart = useChartStore()
   const countAfter = (change: () => unknown) => {
     change()
@@ -312,7 +312,7 @@ test('if a chart without drawings has been merged into another one, the next dra
   expect(chart.panelList.map(({ name, drawList }) => [name, drawList.length])).toEqual([['other', 1]])
 })
 
-test('a new chart from full screen is provisional (to be merged into an earlier chart), even if the user leaves full screen before the save', () => {
+test('a chart that is created in full screen is marked for merging into an earlier chart, even if the user leaves full screen before the save', () => {
   const chart = useChartStore()
   Object.assign(webChartPanelArray[0], { stock: { symbolId: 'gold' } })
   chart.setShownVersion()
@@ -325,7 +325,7 @@ test('a new chart from full screen is provisional (to be merged into an earlier 
   expect(chart.panelList.map(({ begunFor }) => begunFor)).toEqual(['gold'])
 })
 
-test('a new chart from full screen is provisional (to be merged into an earlier chart) for the symbol on which the user has drawn', () => {
+test('a chart that is created in full screen is marked for merging into an earlier chart of the symbol on which the user has drawn', () => {
   const chart = useChartStore()
   const [panel] = webChartPanelArray
   chart.toggleChartFull(1)

@@ -28,8 +28,8 @@ const saveDelayMs = 1000
 /** Maximum delay of a save, ms, even if a finger never leaves the chart. */
 const maxSaveDelayMs = 10_000
 /**
- * If the first unsaved change is older than this, ms, the next change is saved at once, because a user who draws line
- * after line never pauses.
+ * Maximum age of the first unsaved change, ms. After that, the next change is saved at once, because a user who draws
+ * line after line never pauses.
  */
 const maxUnsavedMs = 2000
 
@@ -61,15 +61,19 @@ export function useCurrentChart(
   const savedChart = computed(() => panelList.value.find(({ name }) => name === panelData.panelName))
   const isShownVersion = (record: SyncRecord) =>
     shownVersion.value?.name === record.name && versionId(shownVersion.value) === versionId(record)
-  /** A version of the current chart from another device or page, until the page shows it. */
+  /**
+   * The version of the current chart that has arrived from another device or another page of the app. Undefined if
+   * this page already shows it.
+   */
   const incomingChart = computed(() => {
     if (!panelData.init || useReplayStore().isReplay) return undefined
     return savedChart.value && !isShownVersion(savedChart.value) ? savedChart.value : undefined
   })
 
   /**
-   * Whether the page must replace the current chart: because it was deleted on another device, because it was deleted
-   * here and the user has switched to another symbol, or because full screen has another chart for its symbol.
+   * Whether the page must replace the current chart. This is the case if the chart was deleted on another device, or if
+   * it was deleted here and the user has switched to another symbol since. A chart that was never saved is replaced if
+   * full screen has a saved chart for its symbol.
    */
   const mustReplaceChart = computed(() => {
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
@@ -107,7 +111,10 @@ export function useCurrentChart(
     }
   }
 
-  /** Returns the keys of all items that the user has changed on the current chart since the last save. */
+  /**
+   * Returns the keys of all drawings, indicators and settings of the current chart that the user has
+   * changed since the last save.
+   */
   function unsavedChanges(record = currentRecord()): string[] {
     return record ? baseline.changedKeys(record) : []
   }
@@ -180,7 +187,8 @@ export function useCurrentChart(
         userCharts.warnIfFull(false)
         return false
       }
-      // A chart that was deleted on another device is no longer shared when the user draws on it again.
+      // A shared chart that was deleted stays visible. If the user draws on it, it is saved again,
+      // but isn't shared any more.
       if (baseVersion?.share) changedKeys.add(sharingKey)
     }
     if (changedKeys.size === 0) return false
@@ -194,10 +202,10 @@ export function useCurrentChart(
       )
       return true
     }
-    // If the chart was deleted on another device, the user's change restores it as a separate chart.
+    // If the chart was deleted on another device, the user's change restores it. It isn't merged into another chart.
     const isRestored = wasRemovedElsewhere && !mergeTarget
-    // In full screen, a new chart is provisional: it is merged into the user's own chart for the symbol as soon as that
-    // is known. Elsewhere, a symbol may have several charts, so the new one stays separate.
+    // In full screen, a new chart is provisional: once the user's own chart for the symbol is known, the new one is
+    // merged into it. Elsewhere, a symbol may have several charts, so the new one stays separate.
     const isFullScreen = fullStatus.value > 0 || pendingSave?.wasFullScreen
     const provisionalFor = baseVersion ? baseVersion.begunFor : symbolIdOf(current)
     const begunFor = savedVersion ? savedVersion.begunFor : isRestored || !isFullScreen ? undefined : provisionalFor
@@ -209,9 +217,9 @@ export function useCurrentChart(
   }
 
   /** Starts or ends the public sharing of the current chart. */
-  async function shareChart(isShared: boolean): Promise<void> {
+  async function shareChart(shouldShare: boolean): Promise<void> {
     const shareId = savedChart.value?.shareId ?? ''
-    if (!storeCurrentChart(isShared)) return
+    if (!storeCurrentChart(shouldShare)) return
     const { uid } = useMainStore()
     const { panelName } = panelData
     try {
@@ -219,10 +227,10 @@ export function useCurrentChart(
     } catch {
       // Reverts the sharing. Otherwise the chart would be displayed as shared, but nobody could open its link.
       const record = panelList.value.find(({ name }) => name === panelName)
-      if (useMainStore().uid !== uid || !record || record.share !== isShared) return
+      if (useMainStore().uid !== uid || !record || record.share !== shouldShare) return
       // Creates a new version instead of restoring the previous one: other devices have already received the version
       // with the changed sharing. The server may have it, too, if only its response was lost.
-      userCharts.changeChart(record, { share: !isShared, shareId }, [sharingKey])
+      userCharts.changeChart(record, { share: !shouldShare, shareId }, [sharingKey])
     }
   }
 
@@ -248,8 +256,8 @@ export function useCurrentChart(
     }
     const deletedName = record?.name ?? name
     if (shownVersion.value?.name === deletedName) {
-      // If the user draws on the deleted chart, it is created again. In full screen, it is then provisional (it may be
-      // merged into a chart from another device), unless its symbol already has another chart.
+      // The deleted chart stays visible, and is saved again if the user draws on it. In full screen, it is then
+      // provisional (it may be merged into a chart from another device), unless its symbol already has another chart.
       const symbolId = currentPanel()?.stock?.symbolId
       const otherCharts = panelList.value.filter((chart) => chart.name !== deletedName)
       shownVersion.value = {

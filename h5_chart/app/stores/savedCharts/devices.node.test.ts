@@ -782,10 +782,10 @@ test.each(Object.entries(phoneCases))(
 )
 
 test.each([
-  ['on a new phone, while the server has two charts for the symbol', 'ab', 'c', ['acx', 'b']],
-  ['by a guest with two charts, right after the sign-in', 'a', 'bc', ['abcx']],
+  ['if a new phone finds two charts for the symbol on the server', 'ab', 'c', ['acx', 'b']],
+  ['if a guest with two charts has just signed in', 'a', 'bc', ['abcx']],
 ])(
-  'a new drawing is saved on the same chart as the previous drawing, even if it is made %s',
+  'a drawing is saved on the same chart as the previous drawing, even %s',
   async (_, tabletLines, phoneLines, expected) => {
     const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
     for (let seed = first; seed < first + count; seed++) {
@@ -820,7 +820,7 @@ test.each([
   },
 )
 
-test('the drawings from two offline pages of the app are moved to the user’s own chart when the pages are online again', async () => {
+test('drawings that were made offline on two pages of the app are moved to the user’s existing chart when the pages are online again', async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
     vi.spyOn(Math, 'random').mockImplementation(createRandom(seed + 1).next)
@@ -845,7 +845,7 @@ test('the drawings from two offline pages of the app are moved to the user’s o
   }
 })
 
-test('a device that wakes up neither restores a chart that was deleted meanwhile, nor removes drawings from the user’s next chart', async () => {
+test('a device that wakes up doesn’t restore a chart that was deleted meanwhile, and keeps all drawings of the user’s new chart', async () => {
   const first = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
   for (let seed = first; seed < first + count; seed++) {
     const random = createRandom(seed)
@@ -1047,7 +1047,7 @@ test('a drawing stays if its chart was deleted on a device that didn’t have th
   }
 })
 
-test('deleting a chart keeps a drawing of another device whose broadcast was lost', async () => {
+test('a drawing stays if its chart was deleted on a device that has missed the broadcast of the drawing', async () => {
   const { service, phone, tablet } = startTwoDevices()
   phone.open('A').draw({ name: 'a' })
   await pause()
@@ -1061,7 +1061,7 @@ test('deleting a chart keeps a drawing of another device whose broadcast was los
   }
 })
 
-test('a shared chart that was deleted becomes private if a drawing from a device that was offline restores it', async () => {
+test('if a drawing that was made offline restores a deleted chart, the chart isn’t shared any more', async () => {
   const { service, phone, tablet } = startTwoDevices()
   phone.open('B', symbols[1]).draw({ name: 'other', symbolId: symbols[1] })
   phone.open('A').draw({ name: 'a' }).share(true)
@@ -1175,7 +1175,7 @@ test('if a chart can’t be deleted, its latest drawing is still uploaded', asyn
   expect([phone.charts.length, service.charts.size]).toEqual([1, 1])
 })
 
-test('while Sync is off, sharing a chart for the second time doesn’t merge a guest’s chart into it', async () => {
+test('while Sync is off, a chart that is shared again isn’t merged with a chart that the user created as a guest', async () => {
   const service = Object.assign(new Service(createRandom(1)), { isSyncOn: false })
   const phone = Object.assign(new Page(service, 0).start(), { hasGoodConnection: true })
   for (const name of ['own', 'guest']) phone.save(name, goldContent(name), [`line ${name}`])
@@ -1194,7 +1194,7 @@ test('while Sync is off, sharing a chart for the second time doesn’t merge a g
   expect(service.charts.get('own')?.drawList).toHaveLength(1)
 })
 
-test('a euro chart that was made offline isn’t merged into a gold chart that another device has switched to the euro', async () => {
+test('a chart for the euro that was made offline isn’t merged into a chart that another device has switched from gold to the euro', async () => {
   const { service, phone, tablet } = startTwoDevices()
   phone.open('gold').draw({ name: 'a' })
   await pause()
@@ -1208,7 +1208,7 @@ test('a euro chart that was made offline isn’t merged into a gold chart that a
   expect([...service.charts.values()].map(({ drawList }) => drawList.length)).toEqual([1, 1])
 })
 
-test('a gold chart that was made offline isn’t merged into a chart that the user has switched to gold afterwards', async () => {
+test('a chart for gold that was made offline isn’t merged into a chart that the user switches to gold afterwards', async () => {
   const { service, phone } = startTwoDevices()
   phone.open('own').draw({ name: 'average', symbolId: '' }).switchSymbol(symbols[1])
   await pause()

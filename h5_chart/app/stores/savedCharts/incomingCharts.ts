@@ -32,7 +32,7 @@ export function useIncomingCharts(
 ) {
   /**
    * Charts whose symbol this page should show, because the user has just chosen it on another device or page. Charts
-   * from the server's list aren't added, because the user may have chosen their symbols long ago.
+   * that were loaded with the server's list aren't added, because their symbols may have been chosen long ago.
    */
   const followedCharts = new WeakSet<SyncRecord>()
 
@@ -86,7 +86,8 @@ export function useIncomingCharts(
     const hasStateChanged = (name: string) =>
       JSON.stringify(statesAtRequest[name]) !== JSON.stringify(currentStates[name])
     const listedNames = new Set(serverCharts.map(({ name }) => name))
-    // A local chart whose sync state says "deleted" isn't missing: it was created again after the deletion.
+    // Charts without a `syncedTime` are new to the server, so they aren't missing there. This includes charts that were
+    // created again after their deletion.
     const isMissingOnServer = (name: string) =>
       !listedNames.has(name) && !hasStateChanged(name) && syncStates().syncedTime(name) !== undefined
     const missingCharts = charts().filter(({ name }) => isMissingOnServer(name))
@@ -130,7 +131,7 @@ export function useIncomingCharts(
    */
   function applyStoredCharts(storedCharts: readonly SyncRecord[]): boolean {
     const hasLocalChanges = mergeIncoming('page', storedCharts)
-    // Charts that were deleted on the other page are removed here, too.
+    // Also removes charts that were deleted on another page of the app.
     const remainingCharts = charts().filter((record) => !syncStates().isDeleted(record.name, record))
     if (remainingCharts.length < charts().length) setCharts(remainingCharts)
     return hasLocalChanges

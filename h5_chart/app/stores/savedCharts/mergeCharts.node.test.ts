@@ -126,7 +126,7 @@ test('charts from older releases can be merged, even if their times are equal or
   expect(merge(edited(a, 200, { objects: { x: 'a' } }, 'x', 'y'), text).updateTime).toBeLessThan(400)
 })
 
-test('after hundreds of deletions, merging one more neither restores a drawing nor creates another version', () => {
+test('even after hundreds of deletions, merging the next deletion neither restores a drawing nor creates an extra version', () => {
   const names = Array.from({ length: 1099 }, (_, i) => `line ${i}`)
   const full = edited(undefined, 100, { objects: Object.fromEntries(names.map((name) => [name, ''])) }, ...names)
   // The first 600 drawings were deleted together, all others one by one.
@@ -154,7 +154,7 @@ test('a drawing on a deleted sub-panel restores the indicator of that sub-panel'
   ).toEqual(['rsi'])
 })
 
-test('a restored sub-panel keeps its position, even if another device has drawn meanwhile', () => {
+test('a restored sub-panel keeps its position, even if the chart is merged with a new drawing from another device', () => {
   const panels = { first: { draw_where: '1' }, second: { draw_where: '2' }, third: { draw_where: '3' } }
   const { second: _, ...remaining } = panels
   const open = edited(undefined, 100, { objects: panels }, 'first', 'second', 'third')

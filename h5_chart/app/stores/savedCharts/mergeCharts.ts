@@ -29,15 +29,15 @@ const isSameVersion = (a: SyncRecord, b: SyncRecord): boolean =>
   versionId(a) === versionId(b) && objectsByName(a).size === objectsByName(b).size
 
 /**
- * Returns a version id that is higher than those of both versions. It also depends on the older version, because a
- * third device may merge the newer version with another one.
+ * Returns a version id that is higher than those of both versions. The id also depends on the older version, because a
+ * third device may merge the newer version with another one, and this result needs a different id.
  */
 const mergedVersionId = (newer: SyncRecord, older: SyncRecord) =>
   versionId(newer) + 1 + ((versionId(older) * 0.618) % 10)
 
 /**
- * Returns the later change time of an item. A panel that is restored after its deletion needs the time of the deletion:
- * with its own earlier time, the tombstone would delete the panel again.
+ * Returns the later of an item's change times in two versions. So a sub-panel that `mergeObjects` restores gets the
+ * time of its deletion: with its own, earlier time, the next merge would delete it again.
  */
 function lastChangeTime(a: SyncRecord, b: SyncRecord, itemKey: string): ChangeTime {
   const [timeA, timeB] = [itemTimeOf(a, itemKey), itemTimeOf(b, itemKey)]
@@ -51,7 +51,8 @@ function findSources(itemKeys: readonly string[], newer: SyncRecord, older: Sync
   const [newerObjects, olderObjects] = [objectsByName(newer), objectsByName(older)]
   function sourceOf(itemKey: string): SyncRecord {
     const timeDifference = compareTimes(itemTimeOf(newer, itemKey), itemTimeOf(older, itemKey))
-    // With equal times, an object that only one version contains was lost in the other version, not deleted.
+    // If the times are equal, uses the version that contains the object. The object was lost in the
+    // other version, not deleted.
     return (timeDifference || Number(newerObjects.has(itemKey)) - Number(olderObjects.has(itemKey))) < 0 ? older : newer
   }
   const keysWithTimes = [newer, older].flatMap((record) => [...changeTimesOf(record).itemTimes.keys()])
@@ -87,12 +88,15 @@ function mergeObjects(names: readonly string[], sources: ItemSources, versions: 
 }
 
 /**
- * Returns the item key under which a field of `panelInfo` is merged. The fields of the view (visible range and price
- * scale) are merged together with the symbol, because they contain its prices.
+ * Returns the key of the item to which a field of `panelInfo` belongs. The visible range and the price scale belong to
+ * the same item as the symbol, because they only fit the prices of that symbol.
  */
 const itemKeyOfField = (field: string) => (viewFields.includes(field) ? symbolKey : itemKeyOf(settingKey(field)))
 
-/** Merges the version on this device with another one. The result keeps the view of this device. */
+/**
+ * Merges the version of a chart on this device with another version. The result keeps the visible range and the
+ * price scale of this device.
+ */
 export function mergeCharts(local: SyncRecord, remote: SyncRecord): SyncRecord {
   if (isSameVersion(local, remote) && shareIdOf(local) === shareIdOf(remote)) return local
   const difference = versionId(remote) - versionId(local) || objectsByName(remote).size - objectsByName(local).size

@@ -11,7 +11,7 @@ vi.mock('../../../webchart/engine', async () => ({
 test.each([
   ['on the main panel', 'line', ['line']],
   ['on a sub-panel', 'line on RSI', ['RSI', 'line on RSI']],
-])('a new drawing %s moves to the user’s own chart, without indicators it doesn’t need', (_, drawing, movedNames) => {
+])('a new drawing %s moves to the user’s own chart with only the indicators it needs', (_, drawing, movedNames) => {
   const drawList = [
     { name: 'average', belong: 'begun', draw_where: 'begun', type: 200 },
     { name: 'RSI', belong: 'begun', draw_where: 'RSI panel', type: 202 },

@@ -1,10 +1,10 @@
 /**
  * Merges provisional charts into the user's own charts.
  *
- * In full screen, a symbol has one chart. A guest or an offline user may create another chart for the symbol
- * before the user's own one is known: this new chart is provisional. When the user's own chart is known, the
- * items of the provisional chart are moved there, as if the user had just drawn them. A chart that other devices
- * may know stays separate.
+ * In full screen, a symbol has one chart. A guest or an offline user may create another chart for the symbol before the
+ * user's own one is known: this new chart is provisional. When the user's own chart is known, the items of the
+ * provisional chart are moved there, as if the user had just drawn them. A provisional chart that other devices may
+ * already have stays separate.
  */
 import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
@@ -44,7 +44,7 @@ function mainSymbolIdsOf(record: SyncRecord): readonly (string | undefined)[] {
 /**
  * Returns the list of charts after the user has changed one of them. If the changed chart now belongs to another
  * symbol, provisional charts for that symbol stay separate from now on. Otherwise, they would be merged into the
- * changed chart, although they were meant for an earlier one.
+ * changed chart, although they were created before it belonged to the symbol.
  */
 export function replaceChart(charts: readonly SyncRecord[], previous: SyncRecord | undefined, current: SyncRecord) {
   const previousSymbolIds = previous ? mainSymbolIdsOf(previous) : [current.begunFor]
@@ -66,8 +66,8 @@ const allItemKeysOf = (record: SyncRecord) =>
   new Set([record.name, ...objectsByName(record).keys(), ...changeTimesOf(record).itemTimes.keys()])
 
 /**
- * Finds the chart into which `mergedChart` was merged. That chart has items of `mergedChart`, or the
- * times when they were deleted.
+ * Finds the chart into which `mergedChart` was merged: the one that has a drawing or an indicator of `mergedChart`, or
+ * had it before it was deleted.
  */
 export function findMergeTarget(mergedChart: SyncRecord, charts: readonly SyncRecord[]): SyncRecord | undefined {
   const itemKeys = allItemKeysOf(mergedChart)
@@ -105,8 +105,8 @@ function withoutDuplicateIndicators(drawList: readonly DrawObj[], targetChart: S
   const targetIndicators = [...targetObjects.values()].filter(isIndexType)
   const matchedPanels = new Map<string | undefined, string>([[targetChart.name, targetChart.name]])
   /**
-   * Whether a panel of the provisional chart can match one of `targetChart`. Sub-panels have different
-   * names on the two charts.
+   * Whether a panel in `drawList` can correspond to a panel of `targetChart`. Sub-panels can't be compared by name,
+   * because the two charts name them differently.
    */
   const canMatchPanel = (panelName: string, targetPanelName: string) =>
     (matchedPanels.get(panelName) ?? targetPanelName) === targetPanelName &&
@@ -130,8 +130,8 @@ function withoutDuplicateIndicators(drawList: readonly DrawObj[], targetChart: S
 }
 
 /**
- * Returns the user's own chart (`target`) with the changes and deletions from a provisional chart. If `itemKeys` is
- * passed, only these items are merged.
+ * Merges a provisional chart (created before the user's own chart was known) into the user's own chart (`target`). If
+ * `itemKeys` is passed, only these items are merged.
  */
 export function mergeProvisional(
   target: SyncRecord,
@@ -151,8 +151,8 @@ export function mergeProvisional(
     ...keptObjects,
     ...withoutDuplicateIndicators(moveToMainPanel(movedObjects, target.name, provisional.name), target),
   ]
-  // The target takes over the symbol of the provisional chart, but only if that chart was created for the symbol.
-  // Otherwise, the user has only viewed the symbol there.
+  // The target takes over the symbol of the provisional chart only if the provisional chart was created for this
+  // symbol. Otherwise, the user has only viewed the symbol there, and the target keeps its own.
   const switchesSymbol =
     symbolIdOf(provisional) === provisionalSymbolOf(provisional) && symbolIdOf(target) !== symbolIdOf(provisional)
   const panelInfo = { ...target.panelInfo, ...(switchesSymbol && pickSymbolFields(provisional)) }
@@ -172,7 +172,10 @@ interface ChartStatus {
   fullScreenChartFor(symbolId: string, charts: readonly SyncRecord[]): SyncRecord | undefined
 }
 
-/** Merges all provisional charts for which the user's own chart is known. Returns the same list if there are none. */
+/**
+ * Merges each provisional chart into the user's own chart for the same symbol, if that chart is known. Returns the same
+ * list if nothing was merged.
+ */
 export function mergeAllProvisionalCharts(
   charts: readonly SyncRecord[],
   { mayBeOnServer, isBeingDeleted, fullScreenChartFor }: ChartStatus,

@@ -66,7 +66,7 @@ test('without a database, a chart that doesn’t fit into the local storage neve
   expect(names(readStoredCharts())).toEqual(['a'])
 })
 
-test('charts for which the local storage had no space are loaded at each later start, even if it has space again', async () => {
+test('charts that didn’t fit into the local storage are loaded whenever the page opens, also when there is space again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   for (const maxLength of [0, 20]) {
     restoreFromDisk({})

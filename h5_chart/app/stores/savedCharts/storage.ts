@@ -1,7 +1,7 @@
 /**
  * Stores the saved charts on this device. The browser's database has a row for each chart, with its owner
- * (`chartRows.ts`). The local storage has the newest charts of the current user: they can be read at once, and written
- * while the page is closed. It also has the charts of all users that the database doesn't have yet. If a chart is in
+ * (`chartRows.ts`). The local storage has the newest charts of the current user, because it can be read at once, and
+ * written while the page closes. It also has all charts, of any user, that aren't in the database yet. If a chart is in
  * both places, its versions are merged.
  */
 import { changeRows, type RowKey, readRowKeys, readRows } from '../../../chartRows'
@@ -97,10 +97,9 @@ const asProvisional = (record: SyncRecord): SyncRecord => ({ ...record, begunFor
 let otherUsersCharts: readonly OwnedChart[] = []
 
 /**
- * Returns the current user's charts among `entries`, and keeps all others in `otherUsersCharts`. The charts of a
- * guest go to the next user who signs in, and to no other user. Afterwards, an old list in the local storage may
- * still name the guest as their owner, but the database knows the user. So a user only gets a guest's charts once
- * the database has responded.
+ * Returns the current user's charts among `entries`, and keeps all others in `otherUsersCharts`. Only the next user who
+ * signs in gets a guest's charts. An old list in the local storage may still name the guest as their owner, and only
+ * the database knows the new one. So a user gets a guest's charts only after the database has responded.
  */
 function selectUserCharts(entries: readonly OwnedChart[], withGuestCharts = databaseKeys !== undefined): SyncRecord[] {
   const ownerNamePairs = [
@@ -124,8 +123,8 @@ function selectUserCharts(entries: readonly OwnedChart[], withGuestCharts = data
 }
 
 /**
- * Returns the user's charts that another page of the app has stored. Leaves out the charts of a guest, because a guest
- * may still be using the other page.
+ * Returns the user's charts that another page of the app has stored. Doesn't take over a guest's charts, because the
+ * guest may still be using them on the other page.
  */
 export const readStoredCharts = (): SyncRecord[] =>
   selectUserCharts(readLocalCharts(localStorage.getItem(chartListKey)), false)
@@ -205,7 +204,7 @@ async function updateDatabase(list: readonly SyncRecord[]): Promise<void> {
   const guestKeys = oldKeys.filter(([owner]) => owner !== currentUser)
   await changeRows(new Map(newRows), oldKeys)
   // The user has taken over these charts of a guest, so they are marked as deleted for the guest. Otherwise, an older
-  // list could bring them back after the user has deleted them.
+  // list in the local storage could bring them back after the user has deleted them.
   if (guestKeys.length > 0) syncStatesOf('').update(guestKeys.map(([, name, version]) => [name, deletedState(version)]))
   for (const key of oldKeys) storedKeys.delete(String(key))
   for (const [key] of newRows) storedKeys.set(String(key), key)
@@ -220,7 +219,7 @@ function updateLocalStorage(list: readonly SyncRecord[]): boolean {
     return totalLength <= maxCachedLength || !isInDatabase(currentUser, record)
   })
   if (writeStorage(chartListKey, toJson(chartsToStore, otherCharts))) return true
-  // There isn't enough space. The charts that are already stored stay, and only the newest one is replaced if it fits.
+  // There isn't enough space. Tries to store at least the newest chart, and keeps the stored versions of the others.
   const storedEntries = readLocalCharts(localStorage.getItem(chartListKey)).filter(
     ({ owner }) => owner === currentUser || owner === '',
   )

@@ -1,8 +1,8 @@
 /**
  * Syncs the saved charts with the server and the user's other devices. Incoming charts are merged with those on this
- * device, and the server gets what it doesn't have. Before each upload, the server's list of charts is loaded, unless a
- * push connection has reported all changes since the last list. Otherwise, a chart that was deleted on another device
- * would be uploaded again.
+ * device, and the server gets what it doesn't have. Before each upload, the server's list of charts is loaded, so that
+ * a chart that was deleted on another device isn't uploaded again. The list isn't needed if a push connection has
+ * reported all changes since the last one.
  */
 import { ref } from 'vue'
 import { isOutcomeUnknown } from '../../net/client'
@@ -23,8 +23,8 @@ import { type SyncStates, unsyncedState } from './syncStates'
  */
 const maxOpeningMs = 1500
 /**
- * If an upload takes longer than this, ms, the chart is broadcast again afterwards. A device that has missed the first
- * broadcast may have requested the server's list too early.
+ * If an upload takes longer than this, ms, the chart is broadcast again afterwards. Another device may have missed the
+ * first broadcast, and then have loaded the server's list before the upload had finished.
  */
 const usualUploadMs = 500
 /** Maximum time, ms, for which a broken push connection may stay unnoticed. */
@@ -70,8 +70,8 @@ export function useChartSyncer(context: SyncContext) {
   const createSession = (): Session => ({ syncStates: context.userSyncStates(), isSignedIn: context.isSignedIn() })
   let currentSession = createSession()
   /**
-   * When this device broadcast a version, ms. Infinity if there was no push connection, so that no device
-   * has received the broadcast.
+   * Maps each version of a chart that this device has broadcast to the time of the broadcast, ms. The time is Infinity
+   * if there was no push connection, so that no device has received the broadcast.
    */
   const broadcastTimes = new WeakMap<SyncRecord, number>()
   /**
@@ -106,7 +106,7 @@ export function useChartSyncer(context: SyncContext) {
     await socket().waitUntilOpen(maxOpeningMs)
     if (currentSession !== session) return
     const statesAtRequest = session.syncStates.readAll()
-    // Set before the request: if `listConnectionNumber` is reset before the response arrives, the
+    // Sets the number before the request, so that a reset during the request isn't overwritten. After a reset, the
     // list is requested again.
     session.listConnectionNumber = socket().connectionNumber
     const response = await service.getUserSyncChart()
@@ -120,8 +120,8 @@ export function useChartSyncer(context: SyncContext) {
   const isBeingDeleted = ({ name }: SyncRecord) => namesBeingDeleted.has(name)
 
   /**
-   * Merges provisional charts into the user's own charts. Call right before an upload, because other devices may
-   * know the charts afterwards.
+   * Merges provisional charts into the user's own charts. Call right before an upload: once a provisional chart has
+   * been uploaded, it stays separate.
    */
   function mergeProvisionalCharts(): void {
     const previousCharts = charts()
@@ -158,15 +158,15 @@ export function useChartSyncer(context: SyncContext) {
     const session = currentSession
     const sync = Boolean(chartSync.value)
     const userSyncLineList = records.map((record) => ({ ...withoutLocalFields(record), sync }))
-    // Marks new charts as known to other devices, because these may receive them from now on.
+    // From now on, the server and other devices may have the new charts, so `mayBeOnServer` must return true for them.
     session.syncStates.update(
       records.filter((record) => !mayBeOnServer(record)).map(({ name }) => [name, unsyncedState]),
     )
     if (sync) for (const record of records) broadcast(record)
     const sentAt = performance.now()
     const shareId = await service.syncUserChart({ overwrite: 0, userSyncLineList })
-    // The server has these versions now. Changes that were received meanwhile are uploaded next, and charts that were
-    // deleted meanwhile stay deleted.
+    // The server has the uploaded versions now. Charts that have changed since then are uploaded next, and charts that
+    // were deleted during the upload stay deleted.
     const remainingCharts = records.filter(({ name }) => session.syncStates.syncedTime(name) !== undefined)
     session.syncStates.update(remainingCharts.map(({ name, updateTime }) => [name, { updateTime }]))
     if (currentSession !== session) return
@@ -210,9 +210,9 @@ export function useChartSyncer(context: SyncContext) {
   }
 
   /**
-   * Loads the server's list if it isn't current, then uploads what the server doesn't have. Throws if a request
-   * fails. The first request is sent at once if no other is pending, because the last save before a sign-out must
-   * still belong to its user.
+   * Loads the server's list if it isn't current, then uploads what the server doesn't have. Throws if a request fails.
+   * If no other request is pending, the first one is sent at once, because the last save before a sign-out must be sent
+   * while its user is still signed in.
    */
   function attemptUpload(): Promise<void> {
     const session = currentSession
@@ -302,8 +302,8 @@ export function useChartSyncer(context: SyncContext) {
     }
     if (currentSession !== session) return
     await applySync(enabled === 1)
-    // Notifies the other devices only now: the server has this device's charts, so the others can merge their
-    // provisional charts into them.
+    // Notifies the other devices last. The server has this device's charts now, so the other devices can merge their
+    // provisional charts into these.
     if (currentSession !== session) return
     socket().send({ cmd: SocketCmd.CHARTSYNC, data: JSON.stringify({ type: 'syncSwitch', data: { enabled } }) })
   }

@@ -15,8 +15,8 @@ export interface SyncState {
 }
 
 /**
- * The state of a chart that must be uploaded, although the server may already know it. The server has none of its
- * current content, so `updateTime` is the earliest possible time.
+ * The sync state of a chart that must be uploaded, although the server may already have a version of it. `updateTime`
+ * is the earliest possible time, so the whole content of the chart counts as not uploaded.
  */
 export const unsyncedState: SyncState = { updateTime: 1 }
 
@@ -87,7 +87,8 @@ export const deletedState = (deletedVersion: number): SyncState => ({
 const keyPrefix = 'serverCharts '
 
 /**
- * The text that was parsed last, and its sync states. A start with many charts reads the same text hundreds of times.
+ * The text that was parsed last, and its sync states. Cached, because the same text is read hundreds of times when the
+ * page opens with many charts.
  */
 let lastParsed: { readonly text: string; readonly states: SyncStatesByName } = { text: '', states: {} }
 

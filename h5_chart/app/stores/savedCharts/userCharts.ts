@@ -19,7 +19,10 @@ import { useChartSyncer } from './syncCharts'
 import { syncStatesOf } from './syncStates'
 
 const maxSavedCharts = 100
-/** Maximum time that the start waits for the database, ms. Some web views respond late or never. */
+/**
+ * Maximum time that `loadUserCharts` waits for the database, ms. In some web views, the
+ * database responds late or never.
+ */
 const maxDatabaseWaitMs = 1500
 
 export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
@@ -98,7 +101,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
     const storedCharts = await loadAllCharts()
     if (!storedCharts || chartsOwner.value !== owner) return
     setCharts(mergeChartLists(panelList.value, storedCharts))
-    // Loads the server's list again if it was applied before these charts were loaded.
+    // If the server's list has already been applied, loads it again, because these charts were missing then.
     if (syncer.chartSync.value !== undefined) syncer.refreshCharts()
   }
 

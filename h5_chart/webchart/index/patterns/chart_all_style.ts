@@ -19,7 +19,9 @@ interface SubIndicator {
   readonly objInstance: IndexModule
 }
 
-/** Returns the indicators of the chosen patterns, sorted by their type codes. */
+/**
+ * Returns one sub-indicator for each chosen pattern, sorted by type code because the keys of `formTypeMap` are numbers.
+ */
 const subIndicatorsOf = ({ name }: DrawObj): SubIndicator[] => Object.values(indexDataMap[name]?.formTypeMap ?? {})
 
 const legendOf = (obj: DrawObj) => patternLegend('All Chart Patterns', obj)
@@ -73,10 +75,10 @@ export const index_chart_all_style: IndexModule = {
     runGuarded(obj, () => runStep('calc', () => createSubIndicators(obj, firstIndex, canvasWidth)))
   },
 
-  calcNewData(obj, type, detail) {
+  calcNewData(obj, changeType, detail) {
     runStep('更新点', () => {
       for (const { typeIndexObj, objInstance } of subIndicatorsOf(obj))
-        objInstance.calcNewData?.(typeIndexObj, type, detail)
+        objInstance.calcNewData?.(typeIndexObj, changeType, detail)
     })
   },
 

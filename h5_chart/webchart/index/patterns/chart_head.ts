@@ -9,11 +9,10 @@ import { webchart_findIntersection, webchart_getLinearRegression } from '../shar
 import type { PatternFigure } from './shared/figure'
 import { breaksThrough, createSwingPattern, type PriceTest, upsideDown } from './shared/swingForm'
 
-/** Limits as fractions of the head's height. */
 interface Limits extends Readonly<Record<string, number>> {
-  /** Maximum difference between the shoulders. */
+  /** Maximum difference between the shoulders, as a fraction of the head's height. */
   readonly converge: number
-  /** Maximum difference between the two lows of the neckline. */
+  /** Maximum difference between the two lows of the neckline, as a fraction of the head's height. */
   readonly CEconverge: number
 }
 
@@ -23,7 +22,7 @@ const limitsByGrade: readonly Limits[] = [
   { converge: 0.05, CEconverge: 0.01 },
 ]
 
-/** Tests for the top pattern. `start` is the price before the fall to the first low. */
+/** Whether the prices form a head and shoulders top. `start` is the price before the fall to the first low. */
 const isHeadTop: PriceTest<Limits> = (
   [start, firstLow, shoulder1, neck1, head, neck2, shoulder2, end],
   { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = {},

@@ -38,8 +38,9 @@ function spanOf({ points }: ChartPatternMatch): { firstIndex: number; lastSwing:
 }
 
 /**
- * Adds the newest channel, and removes stored channels that are a part of it. If the newest channel is itself a part of
- * a stored one, it isn't added. It doesn't count as new if only the breakout of a stored channel has continued.
+ * Adds the newest channel, and removes stored channels that are a part of it. Doesn't add a channel that is itself
+ * a part of a stored one. If only the breakout of a stored channel has continued, the newest channel replaces it,
+ * but doesn't count as new.
  */
 const merge: ChartPattern['merge'] = (storedChannels, foundChannels) => {
   const newestChannel = foundChannels[foundChannels.length - 1]
@@ -61,7 +62,7 @@ const pattern = createChartPattern({
   title: () => 'Price Channel',
   swingCount: maxSwings,
   find(swings, grade) {
-    // Tests the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first.
+    // Checks the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first.
     const runs = runsByLength(swings, maxSwings, 7).sort((a, b) => b[0].x - a[0].x)
     return findDistinctPatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
   },
@@ -86,8 +87,8 @@ export const index_chart_price_channel: IndexModule = {
     storePointGroups(obj)
   },
 
-  calcNewData(obj, type, detail) {
-    pattern.calcNewData?.(obj, type, detail)
+  calcNewData(obj, changeType, detail) {
+    pattern.calcNewData?.(obj, changeType, detail)
     storePointGroups(obj)
   },
 

@@ -24,15 +24,17 @@ interface Limits extends Readonly<Record<string, number>> {
    * slopes of both sides, which is 1 for equal slopes.
    */
   readonly converge: number
-  /** Maximum distance of a swing from the line along its side, as a fraction of that line's rise. */
+  /**
+   * Maximum distance of a high (or low) from the line through all highs (or lows), as a fraction of that line's rise.
+   */
   readonly distancesThreshold: number
 }
 
 type Swings = readonly ZigZagPoint[]
 
 /**
- * Whether the price breaks out of a triangle: upwards beyond the move that leads into the triangle, or downwards below
- * the triangle's last low.
+ * Whether the price breaks out of a triangle: upwards, above the whole move that leads into the triangle, or downwards,
+ * below the triangle's last low.
  */
 function breaksOutOfTriangle(prices: readonly number[]): boolean {
   const [, leadInStart, leadInEnd] = prices

@@ -17,7 +17,9 @@ import {
 interface Limits extends Readonly<Record<string, number>> {
   /** Maximum ratio between the slopes of both sides, which is 1 for equal slopes. */
   readonly slopeDifference: number
-  /** Maximum distance of a swing from the line along its side, as a fraction of that line's rise. */
+  /**
+   * Maximum distance of a high (or low) from the line through all highs (or lows), as a fraction of that line's rise.
+   */
   readonly distancesThreshold: number
 }
 
@@ -40,8 +42,7 @@ function checkWedgeType(
 ): string | false {
   const wedgeSwings = points.slice(0, -1)
   const { upArr, downArr } = getUpAndDown(wedgeSwings)
-  // The far side has the highs of a rising wedge, or the lows of a falling one. It is less steep
-  // than the other (near) side.
+  // The steeper side is called `near`: the lows of a rising wedge, or the highs of a falling one.
   const isRising = type === T.INDEX_CHART_WEDGE_RISING
   const [far, near] = isRising ? [upArr, downArr] : [downArr, upArr]
   if (!breaksOut(points)) return false

@@ -30,17 +30,17 @@ export function getTimeRange(
 }
 
 /**
- * Returns the index after the oldest bar whose calendar period, such as its week, is completely loaded. That is the
- * case if the period's first bar is loaded, or if the market has no older bars.
+ * Moves `endIndex`, the end of a range of bars, so that the range contains only complete calendar periods, such as
+ * weeks. Bars are newest first. If the period of the oldest bar is completely loaded, the range grows to include the
+ * whole period. Otherwise, the range shrinks to exclude it.
  *
- * `endIndex` is the index after the oldest bar to compute. If the calendar period of that bar is completely loaded, the
- * result includes the whole period, so it may be larger than `endIndex`. Otherwise, the result excludes that period.
+ * A period is completely loaded if its first bar is loaded, or if the market has no older bars.
  */
 export function endIndexOfCompletePeriods(endIndex: number, timeType: number, panel: _PanelParam): number {
   const bars = panelPointsMap[panel.name] ?? []
   const oldestBar = bars[Math.min(endIndex, bars.length) - 1]
   if (!oldestBar) return endIndex
-  // There is no calendar period if a bar of the chart is at least as long. Then each bar is complete by itself.
+  // `getTimeRange` returns nothing if a bar of the chart is at least as long as the period. Each bar is complete then.
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
   const periodEndIndex = findBarIndexByTime(bars, period.start - 1)

@@ -103,7 +103,7 @@ export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[]
 
 /**
  * Computes the average that a `calMode` setting selects. For live updates, pass the average at the previous bar as
- * `previous`. Exponential and smoothed averages then only return the newest value.
+ * `previousAverage`. Exponential and smoothed averages then return only the newest value.
  */
 export function movingAverage(prices: Numbers, period: number, calMode: number, previousAverage?: number): number[] {
   if (previousAverage === undefined || period < 1) return getValueByCalMode(prices, period, calMode) ?? []

@@ -5,7 +5,7 @@
 import type { KLinePoint } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 
-/** Number of bars that a check needs: the checked bar and the bars before it. */
+/** Number of bars that are used to test a bar for patterns: the bar itself and the bars before it. */
 export const barsPerCheck = 100
 
 type Bar = Readonly<Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>>
@@ -27,20 +27,20 @@ interface Candle extends Bar {
   readonly bLine: number
 }
 
-/** Averages over the checked bar and the bars before it. */
+/** Averages over the bar that is tested for patterns and the bars before it. */
 interface RecentAverages {
   /** Average height of the bodies. */
   readonly averageBody: number
-  /** Average close minus the close of the checked bar. */
+  /** Average close of recent bars, minus the close of the bar that is tested for patterns. */
   readonly averageCloseOffset: number
 }
 
 interface CandlePattern {
-  /** Number of bars that the pattern needs, including the checked bar. */
+  /** Number of bars that the pattern needs, including the tested bar. */
   readonly start: number
   readonly name: string
   /**
-   * Returns the pattern's direction, or 0 if the bar doesn't match. `bars` begins with the checked bar and continues
+   * Returns the pattern's direction, or 0 if the bar doesn't match. `bars` begins with the tested bar and continues
    * with older ones. `strictness` is the quality level, from 0 (tolerant) to 2 (strict).
    */
   meetCondition(bars: readonly Bar[], strictness: number, averages?: RecentAverages): Direction | 0

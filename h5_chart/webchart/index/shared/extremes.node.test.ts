@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { slidingMax, slidingMin } from './extremes'
 
-test('finds the same extremes as a search through all values of each window', () => {
+test('slidingMax and slidingMin return the highest and the lowest value of each window of a series', () => {
   // Only a few different values, so that many are equal. In the second series, every eleventh value is missing.
   const equalValues = Array.from({ length: 300 }, (_, i) => Math.round(5 * Math.sin(i * i)))
   const missingValues = equalValues.map((value, i) => (i % 11 === 0 ? Number.NaN : value))

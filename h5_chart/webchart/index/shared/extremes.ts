@@ -36,8 +36,8 @@ function slidingExtremes(
   isSurpassed: (older: number, newer: number) => boolean,
 ): number[] {
   const extremeValues = values.slice()
-  // Indexes of the values that can be the extreme of this window or of a newer one. The first of them, at
-  // `firstCandidate`, is the oldest and most extreme. Entries before it have left the window.
+  // Indexes of the values that can still be the extreme of a window, with the oldest and most extreme one first.
+  // Entries before `firstCandidate` have left the window.
   const candidates: number[] = []
   let firstCandidate = 0
   for (let k = values.length - 1; k >= 0; k--) {

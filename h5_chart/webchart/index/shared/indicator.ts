@@ -84,11 +84,11 @@ interface IndicatorDefinition<Settings, Name extends string> {
     obj: DrawObj,
   ): Readonly<Record<Name, Series>> | undefined
   /**
-   * Returns the index after the oldest bar that can have a value, for indicators that depend on the start of a period.
-   * For example, an average since the start of the day has no values on a day whose first bars aren't loaded. The chart
-   * loads these bars when that day becomes visible.
+   * Returns the index after the oldest bar that can have a value. The newest bar has index 0. `end` is the index after
+   * the oldest bar to compute.
    *
-   * `end` is the index after the oldest bar to compute.
+   * Only for indicators that depend on the start of a period. For example, an average since the start of the day has no
+   * values on a day whose first bars aren't loaded. The chart loads these bars when that day becomes visible.
    */
   computableEnd?(end: number, settings: Settings, panel: _PanelParam, obj: DrawObj): number
   inputs?: IndexModule['inputs']
@@ -100,7 +100,7 @@ interface IndicatorDefinition<Settings, Name extends string> {
   plots: readonly Plot<NoInfer<Name>>[]
   /** The plots in the order of the legend, if that isn't the painting order. */
   legend?: readonly Plot<NoInfer<Name>>[]
-  /** Returns the title until the first update of the legend. Default: `title`. */
+  /** Returns the title that the legend shows before its first update. Default: `title`. */
   initialTitle?(settings: Settings, obj: DrawObj): string
   /** Whether the price scale begins at 0. */
   scaleStartsAtZero?: boolean
@@ -111,8 +111,8 @@ interface IndicatorDefinition<Settings, Name extends string> {
   /** Until its first update, the legend shows "N/A" after the title. */
   startsWithNA?: boolean
   /**
-   * Whether the `end` index of the results lies after the oldest value. Otherwise, it lies after the oldest computed
-   * bar, which may have no value.
+   * Whether the results' `end` is the index after the oldest bar with a value. By default, it is the index after the
+   * oldest computed bar, even if that bar has no value.
    */
   endCountsValues?: boolean
 }
@@ -150,7 +150,6 @@ function shiftByOneBar(data: IndexData): void {
   data.end = (data.end ?? 0) + 1
 }
 
-/** Creates the module of an indicator. */
 export function indicator<Settings, Name extends string>(definition: IndicatorDefinition<Settings, Name>): IndexModule {
   const { plots, title, initialTitle = title, scaleStartsAtZero } = definition
 
@@ -198,8 +197,8 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
       const series = definition.compute(computableBars, settings, undefined, panel, obj)
       if (!series) return
       const [mainSeries] = Object.keys(series) as Name[]
-      // Live updates look up the main series by `dataKey`. An empty main series means that the chart had fewer bars
-      // than the indicator's period.
+      // Live updates look up the main series by `dataKey`. If this series is empty, the chart had fewer bars than the
+      // indicator's period, and everything is computed again once there are enough.
       if (mainSeries !== 'array' && 'period' in getValueFromIndexObj(obj)) obj.dataKey = mainSeries
 
       const count = series[mainSeries].length
@@ -224,9 +223,9 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
       indexDataMap[obj.name] = data
     },
 
-    calcNewData(obj, type) {
+    calcNewData(obj, changeType) {
       const data = indexDataMap[obj.name]
-      const isNewBar = type === indexNewDataType.ADD
+      const isNewBar = changeType === indexNewDataType.ADD
       if (data?.begin) {
         // Results that don't include the newest bar keep their values. A new bar only moves them into the past.
         if (isNewBar) {

@@ -36,8 +36,8 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
   const shiftOrZero: Shift = (settings) => getShift?.(settings) ?? 0
 
   /**
-   * Returns the values of the bars from `firstIndex` to `lastIndex`. The first returned value belongs
-   * to the bar `beginIndex`.
+   * Returns the values of the bars from `firstIndex` to `lastIndex`. `beginIndex` is the index of the bar to which
+   * the first value belongs.
    */
   function valuesInRange({ begin = 0, [seriesName]: values }: IndexData, firstIndex: number, lastIndex: number) {
     const beginIndex = Math.max(firstIndex, begin)

@@ -41,12 +41,12 @@ export function patternSettings(obj: DrawObj): PatternSettings {
  */
 export function webchart_commonGetNewPointCalcList(
   indexObj: DrawObj,
-  type: IndexNewDataType,
+  changeType: IndexNewDataType,
 ): { forbid: boolean; list: ZigZagPoint[] } {
   const data = indexDataMap[indexObj.name]
   const newestSwings: ZigZagPoint[] = data.calcZigPointList
   const searchedSwings: ZigZagPoint[] = data.rangeZigPointList
-  if (type === indexNewDataType.ADD) {
+  if (changeType === indexNewDataType.ADD) {
     for (const point of [...newestSwings, ...searchedSwings]) point.x = Number(point.x) + 1
   }
   const [previous] = newestSwings
@@ -57,7 +57,7 @@ export function webchart_commonGetNewPointCalcList(
     list.splice(0, list.length, ...updatedSwings.slice(0, list.length).map((point) => ({ ...point })))
   }
   const [newest] = updatedSwings
-  // The newest swing has been removed. The remaining ones have already been searched.
+  // The newest swing has been removed, so there is no new one to search for patterns.
   if (Number(newest.s) < Number(previous?.s)) return { forbid: true, list: [] }
   return {
     forbid: newestSwings[0]?.s === previous?.s && newestSwings[0]?.value === previous?.value,

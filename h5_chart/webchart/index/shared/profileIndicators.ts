@@ -28,7 +28,7 @@ export const errorLegend = (title: string, reasonKey: string): TopLeftTextItem[]
 ]
 
 /**
- * Writes the title into the legend. With `price`, the price under the crosshair, also writes the volume
+ * Writes the title into the legend. If the crosshair is visible, pass its `price` to add the volume
  * of the row at that price.
  */
 export function writeLegend(

@@ -113,7 +113,7 @@ test('a periodic volume profile requests the volumes of each period once, and ag
   expect([requests.length, volumnDistributionData]).toEqual([2, {}])
 })
 
-test('a live bar begins a new period of a periodic volume profile once the newest period has all of its bars and volumes', async () => {
+test('a periodic volume profile begins a new period with a live bar once the newest period is full and its volumes are loaded', async () => {
   const obj = await add()
   for (let i = 0; i < 7; i++) openBar(101)
   expect(lengths(periodsOf(obj)).slice(0, 2)).toEqual([20, 20])
@@ -200,7 +200,7 @@ test.each([
   { type: T.INDEX_PROFILES_SVP, isSeen: true },
   { type: T.INDEX_PROFILES_PVP, isSeen: false },
 ])(
-  'the extended lines of ranges that have left the view stay visible for session volume profiles, but not for periodic ones: type $type',
+  'extended lines stay visible after their range has left the view in session volume profiles, but not in periodic ones: type $type',
   async ({ type, isSeen }) => {
     const obj = await add({ extendPOC: true, utc: 0 }, type)
     // No bar reaches the price 100.5.

@@ -57,8 +57,8 @@ export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, para
 }
 
 /**
- * Writes the title into the legend. With `time` and `price`, the position of the crosshair, also
- * writes the volume there.
+ * Writes the title into the legend. If the crosshair is visible, pass its `time` and `price` to add the
+ * volume at that position.
  */
 export function writePeriodicLegend(obj: DrawObj, title: string, time?: number, price?: number): void {
   const range =
@@ -128,10 +128,10 @@ interface CachedArea {
 const areaCache = new WeakMap<readonly number[], CachedArea>()
 
 /**
- * Returns the value area of a range: the rows with most of its volume. It is cached, because every frame needs it, and
- * a range may have thousands of rows.
+ * Returns the value area of a range: the rows that together have about `volumnPoint` percent of its volume. The area is
+ * cached, because every frame needs it, and a range may have thousands of rows.
  */
-function getOrComputeArea(volume: readonly number[], cacheKey: readonly number[], volumnPoint: number): CachedArea {
+function getValueArea(volume: readonly number[], cacheKey: readonly number[], volumnPoint: number): CachedArea {
   const cached = areaCache.get(cacheKey)
   if (cached?.volumnPoint === volumnPoint) return cached
   const entry = { volumnPoint, area: calcPocHandle({ volume }, volumnPoint) }
@@ -145,7 +145,7 @@ function getOrComputeArea(volume: readonly number[], cacheKey: readonly number[]
  */
 function extendedLinesEndTime(range: ProfileRangeItem, bars: readonly KLinePoint[], volumnPoint: number): number {
   const { te, price = [], volume = [], volumeRate = [], priceOffset = 0 } = range
-  const cachedArea = getOrComputeArea(volume, volumeRate, volumnPoint)
+  const cachedArea = getValueArea(volume, volumeRate, volumnPoint)
   const { area } = cachedArea
   if (area && cachedArea.lastLineEndTime === undefined) {
     const nextIndex = findBarIndexByTime(bars, te - 1) - 1
@@ -180,7 +180,7 @@ function addRange(
       price,
       volume,
       volumeRate,
-      area: getOrComputeArea(volume, volumeRate, options.volumnPoint).area,
+      area: getValueArea(volume, volumeRate, options.volumnPoint).area,
       rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
       left,
       right: left + width,

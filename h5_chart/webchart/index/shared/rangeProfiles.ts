@@ -26,8 +26,8 @@ interface Layout {
 }
 
 /**
- * Returns the current bar indexes of a range, because new bars change them. If the range ended with the newest bar, it
- * now includes the new bars.
+ * Finds the bar indexes of a range by its times, because each new bar shifts the indexes. If the range ended with the
+ * newest bar, it now includes the new bars.
  */
 function currentBarSpan(
   { startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 }: RangeProfile,

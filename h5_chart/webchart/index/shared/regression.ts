@@ -30,7 +30,10 @@ export function webchart_includePricePointsGroup(A: readonly PricePoint[], B: re
   return pricesB.includes(pricesA) ? 2 : 0
 }
 
-/** Fits a line to some points. If their x is a bar index, `mathSlope` is the slope in the direction of time. */
+/**
+ * Fits a line to some points. `mathSlope` is the negated `slope`. If x is a bar index, `mathSlope` is positive for
+ * rising prices, because bar indexes count back from the newest bar.
+ */
 export function webchart_linearRegression(points: readonly PricePoint[]): Line & { mathSlope: number } {
   const count = points.length
   const sum = (term: (x: number, y: number) => number) =>

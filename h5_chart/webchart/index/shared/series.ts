@@ -10,8 +10,8 @@ import { webChart_GetPanelParamByName } from '../../state/lookups'
 import type { _PanelParam, DrawObj, KLinePoint, TopLeftTextItem } from '../../state/records'
 
 /**
- * Returns the bars for which an indicator computes results, newest first: a range around the view that begins with the
- * bar `begin`.
+ * Returns the bars around the view for which an indicator computes results, newest first. `begin` is the
+ * index of the newest of them.
  */
 export function barsToCompute(
   obj: DrawObj,
@@ -44,7 +44,10 @@ export function hitTestShapes(
   return isMouseIn(x, y, obj)
 }
 
-/** Returns a legend entry with a value in the indicator's decimals, or with "N/A" if the bar has no value. */
+/**
+ * Returns a legend entry with a value, rounded to the indicator's number of decimals, or with "N/A"
+ * if the bar has no value.
+ */
 export function legendValue(obj: DrawObj, value: number | null | undefined, color: string): TopLeftTextItem {
   const digits = getDigitsType(obj.strandOption.digitsType, webChart_GetPanelParamByName(obj.belong))
   return { text: Number.isFinite(value) ? Number(value).toFixed(digits) : 'N/A', color }

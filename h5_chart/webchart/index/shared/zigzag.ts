@@ -25,8 +25,9 @@ export interface ZigZagOptions {
   /** A swing is the highest high or the lowest low of this many bars. */
   depth: number
   /**
-   * In points (smallest price steps). A bar whose high or low comes this close to a new extreme removes the weaker
-   * highs or lows among the last `backstep` bars.
+   * In points (smallest price steps). Applies when the last `depth` bars have a new highest high. If the
+   * newest bar's own high is at most this far below it, lower highs among the last `backstep` bars are
+   * removed. The same applies to lows.
    */
   deviation: number
   /** Number of older bars among which weaker highs or lows are removed. */
@@ -44,11 +45,11 @@ interface Swing {
 interface Candidates {
   /** 1 for highs, -1 for lows. */
   readonly direction: 1 | -1
-  /** Highest or lowest price in the window of the bar that was searched last. */
+  /** Highest high or lowest low of the `depth` bars that were searched last. */
   lastExtreme: number
   /**
-   * High or low of each of the newest bars, newest first. 0 for a bar that can't be a swing. A newer extreme can
-   * still replace a price by 0.
+   * Highs or lows of the newest bars, newest first, with 0 for a bar that can't be a swing. A price becomes 0 when a
+   * newer bar has a higher high or a lower low.
    */
   unconfirmedPrices: number[]
 }
@@ -80,7 +81,10 @@ class SwingSearch {
     })
   }
 
-  /** Continues the search with all bars that have a full window of older bars in `bars`, which are newest first. */
+  /**
+   * Continues the search. `bars` are newest first. The oldest `depth - 1` of them aren't searched: they only complete
+   * the windows of newer bars.
+   */
   add(bars: readonly KLinePoint[]): this {
     const { depth, backstep } = this.options
     const { highs: windowHighs, lows: windowLows } = slidingRanges(bars, depth)

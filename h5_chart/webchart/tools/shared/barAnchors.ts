@@ -38,7 +38,7 @@ export function clampToNewestBar({ points }: Anchored, panel: _PanelParam): void
   for (const point of points) point.x = Math.min(point.x, newestX)
 }
 
-/** Moves the dragged anchor by one step, at most to the newest bar. Returns false if no anchor has moved. */
+/** Moves the dragged anchor by an offset in px, but not beyond the newest bar. Returns false if no anchor has moved. */
 export function dragAnchor(drawing: ChartObject, panel: _PanelParam, xOffset: number, yOffset: number): boolean {
   const anchor = drawing.points[Number(drawing.edit_status)]
   if (!anchor || !(xOffset || yOffset)) return false

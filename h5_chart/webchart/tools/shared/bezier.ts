@@ -47,14 +47,14 @@ export const controlPointThrough = (start: Point, middle: Point, end: Point): Po
  * Returns the two control points of the curve that passes close to `quarter` at `t` = 0.25 and to `threeQuarters` at
  * `t` = 0.75.
  *
- * The result is the same as that of a gradient descent which begins with both control points at (0, 0) and takes 3000
- * steps at a rate of 0.01. This function computes it without the steps, which is possible because the sum and the
- * difference of the control points change independently of each other.
+ * The control points are those that a gradient descent finds if it begins with both at (0, 0) and takes 3000 steps at a
+ * rate of 0.01. They are computed without the steps, which is possible because their sum and their difference change
+ * independently of each other.
  */
 export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Point, end: Point): [Point, Point] {
   const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope
   const [sumFactor, differenceFactor] = [gradientDescentFactor(0.5625), gradientDescentFactor(0.28125)]
-  // The vectors to both points from the first curve of the descent, whose control points are at (0, 0).
+  // The vectors to `quarter` and `threeQuarters` from the curve with which the gradient descent begins.
   const quarterOffset = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
   const threeQuartersOffset = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])
   const [nearWeight, farWeight] = [(sumFactor + differenceFactor) / 2, (sumFactor - differenceFactor) / 2]

@@ -1,10 +1,10 @@
 /**
- * The base class of the drawing tools whose classes hosts can use on `window`: channels, pitchforks, Gann figures,
- * cycles, ranges, positions and curves.
+ * The base class of the drawing tools whose classes are available to hosts on `window`: channels, pitchforks, Gann
+ * figures, cycles, ranges, positions and curves.
  *
  * Each tool is a single object for all drawings of its type. The data of one drawing is stored in the drawing or in
  * `_tool_drawData_cache`. A subclass paints in `render` with the functions of `paint/`, and registers its object in the
- * last line of its file. The methods of this base class call the same functions for the drawing that is being painted.
+ * last line of its file. Hosts can call the same functions as methods of this base class while a drawing is painted.
  */
 import { runGuarded } from '../../objects/guard'
 import type { DrawTool } from '../../objects/kinds'

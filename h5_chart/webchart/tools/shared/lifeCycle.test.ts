@@ -140,7 +140,7 @@ test.each([
 test.each([
   ['taps', T.POLYLINE],
   ['steps of a brush stroke', T.FREE_LINE_DRAWING],
-])('points stay at their bars and prices if a tick moves the chart between two %s', (_name, type) => {
+])('the points of a new drawing stay at their bars and prices if a tick arrives between two %s', (_name, type) => {
   const drawing = draw(type, [20, 100])!
   if (type === T.POLYLINE) tap(...positionAt(15, 105))
   else setDrawingLastPoint(drawing, main, ...positionAt(15, 105))

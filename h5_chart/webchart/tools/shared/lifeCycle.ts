@@ -168,8 +168,8 @@ export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: num
 }
 
 /**
- * Finishes a new drawing. The messages must keep their order, because hosts and the page rely on it. The caller must
- * reset `engine._curDrawingObj` when the touch that finished the drawing ends.
+ * Finishes a new drawing, and sends messages about it. Hosts and the page rely on the order of these messages. The
+ * caller must reset `engine._curDrawingObj` when the touch that finished the drawing ends.
  */
 export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const { _curDrawingToolType: toolType, _prevToolType: prevToolType } = engine

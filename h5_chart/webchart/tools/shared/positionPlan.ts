@@ -46,8 +46,8 @@ export function calculateLots(
 }
 
 /**
- * The course of a planned trade, from the bar of the entry to the bar of the exit. Both are indices. If the trade is
- * still open, `to` is the newest bar of the plan.
+ * The course of a simulated trade. `from` and `to` are the indices of the bars in which the trade was entered and
+ * closed. If the trade is still open, `to` is the newest bar that was checked.
  */
 export interface Trade {
   readonly from: number

@@ -21,11 +21,11 @@ export const verticalSegment = (x: number, y1: number, y2: number): HitSegment =
   { x, y: y2 },
 ]
 
-/** Returns the horizontal segment of the arrow between two times, at the middle price. */
-export const timeArrow = (p1: Point, p2: Point): HitSegment =>
+/** Returns the arrow from one time to the other, at the middle price. */
+export const horizontalArrow = (p1: Point, p2: Point): HitSegment =>
   horizontalSegment(Math.round((p1.y + p2.y) / 2), p1.x, p2.x)
-/** Returns the vertical segment of the arrow between two prices, at the middle time. */
-export const priceArrow = (p1: Point, p2: Point): HitSegment =>
+/** Returns the arrow from one price to the other, at the middle time. */
+export const verticalArrow = (p1: Point, p2: Point): HitSegment =>
   verticalSegment(Math.round((p1.x + p2.x) / 2), p1.y, p2.y)
 
 /** Only segments longer than this, in px, get an arrow head. */

@@ -29,7 +29,10 @@ interface ShapeGeometry {
 
 type ShapeDrawing = Drawing<ShapeOptions>
 
-/** Moves the part of a drawing that `edit_status` names by one step of a drag. `x` and `y` are the touch point. */
+/**
+ * Applies one step of a drag to a drawing. `edit_status` says which part of the drawing is dragged. `x` and
+ * `y` are the touch point.
+ */
 type DragStep = (drawing: Drawing, panel: _PanelParam, xOffset: number, yOffset: number, x: number, y: number) => void
 
 interface ShapeDefinition {

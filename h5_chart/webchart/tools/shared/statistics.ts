@@ -66,8 +66,8 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
 }
 
 /**
- * Returns the same as `statisticsOf`, with the parameters that hosts know. The canvas doesn't matter, because the
- * points are in panel pixels on any canvas.
+ * The version of `statisticsOf` for hosts, which also pass a canvas context. The context is ignored, because the points
+ * are in panel pixels on any canvas.
  */
 export const getInfoByPoints = (
   _ctx: unknown,

@@ -52,8 +52,8 @@ export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => voi
 export const opacityFraction = (opacity: number): number => (opacity > 1 ? opacity / 100 : opacity)
 
 /**
- * Fills the band between two lines, or the area within a single line, in the colour of a level. `alpha`
- * is a fraction from 0 to 1.
+ * Fills the band between two lines, or the area within a single line. The colour is `lineColor`, and `alpha`
+ * its opacity from 0 to 1.
  */
 export function fillBand(
   ctx: Context,
@@ -67,8 +67,8 @@ export function fillBand(
 }
 
 /**
- * Fills the path that `tracePath` adds to the canvas, in the colour of a level. Areas where two parts of the path
- * overlap stay empty.
+ * Fills the path that `tracePath` adds to the canvas. The colour is `lineColor`, and `alpha` its opacity from 0 to 1.
+ * Areas where two parts of the path overlap stay empty.
  */
 export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number, tracePath: () => void): void {
   const colour = lineColor && colorFrom16toRgba(lineColor, alpha)

@@ -92,8 +92,8 @@ export function paintBox(
 }
 
 /**
- * Size in px of the part of a fixed drawing that stays in the plot when the chart gets smaller, so that the user
- * can still drag the drawing.
+ * Size in px of the part that stays in the plot when the chart gets smaller, for drawings that are fixed to the screen.
+ * The user can still drag them by this part.
  */
 const minVisibleSize = 24
 

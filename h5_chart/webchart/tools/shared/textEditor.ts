@@ -31,7 +31,7 @@ interface OpenEditor {
   /** Hides the parts of the field that are outside the plot. */
   readonly frame: HTMLElement
   readonly field: HTMLTextAreaElement
-  /** True until the next touch after the tap that opened the field. */
+  /** True from the tap that opens the field until the next touch. */
   isOpening: boolean
 }
 let editor: OpenEditor | undefined
@@ -87,7 +87,8 @@ function moveDrawingToTextField(drawing: Drawing<TextOptions>, shift: Point): vo
     drawing.absolutePoints = [{ x: x + shift.x, y: y + shift.y }]
     return
   }
-  // The last point carries the text. Horizontally, it moves by whole slots, and at least as far as the field.
+  // The last point carries the text, so it moves with the text field. Horizontally, the distance is
+  // rounded up to whole slots.
   const point = drawing.points[drawing.points.length - 1]
   const halfSlot = (Math.sign(shift.x) * panel.wItem) / 2
   Object.assign(point, anchorAt({ x: point.x + shift.x + halfSlot, y: point.y + shift.y }, panel))
@@ -159,7 +160,8 @@ export function placeFieldOver(
   const width = textBlock.width + 2 * (paddingX + fieldBorder)
   const height = textBlock.height + 2 * (paddingY + fieldBorder)
   const [x, y] = [corner.x - fieldBorder, corner.y - fieldBorder]
-  // `shift` changes only with the size of the text or the panel. While the chart scrolls, the field stays at its bar.
+  // Computes `shift` again only if the size of the text or the panel has changed, so that the field stays at its bar
+  // while the chart scrolls.
   const sizes = [width, height, panel.width, panel.height].join()
   if (!isPositionFixed && sizes !== editor.sizes) {
     const paintedBorderWidth = 2 * (borderWidth - fieldBorder)

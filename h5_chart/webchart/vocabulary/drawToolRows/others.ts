@@ -19,7 +19,10 @@ import {
 const { SOLID, DASHED } = webChart_LineType
 const { NORMAL, ARROW } = webChart_LineArrow
 
-/** Labels of a wave for its three degrees: large, middle, small. */
+/**
+ * Creates the options of a wave tool. `textList` contains the labels for each of the three degrees:
+ * large, middle and small.
+ */
 const waveOptions = (...textList: readonly string[][]) => ({
   fontSize: 14,
   waveType: webChart_WaveType.MIDDLE,

@@ -30,7 +30,7 @@ export interface ToolRow {
   readonly isMultiPoint?: boolean
   /** Whether a drawing has a text, which the user writes after placing it, and edits with another tap. */
   readonly hasEditor?: boolean
-  /** Whether a drawing has a price tag on the price axis, even while it's dragged. */
+  /** Whether a drawing has a price tag on the price axis. The tag stays visible during a drag. */
   readonly hasPriceTag?: boolean
   /** Whether the price tags follow the finger during a drag. */
   readonly dragsPriceTags?: boolean

@@ -1,4 +1,4 @@
-/** Default settings of the extended indicators. */
+/** Default settings of the indicators that belong to no other group, such as GMMA and ZigZag. */
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'

@@ -76,7 +76,6 @@ export function candle_configuration(isAll = false): { option: IndexOptionItem[]
 
 const patternLineStyles = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
 
-/** Type, key, name, label and help text of each chart pattern. */
 const chartPatterns: readonly (readonly [type: number, key: string, name: string, label: string, introKey: string])[] =
   [
     [T.INDEX_CHART_FLAG_RISING, 'flag', 'Flag Rising', 'index_flag_rising', 'flagRisingIntro'],

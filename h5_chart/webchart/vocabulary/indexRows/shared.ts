@@ -32,7 +32,9 @@ export interface IndexOptionItem {
   options?: readonly OptionChoice[]
   multiple?: boolean
   valueClass?: string
-  /** Removed from the default settings, because a saved chart would keep the range of an older release. */
+  /**
+   * Never saved with a chart, so that a newer release can change the range. `webChart_IndexOptionsDefault` removes it.
+   */
   numberRange?: NumberRange
 }
 

@@ -48,8 +48,8 @@ function changeSettings(obj: DrawObj, settings: Readonly<Record<string, number |
 const matches = (obj: DrawObj): ChartPatternMatch[] => indexDataMap[obj.name].points
 const prices = (obj: DrawObj) => matches(obj).map(({ points }) => points.map(({ value }) => Math.round(value)))
 
-function tick(obj: DrawObj, price: number, kind: IndexNewDataType): void {
-  indexModules.find(obj.type)?.calcNewData?.(obj, kind, { point: setNewestPrice(price, kind) })
+function tick(obj: DrawObj, price: number, changeType: IndexNewDataType): void {
+  indexModules.find(obj.type)?.calcNewData?.(obj, changeType, { point: setNewestPrice(price, changeType) })
 }
 
 test('a double top is announced once, when the price breaks out', () => {
@@ -131,7 +131,7 @@ test.each([T.INDEX_CHART_DOUBLE_TOP, T.INDEX_CHART_TRIPLE_BOTTOM])(
   },
 )
 
-test('old patterns are only found with the history setting, and ticks leave them unchanged', () => {
+test('patterns in older bars are only found if the setting checkHistory is on, and live ticks don’t change them', () => {
   const { obj } = addPattern(
     T.INDEX_CHART_DOUBLE_TOP,
     barsThrough(90, 120, 100, 130, 115, 130, 100, 135, 115, 135, 105, 125, 115),

@@ -40,14 +40,14 @@ export interface ChartPattern {
   /** Returns the title, such as "Double Top". In the legend, the settings follow it without a space. */
   title(type: number): string
   /**
-   * The largest number of swings in a pattern. Live updates, and searches without history, only use this
+   * Maximum number of swings in a pattern. Live updates, and searches without the setting `checkHistory`, only use this
    * many of the newest swings.
    */
   readonly swingCount: number
   /**
    * Finds the patterns among `swings`, which are newest first. The matches are stored in the returned order. `grade` is
-   * the quality level, from 0 (tolerant) to 2 (strict). With `newestOnly`, patterns with a varying number of swings
-   * only check the newest run of each length.
+   * the quality level, from 0 (tolerant) to 2 (strict). With `newestOnly`, triangles and wedges are only found if they
+   * end with the newest swing.
    */
   find(swings: readonly ZigZagPoint[], grade: number, obj: DrawObj, newestOnly: boolean): ChartPatternMatch[]
   /**
@@ -62,7 +62,7 @@ export interface ChartPattern {
   createFigure(positions: readonly Point[], type: number): PatternFigure | undefined
 }
 
-/** Copies points. Each list needs its own, because a new bar changes the index of every point. */
+/** Copies points. Lists can't share points, because each new bar increases the indexes in every list. */
 const copyPoints = (points: readonly ZigZagPoint[]): ZigZagPoint[] => points.map((point) => ({ ...point }))
 const copyMatches = (matches: readonly ChartPatternMatch[]): ChartPatternMatch[] =>
   matches.map((match) => ({ ...match, points: copyPoints(match.points) }))
@@ -96,7 +96,7 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
   return [{ text: `${title}(${depth},${deviation},${backstep})`, color: '' }]
 }
 
-/** Creates the module of a chart pattern. */
+/** Creates the indicator module for a chart pattern. */
 export function createChartPattern(pattern: ChartPattern): IndexModule {
   const legendOf = (obj: DrawObj) => patternLegend(pattern.title(obj.type), obj)
 
@@ -118,17 +118,17 @@ export function createChartPattern(pattern: ChartPattern): IndexModule {
       data.points = copyMatches(pattern.find(checkHistory ? swings : newestSwings, quality, obj, !checkHistory))
     },
 
-    calcNewData(obj, type) {
+    calcNewData(obj, changeType) {
       const data = indexDataMap[obj.name]
       if (!data) return
-      if (type === indexNewDataType.ADD) {
+      if (changeType === indexNewDataType.ADD) {
         data.end = (data.end ?? 0) + 1
         if (data.begin) data.begin += 1
         __oldPointXIdxHdnale(data.points)
       }
-      // Results that don't include the newest bar can't get new patterns.
+      // Only results that include the newest bar can get new patterns.
       if (data.begin) return
-      const { forbid, list } = webchart_commonGetNewPointCalcList(obj, type)
+      const { forbid, list } = webchart_commonGetNewPointCalcList(obj, changeType)
       if (forbid) return
       const found = pattern.find(list, patternSettings(obj).quality, obj, true)
       if (found.length === 0) return

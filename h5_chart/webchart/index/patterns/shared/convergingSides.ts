@@ -20,7 +20,7 @@ const latestMatch = (matches: readonly ChartPatternMatch[]): ChartPatternMatch |
   )
 }
 
-/** Creates the index module of a chart pattern between two converging lines, such as a wedge. */
+/** Creates the indicator module for a chart pattern between two converging lines, such as a wedge. */
 export function createConvergingPattern<Limits extends Readonly<Record<string, number>>>({
   title,
   maxSwings,

@@ -22,9 +22,9 @@ export interface PatternFigure {
   readonly paintedLines?: readonly Corners[]
   /** Lines that aren't painted, but can be hit. */
   readonly hiddenLines?: readonly Corners[]
-  /** A light area that can be hit. */
+  /** Area that is painted and can be hit. */
   readonly area?: Corners
-  /** A more opaque area that can't be hit. */
+  /** Area that is painted, but can't be hit. A little more opaque than `area`. */
   readonly paintedArea?: Corners
 }
 

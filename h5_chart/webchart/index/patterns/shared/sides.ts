@@ -33,7 +33,7 @@ export function getUpAndDown(points: Swings): { upArr: ZigZagPoint[]; downArr: Z
 }
 
 /** Returns by how much the line along the highs (or the lows) rises with each bar, in the direction of time. */
-export const slopeOf = (side: readonly PricePoint[]): number => webchart_linearRegression(side).mathSlope
+export const slopeOf = (points: readonly PricePoint[]): number => webchart_linearRegression(points).mathSlope
 
 /** Returns 1 for slopes that are equally steep, and a ratio near 0 if one of them is almost horizontal. */
 export const steepnessRatio = (slopeA: number, slopeB: number): number =>
@@ -47,17 +47,17 @@ export const areParallel = (slopeA: number, slopeB: number, minRatio: number): b
  * Whether the highs (or the lows) are near a straight line. `tolerance` is the maximum distance in price, as a
  * fraction of their price range.
  */
-export function isStraight(side: Swings, tolerance: number): boolean {
-  const prices = pricesOf(side)
+export function isStraight(points: Swings, tolerance: number): boolean {
+  const prices = pricesOf(points)
   const range = Math.max(...prices) - Math.min(...prices)
   const usesPriceDistance = true
-  return webchart_checkDistances(side, tolerance, tolerance * range || 1, usesPriceDistance)
+  return webchart_checkDistances(points, tolerance, tolerance * range || 1, usesPriceDistance)
 }
 
 /**
- * Whether the swings in `subset` (all, or only the highs or the lows) stay between two limits. The limits are
- * fractions: 0 is the price of the previous swing on the same side, and 1 is the price of the opposite swing between
- * them. Negative fractions lie outside the pattern.
+ * Whether the swings in `subset` (all, or only the highs or the lows) stay between two limits. The limits are fractions
+ * of the price move that ended at the previous swing: 0 is the price at which that move began, 1 is the price at which
+ * it ended. Negative fractions lie outside the pattern.
  */
 export function swingsStayBetween(swings: Swings, subset: Swings, fractionA: number, fractionB: number): boolean {
   return swings.every((point, k) => {
@@ -81,8 +81,8 @@ export function breaksOut(points: Swings): boolean {
 }
 
 /**
- * Whether the last swing still ends between the lines: a high above the line along the lows, or a low below
- * the line along the highs.
+ * Whether the last swing is still between the two trend lines: a high must be above the lower line, a
+ * low below the upper line.
  */
 export function endsBetweenTrendLines(swings: Swings): boolean {
   const { upArr, downArr } = getUpAndDown(swings)
@@ -93,8 +93,8 @@ export function endsBetweenTrendLines(swings: Swings): boolean {
 }
 
 /**
- * Returns the lines along both sides, from the first point to the last, and the corners of the area
- * between them. In pixels.
+ * Returns the lines along the highs and the lows of a pattern, from its first point to its last, and the corners of the
+ * area between them. In pixels.
  */
 export function fitTrendLines(points: readonly Point[]): { lines: Point[][]; corners: Point[] } {
   const endPoints = [points[0], points[points.length - 1]]

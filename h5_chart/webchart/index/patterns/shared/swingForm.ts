@@ -34,7 +34,7 @@ export const upsideDown = (prices: readonly number[]): number[] => prices.map((p
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
-/** Creates the index module of a chart pattern with a fixed number of swings. */
+/** Creates the indicator module for a chart pattern with a fixed number of swings. */
 export function createSwingPattern<Limits extends LimitValues>({
   swingCount,
   limitsByGrade,

@@ -20,9 +20,9 @@ export const runsByLength = (swings: readonly ZigZagPoint[], maxLength: number, 
   sizesDescending(maxLength, minLength).flatMap((size) => runsOf(swings, size, false).reverse())
 
 /**
- * Tests runs of swings, and returns the matches. Leaves out a match if its swings are within those of an earlier
- * match, because both are parts of the same pattern. `comparedSwingsOf` returns the swings of a run that are
- * compared, by default all.
+ * Checks which runs of swings are patterns, and returns the matches. Leaves out a match if its swings are within those
+ * of an earlier match, because both are parts of the same pattern. `comparedSwingsOf` returns the swings of a run that
+ * are compared, by default all.
  */
 export function findDistinctPatterns(
   runs: readonly SwingRun[],
