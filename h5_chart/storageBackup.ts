@@ -69,8 +69,8 @@ interface BackupRecord {
 
 export type StoredTexts = Readonly<Record<string, string | undefined>>
 /**
- * Merges the `backup`, which is the local storage as it was when the app last ended, with the `current` one. `original`
- * contains the previous texts of the entries that have changed since.
+ * Merges the `backup`, which is the local storage after the last change that the database has, with the `current` one.
+ * `original` contains the previous texts of the entries that have changed since.
  */
 export type StorageMerger = (backup: StoredTexts, current: StoredTexts, original: StoredTexts) => StoredTexts
 

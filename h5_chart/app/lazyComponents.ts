@@ -16,7 +16,7 @@ export async function loadWithRetries<Part>(load: () => Promise<Part>): Promise<
   }
 }
 
-/** Creates a component whose code isn't loaded until the first candles are visible. */
+/** Creates a component whose code isn't loaded until `firstCandles` has resolved. */
 export const lazyComponent = <Screen extends Component>(load: () => Promise<{ default: Screen }>) =>
   defineAsyncComponent(async () => {
     await firstCandles

@@ -154,8 +154,9 @@ function blockInvalidClick(event: MouseEvent): void {
   const clickTime = eventTime(event)
   const clickPress = recentPresses.filter((candidate) => candidate.time <= clickTime).pop()
   if (!clickPress?.mayBeTap) return
-  // After a click, only later presses at the same point can still be blocked, because they may repeat the tap by
-  // accident. A press elsewhere is intended, even if the page hadn't responded to the click yet.
+  // The user may have pressed again before the page received this click. Such a press can only be blocked if it
+  // is at the same point, because it may repeat the tap by accident. A press elsewhere is intended, although the
+  // page hadn't responded yet.
   const mayRepeatTap = ({ point, time }: Press) => time > clickPress.time && distance(point, clickPress.point) <= tapGap
   if (event.type === 'click') recentPresses = recentPresses.filter(mayRepeatTap)
   const control = controlOf(event.target as Element)

@@ -1,7 +1,7 @@
 /**
- * Computes the ends of bars for the history loader. A bar of less than a day never extends beyond its trading session.
- * A longer bar ends when the market closes on the bar's last trading day, so that bars of different periods with the
- * same last day end at the same time.
+ * Computes the ends of bars for the history loader. A bar of less than a day ends with its trading session at the
+ * latest, or with its trading day if its period is user-made. A longer bar ends when the market closes on the bar's
+ * last trading day, so that bars of different periods with the same last day end at the same time.
  */
 import {
   addPeriods,
@@ -93,7 +93,7 @@ function sessionsEndingAfter(afterTime: number, anyTimeOnDay: number, week: Trad
  * Returns the end (s) of a bar of a user-made period, such as five days. `reportedEnd` is the end in the response, and
  * `unitCount` the number of units (here days) that the bar contains. For the newest bar, the service reports the end of
  * the data so far. This function then adds the units that are still to come. A bar of less than a day ends with its
- * trading day at the latest, a longer one with its year.
+ * trading day at the latest, a longer one with the last unit that begins in its year.
  */
 export function adjustCustomBarEnd(
   reportedEnd: number,

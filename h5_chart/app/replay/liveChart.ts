@@ -119,7 +119,7 @@ export function restoreLiveChart({ record, panelData, bars, xOffset, unsavedValu
 /** Loads what the restored chart lacks: the contract terms of its symbol, and the newest bars. */
 export function loadMissingData({ record, panelData }: LiveChart): void {
   useVarietyStore().getVarietyData()
-  // Shows the loading indicator only if the chart had the newest bars before the replay. A chart that shows
+  // Shows the loading indicator only if the chart had the newest bars before the replay. A chart that only had
   // older bars has missed none.
   if (panelData.newFinish) webChart_ShowLoading(record.name, true, loadType.first)
   // If the bars were still loading when the replay opened (`dataCount` is 0), reloads the whole chart. It may still

@@ -27,8 +27,8 @@ export class PartialBar {
   constructor(private readonly loadBarsSince: KLineLoader['loadBarsSince']) {}
 
   /**
-   * The previous period, if the user has changed to a longer one. Undefined otherwise, and as soon as the chart shows
-   * the whole newest bar again.
+   * The period from before the user changed to a longer one. Undefined without such a change, and as soon as the chart
+   * shows the whole newest bar again.
    */
   get shorterPeriod(): string | undefined {
     return this.periodSwitch?.shorterPeriod

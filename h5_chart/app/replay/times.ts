@@ -36,7 +36,8 @@ export const rangeOfPeriod = (ranges: readonly PeriodRange[], periodName: string
 
 /**
  * Returns the range in which a replay can begin. If the service doesn't list the period, for example a user-made one,
- * returns the range of the shortest listed period, because the bars are built from the bars of that period.
+ * returns the range of the shortest listed period, because the bars are built from the bars of that period. Returns
+ * undefined if the period is shorter than all listed ones.
  */
 export const replayStartRange = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
   rangeOfPeriod(ranges, periodName) ??

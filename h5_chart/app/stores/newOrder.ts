@@ -290,8 +290,8 @@ export async function awaitOrderResult(
     () => Math.abs(Date.now() - unconfirmedOrder.sentAt) >= maxSendMs && abortController.abort(),
     1000,
   )
-  // Unlike `sendTimer`, this timer may stop while the phone sleeps, because a sleeping phone doesn't repeat requests.
-  // If another page has sent the order, part of the time has already passed.
+  // Unlike `sendTimer`, this timer needn't check the clock, because a sleeping phone doesn't repeat requests. If
+  // another page has sent the order, part of the time has already passed.
   setTimeout(abandonRequest, postOrder ? maxArrivalMs : maxArrivalMs - Math.abs(Date.now() - unconfirmedOrder.sentAt))
   eventBus.on('order_socket', handlePush)
   trackedOrders.set(unconfirmedOrder.sentAt, { account })

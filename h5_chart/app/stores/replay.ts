@@ -117,7 +117,7 @@ export const useReplayStore = defineStore('replay', {
   getters: {
     /**
      * The latest time that the user may see, ms. During a replay, this is the replay time. After the replay, it is the
-     * end of the replay's range. Infinity without a replay.
+     * end of the replay's range. Infinity until the first replay has a range.
      */
     present: ({ replayTime, endTime }): number => replayTime || endTime || Number.POSITIVE_INFINITY,
     isReplay: (state) => state.replayMode !== ReplayMode.NONE,

@@ -215,9 +215,9 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Whether bars can be added to the chart. While the contract terms are loading, bars have to wait, because the
-     * chart may still have the previous symbol. If the terms couldn't be loaded, bars can only be added if the chart
-     * already has the current symbol.
+     * Whether bars can be added to the chart. While the contract terms of a new symbol are loading, bars have to wait,
+     * because the chart may still have the previous symbol. If the terms couldn't be loaded, bars can only be added if
+     * the chart already has the current symbol.
      */
     isReadyForBars(): boolean {
       const { contractTerms } = useChartStore().panelData

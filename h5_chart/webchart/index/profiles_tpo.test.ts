@@ -110,7 +110,7 @@ test('in a market profile, the range of a Monday includes the Sunday evening on 
   expect(newestRanges()).toEqual([[at(12, 4), at(13, 4)], monday, friday])
 })
 
-test('the range of a Monday includes the Sunday evening, even if trading opens while it is still Sunday all over the world', () => {
+test('the range of a Monday includes the Sunday evening, even if trading opens before it is Monday anywhere in the world', () => {
   // An index trades from 17:15 to 16:30 in Hong Kong.
   const trade = [[], ...Array(5).fill([{ open: 1715, close: 2400 }, { open: 0, close: 1630 }]), []] // biome-ignore format: one line
   webChartSetTradingSession('A', trade, [], 8, 'Asia/Hong_Kong', false)

@@ -35,7 +35,7 @@ test.each([
   ['outside the chart', T.ICON, false],
   ['outside the chart', T.ERASER, false],
   ['on the chart', T.HORIZONTAL_LINE, false],
-])('a tap outside the chart ends the active drawing tool: tap %s, tool %i, ends: %s', (where, tool, endsTool) => {
+])('a tap outside the chart ends most drawing tools: tap %s, tool %i, ends: %s', (where, tool, endsTool) => {
   engine._curDrawingToolType = tool
   const target = where === 'on the chart' ? container : document.body
   target.click()

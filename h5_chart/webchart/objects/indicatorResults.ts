@@ -15,8 +15,8 @@ import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
 
 /**
- * Returns the index of the newest bar to compute. It is 4000 bars newer than the view, or 1.5 bars for each device
- * pixel of the canvas's width, if that is more.
+ * Returns the index of the newest bar to compute. It is at most 4000 bars newer than the view, or 1.5 bars for each
+ * device pixel of the canvas's width, if that is more.
  */
 export const shock_cache_data_begin = (firstIndex: number, canvasWidth: number): number =>
   Math.max(firstIndex - Math.max(4000, Math.ceil(1.5 * canvasWidth)), 0)

@@ -247,8 +247,8 @@ export function getFarthestInDirection(target: Point, source: Point, points: rea
 }
 
 /**
- * Returns the corners that a path along the border of an area passes between `start` and `end`. Both
- * points are on the border.
+ * Returns the corner that a path along the border of an area passes between points on two neighbouring edges. Returns
+ * no corner for points on the same edge or on opposite ones.
  */
 export function getCornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
   const trunc = Math.trunc

@@ -234,7 +234,7 @@ export function webChart_initPanelParamConfig(name: string, data: Partial<_Panel
     yOffset: 0,
     yOffset_prev: 0,
     y_axis: { ...panelFields.y_axis, fixed: true },
-    // Ignores a value in `data`, because the live feed set it for the bars of an earlier panel.
+    // Ignores a value in `data`, because the live feed may have set it for other bars.
     _load_one_line_time_s: undefined,
   } as _PanelParam
 }

@@ -29,7 +29,7 @@ interface CopiedBar {
   readonly xRatio: number
   readonly yTopR: number
   readonly yBottomR: number
-  /** The position of the bar in px when it was copied. Only stored for other programs that read saved charts. */
+  /** The position of the copy in px when it was created. Only stored for other programs that read saved charts. */
   x?: number
   yTop?: number
   yBottom?: number
@@ -89,8 +89,8 @@ const guideStyle = { lineColor: '#adb1b9', lineWidth: 1, lineStyle: webChart_Lin
 const gapBelowCopy = 40
 
 /**
- * Returns the positions of the first and the last copied bar in panel pixels. The copy is painted above the range of
- * bars between the two points.
+ * Returns the positions of the leftmost and the rightmost copied bar in panel pixels. The copy is painted above the
+ * range of bars between the two points.
  */
 function endsOfCopiedBars([p1, p2]: readonly Point[], panel: _PanelParam) {
   const { newest, oldest } = barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }

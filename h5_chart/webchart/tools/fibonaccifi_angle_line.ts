@@ -127,7 +127,7 @@ function paintGridLine(
   }
 }
 
-/** Whether all visible levels are from 0 to 1. Only then do all rays run through the box between the two points. */
+/** Whether all visible levels are from 0 to 1. If they are, all rays run through the box between the two points. */
 const areLevelsInBox = (levels: readonly AngleLevel[] = []): boolean =>
   levels.every(({ selected, value }) => !selected || (Number(value) >= 0 && Number(value) <= 1))
 

@@ -45,10 +45,7 @@ const handleMargin = 300
 export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_channel<PitchforkOptions> {
   protected abstract medianStart(p1: Point, p2: Point): Point
 
-  /**
-   * Whether the line from point 1 through point 2 is extended to the border of the panel as long
-   * as point 3 isn't placed.
-   */
+  /** Whether the line from point 1 through point 2 is extended to the border of the panel until point 2 is placed. */
   protected readonly startsWithRay: boolean = false
 
   protected renderStart(

@@ -75,7 +75,7 @@ function judgmentIsDraw({ points }: Profile, panel: _PanelParam): boolean {
   return oldestBar !== undefined && points.every(({ t = 0 }) => t >= oldestBar.t)
 }
 
-/** Moves anchors that are later than the newest bar to this bar. Returns false if the bar of an anchor isn't loaded. */
+/** Moves anchors whose time is in the future to the newest bar. Returns false if the bar of an anchor isn't loaded. */
 function moveFutureAnchors({ points }: Profile, panel: _PanelParam): boolean {
   const [newestBar] = barsOfPanel(panel)
   const anchorsWithoutBar = points.filter((point) => !(barIndexOf(point, panel) >= 0))

@@ -1,6 +1,6 @@
 /**
- * Default settings of all indicators, in two tables. The factory settings never change. The applied settings
- * are copied into new indicators. If the user saves other settings as default, the applied settings change
+ * Default settings of all indicators, in two tables. The factory settings never change. The applied settings are copied
+ * into new indicators. When the user saves the settings of an indicator, the applied settings of its type change, too,
  * until the page is closed.
  */
 import { extendedIndicators } from './indexRows/extended'

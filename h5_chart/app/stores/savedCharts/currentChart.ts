@@ -187,8 +187,7 @@ export function useCurrentChart(
         userCharts.warnIfFull(false)
         return false
       }
-      // A shared chart that was deleted stays visible. If the user draws on it, it is saved again,
-      // but isn't shared any more.
+      // If the user draws on a shared chart that was deleted, the chart is saved again, but isn't shared any more.
       if (baseVersion?.share) changedKeys.add(sharingKey)
     }
     if (changedKeys.size === 0) return false

@@ -66,8 +66,8 @@ const allItemKeysOf = (record: SyncRecord) =>
   new Set([record.name, ...objectsByName(record).keys(), ...changeTimesOf(record).itemTimes.keys()])
 
 /**
- * Finds the chart into which `mergedChart` was merged: the one that has a drawing or an indicator of `mergedChart`, or
- * had it before it was deleted.
+ * Finds the chart into which `mergedChart` was merged: the one that has, or had, a drawing or an indicator of
+ * `mergedChart`. If `mergedChart` had none, the merge has left its name among the item keys of that chart.
  */
 export function findMergeTarget(mergedChart: SyncRecord, charts: readonly SyncRecord[]): SyncRecord | undefined {
   const itemKeys = allItemKeysOf(mergedChart)

@@ -30,9 +30,9 @@ export function getTimeRange(
 }
 
 /**
- * Moves `endIndex`, the end of a range of bars, so that the range contains only complete calendar periods, such as
- * weeks. Bars are newest first. If the period of the oldest bar is completely loaded, the range grows to include the
- * whole period. Otherwise, the range shrinks to exclude it.
+ * Moves `endIndex`, the end of a range of bars, so that the range contains only completely loaded calendar periods,
+ * such as weeks. Bars are newest first. If the period of the oldest bar is completely loaded, the range grows to
+ * include the whole period. Otherwise, the range shrinks to exclude it.
  *
  * A period is completely loaded if its first bar is loaded, or if the market has no older bars.
  */

@@ -20,8 +20,8 @@ const { SOLID, DASHED } = webChart_LineType
 const { NORMAL, ARROW } = webChart_LineArrow
 
 /**
- * Creates the options of a wave tool. `textList` contains the labels for each of the three degrees:
- * large, middle and small.
+ * Creates the options of a wave tool. `textList` contains the labels for the large, the middle and the small degrees of
+ * waves. There are three degrees of each size.
  */
 const waveOptions = (...textList: readonly string[][]) => ({
   fontSize: 14,
