@@ -348,7 +348,7 @@ test('values that are missing in the response for an order are taken from the re
   // A pending order that was filled at once, because its price was already reached. The service returns another take
   // profit than the one that was sent.
   const partial = { orderId: 5002, orderType: 0, realOpenPrice: 7, takeProfit: 8, ticket: null }
-  // The values in the response take precedence over those that were sent.
+  // A response with the order's type and size counts as complete, so no sent values are added.
   const complete = makeRecord({ orderId: 5003, takeProfit: null })
   for (const [response, orderType, expected] of [
     [numberOnly, 0, { ...sent, orderId: 5001 }],
@@ -403,18 +403,22 @@ test('if an order is open, a response of null doesn’t count as an empty list o
   expect(result.value).toBe(placed.orderId)
 })
 
-test('an order counts as refused only if the error comes from the trading service itself', async () => {
-  const createStatusError = (code: number) => new ApiError('1', '', `Status ${code}`, code)
+const createStatusError = (code: number) => new ApiError('1', '', `Status ${code}`, code)
+
+test('an order counts as refused as unauthorised only after two refused searches in a row', async () => {
   // When a connection breaks, the browser may send a request twice. Here, the first request has placed the order, and
-  // the second one is refused with status 401.
+  // the second one is refused with status 401. So are three searches, with a successful one and a failed one in between.
   const existingOrder = makeRecord()
   postOrder.mockRejectedValue(createStatusError(401))
-  for (const _ of [1, 2]) loadOpen.mockRejectedValueOnce(createStatusError(401)).mockResolvedValueOnce([])
-  loadOpen.mockResolvedValue([existingOrder])
+  loadOpen.mockRejectedValueOnce(createStatusError(401)).mockResolvedValueOnce([])
+  loadOpen.mockRejectedValueOnce(createStatusError(401)).mockRejectedValueOnce(noResponse)
+  loadOpen.mockRejectedValueOnce(createStatusError(401)).mockResolvedValue([existingOrder])
   const found = placeOrder()
-  await wait(13)
+  await wait(15)
   expect(found.value).toBe(existingOrder.orderId)
+})
 
+test('an order counts as refused only if the error comes from the trading service itself', async () => {
   const placed = makeRecord()
   const cases: [refusal: ApiError, orders: OrderRecord[] | ApiError, expected: unknown][] = [
     [new ApiError('1', '', 'The market is closed.'), [placed], 'The market is closed.'],

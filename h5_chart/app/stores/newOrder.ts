@@ -42,7 +42,7 @@ import {
   type UnconfirmedOrder,
 } from './unconfirmedOrders'
 
-/** Time to wait for the response before the page searches for the order, ms. */
+/** Maximum time to wait for the response before the page searches for the order, ms. */
 const responseTimeout = 15_000
 const searchInterval = 3000
 /**
@@ -96,7 +96,7 @@ export function hasUnconfirmedOrder(account: string): boolean {
 const idOf = ({ orderId }: OrderRecord) => String(orderId)
 
 /**
- * Whether an order was opened before the user tapped BUY or SELL, so that it can't be the order that
+ * Whether an order was certainly opened before the user tapped BUY or SELL, so that it can't be the order that
  * was placed with this tap.
  */
 const isOlderThan = ({ openTime }: OrderRecord, { priceTime }: OrderTap) =>
@@ -212,11 +212,12 @@ export async function awaitOrderResult(
 
   async function searchOrder(): Promise<OrderRecord> {
     /**
-     * Whether the next search is the last one: if it doesn't find the order either, the order has failed. This search
-     * doesn't use `cachedOrders`, because the order may have been opened and closed since these were loaded.
+     * Whether the next successful search is the last one: if it doesn't find the order either, the order has
+     * failed. This search doesn't use `cachedOrders`, because the order may have been opened and closed
+     * since these were loaded.
      */
     let isFinalSearch = false
-    let unauthorisedCount = 0
+    let refusalsInARow = 0
     let nullResponseCount = 0
     /** The newest list of past orders, as long as it may be reused. */
     let cachedOrders: OrderRecord[] | null = null
@@ -239,11 +240,12 @@ export async function awaitOrderResult(
         // If the service refuses the order and then two searches in a row as unauthorised, the user isn't signed in any
         // more, and the order has failed. Fewer refusals prove nothing: when a connection breaks, the browser may send
         // a request twice, and the second one is refused.
-        if (unknownOutcomeError?.status === unauthorised && error.status === unauthorised && ++unauthorisedCount > 1)
-          throw unknownOutcomeError
+        const isRefused = unknownOutcomeError?.status === unauthorised && error.status === unauthorised
+        refusalsInARow = isRefused ? refusalsInARow + 1 : 0
+        if (refusalsInARow > 1) throw unknownOutcomeError
         return undefined
       })
-      if (searchResult) unauthorisedCount = 0
+      if (searchResult) refusalsInARow = 0
       if (searchResult?.found) return searchResult.found
       if (searchResult && (searchResult.isComplete || ++nullResponseCount >= minNullResponses)) {
         if (isFinalSearch) throw unknownOutcomeError ?? noResponseError()
