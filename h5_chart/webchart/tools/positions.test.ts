@@ -25,7 +25,7 @@ test.each([
   ['an amount of money', { risk: 100, riskMode: 2 }, { contractSize: '10' }, 95, '2.00'],
   ['an amount of money with futures', { risk: 100_000, riskMode: 2 }, futuresTerms, 95, '40.00'],
   ['nothing if the stop is equal to the entry', { risk: 25, riskMode: 1 }, { contractSize: 10 }, 100, '0.00'],
-  ['an unknown amount without contract terms', { risk: 25, riskMode: 1 }, {}, 95, undefined],
+  ['a quarter of the account, or undefined without contract terms', { risk: 25, riskMode: 1 }, {}, 95, undefined],
 ])('calculateLots returns the lots that risk %s', (_what, risk, contract, stop, lots) => {
   expect(calculateLots({ acountSize: 1000, ...risk }, { ...prices, stop }, contract)).toBe(lots)
 })
@@ -86,6 +86,28 @@ test.each([
   ])
   const [targetColour, stopColour, tradeColour] = fills
   expect(tradeColour, 'colour of the area from the entry to the exit').toBe(result > 0 ? targetColour : stopColour)
+})
+
+test('the exit of a trade stays at its bar when live bars are added', () => {
+  const bars = makeBars(20).map((bar, i) => ({ ...bar, c: 100, l: 99, h: i === 6 ? 111 : 101 }))
+  const panel = addPaintedPanel('main', bars, { stock: { symbolId: 'S' }, period: 'H1' })
+  webChart_RedrawPanel(panel)
+  const indicesAndPrices = [
+    [8, 100],
+    [4, 100],
+    [8, 110],
+    [8, 95],
+  ] as const
+  const plan = addPaintedDrawing(panel, T.LONG_POSITION, indicesAndPrices)
+  for (const exitIndex of [6, 7]) {
+    const ctx = document.createElement('canvas').getContext('2d')!
+    const lineTo = vi.spyOn(ctx, 'lineTo')
+    drawToolModules.find(T.LONG_POSITION)?.draw(ctx, plan, panel)
+    expect(lineTo.mock.calls.map(([x]) => x)).toContain(getXValueByIdx(exitIndex, panel))
+    const [newBar] = makeBars(1, bars[0].te)
+    bars.unshift({ ...newBar, c: 100, l: 99, h: 101 })
+    webChart_RedrawPanel(panel)
+  }
 })
 
 describe('creating and dragging a long position', () => {

@@ -62,7 +62,11 @@ type Position = Drawing<PositionOptions>
 
 const isLongPosition = ({ type }: Position): boolean => type === webChart_ToolType.LONG_POSITION
 
-const getSimulatedTrade = cacheByBarRange(simulateTrade)
+/** `newest` is an argument because the trade contains indices of bars, which change with each new bar. */
+const getSimulatedTrade = cacheByBarRange(
+  (bars, range, _newest: number, ...prices: [entry: number, target: number, stop: number]) =>
+    simulateTrade(bars, range, ...prices),
+)
 
 /**
  * Adds the other three points to the entry that the user has tapped. The zones above and below the
@@ -129,7 +133,7 @@ function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelPar
   const { points, lotSize, acountSize } = drawing
   const { entry, target, stop } = prices
   const barRange = barRangeBetween(points[0], points[1], panel)
-  const trade = barRange && getSimulatedTrade(drawing, panel, barRange, entry, target, stop)
+  const trade = barRange && getSimulatedTrade(drawing, panel, barRange, barRange.newest, entry, target, stop)
   const lastClose = trade ? barsOfPanel(panel)[trade.to].c : entry
   const exitPrice = { target, stop, open: lastClose }[trade?.outcome ?? 'open']
   const direction = isLongPosition(drawing) ? 1 : -1

@@ -1,6 +1,6 @@
 /**
  * Finds the bars between two points of a drawing, and caches what drawing tools compute from these bars. A paint
- * repeats the computation only if one of the bars has changed.
+ * repeats the computation only if the bars or the other arguments may have changed.
  */
 import { getXaxisIdx } from '../../axes/viewport'
 import { barsOfPanel, seriesVersion } from '../../bars/barStore'
@@ -36,8 +36,9 @@ interface CachedResult<Args, Result> {
 }
 
 /**
- * Returns a function that calls `compute` for a range of bars, and caches the last result of
- * each drawing. `args` are all other values on which the result depends.
+ * Returns a function that calls `compute` for a range of bars, and caches the last result of each drawing. `args` are
+ * all other values on which the result depends. If the result contains indices of bars, pass `range.newest` as well,
+ * because a new bar changes all indices but not the cached result.
  *
  * `compute` gets the whole series and should read it by index: copying a long series takes
  * longer than most computations.
