@@ -144,6 +144,29 @@ test("the crosshair shows a new price when a tick changes the price scale, and i
   Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
 })
 
+test('the crosshair on a future slot shows a later time when a new bar is added', () => {
+  const { panel, bars, cover } = addChart()
+  // The new bar doesn't change the price scale.
+  for (const bar of bars) Object.assign(bar, { o: 100, h: 110, l: 90, c: 100 })
+  parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
+  panel.x_stand_array = Array.from({ length: 5 }, (_, i) => ({ s: bars[i].t, e: bars[i].te })).reverse()
+  const fillText = vi.spyOn(cover.getContext('2d')!, 'fillText')
+  const offsetX = getXValueByIdx(-3, panel)
+  const position = { clientX: offsetX, clientY: 120, offsetX, offsetY: 120 }
+  Object.assign(engine, { showCrossLine: true, webchartContainerAreaMouseMove_event: position })
+  webChart_refresh_now(panel)
+  const [[timeBefore]] = fillText.mock.calls
+  fillText.mockClear()
+  bars.unshift({ ...bars[0], t: bars[0].te, te: bars[0].te + 3_600_000 })
+  panel.x_stand_array.shift()
+  webChart_refresh_now(panel)
+  expect(fillText.mock.calls.map(([text]) => text)).toEqual([
+    expect.not.stringContaining(timeBefore),
+    expect.anything(),
+  ])
+  Object.assign(engine, { showCrossLine: false, webchartContainerAreaMouseMove_event: null })
+})
+
 test('a measurement shows the change in price and percent and the number of bars between its two crosshairs', () => {
   const { panel, cover } = addChart()
   const fillText = vi.spyOn(cover.getContext('2d')!, 'fillText')
