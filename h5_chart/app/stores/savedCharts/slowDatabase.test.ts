@@ -13,7 +13,7 @@ const chart = (name: string, updateTime = 1) =>
 const openPage = () => reactive(useUserCharts(ref(FullType.NONE)))
 const names = (list: readonly SyncRecord[]) => list.map(({ name }) => name)
 
-/** Blocks all responses of the database. Returns a function that delivers them. */
+/** Blocks the database's responses with the keys of all charts. Returns a function that delivers them. */
 function blockDatabase(): () => void {
   const { getAllKeys } = IDBObjectStore.prototype
   const blockedResponses: (() => void)[] = []
@@ -37,6 +37,8 @@ function blockDatabase(): () => void {
 beforeEach(() => {
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: false, userSyncLineList: [] })
   localStorage.clear()
+  // On a phone that has been used before, the page waits for the database.
+  localStorage.setItem('usedBefore', '')
   setActivePinia(createPinia())
 })
 
@@ -81,8 +83,6 @@ test('while the database doesn’t respond, users don’t see the charts of othe
 
 test('a new chart is uploaded at once, even if the database doesn’t respond', async () => {
   blockDatabase()
-  // Without this entry, this would count as a new device, and the page wouldn't wait for the database.
-  localStorage.setItem('localChartList', '[]')
   vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList: [] })
   const upload = vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('')
   Object.assign(useMainStore(), { uid: '1', token: 't' })
