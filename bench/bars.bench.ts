@@ -32,7 +32,7 @@ function expectCostRatio(label: string, maxRatio: number, run: (panel: _PanelPar
   expect(ratio).toBeLessThanOrEqual(maxRatio)
 }
 
-test('finding a bar by its time takes only a little longer in a long series than in a short one', () => {
+test('finding a bar by its time takes at most five times as long in a series that is 50 times as long', () => {
   // Returns the times of 100 bars, because a frame with 50 drawings looks up that many.
   const sampleBarTimes = (panel: _PanelParam) => {
     const bars = panelPointsMap[panel.name]
@@ -63,7 +63,7 @@ test.each([
   { change: '500 older bars to 100,000 bars', barCount: 100_000, batchSize: 500, type: 0, maxRatio: 0.02 },
   { change: '500 newer bars to 100,000 bars', barCount: 100_000, batchSize: 500, type: 1, maxRatio: 0.06 },
 ])(
-  'adding $change takes little time compared with creating 100,000 bars',
+  'adding $change takes less than half the time of creating 100,000 bars',
   ({ change, barCount, batchSize, type, maxRatio }) => {
     const [{ t }] = makeBars(1)
     const panel = addPanel('chart', makeBars(barCount))

@@ -107,7 +107,7 @@ test('a chart with 1,000 drawings is saved within the time limit', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
   const [costWithoutStorage] = await measureCosts(jsonConversion, [() => chart.saveNow()], { prepare: widenDrawing })
   vi.unstubAllGlobals()
-  // The limit may be longer than a frame, because a save waits until the chart stops moving.
+  // The limit may be longer than a frame, because a save usually waits until the chart stops moving.
   expectCost('Save with 1,000 drawings, without the local storage', costWithoutStorage, jsonConversion, 4)
   console.info(
     `Save with 1,000 drawings, with the local storage: ${cost.toFixed(1)} times the duration of the conversion to JSON`,

@@ -66,7 +66,7 @@ test('moving the chart to a past date shows the bars of that date, and moving it
   await chart.expectMarketBars(1, 1)
 })
 
-test('a chart shows each bar exactly once after running for an hour, and its memory use hardly grows', async () => {
+test('a chart shows each bar exactly once after an hour of market time, and its memory use hardly grows', async () => {
   standin.clock.set(undefined, 120)
   chart = await ChartPage.open(browser, standin)
   await chart.waitForBars(500)

@@ -170,7 +170,7 @@ export class ChartPage {
     )
   }
 
-  /** Expects that the chart has each closed bar of the market exactly once. */
+  /** Expects that the closed bars on the chart are those of the market, none missing or repeated. */
   async expectMarketBars(unit: Unit, unitCount: number, symbolId = gold): Promise<void> {
     const [, ...closedBars] = await this.bars()
     const marketBars = this.marketBars(unit, unitCount, Math.min(closedBars.length + 3, 1000), symbolId)

@@ -257,7 +257,7 @@ test('two pages of the app share a saved chart, and a period chosen on one page 
   expect(await firstPage.savedCharts()).toMatchObject([{ period: 'H4' }])
 })
 
-test('charts that are too large for the local storage are moved to the database, and are restored after a reload', async () => {
+test('charts that take too much of the local storage are moved to the database, and are restored after a reload', async () => {
   await chart.close()
   const context = await browser.newContext(phoneOptions)
   chart = await ChartPage.open(context, standin)

@@ -607,7 +607,7 @@ test('if the device has no space to save a chart, the page shows a message', asy
   expect(await chart.savedCharts()).toHaveLength(1)
 })
 
-test('if the user already has 100 charts, a message says that changes in the small view aren’t saved', async () => {
+test('if the user already has 100 charts, a change in the small view shows a message that the chart can’t be saved', async () => {
   await chart.close()
   chart = await ChartPage.open(browser, standin)
   const charts = Array.from({ length: 100 }, (_, i) => ({ name: `${i}`, panelInfo: {}, drawList: [], updateTime: i }))

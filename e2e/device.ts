@@ -1,7 +1,4 @@
-/**
- * Simulates a user's device with the chart page in full screen. For tests in which several
- * devices have the same charts.
- */
+/** Simulates a user's device with the chart page in full screen. */
 import type { BrowserContext } from 'playwright'
 import { expect } from 'vitest'
 import { call, signedInUser } from '../standin/testing'

@@ -106,7 +106,7 @@ test('a device that has changed to another symbol stays there when another devic
   await deviceC.chart.page.context().close()
 })
 
-test('a bar display, symbol or period chosen on one device is applied on the other device, and stays when the chart is deleted', async () => {
+test('a bar display, symbol or period chosen on one device is applied on the other device, and the symbol and period stay when the chart is deleted', async () => {
   for (const display of [5, 2]) {
     await deviceA.chart.emit('changeKLineStyle', display)
     await expect.poll(() => chartSettingsOf(deviceB)).toMatchObject({ display })

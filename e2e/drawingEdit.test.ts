@@ -257,8 +257,8 @@ test('the edit toolbar fits the screen, and covers neither the last price nor th
   const priceY = await lastPriceY()
   expect(priceY < y || priceY > y + height, `the price is at ${priceY}, the toolbar begins at ${y}`).toBe(true)
 
-  // The toolbar of a trend line is wider than the screen. On each phone, its row of buttons fades out in the middle of
-  // a button, to show that the row continues.
+  // The toolbar of a trend line has more buttons than fit on a phone. On each phone, its row of buttons fades out in
+  // the middle of a button, to show that the row continues.
   for (const width of [320, 360, 375, 390, 402, 412, 430]) {
     await page.setViewportSize({ width, height: 844 })
     await expect.poll(visibleFraction).toBeCloseTo(0.45, 1)

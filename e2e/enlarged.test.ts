@@ -78,7 +78,7 @@ test('a chart that was enlarged to full screen looks like one that was opened in
     .toBe(true)
 })
 
-test('a chart that is enlarged to full screen keeps its bars, period and view, even before any service responds', async () => {
+test('a chart that is enlarged to full screen keeps its bars, period and view, even before the service for bars responds', async () => {
   const device = await createSavedChart()
   const chart = await openSmallChart()
   await chart.choosePeriod('M15')

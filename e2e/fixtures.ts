@@ -12,7 +12,7 @@ export let standin: Standin
 
 /**
  * Call this once in each file of end-to-end tests. A test also fails if a page's script throws an error, or if the
- * stand-in refuses a request. The default time is a Wednesday afternoon, when all markets are open.
+ * stand-in refuses a request. The default time is a Wednesday afternoon, when most markets are open.
  */
 export function setUpFixtures(options?: StandinOptions): void {
   let errors: string[]

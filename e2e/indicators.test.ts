@@ -1,4 +1,4 @@
-/** Tests each indicator on the whole page: it can be added, removed, selected, and restored with the saved chart. */
+/** Tests indicators on the whole page: they can be added, removed, selected, and restored with the saved chart. */
 import { beforeEach, expect, test } from 'vitest'
 import { webChart_DrawObjStatus } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
@@ -39,7 +39,7 @@ const indicatorTypes = Object.values(T).filter(
   (type) => type >= T.INDEX_TREND_ADX && type <= T.INDEX_EXTEND_ZIGZAG && type !== T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
 )
 
-test('each indicator can be added, and removed by undo', async () => {
+test('each indicator except patterns, strategies and profiles can be added, and removed by undo', async () => {
   for (const type of indicatorTypes) {
     await addIndicators(type)
     expect(await indicatorTitles()).toEqual([expect.stringMatching(new RegExp(`^${type} (?!undefined)`))])

@@ -48,7 +48,7 @@ test('the indicators TWAP and VWAP load the missing bars of the day, even after 
   expect(await newestValues()).toEqual([Number.NaN, Number.NaN])
 
   await expect.poll(async () => (await newestValues()).every(Number.isFinite)).toBe(true)
-  // The trading day begins at midnight in New York.
+  // For these indicators, the day begins at midnight in New York.
   const barsOfToday = (await chart.bars()).filter(([t]) => t >= Date.UTC(2026, 2, 18, 4))
   const meanPrice =
     barsOfToday.reduce((sum, [, ...prices]) => sum + prices.reduce((a, b) => a + b) / 4, 0) / barsOfToday.length
@@ -93,7 +93,7 @@ test('the indicators TWAP and VWAP have a value for the market’s first bar aft
 
 test('failed requests for older bars are repeated at a limited rate, and don’t block newer bars', async () => {
   await openAt(Date.UTC(2026, 2, 18, 19))
-  // This indicator needs the first bars of the current day, wherever the chart is scrolled to.
+  // This indicator needs the first bars of the oldest visible day, wherever the chart is scrolled to.
   await addIndicators(T.INDEX_TREND_TWAP)
   // A Saturday, so the next bar begins on Sunday.
   const saturday = Date.UTC(2024, 4, 18)

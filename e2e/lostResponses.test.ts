@@ -1,7 +1,7 @@
 /**
- * Tests orders and trading data whose responses are late or lost. Each tap on an order button must place one
- * order, and its result must be reported to the host once. The order buttons must be disabled while necessary data
- * is unknown, and only then.
+ * Tests orders and trading data whose responses are late or lost. Each tap on an order button must place at most one
+ * order, and its result must be reported to the host once. The order buttons must be disabled while necessary data is
+ * unknown, but not forever.
  */
 import type { BrowserContext, Route } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'

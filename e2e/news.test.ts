@@ -191,7 +191,7 @@ test('news pages fit on a small phone in every language, even with large fonts a
   }
 })
 
-test('the label of an entry price stays between the labels of the stop loss and the target in every language', async () => {
+test('the label of an entry price doesn’t reach beyond the labels of the stop loss and the target in any language', async () => {
   const page = await openPage('opinion', { news: null }, { viewport: { width: 320, height: 640 } })
   for (let langId = 0; langId <= 16; langId++) {
     for (const entryPrice of [1.0841, 1.0885]) {
@@ -317,7 +317,7 @@ test('articles that were formatted for paper are fully readable on a phone', asy
 test.each([
   ['in English', 0],
   ['in Arabic', 8],
-])('at every font size, lists, hanging indents and columns are not cut off %s', async (_, langId) => {
+])('at small and large font sizes, lists, hanging indents and columns are not cut off %s', async (_, langId) => {
   const text = 'The bank kept its rates. '.repeat(3)
   const lists = `<ul style="padding: 0; margin-left: -18pt"><li style="text-indent: -18pt">${text}</li></ul>
     <ol style="padding-left: 0"><li style="margin: 0">${text}</li></ol><ul><li dir="rtl">${text}</li></ul>`
@@ -416,7 +416,7 @@ test.each([
     `<div style="display: table; width: 700px">${priceRows.map((row) => `<div style="display: table-row">${divs(row, 'display: table-cell')}</div>`).join('')}</div>`,
   ],
   ['preformatted text', `<pre>${priceRows.map((row) => row.map((cell) => cell.padEnd(12)).join('')).join('\n')}</pre>`],
-])('a price table made of %s keeps each price in its row and column at every font size', async (_, content) => {
+])('a price table made of %s keeps each price in its row and column in small and large fonts', async (_, content) => {
   const page = await openPage('article', { news: { newsId: 1, content } }, { viewport: { width: 320, height: 640 } })
   for (const level of [2, 6, 1]) {
     await callPage(page, 'setSize', level)

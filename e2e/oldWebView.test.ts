@@ -43,7 +43,7 @@ async function openChart({ onTestFinished }: TestContext) {
 
   const { clock, control } = standin
   await view.addInitScript(installMarketClock, { now: clock.now(), readAt: Date.now(), speed: clock.speed })
-  // Removes `ResizeObserver`, because old iPhones lack it, too.
+  // Removes `ResizeObserver`, because old iPhones lack it.
   await view.addInitScript((name) => void delete Object(window)[name], 'ResizeObserver')
   await view.send('Page.navigate', {
     url: chartAddress(standin.address, { ...signedInUser, query: { fullType: '1' } }),

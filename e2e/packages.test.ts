@@ -98,7 +98,7 @@ test('the pages don’t send their address, which contains the account’s token
   const otherWebsite = 'https://elsewhere.example/'
   for (const address of addresses) {
     const page = await browser.newPage(phoneOptions)
-    // Sends the referrer policy that old web views use by default.
+    // Sends the full address as the referrer, as old web views do by default.
     await page.route(address, async (route) => {
       const response = await route.fetch()
       await route.fulfill({ response, headers: { ...response.headers(), 'referrer-policy': 'unsafe-url' } })

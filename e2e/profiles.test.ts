@@ -114,7 +114,7 @@ test('the cumulative volume delta has a value for every bar, and restarts from 0
   expect(restarts.length).toBeLessThan(7)
 })
 
-test('every type of volume profile contains the whole volume of its bars', async () => {
+test('volume profiles contain the whole volume of their bars', async () => {
   const chart = await ChartPage.open(browser, standin)
   await chart.waitForBars(500)
   await chart.page.waitForFunction(() => 'index_profiles_svp' in window)

@@ -175,7 +175,7 @@ test('on a slow connection, only the sheet of the last tap opens, and none after
   expect(await sheets.count()).toBe(0)
 })
 
-test('a double tap on a button that opens a sheet counts as one tap, and going back closes only the topmost menu or dialog', async () => {
+test('a double tap on a button that opens a sheet counts as one tap, opening another symbol closes a dialog, and going back closes a menu before it ends a replay', async () => {
   chart = await ChartPage.open(browser, standin, signedIn)
   const { page } = chart
   await chart.waitForBars()
@@ -229,7 +229,7 @@ test('a double tap on a button that opens a sheet counts as one tap, and going b
   expect(await page.locator('.replay-tool').count()).toBe(1)
 })
 
-test('on a small phone, all controls of the palette and of a drawing’s settings are on the screen in every tested language', async () => {
+test('on a small phone, the buttons of the palette and the controls of a drawing’s settings are on the screen in every tested language', async () => {
   chart = await ChartPage.open(browser, standin, signedIn)
   const { page } = chart
   await chart.waitForBars()

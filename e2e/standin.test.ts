@@ -35,7 +35,7 @@ test('the stand-in host receives messages of the chart page as an Android and an
   await host.locator('#phone.turned').waitFor()
 
   await host.getByText('iPhone', { exact: true }).click()
-  // The page recognises iOS by the message handlers of the web view, because an iPad identifies itself as a Mac.
+  // The page also recognises iOS by the message handlers of the web view, because an iPad identifies itself as a Mac.
   await expect.poll(() => chart.evaluate(() => Object(window).isIOS).catch(() => false)).toBe(true)
   // The reloaded page is in full screen like the previous one.
   await expect.poll(() => chart.evaluate(() => document.body.className)).toContain('full-h')

@@ -421,10 +421,10 @@ const orderCases: readonly {
   { user: 'taps BUY every second', taps: [buy, buy, buy], gapMs: 1000, orders: [buy, buy, buy] },
 ]
 
-/** Minimum time in ms between two taps on BUY or SELL that place separate orders. */
+/** Minimum time in ms between two taps on the same order button that place separate orders. */
 const minReadingMs = 500
 
-test('quick taps on BUY or SELL place a single order', async () => {
+test('quick taps on the same order button place a single order', async () => {
   await openChart({ fullType: '1' })
   const { page } = chart
   const buttonTouches = { [buy]: await thumbTouchOn(button(buy)), [sell]: await thumbTouchOn(button(sell)) }

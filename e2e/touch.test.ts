@@ -214,7 +214,7 @@ test('zooming in while a line is being drawn neither adds a point nor moves an e
   await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
 })
 
-/** Adds older bars until the chart has 20,000, and scrolls to its middle. */
+/** Adds older bars until the chart has 20,000, and scrolls to about its middle. */
 const showLongHistory = () =>
   page.evaluate(() => {
     const { webChartPanelArray, panelPointsMap, webChart_SetMainPanelXOffset } = Object(window)

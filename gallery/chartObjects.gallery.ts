@@ -204,7 +204,7 @@ function addBarsOfType(type: number, panel: _PanelParam): void {
   addBarsObject(panel)
 }
 
-/** Adds event markers: first one of each type at a bar of its own, then all types together at the newest bar. */
+/** Adds event markers: one of each type at a bar of its own, and all types together at the newest bar. */
 function addEvents(panel: _PanelParam): void {
   webChart_CreateKLineEventDrawObj(panel)
   const types = Object.values(kLineEventType).filter((type) => type >= 0)

@@ -1,7 +1,7 @@
 /**
  * Takes a picture of each screen of the chart page. The picture shows the screen on three phones and on a turned one:
  * in English, in Arabic, and in the dark theme with Russian texts, which are the longest. The page runs with the
- * stand-in. `npm run gallery screens -- -t periods` takes the picture of one screen.
+ * stand-in. `npm run gallery screens -- -t periods` only takes the pictures of screens with "periods" in their name.
  */
 import { mkdirSync } from 'node:fs'
 import type { Browser } from 'playwright'

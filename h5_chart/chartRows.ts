@@ -11,14 +11,14 @@ export type RowKey = readonly [owner: string, name: string, version: number, sha
 const openRows = createTableOpener('charts', 'charts')
 
 /**
- * The key of a row without a chart, which is written as soon as the local storage has a list of charts. If the list is
- * missing later, this row shows that the user has emptied the local storage.
+ * The key of a row without a chart. This row is written when the keys are loaded and the local storage has a list of
+ * charts. If the list is missing later, the row shows that the user has emptied the local storage.
  */
 const listMarkerKey = ['list']
 
 /**
- * Whether the app starts for the first time on this phone. Then nothing waits for the database, because it has no
- * charts and must first be created.
+ * Whether the local storage was empty when the page started, as on the first start on a phone. Then nothing waits for
+ * the database, because it usually has no charts and must first be created.
  */
 export let isFirstStart: boolean | undefined
 

@@ -13,7 +13,7 @@ export const resultOf = <Result>(request: IDBRequest<Result>): Promise<Result> =
     request.onerror = () => reject(request.error)
   })
 
-/** Settles when all changes of a transaction are stored. */
+/** Resolves when all changes of a transaction are stored. */
 export const completionOf = (transaction: IDBTransaction): Promise<unknown> =>
   new Promise((resolve, reject) => {
     transaction.oncomplete = resolve

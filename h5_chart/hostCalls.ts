@@ -56,7 +56,10 @@ const hostFunctionNames = [
    * the same values as in the page's URL (see `pageAddress.ts`). Omit the fields that stay as they are.
    */
   'updateData',
-  /** Call it when the phone is online again. The page reloads the bars of the chart. */
+  /**
+   * Call it when the phone is online again. If the chart has loaded the symbol's newest bars, the page loads them
+   * again. Does nothing during a replay.
+   */
   'reloadChart',
 ] as const
 export type HostFunctionName = (typeof hostFunctionNames)[number]

@@ -1,5 +1,5 @@
 /**
- * Simulates an app that the phone ends repeatedly and at any moment, with one or two pages and an often slow
+ * Simulates an app that the phone ends repeatedly and at any moment, with one or more pages and an often slow
  * database. A setting of the user may only be lost if neither the disk nor the database has it, and it never
  * returns to an older value.
  */

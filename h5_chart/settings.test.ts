@@ -25,14 +25,11 @@ test.each([
   ['SIGN_DIGEST', ['md5', 'MD5', 'sha1', 'sha256'], ['SHA256', 'sha-1', 'sha512']],
   ['ORDER_KEY', ['k'.repeat(16), 'k'.repeat(24), 'k'.repeat(32), 'ü'.repeat(8)], ['k'.repeat(31), 'ü'.repeat(17)]],
   ['ORDER_IV', ['i'.repeat(16)], ['i'.repeat(15), `${'i'.repeat(16)}\n`]],
-])(
-  'reports an invalid %s with its required format and without its value, and accepts a valid one',
-  (settingName, validValues, invalidValues) => {
-    const reportsOf = (value: string) => {
-      const name = `VITE_PROD_${settingName}`
-      return invalidSettings('prod', { [name]: value }).filter((text) => text.startsWith(name))
-    }
-    expect(validValues.flatMap(reportsOf)).toEqual([])
-    for (const value of invalidValues) expect(reportsOf(value)).toEqual([expect.not.stringContaining(value)])
-  },
-)
+])('reports an invalid %s without its value, and accepts a valid one', (settingName, validValues, invalidValues) => {
+  const reportsOf = (value: string) => {
+    const name = `VITE_PROD_${settingName}`
+    return invalidSettings('prod', { [name]: value }).filter((text) => text.startsWith(name))
+  }
+  expect(validValues.flatMap(reportsOf)).toEqual([])
+  for (const value of invalidValues) expect(reportsOf(value)).toEqual([expect.not.stringContaining(value)])
+})

@@ -34,7 +34,7 @@ const settingNames = [
 ] as const
 
 /**
- * Settings that may be empty. Then another setting replaces them, or their feature is missing. The
+ * Settings that may be empty. Then another setting or a default text replaces them, or their feature is missing. The
  * first three are never used.
  */
 const optionalSettings: readonly string[] = [

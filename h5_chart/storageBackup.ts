@@ -47,7 +47,7 @@ const lastTimeoutKey = 'silentDatabase'
  */
 const journalKeyPrefix = 'storedMeanwhile'
 /**
- * Maximum number of journals. Older ones are deleted after a merge: their changes have long been written to the disk.
+ * Maximum number of journals after a merge. Older ones are deleted: their changes have long been written to the disk.
  */
 const maxJournals = 20
 /**
@@ -129,8 +129,8 @@ function recordOriginalText(key: string, previousText: string): void {
 }
 
 /**
- * Time of the newest change in the database, as far as this page knows. Undefined until the database has responded. 0
- * if a change is missing in the database: the next change then writes a new copy of the whole local storage.
+ * Time of the newest change in the database, as far as this page knows. Undefined if this page doesn't know any. 0 if a
+ * change is missing in the database: the next change then writes a new copy of the whole local storage.
  */
 let newestBackupTime: number | undefined
 /** The changes that the next transaction writes together. */
@@ -206,7 +206,7 @@ function readBackup(
   }
 }
 
-/** Restores the changes that the local storage lacks. Returns whether there were any. */
+/** Restores the changes that the local storage lacks. Returns whether any were restored. */
 async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promise<boolean> {
   const localChangeTime = readLastChangeTime()
   // Without the time of a last change, the local storage is new or was emptied. Then nothing is restored.
@@ -236,8 +236,8 @@ async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promis
 }
 
 /**
- * Replaces all entries of the local storage, and the time of the last change. Returns false and changes nothing if
- * there isn't enough space.
+ * Replaces all entries of the local storage except the saved charts, and the time of the last change. Returns false and
+ * changes nothing if there isn't enough space.
  */
 function replaceTexts(texts: StoredTexts, backupTime: number): boolean {
   const previousTexts: StoredTexts = readLocalTexts()

@@ -1,6 +1,6 @@
 /**
- * `npm run bench`: measures how fast the chart reacts to touches, ticks and new bars, and how fast the built page shows
- * its first candles. Each duration is compared with a fixed piece of work on the same machine.
+ * `npm run bench`: measures how fast the chart reacts to touches, ticks and new bars, and how fast the built page
+ * shows its first candles. Each duration is compared with another one on the same machine.
  */
 import { installChromium, installPackages, run, runTool } from './setup.mjs'
 

@@ -1,6 +1,6 @@
 /**
- * Loads and runs the scripts of the built page. `classicScripts.ts` puts this script into the page before all
- * others. Each of the others passes a function to `add`, which runs when the script is first required. An `import()`
+ * Loads and runs the scripts of the built page. `classicScripts.ts` puts this script into the page before
+ * them. Each of them passes a function to `add`, which runs when the script is first required. An `import()`
  * becomes a call of `load`.
  */
 

@@ -124,8 +124,9 @@ function addWordBreak(rule: Rule): void {
 }
 
 /**
- * Adds a media query for web views that don't support container queries. Sheets are as wide as the window of an upright
- * phone, so the query can ask for the width of the window. These web views don't support `:has()` either.
+ * Adds a media query for web views that don't support container queries. Sheets are as wide as the window of an
+ * upright phone, so the query can ask for the width of the window. Removes `:has()`, because most of these web views
+ * don't support it either.
  */
 function addMediaQuery(containerRule: AtRule): void {
   const styles = String(containerRule.nodes?.join('')).replace(/:has\([^()]*\)/g, '')

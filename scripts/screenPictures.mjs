@@ -1,6 +1,7 @@
 /**
- * Draws the pictures that the chart page's screens show, and writes them to `h5_chart/app/image/`: each for the light and
- * for the dark theme. After a change in this file, run `node scripts/screenPictures.mjs`, and commit the new pictures.
+ * Draws the pictures that the chart page's screens show, and writes them to `h5_chart/app/image/`: most of them for
+ * the light and for the dark theme. After a change in this file, run `node scripts/screenPictures.mjs`, and commit the
+ * new pictures.
  */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'

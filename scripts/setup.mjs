@@ -1,6 +1,6 @@
 /**
  * Installs what a new machine lacks: the packages of the lock file, and Chromium for the tests. All commands of
- * package.json begin with this module. No package may be installed yet, so it only imports modules of Node.js.
+ * package.json use this module. No package may be installed yet, so it only imports modules of Node.js.
  */
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
@@ -46,8 +46,8 @@ function programPath(name) {
 const readLockFile = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
 
 /**
- * Whether all packages are installed in the right versions, and their programs run on this system. Two systems may
- * share the project's folder.
+ * Whether all packages except optional ones are installed in the right versions, and the program of Biome runs on this
+ * system. Two systems may share the project's folder.
  */
 function arePackagesInstalled() {
   const installedLockFile = 'node_modules/.package-lock.json'

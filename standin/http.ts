@@ -10,7 +10,7 @@ export type Middleware = (request: IncomingMessage, response: ServerResponse, ne
 
 type Parameters = Record<string, string | string[]>
 
-/** In bytes. The largest bodies are saved charts with hundreds of drawings. */
+/** In bytes. Saved charts with hundreds of drawings are large. */
 const maxBodySize = 32 * 1024 * 1024
 
 export async function readBody(request: IncomingMessage): Promise<Buffer> {

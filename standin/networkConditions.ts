@@ -1,7 +1,7 @@
 /** Simulates network problems: slow, failed and lost responses, and a server that is offline. */
 import { Refusal } from './refusal'
 
-/** A failure that was requested with `addProblem`. Unlike other refusals, it isn't caused by a mistake of the page. */
+/** A failure that was requested with `addProblem`. Unlike most refusals, it isn't caused by a mistake of the page. */
 export class SimulatedFailure extends Refusal {}
 
 interface NetworkProblem {
@@ -12,7 +12,10 @@ interface NetworkProblem {
   readonly path?: string
   /** Number of calls that have the problem. Default: no limit. */
   times?: number
-  /** Delay in ms before the call is carried out. With "until calm", the call waits until `reset` is called. */
+  /**
+   * Delay in ms before the call is carried out, or before the connection ends if `losesResponse` is true. With "until
+   * calm", the call waits until `reset` is called.
+   */
   readonly delay?: number | 'until calm'
   /** Business code with which the call fails. */
   readonly subCode?: string

@@ -1,4 +1,4 @@
-/** Checks the headers that the page sends with every request: the user, the device and the signature. */
+/** Checks the headers that the page sends with every request except uploads: the user, the device and the signature. */
 import { createHash } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { Settings } from '../h5_chart/settings'
@@ -52,7 +52,7 @@ export function checkSession(headers: IncomingHttpHeaders, settings: Settings): 
 
 /**
  * Returns the user and the account of a request. A guest sends an empty token and no account headers. A signed-in user
- * sends all account headers, with empty values while no account is bound.
+ * sends all account headers. While no account is bound, all of them except the user id are empty.
  */
 function authenticate(getHeader: (name: string) => string | undefined): { user?: User; account?: Account } {
   const [uid, accountId, bindId, accountToken] = accountHeaders.map(getHeader)

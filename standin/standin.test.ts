@@ -110,7 +110,7 @@ test('pages from local files may send requests, pages of other web sites may not
   expect([await allowedOrigin('null'), await allowedOrigin('https://example.org')]).toEqual(['null', null])
 })
 
-test('a page that is still open gets responses while the stand-in starts', async () => {
+test('a request that arrives while the stand-in starts gets a response', async () => {
   let response: Promise<Response> | undefined
   const chart: StandinOptions['chart'] = async (server) => {
     response = fetch(`http://127.0.0.1:${Object(server.address()).port}/control/state`)

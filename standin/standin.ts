@@ -33,7 +33,7 @@ export interface StandinOptions {
   readonly speed?: number
   /** Creates the handler that serves the chart page at "/chart/". Default: the built page is served. */
   readonly chart?: (server: Server) => Promise<Middleware>
-  /** Called for each refused request or WebSocket frame. */
+  /** Called for each request or WebSocket frame that is refused because of a mistake in the page. */
   readonly onRefusal?: (refusal: string) => void
 }
 
@@ -42,7 +42,7 @@ export interface Standin {
   readonly port: number
   readonly control: Control
   readonly clock: Clock
-  /** Refused requests and WebSocket frames, with the reasons. It stays empty if the page makes no mistake. */
+  /** Requests and WebSocket frames that were refused because of a mistake in the page, with the reasons. */
   readonly refusals: readonly string[]
   close(): Promise<void>
 }

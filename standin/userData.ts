@@ -1,6 +1,6 @@
 /**
- * Stores what the services keep for each user: periods, settings, templates, saved charts, favourites and orders.
- * Everything is in one file. Each save replaces the whole file, so that a crash while writing loses nothing.
+ * Stores what the services keep for each user, such as periods, settings, saved charts and orders. Everything is in one
+ * file. Each save replaces the whole file, so that a crash while writing doesn't damage the stored data.
  */
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'

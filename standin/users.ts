@@ -21,7 +21,7 @@ export interface User {
   readonly hasSpecialCharts?: boolean
 }
 
-/** Creates a token. Like real ones, it contains characters that must be encoded in a URL. */
+/** Creates a token. Like real ones, it contains characters that have a special meaning in URLs. */
 const tokenFor = (owner: string) => Buffer.from(`stand-in?>${owner}`).toString('base64')
 
 const createAccount = (id: number, name: string, type: 1 | 2, isInvestor = false): Account => ({

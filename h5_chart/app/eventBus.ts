@@ -27,7 +27,7 @@ export interface PageEvents {
   changeAccount: []
   /**
    * Closes all sheets, menus and pickers, for example when the user goes back. With `isChartChange`, the reason is that
-   * another chart replaces the current one.
+   * another chart replaces the current one, and the symbol search stays open.
    */
   closePopup: [isChartChange?: boolean]
 
@@ -42,14 +42,15 @@ export interface PageEvents {
   reloadChart: []
   /**
    * Emit when the newest bar may be incomplete or later bars may be missing, for example after lost ticks.
-   * `chart/missedTicks.ts` loads only these bars and keeps all others. Ignored during a replay.
+   * `chart/missedTicks.ts` loads only these bars, but reloads the chart if too many are missing or if it has failed to
+   * load. Ignored during a replay.
    */
   barsMissed: []
   /** Scrolls to a time in ms. */
   kLineJump: [time: number]
   changeAdjustment: [adjustment: number]
   clearIndexData: []
-  /** Changes the bar display. With `record`, the user can undo the change. */
+  /** Changes the bar display. If `record` is false, the user can't undo the change. */
   changeKLineStyle: [type: number, record?: boolean]
   /** The user has tapped the symbol in the legend. */
   showSearchStock: []
@@ -60,7 +61,7 @@ export interface PageEvents {
   chart_showSpecification: []
 
   // Orders
-  /** The user has placed an order with one tap. */
+  /** The user has sent an order with one tap. */
   hasCreateOrder: []
   /** Opens the form for a new order. */
   createdOrder: []

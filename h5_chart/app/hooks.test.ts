@@ -19,7 +19,7 @@ test('another login of the same user updates the token', () => {
   expect(currentSession()).toMatchObject({ uid: 10_001, token: 'new' })
 })
 
-test('only the login of another user resets the watchlist state', () => {
+test('the login of another user resets the watchlist state, a new token of the same user doesn’t', () => {
   callHook('openChart', { symbolId: '7', selected: true })
   for (const token of ['old', 'new']) callHook('login', { uid: 10_001, token })
   expect(useVarietyStore().stock.selected).toBe(true)

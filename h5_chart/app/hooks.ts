@@ -56,8 +56,8 @@ interface DataUpdate {
 class InvalidHostCall extends Error {}
 
 /**
- * Parses the JSON text of a call. Throws if it isn't a record, or if `isValid` returns false because a
- * required field is missing.
+ * Parses the JSON text of a call. Throws if it isn't a record, or if `isValid` returns false because a required
+ * field is missing or invalid.
  */
 function parseRecord<Fields extends object>(json: string, isValid: (record: Fields) => boolean = () => true): Fields {
   let record: Fields | undefined
@@ -137,7 +137,7 @@ export function installNativeHooks(): void {
   function leaveChart(): void {
     replayController.value?.quitReplay()
     chart.resetPanelData()
-    // Removes the symbol. Otherwise, a host that opens the same symbol again would not get a new chart.
+    // Removes the symbol. If the host opens the same symbol again, the page then treats it like another one.
     symbolStore.updateStock({}, { isChange: true })
   }
 

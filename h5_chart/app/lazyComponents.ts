@@ -1,4 +1,4 @@
-/** Lazy-loads components that are always on the page, but aren't needed for the first candles. */
+/** Lazy-loads components of the page that aren't needed for the first candles. */
 import { type Component, defineAsyncComponent } from 'vue'
 import { firstCandles } from './firstCandles'
 

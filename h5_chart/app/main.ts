@@ -1,4 +1,4 @@
-/** Creates the app, and adds it to the page. First puts the functions on `window` that the engine needs. */
+/** Creates the app, and adds it to the page. First puts the functions and lists on `window` that the engine needs. */
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import { getQueryLang } from '../pageAddress'

@@ -1,6 +1,6 @@
 /**
- * Merges the backup of the local storage with changes that this page has made before the backup was loaded. Entries
- * that the page hasn't changed are restored. Changed entries are merged field by field.
+ * Merges the backup of the local storage with changes that were made before the backup was loaded. Entries without such
+ * changes are restored. Changed records are merged field by field, and other changed entries stay as they are.
  */
 import type { StorageMerger } from '../storageBackup'
 import { mergeTexts } from './storage'

@@ -33,11 +33,11 @@ export interface TickRecord {
   time: number
 }
 
-/** The current quote of a symbol, from a request. Differs from a tick in two fields. */
+/** The current quote of a symbol, from a request. Differs from a tick in two fields, and its `time` is in seconds. */
 export type SnapshotRecord = Omit<TickRecord, 'spreads'> & { spread?: number | string; marketDispStatus?: unknown }
 
 /**
- * Bars from the service: each field is a list with one value per bar, newest first. Times are in seconds, or in
+ * Bars from the service: each list has one value per bar, newest first. Times are in seconds, or in
  * ms for the period "Tick".
  */
 export interface KLineColumns {
@@ -207,8 +207,8 @@ export interface SyncRecord {
   source: string
   /**
    * Only for provisional charts: the symbol for which the chart was created. At that time, the page didn't know yet
-   * whether the user has a saved chart for the symbol. The provisional chart is merged into that saved chart, unless it
-   * is uploaded first. This field is never uploaded.
+   * whether the user has a saved chart for the symbol. The provisional chart may later be merged into that saved chart,
+   * unless it is uploaded first. This field is never uploaded.
    */
   begunFor?: string
 }

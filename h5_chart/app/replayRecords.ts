@@ -76,8 +76,8 @@ export interface ReviewOrders {
 }
 
 /**
- * The time range that the user picked last for a training. The times are 0 before the first pick. `quickRange` is the
- * number of a quick range such as "last 3 months", or -1.
+ * The time range that the user picked last for a training. The times are 0 until the sheet for picking them first
+ * opens. `quickRange` is the number of a quick range such as "last 3 months", or -1.
  */
 export interface PickedTimes {
   startTime: number

@@ -66,7 +66,7 @@ test.each([
   ['goes back in the host app', () => eventBus.emit('closePopup')],
   ['closes the sheet below it', () => Object.assign(openSheets[0], { show: false })],
   ['changes to another symbol', () => useVarietyStore().updateStock({ symbolId: '2' }, { isChange: true })],
-  ['starts or ends a replay', () => useReplayStore().setReplayMode(1)],
+  ['starts a replay', () => useReplayStore().setReplayMode(1)],
   ['deletes the object that it is for', (subject: { exists: boolean }) => Object.assign(subject, { exists: false })],
 ])('a sheet that is still loading doesn’t open if the user %s', async (_, userAction) => {
   await openSheet(async () => ({ default: makeSheet() }), { text: 'under' })

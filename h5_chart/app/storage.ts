@@ -113,7 +113,7 @@ function storeText(key: string, text: string): boolean {
 }
 
 /**
- * Each write also tries again to store the unsaved texts up to this length, in characters. Longer texts
+ * Each successful write also tries again to store the unsaved texts up to this length, in characters. Longer texts
  * would slow down every write.
  */
 const maxRetriedTextLength = 10_000

@@ -1,6 +1,6 @@
 /**
- * The engine's public interface: the page imports only this file. Contains everything that the first candles need. The
- * code of indicators and drawing tools follows later (`lazyModules.ts`).
+ * The engine's public interface: the page imports only this file (`app/main.ts` also imports `showOnPage.ts`). Contains
+ * everything that the first candles need. The code of indicators and drawing tools follows later (`lazyModules.ts`).
  */
 import './kline/area'
 import './kline/bars'

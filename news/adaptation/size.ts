@@ -11,6 +11,6 @@ interface Size {
 export function rootFontSize(screen: Size, design: Size, designFontSize = 10): number {
   const widthScale = screen.width / design.width
   const scale = design.height ? Math.min(widthScale, screen.height / design.height) : widthScale
-  // Rounds first, because a size such as 10.35 could otherwise be cut to 10.3499.
+  // Rounds first, because a size such as 9.024 could otherwise be cut to 9.0239.
   return Math.floor(Number((scale * designFontSize * 10_000).toFixed(4))) / 10_000
 }

@@ -70,7 +70,7 @@ export async function getData({ customerService, ...form }: CommentRequest): Pro
   }
 }
 
-/** Returns the scheme of a URL, such as "https:", or an empty text if the URL is invalid. */
+/** Returns the scheme of a URL, or an empty text if the URL is invalid. A relative URL has the scheme "https:". */
 function schemeOf(url: string): string {
   try {
     return new URL(url, 'https://relative').protocol
@@ -213,7 +213,7 @@ export class Comments {
   /**
    * Adds replies to a comment, or beside another reply.
    * - `after`: whether to add them after that reply, or before it.
-   * - `done`: called only if `commentId` is that of a reply.
+   * - `done`: not called if `commentId` is that of a comment.
    */
   addReplyComment(replies: CommentsModel[], after: boolean, commentId: number | string, done?: () => void): void {
     const comment = document.getElementById(`comment_${commentId}`)

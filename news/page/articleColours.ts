@@ -2,7 +2,7 @@
  * Makes the colours inside an article readable in the light and the dark theme. Word processors write black on white
  * into every paragraph. So on the page's own background, black, white and grey are replaced by the theme's colours, and
  * other text colours become lighter or darker if they would be hard to read. On a coloured background, such as that of
- * a marked word or a table's head, the article keeps its colours.
+ * a marked word or a table's head, the article keeps its colours, unless a text would be hard to read.
  */
 
 type Colour = readonly [red: number, green: number, blue: number]
@@ -105,7 +105,10 @@ interface ArticleColours {
 const attributeColour = (element: Element, name: string) =>
   (element.getAttribute(name) ?? '').replace(/^[\da-f]{6}$/i, '#$&')
 
-/** Removes or replaces the unreadable colours of an element. Returns the colours that its children inherit. */
+/**
+ * Removes or replaces the colours of an element, as the top of this file explains. Returns the colours
+ * that its children inherit.
+ */
 function adaptElementColours(element: HTMLElement, inherited: ArticleColours): ArticleColours {
   const { style } = element
   const declaredBackground = resolveColour(

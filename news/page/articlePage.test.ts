@@ -25,7 +25,7 @@ const stock: StockModel = {
   changeRate: 0,
 }
 
-test('the time of publication is shown beside the authors, or after the source if there is no author', () => {
+test('the time of publication is shown with the authors, or after the source if there is no author', () => {
   const people = [author(1, 'Ann'), author(2, 'Ben')]
   render({ authorList: people, memberStatus: 1 })
   expect(textOf('.other_infor > .resourcetime')).toBe('--')

@@ -1,9 +1,9 @@
 /** Calculates the price range that the chart on the opinion card shows. */
 
 /**
- * Returns a tight range around prices that differ only in their last decimals, because they would look like a flat line
- * in a rounded range. Also returns a tight range for prices without decimals, or with seven or more. Otherwise returns
- * null: use `roundedRange` then.
+ * Returns a tight range around prices whose decimals are nearly equal, because they would look like a flat line in a
+ * rounded range. Doesn't compare the digits before the decimal point. Also returns a tight range for prices without
+ * decimals, or with seven or more. Otherwise returns null: use `roundedRange` then.
  */
 export function tightRange(min: number, max: number, precision: number): [number, number] | null {
   if (precision === 0) return [min, max]

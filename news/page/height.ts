@@ -18,7 +18,10 @@ function placeButtonBar(minHeight?: number) {
   return { height, isOver }
 }
 
-/** Tells the host whether the page reaches its minimum height. Every render ends with this message. */
+/**
+ * Tells the host whether the page reaches its minimum height. Every render that shows an
+ * article ends with this message.
+ */
 export function getpageHeight(minHeight: number | undefined, newsId: string | number): void {
   doNativeMethod('pageOver', { isOver: placeButtonBar(minHeight).isOver, newsId })
 }

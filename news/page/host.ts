@@ -1,4 +1,7 @@
-/** Sends messages to the host app: one for each action of the user, and one at the end of each render. */
+/**
+ * Sends messages to the host app: when the user taps something that the host handles, and when
+ * an article has been shown.
+ */
 import { PHONE_TYPE, page } from './state'
 
 interface ShareRequest {

@@ -11,8 +11,8 @@ import { parsePixels } from './media'
 import { convertRem } from './rem'
 
 const articleRules: Config = {
-  // Style sheets of an article would change the whole page, so only its style attributes stay. Of forms and dialogs,
-  // only the text stays.
+  // Style sheets of an article would change the whole page, so only its style attributes stay. Forms and dialogs are
+  // removed, but their content stays.
   FORBID_TAGS: ['style', 'form', 'dialog'],
   // A popover would cover the page, and a tap on editable text would open the keyboard.
   FORBID_ATTR: ['popover', 'contenteditable'],
@@ -106,7 +106,10 @@ function markPlainTextTable(pre: Element): void {
   if (rows.length > 1) pre.classList.add('typed_table')
 }
 
-/** The maximum length of a text that stays on one line in a table cell. Dates are shorter, so they never break. */
+/**
+ * The maximum length of a text that stays on one line in a table cell. A date such as "2025-03-05" is
+ * shorter, so it never breaks.
+ */
 const maxUnbrokenLength = 12
 const wideContent = 'table, img, video, iframe'
 
@@ -114,7 +117,7 @@ const signedNumber = /^[-+−][\d\s.,%$€£¥]+$/
 
 /**
  * Wraps the content of a table cell into a box that limits its width: to a readable line, or to the page if the cell
- * contains a picture or a table.
+ * contains a picture or a table. Cells with a short text get no box.
  */
 function wrapCell(cell: Element): void {
   const content = (cell.textContent ?? '').trim()
@@ -171,7 +174,7 @@ function wrapPlayer(player: Element): void {
   box.append(player)
 }
 
-/** Returns the cleaned elements of an article, or null if there is nothing to show. */
+/** Returns the cleaned elements of an article, or null if the HTML has no body, but a frameset. */
 export function sanitizeArticle(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null

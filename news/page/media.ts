@@ -15,7 +15,7 @@ const imageTag = /<img(?:"[^"]*"|'[^']*'|[^'">])*>/gi
 export const wrapImages = (html: string) =>
   html.replace(imageTag, (tag) => `<div class="img_box${tag.includes('img_logo') ? ' img_logo_box' : ''}">${tag}</div>`)
 
-/** Adds "https:" to a URL without a scheme. On a page from a local file, such a URL would lead to a file. */
+/** Adds "https:" to a URL that begins with "//". On a page from a local file, such a URL would lead to a file. */
 const completeUrl = (url: string) => (url.startsWith('//') ? `https:${url}` : url)
 
 export function completeImageUrls(body: HTMLElement): void {

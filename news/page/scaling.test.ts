@@ -5,7 +5,7 @@ test.each([
   [375, 100],
   [1080, 144],
   [0, (100 * document.documentElement.getBoundingClientRect().width) / 375],
-])('a page of %i px has a root font size of %d px', (width, rem) => {
+])('mainWidth(%i) sets a root font size of %d px', (width, rem) => {
   mainWidth(width)
   expect(document.documentElement.style.getPropertyValue('--fontSize')).toBe(`${rem}px`)
   const { flexible } = (

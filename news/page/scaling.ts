@@ -1,4 +1,4 @@
-/** Scales the page with its width: 1 rem is 100 px on a page of 375 px, and all sizes of the page are in rem. */
+/** Scales the page with its width: 1 rem is 100 px on a page of 375 px, and most sizes of the page are in rem. */
 
 const DESIGN_WIDTH = 375
 const MAX_PAGE_WIDTH = 540

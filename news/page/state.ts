@@ -32,7 +32,9 @@ export const page = {
   allNewsObj: {} as Record<string, AnalystOrderState | undefined>,
   /** URLs of the images in the article, in page order. */
   imgBoxList: [] as string[],
-  /** Whether all videos of the article have loaded at least their first frame. */
+  /**
+   * Whether all videos of an article have loaded at least their first frame. Stays true when another article is shown.
+   */
   videoFinish: false,
   /** The price chart on the opinion card. */
   chartData: undefined as PriceChart | undefined,

@@ -32,7 +32,7 @@ test('the user’s time zone decides which year is the current one', () => {
   expect(timeAgo(Date.UTC(2025, 11, 31, 14, 55), 0)).toBe('Dec 31, 2025 23:55')
 })
 
-test('every label has a text with its placeholders in all seventeen languages', () => {
+test('every label has a text with its placeholders for all seventeen language ids', () => {
   for (const [key, texts] of Object.entries(langeuageText)) {
     expect(texts, key).toHaveLength(17)
     expect(texts.every(Boolean), key).toBe(true)

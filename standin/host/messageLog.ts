@@ -1,4 +1,4 @@
-/** The log of all calls and messages between the host app and the page, newest first. */
+/** The log of the latest calls and messages between the host app and the page, newest first. */
 import { findElement } from './choices'
 
 const maxEntries = 200

@@ -19,9 +19,9 @@ export interface Hours {
    * it takes place on the evening before.
    */
   readonly trade: readonly (readonly Session[])[]
-  /** Hours before the regular sessions in which the symbol has quotes, but isn't traded on the main market. */
+  /** Hours before the regular sessions. The symbol then has the status `preMarket`, but no ticks. */
   readonly preMarket?: Session
-  /** Hours after the regular sessions in which the symbol has quotes, but isn't traded on the main market. */
+  /** Hours after the regular sessions. The symbol then has the status `afterMarket`, but no ticks. */
   readonly afterMarket?: Session
 }
 
@@ -54,7 +54,10 @@ export function adjacentTradingDay(hours: Hours, day: number, step: 1 | -1 = -1)
   return adjacentDay
 }
 
-/** Returns when a trading day begins, in minutes from midnight. Negative if the day begins on the evening before. */
+/**
+ * Returns when the date of the trading day changes, in minutes from midnight: negative if the day begins on the
+ * evening before, otherwise 0.
+ */
 export function dayStartMinutes({ trade }: Hours): number {
   const firstSessions = trade.find((daySessions) => daySessions.length > 0)!
   return firstSessions[0].open >= firstSessions[firstSessions.length - 1].close

@@ -53,8 +53,8 @@ const standardUnitCounts: Partial<Record<Unit, readonly number[]>> = {
 }
 
 /**
- * Whether a period is a standard one, which every user has. The bars of standard periods end with each trading session.
- * The bars of periods that users add continue after a break.
+ * Whether a period of seconds, minutes or hours is a standard one, which every user has. The bars of standard periods
+ * end with each trading session. The bars of periods that users add continue after a break.
  */
 const isStandard = ({ unit, count }: Period) => standardUnitCounts[unit]?.includes(count) ?? false
 
@@ -137,7 +137,7 @@ export function slotsOfDay(hours: Hours, period: Period, day: number): Slots {
 }
 
 /**
- * Divides a trading day into the units of a period: seconds, minutes or hours. The last unit of a
+ * Divides a trading day into the units of a period: ticks, seconds, minutes or hours. The last unit of a
  * session may be incomplete.
  */
 function unitsOfDay(hours: Hours, periodUnit: Unit, day: number) {

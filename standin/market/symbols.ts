@@ -32,7 +32,10 @@ export interface MarketSymbol {
    * The latest year whose dividend is taken into account in the adjusted prices. Missing if the prices aren't adjusted.
    */
   readonly adjustedTo?: number
-  /** "unsupported": the services know only the symbol's name. "new": the first trading day is always tomorrow. */
+  /**
+   * "unsupported": the services list the symbol, but refuse requests for its bars and contract terms. "new": the first
+   * trading day is always tomorrow.
+   */
   readonly state?: 'unsupported' | 'new'
 }
 

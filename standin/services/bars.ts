@@ -93,8 +93,8 @@ function customBars(request: BarRequest, time: number, now: number) {
   const hasMore = foundBars.length > request.size
   const bars = request.type === 0 ? foundBars.slice(0, request.size) : foundBars.slice(-request.size)
   return {
-    // For an unfinished bar, `t` is the time that the bar has reached so far. The page itself
-    // computes when the bar will end.
+    // For an unfinished bar of minutes or longer units, `t` is the time that the bar has reached so far. The page
+    // itself computes when the bar will end.
     t: bars.map(({ slot, progress }) => toSeconds(period.unit === unit.second ? slot.end : progress.lastUnitTime)),
     st: bars.map(({ slot }) => toSeconds(slot.start)),
     ...sharedColumns(symbol, bars, newestTick),

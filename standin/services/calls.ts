@@ -47,6 +47,9 @@ export function requireSymbol(id: string): MarketSymbol {
   return symbol
 }
 
-/** Returns the symbol whose prices a chart requests. If `exType` isn't 0, the prices are adjusted for dividends. */
+/**
+ * Returns the symbol whose prices a chart requests. The prices are adjusted for dividends, unless
+ * `exType` is 0 or missing.
+ */
 export const symbolForPrices = (id: string, exType: number | undefined, now: number): MarketSymbol =>
   exType ? withAdjustedPrices(requireSymbol(id), now) : requireSymbol(id)

@@ -23,9 +23,7 @@ function weeklySessions({ trade, preMarket, afterMarket }: Hours) {
   return Object.fromEntries(days.map((day, i) => [weekdays[i], day]))
 }
 
-/**
- * With rates of 1, the margin depends only on the account's leverage. At 1:400, a lot of 100,000 euros needs 250 euros.
- */
+/** With rates of 1, the account's leverage applies unchanged. At 1:400, a lot of 100,000 euros needs 250 euros. */
 const marginRates = { initBuy: 1, initSell: 1, maintenanceBuy: 1, maintenanceSell: 1 }
 
 export function contractOf(symbol: MarketSymbol) {

@@ -1,4 +1,7 @@
-/** Creates the data that a new user has on the server: the default periods, and sample orders, trainings and charts. */
+/**
+ * Creates the data that a new user has on the server: the default periods, sample orders and trainings, and for
+ * some users sample charts.
+ */
 import type { Clock } from '../clock'
 import type { UserData } from '../records'
 import { users } from '../users'

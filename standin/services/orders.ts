@@ -55,7 +55,7 @@ export function createOrder(orderId: number, accountId: number, request: OrderRe
   }
 }
 
-/** Opens a pending order whose price was reached, at the current price. The order becomes a market order. */
+/** Opens a pending order whose price was reached, at the market price at `time`. The order becomes a market order. */
 export function fillOrder(order: OrderRecord, time: number) {
   order.orderType %= 2
   order.orderStatus = orderStatus.filled
@@ -63,7 +63,7 @@ export function fillOrder(order: OrderRecord, time: number) {
   order.openTime = time
 }
 
-/** Closes an open order at the current price, or deletes a pending order. */
+/** Closes an open order at the market price at `time`, or deletes a pending order. */
 export function closeOrder(order: OrderRecord, time: number) {
   order.closeTime = time
   if (order.orderStatus === orderStatus.pending) {

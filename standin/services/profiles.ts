@@ -40,9 +40,9 @@ const barFields = { period: unitCode, periodNum: number, exType, symbolId: text 
 const rangeFields = { startTime: number, endTime: number }
 
 /**
- * Returns the volume profile of a time range. `setSize` is the number of rows if `setType` is 0, and the row
- * height if it is 1. If the number of rows is given, the profile has one row more, because the highest price
- * begins a row of its own.
+ * Returns the volume profile of a time range. `setSize` is the number of rows if `setType` is 0, and the row height
+ * if it is 1. If the number of rows is given, the profile usually has one row more, because its rows begin at
+ * multiples of the row height.
  */
 function volumeProfileOf(
   symbol: MarketSymbol,
@@ -97,7 +97,10 @@ const perBarFields = {
   group: listOf(anything),
 }
 
-/** Maximum number of shorter bars into which a bar is split, to estimate the volumes of buyers and sellers. */
+/**
+ * Maximum number of shorter bars into which a bar is split, to estimate the volumes of buyers and sellers. A bar of
+ * more than 60 days is split into days.
+ */
 const maxPartsOfBar = 60
 
 /** Returns the volume delta (buys minus sells) of a time range as a bar. It begins at 0. */

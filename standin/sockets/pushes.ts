@@ -79,7 +79,7 @@ export class PushServer {
     if (symbol) send(device, cmd.status, { symbolId, marketStatus: marketStatusOf(symbol, this.clock.now()) })
   }
 
-  /** Sends the status of each market that has opened or closed since the last call. */
+  /** Sends the status of each symbol whose market status has changed since the last call. */
   sendStatusChanges() {
     const requestedIds = new Set([...this.devices].flatMap(({ symbolIds }) => symbolIds))
     for (const id of requestedIds) {

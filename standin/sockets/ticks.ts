@@ -13,8 +13,8 @@ import { closeSocket } from './pushes'
 const category = { tick: 1, marketStatus: 3, alive: 0 } as const
 
 /**
- * Maximum time without a frame. After a longer silence, the page requests the prices itself. In ms of the market's
- * time, because the page's timers run as fast as the market.
+ * Maximum time without a frame. After four seconds of silence, the page requests the prices itself. In ms of the
+ * market's time, because the page's timers run as fast as the market.
  */
 const maxSilenceMs = 3000
 

@@ -85,7 +85,7 @@ function endOfNewest(name: string, lastUnit: string, today: string): string {
   const end = period.delete
     ? adjustCustomBarEnd(t, 1, beginTime, true, period, 'main')
     : createdEndTime(t, period, 'main')
-  // Days end with their last second, so this adds one.
+  // A close at midnight is returned as the last second of the day, so this adds one second.
   return new Date(end * 1000 + 1000).toISOString().slice(0, 16)
 }
 

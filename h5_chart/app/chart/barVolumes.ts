@@ -29,7 +29,7 @@ import { createRequestGuard, maxVolumeTime, periodParams, platformHeaders, symbo
 
 const deltaGroupSize = 200
 const maxFootprintGroupSize = 500
-/** Maximum number of price rows in a response. Reading more rows would block the page. */
+/** Approximate maximum number of price rows in a response. Reading more rows would block the page. */
 const maxRowsInGroup = 30_000
 
 /** Start and end of a bar in a response, in seconds. */

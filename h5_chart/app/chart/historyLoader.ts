@@ -44,7 +44,7 @@ export type Direction = (typeof Direction)[keyof typeof Direction]
  */
 type BatchHandler = (stage: 'front' | 'behind', bars: readonly KLinePoint[], addedCount: number) => void
 
-/** Codes of errors that a retry wouldn't solve. The page itself sets `noColumns`, for a response without columns. */
+/** Codes of failed requests for bars. The page itself sets `noColumns`, for an empty response. */
 export const SubCode = { noData: '1006804', unsupported: '1006805', noColumns: 'nothing' } as const
 
 /** The bars of one response, newest first. */
@@ -80,8 +80,9 @@ export function useKLineLoader() {
   const { panelData } = chart
 
   /**
-   * Creates the parameters of a request for bars. Only user-made periods need `customPeriodBeginTime` (ms), the start
-   * of the batch. The previous response contains this time.
+   * Creates the parameters of a request for bars. Only user-made periods need `customPeriodBeginTime` (ms): the time
+   * at which a batch of newer bars begins, or a batch of older bars ends. After the first batch, this time comes
+   * from the previous response.
    */
   function createRequest(
     period: Period,

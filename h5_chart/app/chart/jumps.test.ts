@@ -58,7 +58,7 @@ const rejectWith = (subCode: string) => async () => {
   throw new ApiError('500', subCode, '')
 }
 
-/** Returns a response with the last 300 bars before `time`. */
+/** Returns a response with 300 bars. The newest one contains `time`. */
 function barsUpTo(time: number): KLineColumns {
   const bars = makeBars(300, Math.floor(time / hour) * hour)
   const column = (key: 't' | 'te' | 'o' | 'h' | 'l' | 'c' | 'v', unit = 1) => bars.map((bar) => bar[key] / unit)

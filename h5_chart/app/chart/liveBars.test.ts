@@ -68,7 +68,7 @@ const periods = {
   MN1: 30 * dayMs,
 }
 
-/** Returns the start and end of each session between two times. */
+/** Returns the start and end of each session between two times, and of some sessions before and after. */
 const sessionsBetween = (hours: Hours, from: number, until: number) =>
   Array.from({ length: Math.ceil((until - from) / dayMs) + 3 }, (_, i) => Math.floor(from / dayMs) - 1 + i)
     .filter((day) => isTradingDay(hours, day))

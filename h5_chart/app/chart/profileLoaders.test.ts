@@ -209,7 +209,7 @@ test.each([
   { layout: { setType: 0, setSize: 24 }, heights: [2, 0.001] },
   { layout: { setType: 1, setSize: 24 }, heights: [2, 0.024] },
 ] as const)(
-  'a range with a single price keeps its old row height, or gets the requested one: $layout',
+  'a range with a single price keeps its old row height, or else gets the requested height or that of one point: $layout',
   async ({ layout, heights }) => {
     const profile = addObject(T.INDEX_PROFILES_SVP, { strandOption: { volumnPoint: 70 } })
     const timeRanges = [2, undefined].map((priceOffset, age) => {

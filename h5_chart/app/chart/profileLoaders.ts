@@ -1,7 +1,7 @@
 /**
- * Loads the volumes for volume profiles, market profiles, volume deltas and the footprint. The engine requests
- * them by messages and by functions on the page object. The loaders write the responses into the engine's
- * records and redraw the chart.
+ * Loads the volumes for volume profiles, market profiles, volume deltas and the footprint. The engine requests them by
+ * messages and by functions on the page object. The loaders write the responses into the engine's records and redraw
+ * the chart. Only those for market profiles are returned to the engine.
  */
 import {
   type _PanelParam,
@@ -131,7 +131,7 @@ export function useProfileLoaders() {
     return isLoadingEventTimes || !panel ? undefined : loadEventTimes(params, name, panel)
   }
 
-  // Ends all requests and timers when the chart is closed. They begin again when the next chart opens.
+  // Ends pending requests and all timers when the chart is closed. They begin again when the next chart opens.
   eventBus.on('clearIndexData', () => {
     for (const request of pendingControllers.values()) request.abort()
     for (const caller of callers.values()) caller.cancel()

@@ -1,7 +1,7 @@
 /**
  * Random sequences of user actions, failures and replays, most of them while bars are loading. The chart must never
- * show bars of another symbol or period. In the end, it must show all bars of what the user chose last. Each sequence
- * is created from a seed, so it is the same in every run.
+ * show bars of another symbol or period. In the end, it must show the bars of what the user chose last, without gaps.
+ * Each sequence is created from a seed, so it is the same in every run.
  */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { lastTick } from '../../../standin/market/market'
@@ -74,8 +74,8 @@ interface ExpectedChart {
 }
 
 /**
- * Creates the steps for random sequences, such as a change of the period or a reconnection. Each step
- * also updates `expected`.
+ * Creates the steps for random sequences, such as a change of the period or a reconnection. Steps that change what the
+ * user wants to see also update `expected`.
  */
 function createSteps(
   expected: ExpectedChart,

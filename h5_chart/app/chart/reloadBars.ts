@@ -116,9 +116,9 @@ export function useBarReloader(getStockData: GetStockData) {
   }
 
   /**
-   * Loads all bars again and replaces the old ones, without leaving the time that the user is looking at. Use it if the
-   * bars on the chart are wrong or incomplete, for example after a change of the price adjustment. Set `firstLoad` to
-   * fade the old bars until the new ones arrive. Unlike `reloadBars`, doesn't retry after a failure.
+   * Replaces all bars with newly loaded ones around the time that the user is looking at. Use it if the bars on the
+   * chart are wrong or incomplete, for example after a change of the price adjustment. Set `firstLoad` to fade the old
+   * bars until the new ones arrive. Unlike `reloadBars`, doesn't retry after a failure.
    */
   const clearDataLoadNew = (firstLoad = false): PendingLoad => loadBarsAt(viewTargetOf(panelData), firstLoad)
 

@@ -190,7 +190,7 @@ test.each(['this', 'an older'])(
     applyPanelToPage(panel)
     webChart_addPoints(panel, [...bars], 0)
     webChart_refresh_now(panel)
-    // The new record lacks the settings of the crosshair, as if it were damaged. The chart must keep its own.
+    // The new record lacks the settings of the crosshair, as if it were damaged. The chart must get the default ones.
     const { _crossLine, ...others } = defaultSettings()
     const withoutFootprint = { ...(createRecord(others) as SyncRecord), updateTime: nextUpdateTime(first) }
     chart.applyPushedCharts(release === 'this' ? createVersion(first, withoutFootprint, fields) : withoutFootprint)

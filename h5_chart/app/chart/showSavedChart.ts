@@ -209,8 +209,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
   })
 
   /**
-   * Replaces the content of the current chart with that of a saved chart for the same symbol. Keeps the loaded bars,
-   * pending requests for bars, and the view.
+   * Replaces the content of the current chart with that of a saved chart for the same symbol. Keeps the view. Also
+   * keeps the loaded bars and pending requests for bars, unless the period or the price adjustment changes.
    */
   function adoptSavedChart(record: SyncRecord): void {
     const panel = currentPanel()

@@ -21,10 +21,7 @@ export function useSymbolChange(
 ) {
   const symbolStore = useVarietyStore()
 
-  /**
-   * Changes the symbol of the chart. Adds an undo step if `withHistory` is true. Undo steps and
-   * saved charts set it to false.
-   */
+  /** Changes the symbol of the chart. Adds an undo step if `withHistory` is true. Saved charts set it to false. */
   function changeStock(stock: Partial<Stock>, noSync = false, withHistory = true): void {
     const panel = currentPanel()
     const previousStock = { ...symbolStore.stock }

@@ -213,7 +213,7 @@ const changes: Readonly<Record<string, () => unknown>> = {
   },
 }
 
-/** Changes that other devices don't get. */
+/** Actions that don't change the saved chart. */
 const localChanges: Readonly<Record<string, () => unknown>> = {
   'a drawing that is dragged away and back': () => drag(objects.line, 40, 0),
   'a text that was opened but not changed': () => typeText(''),
@@ -248,7 +248,7 @@ async function expectChanged(act: () => unknown, names: readonly string[], messa
 }
 
 test.each(Object.entries({ ...changes, ...localChanges }))(
-  'only changes that other devices need count as unsaved, also after undo and redo: %s',
+  'only changes of the saved chart count as unsaved, also after undo and redo: %s',
   async (name, act) => {
     const chart = useChartStore()
     chart.setShownVersion()

@@ -373,7 +373,7 @@ test.each<[name: string, type: number, content: object, style: object]>([
   ['the picture of an icon', T.ICON, iconFields, { fillColor: '#123456' }],
   ['the text of a price note', T.PRICE_NOTE, { comment: 'Held twice' }, { fontSize: 30 }],
   ['the lock of a line', T.SLASH, { lock: true }, { lineColor: '#123456' }],
-])('templates and "Reset" keep %s', (_, type, content, style) => {
+])('saved templates and the default template keep %s', (_, type, content, style) => {
   const drawing = Object.assign(addDrawing(type), content)
   const otherContent = Object.fromEntries(
     Object.entries(content).map(([field, value]) => [field, Array.isArray(value) ? [] : '7']),

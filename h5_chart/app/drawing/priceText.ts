@@ -4,7 +4,10 @@ import { roundDecimalText } from '../format/numbers'
 
 const maxPrice = 999_999_999
 
-/** Removes everything except digits, one decimal point and a minus at the start. */
+/**
+ * Removes everything except digits, a minus at the start, and the first of two decimal points.
+ * Also removes a leading zero.
+ */
 export const sanitizePriceText = (text: string): string =>
   text
     .replace(/(?!^)-/g, '')

@@ -98,8 +98,8 @@ function formatMonthDay(month: number, dayOfMonth: number): string {
 const agoText = (key: string, count: number) => t(key, { x: count }, count)
 
 /**
- * Returns when a saved chart was changed: as "5 minutes ago" if it was today, otherwise as a day
- * in the device's time zone.
+ * Returns when a saved chart was changed: as "5 minutes ago" if it was today, otherwise as a date, which may include
+ * the clock time. Uses the device's time zone.
  */
 export function formatRelativeTime(time: number): string {
   const now = new Date()

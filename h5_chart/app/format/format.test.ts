@@ -35,7 +35,7 @@ test('a time is formatted for the time zone with the given offset', () => {
   expect(formatDate(0, 2)).toBe('')
 })
 
-test('ages and durations are shown in their largest unit', () => {
+test('durations and recent ages are shown in their largest unit, older ages as a date or a clock time', () => {
   vi.useFakeTimers({ now: new Date(2024, 2, 6, 12), toFake: ['Date'] })
   const minutesAgo = (count: number) => Date.now() - count * 60_000
   expect(formatRelativeTime(minutesAgo(1.5))).toBe('1 minute ago')

@@ -1,5 +1,5 @@
 /**
- * Parses numbers that users type or paste, with the separators of any country. Rejects ambiguous texts, such as
+ * Parses numbers that users type or paste, with the separators of most countries. Rejects ambiguous texts, such as
  * "2,741", which is 2.741 in some countries and 2741 in others.
  */
 
@@ -31,19 +31,24 @@ export const normalizeCharacters = (text: string): string =>
     .replace(/[٫。]/, '.')
     .replace(/^[ー−]/, '-')
 
-/** Returns a number with a point before its decimals and without other separators. Returns other texts as they are. */
+/**
+ * Returns a number with a point before its decimals and without other separators. Other texts keep their separators.
+ */
 export const normalizeNumberText = (text: string): string => normalizeSeparators(normalizeCharacters(text.trim()))
 
 /**
  * Removes the point of a text such as "2.741" if it was probably typed as a thousands separator: if 2741 is closer to
- * the previous value than 2.741.
+ * the previous value than 2.741. Compares the ratios, not the differences.
  */
 export function dropThousandsPoint(text: string, previousValue: number): string {
   const isCloserWithoutPoint = Math.abs(previousValue) > Math.abs(Number(text)) * Math.sqrt(1000)
   return isCloserWithoutPoint && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) ? text.replace('.', '') : text
 }
 
-/** Returns the digits of a whole number, or "" if the text has a point, a comma or a space between digits. */
+/**
+ * Returns the digits of a whole number. Removes thousands separators only if they are unambiguous. Returns "" if a
+ * point, a comma or a space is left between digits.
+ */
 export function wholeNumberDigits(text: string): string {
   const numberText = normalizeNumberText(text)
   return /\d[\s.,]+\d/.test(numberText) ? '' : numberText.replace(/\D/g, '')

@@ -19,7 +19,7 @@ interface OrderRefusal {
 
 export interface HostMessages {
   /**
-   * The result of an order that the user has placed with one tap. **Show it to the user.** The page doesn't, and a user
+   * The result of an order that the user has sent with one tap. **Show it to the user.** The page doesn't, and a user
    * who sees no result taps again.
    *
    * `state` 0: the order was placed, and `data` is its record. `orderType` 0 is a buy order, 1 a sell order. `ticket`
@@ -77,14 +77,14 @@ export interface HostMessages {
    */
   hasDialog: { readonly has: boolean }
   /**
-   * Whether the user is drawing. While `forbid` is true, disable the gesture that goes back with a
+   * Whether the user creates or edits a drawing. While `forbid` is true, disable the gesture that goes back with a
    * swipe from the screen's edge.
    */
   forbidSlideBack: { readonly forbid: boolean }
 
   // ---- Changes by the user ----
 
-  /** The user has opened another symbol. The data is the record of this symbol. */
+  /** The chart has changed to another symbol. The data is the record of this symbol. */
   changeStock: Stock
   /** The user has added a symbol to the watchlist, or removed it. The page has already told the services. */
   modifyOptional: { readonly symbolId?: string; readonly selected: boolean; readonly groupId: 0 }

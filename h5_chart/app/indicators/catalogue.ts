@@ -56,8 +56,8 @@ function createEntry(
 }
 
 /**
- * Returns the code of an entry's first letter. The picker sorts only by this letter, so entries with the same first
- * letter keep the order of the groups.
+ * Returns the code of an entry's first letter. The picker doesn't sort by further letters, so entries with the same
+ * first letter keep the order of the groups.
  */
 const firstLetterCode = ({ label, indicatorsName }: IndicatorMenuEntry) => (label || indicatorsName).codePointAt(0) ?? 0
 

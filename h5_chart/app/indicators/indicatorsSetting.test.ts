@@ -94,7 +94,7 @@ test.each([
   ['2026-01-15', 'America/New_York', -5, -5, 'UTC -05:00'],
   ['2026-07-15', 'America/New_York', -5, -4, 'UTC -04:00'],
 ])(
-  'the session hours of a volume profile default to the time zone of the exchange, and the default isn’t saved: %s, time zone %j',
+  'the session hours of a volume profile default to the time zone of the exchange, and "Close" discards the default: %s, time zone %j',
   async (day, timezone, winterOffset, expectedOffset, expectedLabel) => {
     vi.useFakeTimers({ now: Date.parse(day), toFake: ['Date'] })
     const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })

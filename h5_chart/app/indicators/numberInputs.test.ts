@@ -25,7 +25,7 @@ test.each([
   expect(normalizeParameter(minimum, typed, '10')).toBe(expected)
 })
 
-test('a parameter has at most nine digits', () => {
+test('a parameter stays between -999999999 and 999999999', () => {
   expect(
     ['1234567890', '-1234567890', '12.', '-'].map((text) => sanitizeParameter(Number.NEGATIVE_INFINITY, text)),
   ).toEqual(['999999999', '-999999999', '12.', '-'])

@@ -1,7 +1,8 @@
 /**
- * The data of the legend: the prices of the bar under the crosshair, and the indicators of each panel with their values
- * for this bar. The engine calls the hooks of this module whenever the crosshair moves. The legend copies the engine's
- * records, and updates a copy only if a text or a colour has changed.
+ * The data of the legend: the prices of the bar under the crosshair, or else of the newest visible bar, and the
+ * indicators of each panel with their values for this bar. The engine calls the hooks of this module, for
+ * example whenever the crosshair moves. The legend copies the engine's records, and updates a copy only if a
+ * text or a colour has changed.
  */
 import { shallowReactive, shallowRef } from 'vue'
 import {
@@ -44,7 +45,7 @@ interface LegendSection {
 }
 
 const layoutDelayMs = 150
-/** The distance between the legend and the price axis, px. */
+/** The sum of the distances between the legend and both edges of the plot area, px. */
 const margin = 12
 
 const copyLegendTexts = (indicatorName: string): readonly TopLeftTextItem[] =>

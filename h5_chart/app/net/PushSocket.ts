@@ -15,7 +15,7 @@ export class PushSocket {
   readonly path: string
   protected socket: WebSocket | null = null
   /**
-   * Expected time between two messages of the server, ms. After four times this interval without a
+   * Expected time between two messages of the server, ms. After more than four times this interval without a
    * message, the page reconnects.
    */
   protected heartPingInterval = 3000

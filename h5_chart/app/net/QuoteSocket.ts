@@ -25,7 +25,7 @@ export class QuoteSocket extends PushSocket {
   protected override heartPingInterval = 8000
   private readonly pingInterval = 10_000
   private pingTimer: ReturnType<typeof setInterval> | undefined
-  /** The response to a ping must arrive within this time after the first price of a new price connection, ms. */
+  /** The response to a ping must arrive within this time after the first message on a new price connection, ms. */
   private readonly pingTolerance = 2000
 
   constructor(url: string) {
@@ -58,7 +58,9 @@ export class QuoteSocket extends PushSocket {
     return `${env.quoteWs}?orvToken=${escapeToken(token || env.socketToken)}&deviceId=${connectionId}`
   }
 
-  /** Reconnects with the token of another account, or without a token as a guest. */
+  /**
+   * Reconnects with the token of another account. By default, uses the page's own token, for users without an account.
+   */
   updateOrvToken(token?: string): void {
     this.url = QuoteSocket.getSocketUrl(token)
     this.missedDataLoadedAt = 0
@@ -86,8 +88,8 @@ export class QuoteSocket extends PushSocket {
 
   /**
    * Reconnects if this connection is dead: it looks open, but no orders arrive. Called when a new price connection has
-   * opened. Sends a ping on this connection. If the first price then arrives on the price connection, but no response
-   * to the ping, the network works and this connection is dead.
+   * opened. Sends a ping on this connection. If the first message then arrives on the price connection, but none on
+   * this one, the network works and this connection is dead.
    */
   private reconnectIfDead(): void {
     const timestampBeforePing = this.currentPingTimestamp

@@ -1,6 +1,6 @@
 /**
- * The push connection for live prices. Until the first message arrives, it requests the prices from the quotes service,
- * so that the chart is live from the start.
+ * The push connection for live prices. For the first seconds, until a message arrives, it also requests the prices from
+ * the quotes service, so that the chart is live from the start.
  */
 import { env, logWithTime } from '../../env'
 import type { TickArray } from '../../webchart/engine'
@@ -45,7 +45,7 @@ function parseTick(values: readonly string[]): TickRecord {
 export const toTickArray = (record: Partial<TickRecord>) =>
   tickFields.map((field) => record[field]) as unknown as TickArray
 
-/** Whether a quote has any price. A quote without a price doesn't count as a live price. */
+/** Whether a quote has a last, bid or ask price. A quote without any of them doesn't count as a live price. */
 export const hasPrice = (quote?: Pick<Stock, 'close' | 'askPrice' | 'bidPrice'> | null): boolean =>
   [quote?.close, quote?.askPrice, quote?.bidPrice].some(Number)
 
@@ -164,8 +164,8 @@ export class TickSocket extends PushSocket {
   }
 
   /**
-   * Requests the prices every half second, until the first message arrives or the maximum
-   * number of requests is reached.
+   * Requests the prices every half second, until the first message arrives, the visibility of the page changes, or the
+   * maximum number of requests is reached.
    */
   private simulatePostSnapshots(): void {
     let requestCount = 0

@@ -1,5 +1,6 @@
 /**
- * The client for all REST services. It signs requests, unpacks responses, and turns every failure into an `ApiError`.
+ * The client for all REST services. It signs requests (except uploads), unpacks responses, and turns every
+ * failure into an `ApiError`.
  */
 import { t } from '../locales/translator'
 import { type HttpRequest, sendRequest } from './sendRequest'

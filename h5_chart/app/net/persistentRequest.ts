@@ -1,6 +1,6 @@
 /**
- * Repeats a request until the service responds, with increasing delays. Used for data that the page must know about its
- * user.
+ * Repeats a request until the service responds, with increasing delays. Used for data that the page must know, usually
+ * about its user.
  *
  * Until the response arrives, keep such data `undefined`, which means "unknown". Neither an empty value nor the
  * previous one would be correct.

@@ -1,6 +1,6 @@
 /** The delay before a failed request is repeated. It doubles with each failure, up to a maximum. */
 
-/** The delay after the first failure, ms. */
+/** The maximum delay after the first failure, ms. */
 const firstDelay = 1000
 const maxDoublings = 5
 

@@ -1,4 +1,4 @@
-/** The session data for requests and sockets. The session store (`stores/main.ts`) provides it. */
+/** The session data for requests. The session store (`stores/main.ts`) provides it. */
 
 export interface RequestSession {
   readonly deviceId: string

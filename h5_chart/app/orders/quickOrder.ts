@@ -22,8 +22,8 @@ import { unitsOf } from './volumes'
  */
 export const lots = ref('')
 /**
- * Resets the lots to the minimum when the user changes the symbol or the account, starts or ends a replay, or hides the
- * quick-trade bar. Lots that were chosen before must not be traded afterwards.
+ * Resets the lots to the minimum when this minimum, the symbol or the account changes, when a replay starts or ends, or
+ * when the quick-trade bar is hidden. Lots that were chosen before must not be traded afterwards.
  */
 watch(
   [

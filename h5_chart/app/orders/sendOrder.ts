@@ -4,7 +4,7 @@
  * enabled.
  *
  * Also finds out the results of unconfirmed orders that other pages of the app have sent. If there is such an order,
- * each page loads this module.
+ * each visible page loads this module.
  */
 import { shallowReactive, watch } from 'vue'
 import { isCancelled } from '../net/client'
@@ -23,14 +23,14 @@ import { forgetLastTaps, markOrderChanged } from '../widgets/orderTap'
 const currentAccountId = () => (useReplayStore().isReplay ? 'replay' : String(useMainStore().acctId))
 
 /**
- * Maps an account to the type of its slow order. An order is slow if its result isn't known after `slowAfterMs`. Only
- * the button for this order type shows that the order is slow.
+ * Maps an account to the type of its slow order. An order is slow if its result isn't known after `slowAfterMs`. In the
+ * quick-trade bar, only the button for this order type shows that the order is slow.
  */
 const typesOfSlowOrders = shallowReactive(new Map<string, number>())
 
 /**
- * Whether the current account takes no new order. Also true until the storage is restored, because a page that was
- * closed may have left an unconfirmed order there.
+ * Whether the current account takes no new order. Outside a replay, also true until the storage is restored, because a
+ * page that was closed may have left an unconfirmed order there.
  */
 export const areOrdersBlocked = () =>
   hasUnconfirmedOrder(currentAccountId()) || !(isStorageRestored.value || useReplayStore().isReplay)

@@ -7,7 +7,10 @@ export const customPeriodUnits = periodUnits.filter(({ value }) => value >= Peri
 
 const customUnitOf = (unit: number) => customPeriodUnits.find(({ value }) => value === unit)
 
-/** Converts a typed text to a count that the unit allows. Returns an empty text if there are no digits. */
+/**
+ * Converts a typed text to a count that the unit allows. Returns an empty text if it has no digits
+ * or isn't a whole number.
+ */
 export function normalizeCount(text: string, unit: number): string {
   const digits = wholeNumberDigits(text)
   if (digits === '') return ''

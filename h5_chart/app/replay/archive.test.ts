@@ -146,7 +146,7 @@ test('if the newest bar isn’t complete after a change to a longer period, the 
   )
 })
 
-/** Returns a saved replay in H1 that began with a balance of 1000 and has no orders. */
+/** Returns a saved replay in H1 with a balance of 1000 and without orders. */
 const savedReplay = () => ({
   id: 7,
   stock: { symbolId: '7', uniqueCode: 'Gold' },

@@ -20,8 +20,8 @@ export async function openReplay(loader: KLineLoader): Promise<void> {
 }
 
 /**
- * Reports the finished trainings that the page couldn't report to the review service before it was closed. Otherwise
- * they would be missing in the user's history.
+ * Reports the finished trainings that the page couldn't report to the review service before it was closed or the user
+ * signed out. Otherwise they would be missing in the user's history.
  */
 export async function reportFinishedTrainings(): Promise<void> {
   if (!readStorage(unreportedTrainingsKey)) return

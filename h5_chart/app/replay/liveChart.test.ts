@@ -122,7 +122,10 @@ const steps = {
   },
 } satisfies Record<string, () => unknown>
 
-/** Returns the times of the newest bars that the market has, but the chart lacks. */
+/**
+ * Returns the times of the bars that the chart lacks between its oldest and its newest bar. Only
+ * checks the newest 1000 bars.
+ */
 function missingBars(): string[] {
   const { peiod, periodNum } = useChartStore().currentPeriod
   const request = { peiod: peiod as Unit, period: peiod as Unit, periodNum, size: 1000, symbolId: bitcoin.id } as const
@@ -195,7 +198,7 @@ test('a replay doesn’t change the width of the bars in any panel', async () =>
   expect(widths()).toEqual(previousWidths)
 })
 
-test('a chart that failed to load loads again after a reconnect, however often `barsMissed` is emitted meanwhile', async () => {
+test('a chart that failed to load loads again after `barsMissed` or a reconnect, even if these events are repeated meanwhile', async () => {
   failsNextRequest = true
   controller.changePeriod({ name: 'M5' })
   await steps.wait()

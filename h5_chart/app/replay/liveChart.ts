@@ -28,9 +28,8 @@ import { type LoadingState, TermsState } from '../stores/panelData'
 import { useVarietyStore } from '../stores/variety'
 
 /**
- * Panel fields that a saved chart doesn't contain, but that must survive a replay. `period` is one of them:
- * it is the period of the bars on the chart, while a saved chart has the period that was chosen last, whose
- * bars may still be loading.
+ * Panel fields whose current values a saved chart doesn't contain, but that must survive a replay. A saved chart also
+ * has a `period`, but this is the one that was chosen last, whose bars may still be loading.
  */
 const unsavedFields = [
   'period',

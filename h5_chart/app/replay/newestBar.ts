@@ -1,6 +1,6 @@
 /**
  * Reads and replaces the newest bar on the chart of a replay, and passes the prices of bars to the simulated account.
- * The account must get the prices of a bar before the chart shows it.
+ * While a replay is playing, the account must get the prices of a bar before the chart shows it.
  */
 import { type KLinePoint, panelPointsMap, webChart_CalcAllIndexData, webChart_refresh_now } from '../../webchart/engine'
 import { currentPanel, useChartStore } from '../stores/chart'

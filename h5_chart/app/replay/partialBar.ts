@@ -35,8 +35,8 @@ export class PartialBar {
   }
 
   /**
-   * Call before the chart changes to `period`. If `period` is longer than the previous one, and the replay isn't
-   * playing, `truncateIfNeeded` will cut the newest bar at the replay time.
+   * Call before the chart changes to `period`. If `period` is longer than the previous one, and the replay is paused or
+   * ready to start, `truncateIfNeeded` will cut the newest bar at the replay time.
    */
   preparePeriodSwitch(period: string): void {
     const panel = currentPanel()

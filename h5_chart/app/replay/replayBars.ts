@@ -83,7 +83,7 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
 
   return {
     queue,
-    /** Whether the bars on the chart are loading. No bar may be played meanwhile. */
+    /** Whether a call of `load` is pending. No bar may be played meanwhile. */
     get isLoading() {
       return currentLoadToken !== undefined
     },

@@ -36,7 +36,7 @@ function prepareReplay(player: Player, { startTime, endTime, mode }: ReplayStart
 }
 
 /**
- * Shows or hides the loading indicator over the whole chart. It covers the old bars, because they don't belong to the
+ * Shows or hides the loading indicator over the whole chart. It fades the old bars, because they don't belong to the
  * new replay. A reset of the replay also hides the indicator.
  */
 function showLoading(isVisible: boolean): void {
@@ -70,8 +70,9 @@ export async function startAtRandomTime(player: Player): Promise<void> {
 }
 
 /**
- * Shows the older half of the live chart's bars, and plays the replay from there. `bars` begins with the newest bar. If
- * the bars have adjusted prices, loads unadjusted ones instead, because nobody has traded at adjusted prices.
+ * Shows the older half of the live chart's bars, and prepares the replay to play from there. `bars` begins
+ * with the newest bar. If the bars have adjusted prices, loads unadjusted ones instead, because nobody has
+ * traded at adjusted prices.
  */
 export async function startFromLiveBars(
   player: Player,

@@ -32,7 +32,7 @@ test.each([
   expect(randomStartTime(range && { period: 'H1', ...range }, now, random)).toBe(start)
 })
 
-test('the time range of monthly bars is found by both names of the period, "MN" and "MN1"', () => {
+test('the time range of monthly bars is found, although the service calls their period "MN" and the page "MN1"', () => {
   const month = { period: 'MN', firstTime: 1, lastTime: 2 }
   expect(rangeOfPeriod([{ ...month, period: 'M1' }, month], 'MN1')).toBe(month)
 })

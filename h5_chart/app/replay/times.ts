@@ -24,7 +24,7 @@ const [hour, day] = [3_600_000, 86_400_000]
 
 /** The earliest start that the page suggests. Older bars are too coarse to train on. */
 export const earliestStart = Date.UTC(2010, 0, 1)
-/** The minimum time between a random start and the last bar. */
+/** The minimum time between a random start and the last bar, if the service has enough bars. */
 const minDuration = 180 * day
 
 /**

@@ -1,5 +1,6 @@
 /**
- * Shows tips at the buttons of the control bar to new users. Each tip appears once on a device, and one tip at a time.
+ * Shows tips at the buttons of the control bar to new users. Each tip appears at most once on a
+ * device, and one tip at a time.
  */
 import { onBeforeUnmount, ref } from 'vue'
 import { t } from '../locales/translator'

@@ -35,7 +35,7 @@ async function loadOpenOrders(accountId: AccountId, loadPast = loadPastOrders): 
 
 interface SearchResult {
   readonly found?: OrderRecord
-  /** Whether the service has returned both lists: open and past orders. */
+  /** Whether the service has returned both lists, open and past orders. Only meaningful if no order was found. */
   readonly isComplete: boolean
 }
 

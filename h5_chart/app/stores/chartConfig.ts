@@ -1,4 +1,7 @@
-/** The chart settings and the favourite tools and indicators. A signed-in user has the same ones on every device. */
+/**
+ * The chart settings and the favourite tools and indicators. The favourites of a signed-in user are the same on every
+ * device, and so are settings that were changed with `mustSend`.
+ */
 import { ref } from 'vue'
 import { quotesApi } from '../net/quotesApi'
 import type { ChartSettings } from '../records'
@@ -27,7 +30,7 @@ const defaultSettings: Readonly<ChartSettings> = {
   quickTradePos: QuickTradePos.BOTTOM,
 }
 
-/** Storage key of the settings that the user has changed, but that haven't reached the server yet. */
+/** Storage key of the changed settings that must still be sent to the server. */
 const unsentKey = (user: unknown) => `unsentSettings ${user}`
 function readUnsentSettings(user: unknown): Partial<ChartSettings> {
   const stored = readStorage(unsentKey(user))
@@ -43,7 +46,10 @@ export function useChartConfig() {
   let settingsBeforeRequest: ChartSettings | undefined
   const favourites = useFavourites(syncSettings)
 
-  /** Changes settings on this device. With `mustSend`, also sends them to the server, for the user's other devices. */
+  /**
+   * Changes settings on this device. With `mustSend`, also sends those of a signed-in user to the server, for
+   * the user's other devices.
+   */
   function modifyChartSetting(values: Partial<ChartSettings>, mustSend = false): void {
     for (const key of Object.keys(defaultSettings) as (keyof ChartSettings)[]) {
       // Keeps the current value if the new one is null: the server returns null for settings
@@ -67,8 +73,8 @@ export function useChartConfig() {
   }
 
   /**
-   * Removes from the server's settings those that the user has changed since the request. Returns no settings at
-   * all if none were requested.
+   * Removes from the server's settings those that the user has changed since the request. Returns no settings at all
+   * unless `getUserCollect` has requested them.
    */
   function omitLocallyChanged(serverSettings: Partial<ChartSettings>): Partial<ChartSettings> {
     if (!settingsBeforeRequest) return {}

@@ -48,7 +48,7 @@ export function useChartPeriods() {
     )
   }
 
-  /** Sets the period of the chart. The panel gets the new period with the first batch of bars. */
+  /** Sets the period of the chart. The panel gets the new period with the next batch of bars, or when loading fails. */
   function setPeriod(name: string): void {
     currentPeriod.value = getPeriodByName(name)
   }

@@ -2,8 +2,8 @@
  * Stores the user's favourite tools and indicators on this device. Also stores the changes of a signed-in user until
  * the server has them.
  *
- * The two lists contain codes of tools and of indicators. Those of the current user are stored as `collectDrawList` and
- * `collectIndexList`. The lists of other users and of the guest have keys that also contain the user's id.
+ * The two lists contain codes of tools and of indicators. Those of the current user or guest are stored as
+ * `collectDrawList` and `collectIndexList`. The keys of all other lists also contain the user's id, or "guest".
  */
 import type { StoredTexts } from '../../storageBackup'
 import { webChart_ToolType as T } from '../../webchart/engine'
@@ -36,8 +36,8 @@ export type FavouriteList = keyof typeof defaultFavourites
 export const favouriteLists = Object.keys(defaultFavourites) as FavouriteList[]
 
 /**
- * One change of a favourites list by the user. Exactly one of the fields is set. Changes are stored instead of the new
- * list, because another device may have changed the list, too.
+ * One change of a favourites list by the user. Exactly one of the fields is set. Changes are stored in addition to the
+ * new list, because another device may have changed the list, too.
  */
 export interface FavouriteChange {
   readonly add?: number
@@ -59,7 +59,7 @@ export function applyChange(codes: readonly number[], { add, remove, order, clea
 
 export interface UnsentChange extends FavouriteChange {
   readonly list: FavouriteList
-  /** Time of the change, ms. Always later than that of the previous change. */
+  /** Time of the change, ms. Always later than that of the previous unsent change. */
   readonly at: number
 }
 const unsentKey = (user: string) => `unsentFavourites ${user}`
@@ -112,9 +112,9 @@ export function switchFavouritesOwner(newOwner: string): void {
 }
 
 /**
- * Merges the favourites of two users after the local storage was restored from its backup. `current` is the local
- * storage before it was restored, and its user remains the current one. `original` has the previous texts of entries
- * that were changed while the backup was loading. Returns no changes if both storages belong to the same user.
+ * Merges the favourites of two users while the local storage is restored from its backup. `current` is the local
+ * storage before it is restored, and its user remains the current one. `original` has the previous texts of entries
+ * that were changed before the backup was loaded. Returns no changes unless the storages belong to different users.
  */
 export function mergeFavourites(backup: StoredTexts, current: StoredTexts, original: StoredTexts): StoredTexts {
   const [backupOwner, currentOwner] = [backup[ownerKey], current[ownerKey]]

@@ -48,7 +48,7 @@ export const useMainStore = defineStore('main', {
     userInfo: {} as UserInfo,
     gray: undefined as string | undefined,
     review: undefined as string | undefined,
-    /** Number of open bottom sheets. The host's back gesture closes sheets and dialogs first. */
+    /** Number of open sheets and menus. The host's back gesture closes these and dialogs first. */
     popupCount: 0,
     /** Number of open dialogs. */
     dialogCount: openDialogCount,
@@ -60,8 +60,8 @@ export const useMainStore = defineStore('main', {
      */
     accountInfo: {} as AccountInfo,
     /**
-     * Whether the record of the account is still loading. It may say that the user can't trade, so
-     * trading is disabled until then.
+     * Whether the page waits for the record of the account. The record may say that the user can't trade, so
+     * trading is disabled meanwhile.
      */
     isAccountLoading: false,
     clientType: '',
@@ -92,13 +92,13 @@ export const useMainStore = defineStore('main', {
         const response = await quotesApi.getUserInfo({ id: uid })
         if (this.uid === uid) Object.assign(this.userInfo, response)
       } catch {
-        // Without the record, the header shows no name and picture.
+        // Without the record, shared pictures show no name, and the default avatar.
       }
     },
 
     /**
-     * Loads whether the user is verified, and repeats failed requests. Until this is known, the host checks
-     * the user before a trade.
+     * Loads whether the user is verified, and repeats failed requests. Until this is known, a quick order for a live
+     * account opens the host's identity check instead, except on iOS.
      */
     async getUserAuth(): Promise<void> {
       const { uid } = this
@@ -111,7 +111,7 @@ export const useMainStore = defineStore('main', {
         })
         if (result) this.userInfo.realNameAuth = result.response.some(({ authStatus }) => authStatus === verified)
       } catch {
-        // If the service refuses the request, the user counts as not verified.
+        // If the service refuses the request, the known value stays. Without one, the user counts as not verified.
       }
     },
 
@@ -162,7 +162,7 @@ export const useMainStore = defineStore('main', {
       if (!language) return
       this.lang = language.value
       // The engine formats dates for its own language setting, but takes the words from the page's texts. So the
-      // setting only changes once the texts of the new language have loaded.
+      // setting waits for the texts of the new language.
       switchLanguage(language.value).then(() => {
         if (this.lang !== language.value) return
         engine.webchart_current_lang = language.value

@@ -50,7 +50,7 @@ const showOrdersOnChart = (orders: readonly HistoryEntry[]) =>
 
 export const useOrderStore = defineStore('order', {
   state: () => ({
-    /** Open orders, in the order in which they were opened. */
+    /** Open orders, in the sequence in which they were created. */
     userHoldOrderList: [] as ReplayOrder[],
     /** Closed orders, and the deposit of the account. */
     userHistoryOrderList: [] as HistoryEntry[],
@@ -115,7 +115,8 @@ export const useOrderStore = defineStore('order', {
       replayMarginEstimate(request, createTradingContext()),
 
     /**
-     * Closes the orders that `closeType` selects. Deletes nothing, because a simulated account has no pending orders.
+     * Closes the orders that `closeType` selects, or all orders with "closeAndDelete". Deletes nothing, because a
+     * simulated account has no pending orders.
      */
     async closeOrDelectAll({
       type,

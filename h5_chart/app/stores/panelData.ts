@@ -18,7 +18,8 @@ export const TermsState = {
   /** The terms are loading, and the first bars wait for them. */
   awaited: 'awaited',
   /**
-   * The request failed. The chart is empty and shows an error, but loads bars if the user chooses a period or a time.
+   * The request failed. The chart is empty and shows an error, but tries to load bars if the user
+   * chooses a period or a time.
    */
   failed: 'failed',
   /** The chart works without terms, and keeps its bars if later requests for the terms fail. */
@@ -39,11 +40,17 @@ export interface LoadingState {
   contractTerms: TermsState
   /** Aborted when the chart needs other bars. */
   readonly signal: AbortSignal
-  /** End of the newest loaded bar, ms. The next newer batch begins there. */
+  /**
+   * Where the next newer batch begins, ms: at the end of the newest loaded bar. Until a newer batch has been loaded,
+   * this is the requested time.
+   */
   firstTime: number
-  /** Start of the oldest loaded bar, ms. The next older batch ends there. */
+  /**
+   * Where the next older batch ends, ms: at the start of the oldest loaded bar. Until an older batch has been loaded,
+   * this is the requested time.
+   */
   lastTime: number
-  /** Like `firstTime` and `lastTime`, but for user-made periods. The service returns these times with each batch. */
+  /** Further times that requests for user-made periods need. The service returns them with each batch. */
   customFirstTime: number
   customLastTime: number
   /** Number of bars that have been loaded since the last `resetLoading`. */
@@ -52,16 +59,16 @@ export interface LoadingState {
   newestBarTime: number
   /**
    * Whether the visible bars are outdated, for example those of another symbol, because the first batch is still
-   * loading. Also true if there are no bars yet.
+   * loading. Also true while a chart without bars loads its first batch.
    */
   fLoading: boolean
   /** Whether a batch of bars is loading, or waits for the contract terms of the symbol. */
   loading: boolean
   /** Whether there are no older bars to load. */
   oldFinish: boolean
-  /** Whether the chart has the newest bars. */
+  /** Whether the chart has the newest bars, or will have them after the first batch. */
   newFinish: boolean
-  /** Whether the chart only shows the bars that the host passed with the symbol. */
+  /** Whether the chart only shows what the host passed with the symbol: bars, or one bar of the last price. */
   hasHostBars: boolean
   /** Whether the panel has been created. */
   init: boolean
@@ -95,7 +102,7 @@ export function viewTargetOf({
   if (!panel || dataCount === 0 || bars.length === 0) return viewTarget
   if (newFinish && panel.first_element_idx <= 0) return undefined
   const { s: centreTime } = webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel)
-  // Uses the time of the nearest bar, because there may be no bar in the middle of the view.
+  // Limits the time to that of the loaded bars, because there may be no bar in the middle of the view.
   const barTime = Math.min(Math.max(centreTime || Number.POSITIVE_INFINITY, bars[bars.length - 1].t), bars[0].t)
   // Adds 1 ms, because a batch ends before the requested time.
   return { time: barTime + 1, position: 'middle' }
@@ -155,8 +162,8 @@ export function usePanelData() {
     /**
      * Prepares the chart to load other bars: those of another symbol, period, time or saved chart, or of a replay.
      *
-     * Aborts what is still loading. The view target stays the same, unless the caller passes another one. The old bars
-     * stay visible until the first batch arrives. Without `time`, the newest bars will be loaded.
+     * Aborts what is still loading. The visible time becomes the view target, unless the caller passes another one. The
+     * old bars stay visible until the first batch arrives. Without `time`, the newest bars will be loaded.
      */
     resetLoading({ time = afterAllBars, ...overrides }: Partial<LoadingState> & { readonly time?: number } = {}): void {
       const viewTarget = viewTargetOf(panelData)

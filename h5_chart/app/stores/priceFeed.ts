@@ -64,8 +64,8 @@ export const usePriceFeed = defineStore('priceFeed', {
     },
 
     /**
-     * Aborts the requests for snapshots, because a newer tick or another symbol has arrived. Doesn't mark the price as
-     * live, because the first price of another symbol may be stale, too.
+     * Aborts the requests for snapshots, because their prices are outdated, for example after a newer tick or a change
+     * of the symbol. Doesn't mark the price as live, because the first price of another symbol may be stale, too.
      */
     abortSnapshots(): void {
       snapshotController.abort()

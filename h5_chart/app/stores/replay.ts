@@ -74,8 +74,8 @@ interface ReplayDependencies {
     setReplayStock(values?: Partial<Stock>, replace?: boolean): void
   }
   /**
-   * Checks the open orders at the prices of the current bar: closes those that have reached a limit, and updates
-   * the profits of the others.
+   * Checks the open orders at the prices of the current bar: closes those that have reached a limit or lack margin, and
+   * updates the profits of the others.
    */
   updateOrders(): void
 }
@@ -91,7 +91,7 @@ export const useReplayStore = defineStore('replay', {
   state: () => ({
     replayState: ReplayState.NOT_START as number,
     replayMode: ReplayMode.NONE as number,
-    /** Current time of the replay, ms. Empty before the start and after the end. */
+    /** Current time of the replay, ms. Empty until the replay has a start time, and after the end. */
     replayTime: '' as number | '',
     startTime: '' as number | '',
     endTime: '' as number | '',
@@ -250,7 +250,7 @@ export const useReplayStore = defineStore('replay', {
       Object.assign(this.replayUserSetting, values)
     },
 
-    /** Changes the settings of the current account, and of the next trainings. */
+    /** Changes the settings of the current account, and of the next trainings until the replay is closed. */
     changeAccountSettings(settings: Partial<ReplayAccountSetting>): void {
       Object.assign(this.drillUserSetting, settings)
       this.updateAccountInfo(settings)

@@ -97,7 +97,7 @@ export async function claimOrderReport(
     table = openAndReadTable('readwrite')
     await withTimeout(table)
   } while (!isUserSignedIn())
-  // Remove the unconfirmed order only after the report. If the page closes before, the next one reports again:
+  // Remove the unconfirmed order only after the report. If the page closes before, the next one may report again:
   // better twice than never.
   setTimeout(() => removeUnconfirmedOrder(unconfirmedOrder))
   if (reportedResults.has(resultKey) || (isOver(unconfirmedOrder) && !isLateResponse)) throw reportedElsewhereError()

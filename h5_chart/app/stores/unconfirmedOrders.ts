@@ -2,7 +2,7 @@
  * Orders that have been sent, but whose result (placed or refused) the user doesn't know yet.
  *
  * They are stored, so that other pages of the app and the next start know of them. Each page watches this list, and
- * loads the code for orders only if there is such an order.
+ * loads the code for orders if there is such an order.
  */
 import { shallowRef } from 'vue'
 import { readStorage, writeStorage } from '../storage'

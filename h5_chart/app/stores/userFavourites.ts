@@ -38,7 +38,7 @@ interface Session {
   readonly user: string
   unsentChanges: UnsentChanges
   isSyncing?: boolean
-  /** Whether something has changed since the last sync began. */
+  /** Whether a sync was requested since the last one began. */
   needsSync?: boolean
 }
 
@@ -123,8 +123,8 @@ export function useFavourites(syncSettings: (config: ServerConfig, user: string)
   }
 
   /**
-   * Loads the user's lists and settings from the server and sends the unsent changes, until both have succeeded. Only
-   * one sync runs at a time, so that no request overtakes an earlier one.
+   * Loads the user's lists and settings from the server, and sends the unsent changes. Retries until the server has
+   * accepted or refused them. Only one sync of a session runs at a time, so that no request overtakes an earlier one.
    */
   async function syncWithServer(): Promise<void> {
     const session = currentSession

@@ -135,8 +135,8 @@ export const useVarietyStore = defineStore('variety', {
 
   actions: {
     /**
-     * Merges new values into the record of the symbol. With `isChange`, the values are those of another symbol, which
-     * replaces this one. With `isTick`, the newest bar is updated, too.
+     * Merges new values into the record of the symbol. With `isChange`, the values replace the whole record, usually
+     * with another symbol. With `isTick`, the newest bar is updated, too.
      */
     updateStock(values: Partial<Stock>, { isTick = false, isSnapshot = false, isChange = false } = {}): void {
       if (useReplayStore().isReplay) return
@@ -349,7 +349,7 @@ export const useVarietyStore = defineStore('variety', {
 
     /**
      * Loads the contract terms of the current symbol, and sets the trading sessions of the chart. Repeats failed
-     * requests, except in a replay.
+     * requests, except in a replay or if `handleTermsFailure` returns true.
      */
     async getSymbolData(query: SymbolQuery = {}): Promise<void> {
       termsController.abort()
@@ -409,7 +409,7 @@ export const useVarietyStore = defineStore('variety', {
 
     /**
      * Handles a failed request for the contract terms. Returns false if the terms must be requested again: because the
-     * service hasn't refused the request, or because the chart has already loaded its bars without the terms.
+     * service hasn't refused the request, or because the chart already works without the terms.
      */
     handleTermsFailure(error: ApiError): boolean {
       const chart = useChartStore()

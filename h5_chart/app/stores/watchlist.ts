@@ -9,8 +9,8 @@ import type { Stock } from '../records'
 import { useMainStore } from './main'
 
 /**
- * Adds a symbol to the watchlist, or removes it after a confirmation. Then updates `item`, and also `chartStock` if the
- * chart still has this symbol.
+ * Adds a symbol to the watchlist, or removes it after a confirmation. Then updates `item` and `chartStock` if
+ * they still have this symbol.
  */
 export async function changeWatchlist(item: Pick<Stock, 'symbolId' | 'selected'>, chartStock: Stock): Promise<void> {
   const main = useMainStore()

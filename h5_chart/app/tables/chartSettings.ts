@@ -1,6 +1,6 @@
 /**
- * The possible values of chart settings, and the menus for them. The engine uses several of these codes,
- * too. Labels are text keys.
+ * The possible values of chart settings, and the menus for them. The engine uses several of these codes, too. Labels
+ * are text keys, except those of the font sizes.
  */
 
 /** Whether the start or the end of a bar is shown as its time. */

@@ -1,12 +1,12 @@
 /**
- * The drawing tools that the page offers, by name. Their type codes are the engine's, the names are the page's own. The
- * palette, the style panels and the labels of drawings are based on the rows of `tools`.
+ * The drawing tools that the page supports, by name. Their type codes are the engine's, the names are the page's own.
+ * The palette, the style panels and the labels of drawings are based on the rows of `tools`.
  */
 import { type DrawObj, webChart_ToolType as T } from '../../webchart/engine'
 import { t } from '../locales/translator'
 import type { IconName } from '../widgets/icons'
 
-/** The groups of the drawing palette. */
+/** The groups of the drawing tools. The palette doesn't show all of them. */
 export const DrawToolGroup = {
   FAVORITE: 0,
   LINE: 1,

@@ -1,16 +1,16 @@
-/** The indicators that the page offers, and their groups in the indicator picker. */
+/** The indicators that the page supports, and the groups of the indicator picker. */
 import { webChart_ToolType } from '../../webchart/engine'
 import { t } from '../locales/translator'
 
 type EngineTypes = typeof webChart_ToolType
-type OfferedIndicator = Exclude<
+type SupportedIndicator = Exclude<
   Extract<keyof EngineTypes, `INDEX_${string}`>,
   `INDEX_ORV_${string}` | `INDEX_TESSEL_${string}`
 >
 
 export const IndexType = Object.fromEntries(
   Object.entries(webChart_ToolType).filter(([name]) => /^INDEX_(?!ORV_|TESSEL_)/.test(name)),
-) as Pick<EngineTypes, OfferedIndicator>
+) as Pick<EngineTypes, SupportedIndicator>
 
 const I = IndexType
 

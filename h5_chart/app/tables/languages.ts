@@ -1,4 +1,4 @@
-/** The sixteen languages of the page, in the order of the language menu. */
+/** The sixteen languages of the page. */
 
 /** The number of each language. */
 export const LangIndex = {

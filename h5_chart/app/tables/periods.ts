@@ -95,7 +95,7 @@ export const periodUnits: readonly PeriodUnitRow[] = [
   },
 ]
 
-/** The limits for the periods on which a drawing is visible, one row per unit. */
+/** The limits for the periods on which a drawing or an indicator is visible, one row per unit. */
 export const customPeriodLimits = periodUnits.map(({ value, label, unitLabel, max }) => ({
   name: value === PeriodUnit.second ? unitLabel : label,
   label: unitLabel,
@@ -120,7 +120,7 @@ export function periodMillis(unit: number, count: number | string): number {
   return (unitLengthsMs[unit] ?? 0) * Number.parseInt(String(count), 10)
 }
 
-/** The periods that users can't delete. */
+/** The periods of a minute and longer that users can't delete. */
 const permanentPeriods = ['M1', 'M5', 'M15', 'M30', 'H1', 'H4', 'D1', 'W1', 'MN1']
 
 /** Parses the name of a period, such as "M15", "Tick" or a custom "M7". Unknown letters stand for minutes. */

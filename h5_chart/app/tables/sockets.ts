@@ -1,4 +1,4 @@
-/** Codes in messages from the sockets, and codes of the host's screens. */
+/** Codes in the messages of the sockets, and codes of the host's screens. */
 
 export const SocketCmd = {
   ORDERUPDATE: 11,

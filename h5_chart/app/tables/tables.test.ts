@@ -16,7 +16,7 @@ test('the name of a period determines its unit, its count and its length', () =>
   expect(periodMillis(3, 2)).toBe(1_209_600_000)
 })
 
-test('the names of periods are sorted by the length of the period', () => {
+test('the names of periods are sorted by unit, then by count', () => {
   expect([comparePeriodNames('H1', 'M45'), comparePeriodNames('M5', 'M05'), comparePeriodNames('W52', 'MN1')]).toEqual([
     1, 0, -1,
   ])

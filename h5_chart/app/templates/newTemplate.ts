@@ -14,8 +14,8 @@ interface NamedTemplate {
 
 /**
  * Saves a template. If the user already has a template with the same name, asks whether to replace it. Returns the id
- * of the new template, and the previous list of templates. Returns undefined if the user keeps the existing template,
- * has closed the sheet, or has signed out.
+ * of the new template, and the previous list of templates. Returns undefined if the existing template is kept, or if
+ * the user has signed out.
  *
  * First loads the list, because other devices may have changed it. Saves nothing if the list can't be loaded.
  */

@@ -23,7 +23,7 @@ export async function openSettings(sheet: Component, drawing: DrawObj): Promise<
   await nextTick()
 }
 
-/** Returns the button with this text or label. */
+/** Returns the enabled button with this text or label. */
 export const sheetButton = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('.van-popup button:not(:disabled)')].find(
     ({ textContent, ariaLabel }) => textContent?.trim() === name || ariaLabel === name,

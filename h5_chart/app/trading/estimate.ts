@@ -1,5 +1,5 @@
 /**
- * Estimates the margin that an order would use, and the largest order that the free margin allows. Used by
+ * Estimates the margin that an order would use, and the size of the largest possible order. Used by
  * the form for new orders.
  */
 import { DecimalDiv, DecimalModulo, DecimalMul, DecimalSub } from '../../webchart/engine'
@@ -16,7 +16,7 @@ export interface MarginEstimate {
   symbolId?: string
   orderValue: number
   margin: number
-  /** Size of the largest order that the free margin allows, in lots. */
+  /** Size of the largest order that the free margin and the symbol allow, in lots. */
   maxTicket: number
   /** `maxTicket` in units instead of lots. */
   maxTicketAmount: number

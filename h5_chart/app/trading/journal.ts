@@ -1,6 +1,6 @@
 /**
- * Writes the journal of the simulated account for the host: texts about the orders that the user opens, changes and
- * closes. The texts are always in English.
+ * Writes the journal of the simulated account: texts about the orders that the user opens, changes and closes. When the
+ * page reports a new order to the host, it includes these texts. They are always in English.
  */
 import { exactDecimal } from '../../webchart/engine'
 import type { Stock } from '../records'

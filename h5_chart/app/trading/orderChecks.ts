@@ -36,8 +36,8 @@ const replayResultCodes = {
 type CheckResult = keyof typeof replayResultCodes | undefined
 
 /**
- * The error for a refused order. Screens show its message. The host gets `bodyMessage`, the entry about the order in
- * the journal of the simulated account.
+ * The error for a refused order. Screens show its message. `bodyMessage` is the entry about the order in the journal
+ * of the simulated account.
  */
 export class OrderRefusal extends ApiError {
   constructor(

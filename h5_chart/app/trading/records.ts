@@ -114,7 +114,7 @@ interface OrderDetails extends OrderRecord {
   /** The commission as a negative amount, or 0. */
   commissions: number
   swap: number
-  /** Unit of the chart's period when the order opened. */
+  /** Unit of the chart's period when this record was created. */
   period: number
   /** Number of units in the chart's period. */
   periodNum: number

@@ -34,7 +34,8 @@ const pendingTrainings = shallowReactive(
 )
 
 /**
- * Runs `callback` when the review service has received all reports. Used by the screens that show results of trainings.
+ * Runs `callback` when no more reports to the review service are pending. Used by the screens that
+ * show results of trainings.
  */
 export const onAllReported = (callback: () => void) =>
   watch(

@@ -404,7 +404,7 @@ test('the estimate for a new order contains the largest volume that the free mar
   expect((await estimate()).maxTicket).toBe(100)
 })
 
-test('new contract terms get default exchange rates', async () => {
+test('new contract terms without exchange rates keep the previous rates', async () => {
   const symbolStore = useVarietyStore()
   const loadTerms = vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
   await symbolStore.getSymbolData({ time: 900 })

@@ -15,8 +15,8 @@ import { createProfitCalculator, isSell, replayOrderProfit } from './valuation'
 type PriceField = keyof ReplayCurrentPrice
 
 /**
- * The prices of a bar, in the order in which they are checked. If a bar reaches both the take profit and the stop loss
- * of an order, the higher one of the two counts, because the high is checked first.
+ * The prices of a bar, in the order in which they are checked. If a bar opens between the take profit and the stop loss
+ * of an order, and reaches both, the higher one counts, because the high is checked first.
  */
 const barPrices: readonly { name: 'open' | 'high' | 'low' | 'close'; sellField: PriceField; buyField: PriceField }[] = [
   { name: 'open', sellField: 'openSell', buyField: 'openBuy' },

@@ -86,7 +86,7 @@ const valueByTicks = (inputs: MarginInputs) => {
 }
 /**
  * The rules for the value from which the margin is calculated. The index is the symbol's `calculation`. An unknown
- * `calculation` uses the first rule, which requires the most margin.
+ * `calculation` uses the first rule: the full value of the order, without leverage.
  */
 const marginRules: readonly MarginRule[] = [
   { calculateValue: fullValue },

@@ -14,7 +14,7 @@ const elements = new Set<HTMLElement>()
 function fitText(element: HTMLElement): void {
   element.style.fontSize = ''
   const { clientWidth, scrollWidth } = element
-  // Leaves one px for the caret.
+  // Ignores an overflow of one px, which the caret may cause.
   if (scrollWidth > clientWidth + 1) element.style.fontSize = `${(clientWidth - 2) / scrollWidth}em`
 }
 const parentObserver = new ResizeObserver(() => elements.forEach(fitText))

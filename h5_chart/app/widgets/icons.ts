@@ -1,4 +1,4 @@
-/** The icons of all screens: outlines of 1.5 px in a square of 24 px. */
+/** The icons of all screens: mostly outlines of 1.5 px, in a square of 24 px. */
 interface IconShape {
   readonly path: string
   readonly strokeWidth?: number

@@ -18,7 +18,8 @@ export const formatWithStep = (value: number, step: number): string => value.toF
 const toNumberText = (text: string): string => normalizeNumberText(text).replace(/^\./, '0.')
 
 /**
- * Converts the text of a field to a number, also while the user is typing. Returns `NaN` if the text isn't a number.
+ * Converts the text of a field to a number, also while the user is typing. Returns 0 for an empty text, and `NaN` if
+ * the text isn't a number.
  */
 export const typedNumber = (text: string): number => Number(toNumberText(text))
 

@@ -2,8 +2,8 @@
  * Prevents accidental orders. `v-order-tap` is on every button that places, changes or closes orders. A tap counts only
  * if the button was visible for long enough before the finger came down: in the same place, with nothing above it, and
  * for the same order. Otherwise the second half of a double tap could place an order where the first half has closed a
- * sheet. Changes that the tap itself causes, such as a keyboard that closes, come after the touch and don't block it.
- * While a button ignores taps, it has `aria-disabled`, so that CSS can show this.
+ * sheet. If the tap itself moves the button, for example because the keyboard closes, this happens after the touch and
+ * doesn't block the tap. While a button ignores taps, it has `aria-disabled`, so that CSS can show this.
  *
  * After an accepted tap, further quick taps mean the same order: the button ignores all of them, even if the response
  * to the order arrives in between. This ends when the order is refused, because nothing was placed, and a user who goes
@@ -142,8 +142,8 @@ class OrderButton {
   }
 
   /**
-   * Makes the browser report when the button appears or moves. The observed area of the page is exactly the current box
-   * of the button, so that the button leaves this area with each move.
+   * Makes the browser report when the button appears or moves. The observed area of the page is the current box of the
+   * button, so that the button leaves this area with each move.
    */
   private observeMoves(): void {
     this.moveObserver?.disconnect()

@@ -15,7 +15,8 @@ test('a list opens on the side of its opener where it fits, or on the larger sid
   expect(computeDropdownPosition(at(10, 100), menu, window)).toEqual({ left: 10, top: 146 })
   expect(computeDropdownPosition(at(280, 600), menu, window)).toEqual({ right: 10, bottom: 106 })
   expect(computeDropdownPosition(at(280, 500), longList, window)).toEqual({ right: 10, bottom: 206, maxHeight: 494 })
-  // On a small phone, a part of the list would be outside the window, whether its left or its right edge is aligned.
+  // On a small phone, a list that is aligned on the left would come too near to the right edge of
+  // the window, so it is moved.
   const smallWindow = { width: 320, height: 640 }
   expect(computeDropdownPosition(at(250, 100, 60), { width: 300, height: 132 }, smallWindow)).toEqual({
     left: 14,
@@ -45,7 +46,7 @@ test('a list opens on the side of its opener where it fits, or on the larger sid
   })
 })
 
-test('a tip’s arrow points at the middle of its anchor, and its bubble stays inside the window', () => {
+test('a tip and its arrow are centred on the anchor, but stay inside the window', () => {
   expect(computeTipLayout(at(100, 0), 120, 390, 4)).toEqual({ arrow: 142, margin: 86 })
   expect(computeTipLayout(at(5, 0, 10), 120, 390, 4)).toEqual({ arrow: 16, margin: 0 })
   expect(computeTipLayout(at(370, 0, 20), 120, 390, 4)).toEqual({ arrow: 372, margin: 262 })

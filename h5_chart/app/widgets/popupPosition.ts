@@ -27,8 +27,8 @@ export interface ListPosition {
 }
 
 /**
- * Puts a list below its opener if it fits there, otherwise above. If it fits on neither side, puts it on
- * the side with more space, and limits its height. Returns undefined if both sides have the same space: the
+ * Puts a list below its opener if it fits there, otherwise above. If it fits on neither side, puts it on the
+ * side with more space, and limits its height, or returns undefined if both sides have the same space: the
  * list then stays where it is.
  */
 function computeVerticalPosition(opener: Rect, height: number, viewport: Size, gap: number): ListPosition | undefined {
@@ -45,7 +45,7 @@ function computeVerticalPosition(opener: Rect, height: number, viewport: Size, g
 const dropdownGap = 6
 /**
  * Aligns the right edge of the list with its opener, or the left edge if the opener is too near the left edge of the
- * window. The list never leaves the window.
+ * window. The list stays between the left and the right edge of the window.
  */
 export function computeDropdownPosition(opener: Rect, list: Size, viewport: Size): ListPosition | undefined {
   const vertical = computeVerticalPosition(opener, list.height + 8, viewport, dropdownGap)
@@ -72,7 +72,7 @@ const toolbarGap = 8
 /**
  * Returns the free position for a floating toolbar that is nearest to `target`. The toolbar stays inside `area`, and
  * covers neither other toolbars nor the `avoided` areas. If there isn't enough space, it may cover `avoided` areas, the
- * last ones in the list first.
+ * last ones in the list first, and finally other toolbars.
  */
 export function findFreePosition(
   target: Position,
@@ -110,8 +110,8 @@ export interface TipLayout {
 const halfArrowWidth = 8
 const minArrowLeft = 16
 /**
- * Centres a tip on its anchor, but keeps it inside the window. The layer around the bubble is as wide as the
- * window, and has the `padding`.
+ * Centres a tip on its anchor, but keeps it `padding` px away from the sides of the window. The layer around the bubble
+ * begins at the left edge of the window, and has this padding.
  */
 export function computeTipLayout(anchor: Rect, bubbleWidth: number, windowWidth: number, padding: number): TipLayout {
   const centre = (anchor.left + anchor.right) / 2

@@ -1,6 +1,7 @@
 /**
- * Lets the user drag a bottom sheet down while its content is scrolled to the top. The sheet closes when the user drags
- * it far enough, or flicks it down. `bottomPopup.vue` passes the touch events of its element.
+ * Lets the user drag a bottom sheet down by its header, or by its content while that is scrolled to the
+ * top. The sheet closes when the user drags it far enough, or flicks it down. `bottomPopup.vue` passes the
+ * touch events of its element.
  */
 
 interface SheetParts {
@@ -18,7 +19,7 @@ interface Drag {
   readonly originalDuration: string
   /** How far the sheet has been dragged down, px. */
   offset: number
-  /** Whether the content has scrolled. Then the sheet stays where it is for the rest of the gesture. */
+  /** Whether the content has scrolled. Then only the header can drag the sheet for the rest of the gesture. */
   hasScrolled: boolean
 }
 

@@ -85,7 +85,7 @@ test('an open sheet is counted as a popup, and closes when the user drags it dow
   expect([main.popupCount, events]).toEqual([1, [['Open']]])
   const [sheet, body] = [find('.sheet'), find('.sheet-body')]
 
-  // A drag on content that has been scrolled scrolls it further, and the sheet stays. A drag on
+  // A drag on content that has been scrolled only scrolls it, and the sheet stays. A drag on
   // the header moves the sheet.
   await waitUntilOpen()
   body.scrollTop = 100
@@ -135,7 +135,7 @@ test('a floating toolbar stays inside the chart when the phone is rotated, and m
   }
 })
 
-test('a tip stays on the screen when its anchor moves or the phone is rotated', async () => {
+test('a tip stays on the screen when the phone is rotated, even if its anchor has moved', async () => {
   mount(tooltip, { show: true, text: 'Tap here' }, [], () => 'Menu')
   const left = () => find('.layer').getBoundingClientRect().left
   await expect.poll(left).toBe(0)

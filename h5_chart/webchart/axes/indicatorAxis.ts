@@ -6,7 +6,7 @@ import { _reCalcCurDisplayParam } from './priceScale'
 
 /**
  * Fits the price scale that an indicator uses to the range of its values, and returns the panel of this scale. An
- * indicator in the main panel never changes the scale of the bars. With `isVolumes`, the scale begins at 0.
+ * indicator in the main panel never changes the scale of the bars. With `isVolumes`, the range begins at 0.
  */
 export function initYAxis(
   obj: DrawObj,

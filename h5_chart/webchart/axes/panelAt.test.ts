@@ -12,7 +12,7 @@ const showBox = (panelName: string, zIndex: number) => {
   parentBoxInfoMap[panelName] = { el: document.createElement('div'), zIndex, panelName, noDataType: 0 }
 }
 
-test('webChart_GetPanelParamByCoordinate returns the frontmost panel at a point, and which part of the panel it is', () => {
+test('webChart_GetPanelParamByCoordinate returns the panel of the frontmost chart at a point, and which part of the panel it is', () => {
   const main = addPanel('A', [], { width: 390, height: 200 })
   main.x_axis.visibility = false
   main.child.push(

@@ -149,7 +149,7 @@ test.each([
   }
 })
 
-test('zooming to a given level stops at the lowest and the highest level', () => {
+test('zooming to a given level stops at the highest level', () => {
   webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: 95 })
   expect(panel.rateLevel).toBe(90)
   webChart_ChangePanelRateLevel(panel, true)

@@ -66,8 +66,8 @@ export function webChart_getTimeStampByXInPanel(x: number, panel: _PanelParam | 
 }
 
 /**
- * Returns the centre of the slot that contains a time, or with `returnIndex` the index of this slot. "N/A" if no slot
- * contains the time.
+ * Returns the centre of the slot that contains a time, or with `returnIndex` the index of this slot. A time between two
+ * bars belongs to the earlier one. "N/A" if no slot contains the time.
  */
 export function webChart_getXInPanelByTimeStamp(
   time: number,

@@ -288,11 +288,14 @@ it.each<Case>([
     bar: '2024-12-23 00:00 - 2024-12-28 00:00',
     slots: ['2024-12-30 00:00 - 2024-12-31 23:59:59', '2025-01-01 00:00 - 2025-01-07 23:59:59'],
   },
-])('every year begins with a new time slot: $period after $bar', ({ period, bar, slots }) => {
-  const panel = addPanel('chart', [], { period })
-  webChartSetTradingSession('chart', mondayToFriday('0-2400'), [], 0, 'UTC', false)
-  expect(slotsAfter(panel, 'UTC', bar, slots.length)).toEqual(slots)
-})
+])(
+  'a new time slot begins with each year, or with its first full week: $period after $bar',
+  ({ period, bar, slots }) => {
+    const panel = addPanel('chart', [], { period })
+    webChartSetTradingSession('chart', mondayToFriday('0-2400'), [], 0, 'UTC', false)
+    expect(slotsAfter(panel, 'UTC', bar, slots.length)).toEqual(slots)
+  },
+)
 
 it.each<Case & { zone: string; week: SessionHours[][] }>([
   {
@@ -333,7 +336,7 @@ it('the time slots of future bars use the user’s UTC offset if the symbol has 
   expect(slotsAfter(panel, 'UTC+05:45', '2024-03-08 00:00 - 23:59:59', 1)).toEqual(['2024-03-11 00:00 - 23:59:59'])
 })
 
-it('if a symbol has no trading hours, only its monthly charts have time slots for future bars', () => {
+it('if a symbol has no trading hours, periods from seconds to days have no time slots for future bars, but months do', () => {
   const [bar] = makeBars(1)
   const slotsOf = (period: string) => getLongXstandTradingTime4Future(bar, addPanel('chart', [], { period }), 5000)
   expect(['S1', 'M1', 'H4', 'D1', 'D3'].map((period) => slotsOf(period).length)).toEqual([0, 0, 0, 0, 0])
@@ -346,7 +349,7 @@ it('a daily chart has no time slots for future bars if the time zone of its symb
   expect(getLongXstandTradingTime4Future(makeBars(1)[0], panel, 5000)).toEqual([])
 })
 
-it('every position on the time axis has a time slot, even before the oldest bar and after the newest bar', () => {
+it('the time axis also has slots before the oldest bar, and a limited number of slots after the newest bar', () => {
   const hour = 3_600_000
   const bars = makeBars(3, 10 * hour)
   const panel = addPanel('chart', bars, { period: 'H1' })

@@ -71,8 +71,8 @@ const marks = () =>
 const expectedStack = (x: number) => [1005, 1011, 1012, 1014].map((type, k) => [x, type, k + 1])
 
 test.each([
-  ['all except the newest one, which is still open', newest + hour - 1, true, [4, 3, 2, 1]],
-  ['all, if the newest one has closed', newest + hour, true, [4, 3, 2, 1, 0]],
+  ['all except the oldest one, and the newest one, which is still open', newest + hour - 1, true, [4, 3, 2, 1]],
+  ['all except the oldest one, if the newest one has closed', newest + hour, true, [4, 3, 2, 1, 0]],
   ['without history, the last closed one', newest + hour - 1, false, [1]],
   ['without history, the newest one, if it has closed', newest + hour, false, [0]],
 ])('past bars are checked for candlestick patterns: %s', (_, now, checkHistory, expected) => {

@@ -77,8 +77,8 @@ interface AnchoredRange {
 export const getNowTime = (): number => Math.ceil(Date.now() / 1000) * 1000
 
 /**
- * Returns the calendar period that contains a time, by default the current one. If its start isn't loaded, the period
- * begins with the oldest loaded bar.
+ * Returns the part of a calendar period that ends at `time`, by default now. If the start of the period isn't loaded,
+ * the part begins with the oldest loaded bar.
  */
 export function getVolumeTimeArr(panelName: string, minPeriodType: number, time = Number.NaN): AnchoredRange {
   const bars = panelPointsMap[panelName] ?? []

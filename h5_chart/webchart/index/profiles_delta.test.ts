@@ -117,7 +117,7 @@ test('ticks with a higher price raise the volume delta, those with a lower price
   expect(newestValues(obj), 'a replayed bar').toEqual([valuesOf(), valuesOf()])
 })
 
-test('a cumulative volume delta with a weekly anchor period starts again on the first day of the week, not every day', () => {
+test('a cumulative volume delta with a weekly anchor period continues after midnight within the week', () => {
   const { obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(5, Date.UTC(2024, 0, 10, 23)))
   respond(obj)
   tick(obj, ADD, 1, 5)

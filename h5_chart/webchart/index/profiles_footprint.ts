@@ -98,7 +98,7 @@ function manualRowHeight(pointsPerRow: number, pointSize: number, bars: readonly
 
 /**
  * Returns the row height: a fifth of the average true range of the last closed bars, or the number of points in the
- * settings. Returns undefined if there are too few bars.
+ * settings. Returns undefined if there are too few bars, or if their price hasn't changed.
  */
 function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options: FootprintOptions): number | undefined {
   const pointSize = pointSizeOf(panel)
@@ -199,7 +199,7 @@ function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point
   addTickToFootprint(data.points[0], point, bars[1]?.c ?? point.c, data.high)
 }
 
-/** Deletes the footprint of a chart. Called with every paint while the chart shows its bars in another way. */
+/** Deletes the footprint of a chart. Called with every paint while the user has chosen another bar display. */
 function deleteFootprint(panel: _PanelParam): void {
   footprintData(panel)?.minuteTimer.stop()
   delete indexDataMap[footprintName(panel)]

@@ -1,6 +1,6 @@
 /**
- * The periodic volume profile (PVP). Divides the bars into periods with the same number of bars, and shows a histogram
- * for each period. New and changed periods are requested once a minute.
+ * The periodic volume profile (PVP). Divides the bars of each year into periods with the same number of bars, and shows
+ * a histogram for each period. New and changed periods are requested once a minute.
  */
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
@@ -48,7 +48,10 @@ function optionsOf({ strandOption }: DrawObj) {
   return { periodType: Number(periodType), periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
 }
 
-/** Whether the periods are at least as long as a bar of the chart. The periods of a saved indicator may be shorter. */
+/**
+ * Whether the period in the settings is at least as long as a bar of the chart. In a saved
+ * indicator, it may be shorter.
+ */
 function isPeriodAllowed(obj: DrawObj, panel: _PanelParam): boolean {
   const { periodType, periodLength } = optionsOf(obj)
   const { type, n } = getPeriodDate(panel.period)

@@ -33,7 +33,7 @@ interface ProfileKind {
   readonly allowedUnits: readonly string[]
   /**
    * Returns the row height in points (units of the price's last decimal), for a profile that computes it from the bars.
-   * Called again only when the settings change.
+   * Called only when the profile is created, for example after a change of its settings.
    */
   readonly rowHeightInPoints?: (panel: _PanelParam) => number
   /** Returns the number or the height of the rows to request. */
@@ -43,8 +43,8 @@ interface ProfileKind {
 const atrLength = 14
 
 /**
- * Returns the row height in points for the session volume profile with finer rows (SVP HD): a hundredth
- * of the average true range.
+ * Returns the row height in points for the session volume profile with finer rows (SVP HD): a hundredth of the average
+ * true range, but at least one point.
  */
 function fineRowHeightInPoints(panel: _PanelParam): number {
   const bars = barsOfPanel(panel).slice(0, atrLength + 2)

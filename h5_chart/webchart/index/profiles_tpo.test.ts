@@ -174,7 +174,7 @@ test.each([
   },
 )
 
-test("the automatic row height divides a market profile into about 80 rows, and a rounding error doesn't add a row", () => {
+test("the automatic row height divides a market profile into about 80 rows, and a rounding error doesn't make the rows higher", () => {
   const settings = { period: 2, periodLength: 5, TPOWidth: 30, TPOHeightType: 'Auto', TPOHeight: 50 } as const
   const heightOf = (h: number, l: number) =>
     rowHeightInPoints(settings, { period: 'H1', y_axis: { ...panel.y_axis, precision: 2 } }, [

@@ -72,7 +72,7 @@ export const index_profiles_tpo: IndexModule = {
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),
 
-  /** Does nothing, because the legend always shows only the title. */
+  /** Does nothing, because the legend doesn't depend on the crosshair. */
   calcCurrentMouseItem() {},
 }
 

@@ -1,6 +1,6 @@
 /**
  * The visible range volume profile (VRVP): a histogram of the visible bars. It is requested when the chart has stopped
- * moving, and then once a minute.
+ * moving, and then once a minute while ticks change it.
  */
 import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
@@ -19,7 +19,10 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf, writeLegend } from './shared/profileIndicators'
 import { paintRangeProfile } from './shared/rangeProfiles'
 
-/** Time in ms for which the same bars must be visible before their volumes are requested. */
+/**
+ * Time in ms for which the same bars must be visible before their volumes are requested. The end of a scroll
+ * requests them immediately.
+ */
 const requestDelay = 350
 
 function getVisibleTimeRange(panel: _PanelParam) {

@@ -107,7 +107,7 @@ test('if each bar is a VWAP period of its own, the VWAP is the price of the bar,
   expect(valuesAt(7)).toEqual(expected)
 })
 
-test('a hidden band of the VWAP has no lines and no values, and shifted lines can be hit where they are painted', () => {
+test('hidden bands and lines of the VWAP have no values in the legend, and shifted lines can be hit where they are painted', () => {
   const { panel, obj, valuesAt } = chartWith({ shift: '2' })
   obj.strandOption.externLine[1].show = false
   obj.strandOption.lineList[1].show = false

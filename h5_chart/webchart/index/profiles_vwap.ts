@@ -1,7 +1,7 @@
 /**
  * The volume-weighted average price (VWAP) since the start of the current day, week, month, quarter or year, with up to
- * three bands around it. Each band has a line above and a line below the average. Only the average and its deviation
- * are stored, because the bands follow from them.
+ * three bands around it. Each band has a line above and a line below the average. The bands aren't stored, because they
+ * follow from the average and its deviation.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
@@ -157,7 +157,7 @@ const average = indicator({
       ? getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: periodMode }, panel)
       : []
     const periodIndexes = findPeriodIndexes(bars, periods)
-    // `periods` is empty if a bar is at least as long as a period of the VWAP. Each bar then starts a new average.
+    // `periods` is only empty if a bar is at least as long as a period of the VWAP. Each bar then starts a new average.
     const continuesPeriod = (k: number) => periods.length > 0 && periodIndexes[k] === periodIndexes[k + 1]
     let step: VwapStep | undefined = previous && {
       vwap: previous.baseArray,

@@ -1,6 +1,6 @@
 /**
- * Average True Range: how far the price moves in a bar, including the gap after the previous bar. Volume profiles and
- * the footprint compute row heights from it.
+ * Average True Range: how far the price moves in a bar, including the gap after the previous bar. The footprint and the
+ * session volume profile with finer rows (SVP HD) compute row heights from it.
  */
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'

@@ -40,7 +40,7 @@ export const index_shock_macd = indicator({
   barsPerUpdate: () => 1,
   title: ({ fastEma, slowEma, macdEma }) => `MACD(${fastEma},${slowEma},${macdEma})`,
   plots: [
-    // A value of 0 is painted as a falling bar, and appears in both legend entries.
+    // A value of 0 has no visible bar, and appears in both legend entries.
     histogram('histogram', { histogramUp: ({ y }) => y >= 0, histogramDown: ({ y }) => y <= 0 }),
     line('difs', 'dif'),
     line('deas', 'dea'),

@@ -39,7 +39,7 @@ export const index_shock_stoch = indicator({
       return range === 0 ? 100 : (aboveLow / range) * 100
     })
     if (previous) return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
-    // The first averages of the signal line include the zeros before the first value.
+    // The first averages of the signal line may include the zeros before the first value.
     const fromOldest = [...Array.from({ length: warmUpCount }, () => 0), ...[...stochList].reverse()]
     const signals = get_webchart_calMode_list(calMode, fromOldest, dPeriod) ?? []
     return { stochList, signalList: signals.slice(warmUpCount + 2).reverse() }

@@ -11,7 +11,8 @@ import { line } from './shared/lines'
 export const index_shock_wpr = indicator({
   compute(bars, { period }: { period: number }) {
     const { highs, lows } = slidingRanges(bars, period)
-    // Keeps the previous value while the highest and the lowest price are equal.
+    // Keeps the previous value while the highest and the lowest price are equal. A live update returns 0 instead,
+    // because it computes only the newest value.
     const array = recursiveSeries(Math.max(bars.length - period, 0), (k, previousValue = 0) =>
       highs[k] === lows[k] ? previousValue : (-(highs[k] - bars[k].c) * 100) / (highs[k] - lows[k]),
     )

@@ -9,7 +9,7 @@ import { line, shiftSetting } from './shared/lines'
 
 const plots = [line('array', 'line', { shift: shiftSetting })]
 
-/** Adds up the changes from bar to bar in a window: `total` is the sum of all changes, `up` that of the upward ones. */
+/** Adds up the sizes of the changes from bar to bar in a window: `total` for all changes, `up` for the upward ones. */
 function sumMoves(prices: readonly number[], from: number, count: number): { total: number; up: number } {
   let total = 0
   let up = 0

@@ -27,7 +27,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-test('an average has no value with fewer bars than its period, and one value with as many', () => {
+test('a smoothed average has no value with fewer bars than its period, and one value with as many', () => {
   const { data } = chartWith(T.INDEX_TREND_SMMA, 9)
   expect(data()).toEqual({ _top_left_TextArr: [{ text: 'MA(10, SMMA)', color: '' }] })
   clearCharts()

@@ -18,11 +18,11 @@ import type { ChartTouch, Gesture } from './gesture'
  */
 const maxPauseMs = 30
 /**
- * The direction of a touch is judged after this many px, because a finger rolls a little first. Until then, neither the
- * page nor the chart scrolls.
+ * The direction of a touch is judged after this many px, because a finger rolls a little first. Until then,
+ * the chart doesn't scroll.
  */
 const directionThreshold = 5
-/** The speed at which the chart starts to coast is computed from this many finger positions. */
+/** The speed at which the chart starts to coast is computed from at most this many finger positions. */
 const maxPositions = 6
 
 let pauseTimer: ReturnType<typeof setTimeout> | undefined
@@ -46,7 +46,10 @@ function speedOf(positions: readonly FingerPosition[]): number {
 }
 
 export class ChartDrag implements Gesture {
-  /** Whether the touch scrolls the chart and not the page. Undefined until its direction is clear. */
+  /**
+   * Whether the touch scrolls the chart and not the page. Undefined until its direction is clear, and if the
+   * direction doesn't matter.
+   */
   private scrollsChart: boolean | undefined
   /** The finger position from which movements are measured. It changes when something else has scrolled the chart. */
   private origin: FingerPosition

@@ -41,7 +41,7 @@ export class DrawingDrag implements Gesture {
    * position, this is the same object as `start`.
    */
   private position: Point
-  /** The distance from `position` to the finger. */
+  /** The distance at which `position` follows the finger. */
   private fingerOffset: Point = { x: 0, y: 0 }
   private isDragging = false
 

@@ -8,7 +8,7 @@ import { isDrawType, isIndexType } from '../vocabulary/toolTypes'
 
 /**
  * Deletes the object at `x` and `y`, px of the display canvas. For an indicator below the main panel, deletes its whole
- * sub-panel, which is the only deletion that can't be undone.
+ * sub-panel, which undo can't restore.
  */
 export function webChart_DeleteEraserInDrawObj(x: number, y: number, panel: _PanelParam): void {
   const obj = getMouseInDrawObj(x - panel.x, y - panel.y, panel)

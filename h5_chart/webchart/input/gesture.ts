@@ -30,7 +30,7 @@ export interface Gesture {
 }
 
 /**
- * The movement in px that ends a tap or a long press. Smaller ones are ignored, because no finger is quite still, and
+ * The movement in px that ends a tap or a long press. Smaller ones don't, because no finger is quite still, and
  * iPhones report every pixel.
  */
 export const tapTolerance = 8

@@ -27,7 +27,7 @@ import { TapOrDrag } from './tapOrDrag'
 
 /**
  * Starts the gesture of a finger that has come down on `panel`. A finger that has stopped a coasting chart selects and
- * drags no object: it stops the chart or flings it on.
+ * drags no object, so that a swipe flings the chart on.
  */
 export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCoasting: boolean): Gesture {
   const { offsetX: x, offsetY: y, area } = touch

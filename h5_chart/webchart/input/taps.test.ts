@@ -391,7 +391,7 @@ test('undo during the drag of a drawing cancels the drag, and also undoes the la
   expect(line).toMatchObject({ lineColor: '#111111', lineWidth: 4 })
 })
 
-test('the drag of a drawing ends when the finger leaves the chart, or when the system cancels the touch', () => {
+test('the drag of a drawing ends when the finger lifts outside the chart, or when the system cancels the touch', () => {
   const line = addDrawing(T.SLASH, [60, 60], [160, 100])
   const finger = startDragAt(160, 100)
   finger.moveTo(200, 130)
@@ -565,7 +565,7 @@ test('where drawings overlap, a tap selects the newest one, and the eraser delet
   expect(panel.xOffset).toBe(1040)
 })
 
-test('each tap adds a point to a drawing, and a movement between the taps adds none', async () => {
+test('each tap adds a point to a drawing, and a movement of the finger during the tap adds none', async () => {
   engine._curDrawingToolType = T.SLASH
   const finger = touchAt(60, 60)
   expect(finger.moveTo(100, 100)).toBe(false)

@@ -1,6 +1,7 @@
 /**
- * Bar display "candles". Candles aren't aligned to device pixels: aligned ones would jump from pixel to pixel while the
- * chart scrolls. All parts are filled rectangles, because browsers paint these much faster than lines.
+ * Bar display "candles". Candles aren't aligned to device pixels: aligned ones would jump from pixel to pixel
+ * while the chart scrolls. Candles in one colour consist only of filled rectangles, because browsers paint
+ * these much faster than lines.
  */
 import { panelScale } from '../axes/panelScale'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
@@ -45,10 +46,10 @@ interface Candle {
   readonly x: number
   readonly high: number
   readonly low: number
-  /** Upper and lower edge of the body in px, at least 1 px apart. */
+  /** Upper and lower edge of the body in px: equal if `isFlat`, otherwise at least 1 px apart. */
   readonly top: number
   readonly bottom: number
-  /** Whether open and close are equal. The body is then a horizontal line. */
+  /** Whether open and close are equal after rounding. The body is then a horizontal line. */
   readonly isFlat: boolean
 }
 

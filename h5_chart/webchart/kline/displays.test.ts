@@ -113,7 +113,7 @@ describe('tick chart', () => {
     { c: 104, buy: 0, sell: 105 },
     { c: 104, buy: 103, sell: 105 },
   ]
-  test('a tick chart shows the last price, the bid and the ask in every bar display, and skips missing prices', () => {
+  test('a tick chart shows the last price, the bid and the ask instead of candles, and skips missing prices', () => {
     const panel = chart(ticks, { period: 'Tick', k_line_type: Kind.CANDLESTICKS })
     expect([104, 103, 105].map((price) => colourAt(panel, 1, 0, price))).toEqual(['last', 'bid', 'ask'])
     panel.tickBuyPriceLine_visibility = false

@@ -17,7 +17,7 @@ interface ClosePoint extends Point {
   yClose: number
 }
 
-/** Simplifies the line through the closing prices: removes points that don't visibly change the line. */
+/** Simplifies the line through the closing prices: removes points that hardly change the line. */
 export function _simplify_draw_points<Item extends ClosePoint>(points: readonly Item[]): readonly Item[] {
   const count = points.length
   const lineWidth = Math.min(webChart_FrameParam.linechart_line_width, 4)

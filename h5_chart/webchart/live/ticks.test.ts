@@ -289,7 +289,7 @@ test('if no time slots for future bars are prepared yet, a tick after the newest
   expect(panelPointsMap.p[0].c).toBe(1.2)
 })
 
-test('in the Tick period, each tick that is later than the newest bar opens a bar', () => {
+test('in the Tick period, each new tick opens a bar, and repeated or late ticks are ignored', () => {
   createChart('Tick', [bar('10:03', 0, { endDay: at('10:03:20') })])
   for (const clock of ['10:03:10', '10:03:20', '10:03:20', '10:03:21']) addTick(tick(clock, 1.21, { tickVol: 5 }))
   expect(barClocks()).toEqual(['10:03:21', '10:03:20', '10:03:00'])

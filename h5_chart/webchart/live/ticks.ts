@@ -1,5 +1,5 @@
 /**
- * Adds live ticks to a chart: each tick of the current symbol updates the newest bar, or opens the next bar in the slot
+ * Adds live ticks to a chart: a tick of the current symbol updates the newest bar, or opens the next bar in the slot
  * that the time axis has prepared for it.
  */
 import { isTickPeriod } from '../bars/barStore'
@@ -79,8 +79,8 @@ export function transFormTickDataToObj(data: TickArray | readonly [] = []): Tick
 }
 
 /**
- * Applies a live tick to a panel. The page sets `isAddNewPoint` once the newest bars are loaded. Until then, a tick
- * changes only the price lines and the legend.
+ * Applies a live tick to a panel. The page sets `isAddNewPoint` once the newest bars are loaded. Until then, a tick of
+ * the chart's own symbol changes only the price lines and the legend.
  */
 export function set_webchart_panel_newPriceData(
   data: TickArray | readonly [],
@@ -112,7 +112,8 @@ function updateOverlay(panel: _PanelParam, tick: TickData): void {
 }
 
 /**
- * Updates the newest bar of a main panel with a tick, or opens the next bar. `originTick` is passed on to indicators.
+ * Updates the newest bar of a main panel with a tick, or opens the next bar. `originTick` is passed on to indicators
+ * and drawings, except for a tick after skipped slots.
  */
 export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originTick?: readonly unknown[]): void {
   const bars = panelPointsMap[panel.name]

@@ -185,7 +185,7 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
 
 /**
  * Sets the panel pixels of a drawing's points from their times and prices. Call before each paint. Returns false if the
- * time axis doesn't reach a point. The drawing must not be painted then.
+ * drawing must not be painted, because the time axis doesn't reach one of its points.
  */
 export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelParam): boolean {
   const isStroke = isBrushStroke(drawObj)
@@ -216,7 +216,7 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
 }
 
 /**
- * Returns the time range of a slot. On tick charts, slots have no duration, so the range is extended to the next tick.
+ * Returns the time range of a slot. A slot without a duration, as on tick charts, is extended to the next tick.
  * Otherwise, a position within the slot couldn't be computed.
  */
 function ensureSlotDuration(slotTimes: TimeSlot, index: number, panel: _PanelParam): TimeSlot {

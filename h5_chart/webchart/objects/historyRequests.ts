@@ -54,8 +54,8 @@ const isIndicatorVisible = (obj: DrawObj, mainPanel: _PanelParam) =>
   obj.belong === mainPanel.name && isIndexNeedDraw(obj, mainPanel)
 
 /**
- * Requests the bars that an overlaid symbol needs to cover the same time as the chart's own bars. Without `symbolId`,
- * does so for all overlaid symbols.
+ * Requests the bars that an overlaid symbol needs to cover the visible bars of the chart. Without `symbolId`, does so
+ * for all overlaid symbols.
  */
 export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbolId?: string): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)

@@ -42,8 +42,8 @@ export function judgeIsMouseInSomeIndexObj(x: number, y: number, obj: DrawObj, p
 }
 
 /**
- * Returns the object that the eraser would remove: the oldest one at the point. Some drawings have a larger hit area
- * for the eraser, for example a filled shape.
+ * Returns the object that the eraser hits: the oldest one at the point. Some drawings have a larger hit area for the
+ * eraser, for example a filled shape.
  */
 export function getMouseInDrawObj(x: number, y: number, panel: _PanelParam): DrawObj | undefined {
   return _drawObjArray.find((obj) => {

@@ -44,7 +44,7 @@ export function getValueFromIndexObj<Values = Record<string, number>>(
   return values as Partial<Values>
 }
 
-/** Returns the line styles of an indicator by the names of its series. */
+/** Returns the line styles of an indicator by name. */
 export function getStyleFromIndexObj(obj: WithSettings): Record<string, IndexStyleItem> {
   return Object.fromEntries(getSettingsList<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
 }

@@ -10,7 +10,7 @@ import type { IndexNewDataType } from '../vocabulary/enumerations'
 type Context = CanvasRenderingContext2D
 
 /**
- * A kind of indicator. It has no state: the results are in `indexDataMap`. Bar indices count from the newest bar, and
+ * A kind of indicator. Its results are in `indexDataMap`. Bar indices count from the newest bar, and
  * `canvasWidth` is in device pixels.
  */
 export interface IndexModule {
@@ -29,9 +29,9 @@ export interface IndexModule {
   draw(ctx: Context, panel: _PanelParam, obj: DrawObj, firstIndex: number, lastIndex: number): void
   isMouseIn?(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean
   /**
-   * Writes the legend's values for the slot under the crosshair. `index` is the slot's bar index, or 0 for all future
-   * slots. `rawIndex` is negative for future slots (-1, -2, …), as far as the series is shifted into the future.
-   * `price` is the price at the crosshair, if the crosshair is visible.
+   * Writes the legend's values for a slot. `index` is the slot's bar index, or 0 for all future slots. `rawIndex` is
+   * negative for future slots (-1, -2, …), as far as the series is shifted into the future. `price` is the price at the
+   * crosshair, if the crosshair is visible.
    */
   calcCurrentMouseItem?(obj: DrawObj, index: number, rawIndex: number, price?: number): void
   /** Returns the tags of the indicator on the price axis. */

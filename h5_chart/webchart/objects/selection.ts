@@ -31,7 +31,7 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {})
   engine.need_refresh = true
 }
 
-/** Clears the selection after a touch that hit no object. */
+/** Clears the selection after a touch that selects nothing. */
 export function clearSelection(touch?: TouchTargets): void {
   webChartUnselectedAll(touch)
   engine._prevClickedDrawObjName = null

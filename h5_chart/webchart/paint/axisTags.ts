@@ -83,8 +83,8 @@ const white = '#ffffff'
 const getTagColour = (lineColor: string | null | undefined) => getFillColorByLineColor(lineColor || '#666666', 100)
 
 /**
- * Paints the tag of `value`, by default the price at `y`. Outside the plot area nothing is painted, as only a sliver of
- * the tag would be visible.
+ * Paints the tag of `value`, by default the price at `y`. Outside the plot area nothing is painted, as at most a part
+ * of the tag would be visible.
  */
 export function drawValueTag(ctx: Context, panel: _PanelParam, y: number, fill?: string, value?: number): void {
   if (y < 0 || y > plotArea(panel).bottom) return
@@ -112,7 +112,8 @@ export function drawPriceInYAxis(
 }
 
 /**
- * Paints the time tag of `x`, if `x` is visible. For lines that cross all panels, the tag is below the lowest panel.
+ * Paints the time tag of `x`, if `x` is visible. For vertical lines and cross lines, the tag is at the
+ * bottom of the lowest panel.
  */
 export function drawTimeInXAxis(
   ctx: Context,

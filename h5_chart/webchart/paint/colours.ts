@@ -45,7 +45,10 @@ export function hex2rgb(color: string): { r: number; g: number; b: number; color
   return { r, g, b, color: `#${hexDigits}` }
 }
 
-/** Returns the colour of a placeholder for missing text: a more transparent form of the text colour. */
+/**
+ * Returns the colour of a placeholder for missing text: the text colour with 45 % opacity. Named and three-digit
+ * colours stay as they are.
+ */
 export function getPlaceholderColour(textColour = ''): string {
   const hexColour = hex2rgb(textColour)?.color
   if (hexColour) return `${hexColour}74`

@@ -91,7 +91,7 @@ function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
  * Returns the point where the ray from `sPoint` through `ePoint` crosses a border line of the plot area. Border lines
  * continue beyond the corners. With `crossingChoice` 1, it is the nearest crossing, with 2 the farthest. By default, a
  * ray that starts in the plot area ends at the nearest crossing, and any other ray at the farthest, so that the whole
- * visible part of the ray is included. Undefined if the ray crosses no border line.
+ * visible part of the ray is included. Undefined if a sloped ray crosses no border line.
  */
 export function getPointOfIntersection(
   sPoint: Point,
@@ -218,8 +218,8 @@ export function getLineEdgePoints(
   const byX = (a: Point, b: Point): number => a.x - b.x
   const pointAtX = (x: number): Point => ({ x, y: y1 + (x - x1) * slope })
   const pointAtY = (y: number): Point => ({ x: x1 + (y - y1) / slope, y })
-  // The line crosses all four border lines, because they continue beyond the corners. The two crossings in the middle
-  // are on the border of the area itself.
+  // The line crosses all four border lines, because they continue beyond the corners. If the line crosses the area, the
+  // two crossings in the middle are on the border of the area itself.
   const borderCrossings = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX).slice(1, 3)
   if (mode === 2) return createEdgePoints(...borderCrossings)
   const corners =

@@ -88,9 +88,7 @@ export function hitTestObject(
   return true
 }
 
-/**
- * The hit test of most drawings and all indicators. Checks the handles of a drawing first, then the recorded shapes.
- */
+/** The hit test of most drawings and indicators. Checks the handles of a drawing first, then the recorded shapes. */
 export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
   const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
   const hitTestBody = () => shapes?.some((shape) => isOnShape(x, y, shape as HitShape))

@@ -1,4 +1,4 @@
-/** Sets the dash pattern, fonts, colours and similar properties of a canvas context. Used by all painters. */
+/** Sets the dash pattern, fonts, colours and similar properties of a canvas context. Used by most painters. */
 import { webChart_LineType } from '../vocabulary/enumerations'
 
 type Context = CanvasRenderingContext2D

@@ -142,7 +142,7 @@ test('an image that is painted in a single colour keeps its transparent parts', 
 })
 
 describe('tags on the axes', () => {
-  test('the price tag of a drawing on the display canvas is next to the panel of the drawing', () => {
+  test('on the display canvas, the price tag of a drawing is on the price axis of its panel', () => {
     Object.assign(panel, { x: 20, y: 100 })
     engine._displayCtx = ctx
     const writtenTexts: [text: string, x: number][] = []
@@ -153,7 +153,7 @@ describe('tags on the axes', () => {
     expect(writtenTexts).toEqual([[getValueByY(150, panel), 20 + panel.width - panel.y_axis.width + 7]])
   })
 
-  test('the time tag of a vertical line is below the lowest panel', () => {
+  test('the time tag of a vertical line is at the bottom of the lowest panel', () => {
     const sub = addPaintedPanel('sub', [], { panel_type: 1, belong: 'main', y: 300, height: 120 })
     panel.child.push(sub)
     engine._displayCtx = ctx
@@ -170,13 +170,13 @@ describe('tags on the axes', () => {
   ])('a time tag on the %s is not cut off', (_place, x, textLeft) => {
     vi.spyOn(ctx, 'measureText').mockReturnValue({ width: 80 } as TextMetrics)
     const fillText = vi.spyOn(ctx, 'fillText')
-    // Each case has its own date, because the widths of texts are cached.
+    // Only this test uses these dates, because the width of a text that was measured before is cached.
     const time = Date.UTC(2031, 4, x)
     paintTimeTag(ctx, panel, { time, x, top: 0, right: 300, fill: '#000000', color: '#ffffff' })
     expect(fillText.mock.lastCall?.[1]).toBe(textLeft)
   })
 
-  test('a value tag in an indicator panel covers the whole axis label behind it', () => {
+  test('a value tag in an indicator panel removes the whole axis label behind it', () => {
     const sub = addPaintedPanel('sub', [], { panel_type: 1, belong: 'main' })
     const subCtx = sub.offscreenCanvas.getContext('2d')!
     const left = sub.width - sub.y_axis.width

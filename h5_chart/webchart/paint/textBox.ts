@@ -18,9 +18,9 @@ export interface TextStyle {
   /** The padding on all sides, or the horizontal and the vertical padding. */
   paddingSize?: number | readonly number[]
   textColor?: string
-  /** The width of the whole box. "auto" fits the box to its text. */
+  /** The width of the box without its border. "auto" fits the box to its text. */
   width?: number | 'auto'
-  /** The maximum width of the box. Longer lines are wrapped. */
+  /** The maximum width of the box without its border. Longer lines are wrapped. */
   maxWidth?: number | 'auto'
   showBorder?: boolean
   lineWidth?: number | null

@@ -1,6 +1,6 @@
 /**
  * Traces text boxes with rounded corners. Like a speech bubble, a box can have a tail that leads to the point that the
- * text is about. Used by the annotation tools.
+ * text is about. Used by the text tools.
  */
 import type { Point } from '../state/records'
 import type { HitRect } from './hit'

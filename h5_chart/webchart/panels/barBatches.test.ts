@@ -48,7 +48,7 @@ test.each([
   { effect: 'adds a bar between older ones', type: newer, hours: [11, 9.5], series: '11b 10s 9.5b 9s 8s' },
   { effect: 'sorts an older batch', type: older, hours: [6, 7, 9, 7], series: '10s 9s 8s 7b 6b' },
   { effect: 'sorts a newer batch', type: newer, hours: [11, 12, 10, 12], series: '12b 11b 10b 9s 8s' },
-  { effect: 'ignores bars within the stored range', type: newer, hours: [9, 8], series: '10s 9s 8s' },
+  { effect: 'ignores a batch within the stored range', type: newer, hours: [9, 8], series: '10s 9s 8s' },
   { effect: 'replaces bars after a lost connection', type: newer, hours: [9, 8], lostAt: start, series: '10s 9b 8b' },
 ])('webChart_addPoints $effect', ({ type, hours, series, lostAt, remaining = hours.length }) => {
   const panel = addPanel('p', barsAt('s', 10, 9, 8))

@@ -12,7 +12,7 @@ import { isBrushStroke } from '../vocabulary/toolFacts'
  * Merges a batch of bars, sorted from newest to oldest. With `direction` 0, the batch is older than the stored bars,
  * otherwise newer.
  *
- * A batch within the range of the stored bars is ignored, unless the push connection was lost (`wsDisConnectTime`):
+ * A batch within the range of the stored bars is ignored, unless ticks may have been missed since `wsDisConnectTime`:
  * bars may then be missing within that range.
  */
 export function webChart_addPoints(

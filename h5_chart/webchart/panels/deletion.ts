@@ -76,14 +76,14 @@ const getUserObjects = (mainPanelName: string): DrawObj[] => [
 ]
 
 /**
- * Deletes all drawings of a chart (`deleteKind` 1), all its indicators (2), or by default both. Deleting the
- * indicators also removes the sub-panels, with all drawings on them. The chart's own volume bars stay.
+ * Deletes all drawings of a chart (`deleteKind` 1), all its indicators and overlaid symbols (2), or by default both.
+ * Deleting the indicators also removes the sub-panels, with all drawings on them. The chart's own volume bars stay.
  *
- * With `symbolId`, drawings of other symbols stay on the main panel, because they are hidden while this
- * symbol is displayed.
+ * With `symbolId`, drawings of other symbols stay on the main panel, because they are hidden while this symbol is
+ * displayed.
  *
- * `returnsRemoved` copies the deleted objects into the returned record, and `reportRecord` also adds this
- * record to the undo history.
+ * `returnsRemoved` copies the deleted objects into the returned record, and `reportRecord` also adds this record to
+ * the undo history.
  */
 export function webChart_DeleteDrawIndex(
   mainPanelName: string,

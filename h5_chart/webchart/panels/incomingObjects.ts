@@ -1,6 +1,6 @@
 /**
  * Updates the current chart when another device has changed it. Objects that are the same on both devices keep their
- * record, and with it their selection.
+ * record, and with it their selection, unless an indicator was deleted or moved.
  */
 
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
@@ -52,7 +52,8 @@ export function applyIncomingObjects(
     const incoming = incomingObjects.get(name)
     return incoming?.draw_where === draw_where && incoming.y_control === y_control
   }
-  // Panels and price axes belong to indicators. If an indicator was deleted or moved, all panels are created again.
+  // Panels and price axes belong to indicators. If an indicator was deleted or moved, all panels and
+  // objects are created again.
   if (objectsToRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInSamePanel(obj))) {
     webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
     webChart_InitDraw(incomingObjectList, mainPanelName, true)

@@ -50,7 +50,10 @@ export function createYAxisPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelPa
   return panel
 }
 
-/** Returns the fields that are the same in all panels of a chart, so that their bars are aligned. */
+/**
+ * Returns the fields that are the same in all sub-panels and additional price axes of a chart. The zoom and the scroll
+ * position are those of the main panel, so that all bars are aligned.
+ */
 function sharedPanelFields(mainPanel: _PanelParam): Partial<_PanelParam> {
   const { name, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc } = mainPanel
   return { belong: name, k_line_type: -1, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc }
@@ -121,7 +124,7 @@ function saveLayout(panels: readonly _PanelParam[]): void {
 
 /**
  * Call before undo or redo, and call the returned function afterwards. If panels were added or removed, it restores the
- * order and the heights that the chart had when it last contained exactly these panels.
+ * order and, in full screen, the heights that the chart had when it last contained exactly these panels.
  */
 services.captureLayout = (mainPanel) => {
   const previousLayouts = new Map(layouts)

@@ -18,7 +18,7 @@ afterEach(() => {
 
 test.each([
   { effect: 'scrolls if the newest bars are loaded', loaded: true as const, xOffset: -43.7 },
-  { effect: 'waits while the page loads the newest bars', loaded: undefined, xOffset: 900 },
+  { effect: 'doesn’t scroll while the page loads the newest bars', loaded: undefined, xOffset: 900 },
   { effect: 'scrolls in a replay', loaded: undefined, isReplay: true, xOffset: -43.7 },
   { effect: 'does nothing during a drag', loaded: true as const, isDragging: true, xOffset: 900 },
 ])('the to-newest button $effect', ({ loaded, isReplay = false, isDragging = false, xOffset }) => {

@@ -44,8 +44,8 @@ const priceLineColours = [
 ] as const
 
 /**
- * Updates a saved style to the page's current theme. A style with a custom theme stays as it is. The price lines get
- * the current colours, too, unless the user has changed them.
+ * Updates a saved style with the light or the dark theme to the page's current mode. Its price lines get the current
+ * colours, too, unless the user has changed them. A style with another theme stays as it is.
  */
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption } = style

@@ -1,4 +1,4 @@
-/** Finds the start and the end of a day, week, month, quarter or year in the time zone of a chart. */
+/** Finds the start and the end of a day, week, month, quarter or year in the time zone of a chart's calendar. */
 import { changeTimeBySpecialTimeZone } from '../bars/futureSlots'
 import { calendarIntervals, getTimeRangesBetween } from '../time/calendar'
 import { getTimeZoneByPanelName } from '../time/zones'

@@ -129,9 +129,9 @@ export function getBarZones(barIndex: number, { priceRange = [] }: FootprintBar,
 }
 
 /**
- * Returns the imbalance zones that begin left of the view and reach into it, because no newer bar has traded
- * through them. The search ends as soon as newer bars have traded at all visible prices. That takes few
- * bars, even in a long history.
+ * Returns the imbalance zones that begin left of the view and reach into it, because no bar in between has traded
+ * through them. The search ends as soon as the bars left of the view have traded at all visible prices. That usually
+ * takes few bars, even in a long history.
  */
 export function findZonesReachingView(
   bars: readonly KLinePoint[],

@@ -61,7 +61,7 @@ interface Strip extends HitRect {
   readonly cellCount: number
 }
 
-/** The lower (VAL) or upper (VAH) edge of a value area, at the left side of its footprint. */
+/** The lower (VAL) or upper (VAH) edge of a value area, at the left side of the first column. */
 interface AreaEdge {
   readonly name: 'VAL' | 'VAH'
   readonly x: number

@@ -1,6 +1,6 @@
 /**
  * Finds the ends of extended lines. A volume profile or market profile can extend a line, such as its point of control,
- * to the right. The line ends at the first newer bar that trades through its price.
+ * to the right. There, the line ends at the first bar that trades through its price.
  */
 import { findBarIndexByTime, seriesVersion } from '../bars/barStore'
 import type { KLinePoint } from '../state/records'

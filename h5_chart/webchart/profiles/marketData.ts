@@ -17,7 +17,7 @@ export interface MarketSettings {
   readonly period: 2 | 3 | 4
   /** Number of units in a range. Saved charts may contain a string. */
   periodLength: number | string
-  /** Length of a time block in minutes. Each time block of a range has its own letter and colour. */
+  /** Length of a time block in minutes. Each time block of a range has a letter and a colour. */
   readonly TPOWidth: 5 | 15 | 30 | 60 | 240
   readonly TPOHeightType: 'Auto' | 'Manual'
   /** Row height in points (units of the price's last decimal), if the user has chosen one. */
@@ -105,7 +105,10 @@ function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodC
     .filter(([t]) => t < bars[0].te)
 }
 
-/** Divides the history into ranges, newest first. Loaded data is kept, unless the settings have changed. */
+/**
+ * Divides the history into ranges, newest first. Loaded data is kept, unless the settings or the
+ * chart's period have changed.
+ */
 export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _PanelParam): void {
   const bars = panelPointsMap[panel.name]
   const { period, periodLength, TPOWidth, TPOHeightType, TPOHeight } = settings

@@ -123,9 +123,7 @@ class MarketPicture {
   private readonly palette: readonly string[]
   private readonly dimmedPalette: readonly (string | undefined)[]
   private readonly pocColor: string
-  /**
-   * Colour of the letters in the POC row. It can't always be white, because `pocColor` is white on a dark background.
-   */
+  /** Colour of the letters in the POC row. It can't always be white, because `pocColor` may be white. */
   private readonly pocLetterColor: string
   private readonly plotRight: number
 
@@ -225,8 +223,8 @@ class MarketPicture {
   }
 
   /**
-   * Returns the x at which an extended line ends: at the first newer bar that trades through its price, or at the price
-   * axis.
+   * Returns the x at which an extended line ends: at the first bar that trades through its price, beginning with the
+   * last bar of the range, or at the price axis.
    */
   private extendedEndAt({ endXIdx }: RangeLayout, price: number): number {
     const barIndex = lineEndIndex(price, this.bars, endXIdx)

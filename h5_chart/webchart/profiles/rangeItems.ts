@@ -25,7 +25,7 @@ export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRange
   const { price: [lowestPrice] = [], priceOffset = 0 } = previousRange
   if (lowestPrice === undefined || !(priceOffset > 0)) return
   const rowDistance = DecimalDiv(c - lowestPrice, priceOffset)
-  // A price on the edge between two rows belongs to the lower one.
+  // Above `lowestPrice`, a price on the edge between two rows belongs to the lower one.
   const rowOffset = rowDistance > 0 ? Math.ceil(rowDistance) - 1 : Math.floor(rowDistance)
   Object.assign(range, {
     price: [DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))],

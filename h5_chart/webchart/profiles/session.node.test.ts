@@ -26,7 +26,7 @@ test.each([
 
 test.each([
   {
-    name: 'of a weekend if the last bar of Friday ends at midnight',
+    name: 'of Saturday, too, if the last bar of Friday ends at midnight',
     bars: barsOf(['03T00:00', '04T00:00'], ['06T00:00', '07T00:00']),
     hours: { ...allDay, utc: 0 },
     sessions: ['06T00:00 07T00:00', '04T00:00 05T00:00', '03T00:00 04T00:00'],

@@ -28,8 +28,8 @@ export function sessionAt(time: number, hours: SessionHours): TimePair | undefin
 }
 
 /**
- * Returns the sessions of all days that have bars, newest first. The newest session ends with the newest bar, because a
- * replay may not show what was traded later.
+ * Returns the sessions of all days that have bars, newest first, except those that haven't begun. No session ends after
+ * the newest bar, because a replay may not show what was traded later.
  */
 export function sessionsOf(
   bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[],

@@ -63,7 +63,7 @@ const unitsByLanguage: Readonly<Record<string, readonly Unit[]>> = {
   ],
 }
 
-/** If one volume of a profile is at least this large, all of its volumes are abbreviated. */
+/** If a profile has a volume of at least this size, its large volumes are abbreviated, and its small ones rounded. */
 export const largeVolume = 1000
 
 /**

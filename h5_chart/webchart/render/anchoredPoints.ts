@@ -9,7 +9,7 @@ import type { _PanelParam, DrawPoint, Point } from '../state/records'
 interface Anchor {
   readonly time: number
   readonly price: string
-  /** Where this time and price were on the display canvas when the point was last moved. */
+  /** Where this time and price were on the display canvas when this anchor was stored. */
   readonly position: Point
 }
 

@@ -1,6 +1,6 @@
 /**
- * Redraws charts. Most of the engine only sets `engine.need_refresh`: the frame loop then redraws the current chart in
- * the next frame. Code that can't wait for the next frame calls `webChart_refresh_now`.
+ * Redraws charts. Most of the engine only sets `engine.need_refresh`: the frame loop then redraws the current chart, at
+ * most every 25 ms. Code that can't wait calls `webChart_refresh_now`.
  */
 import { engine, webChartPanelArray } from '../state/engine'
 import { getwebchartCurrentStockMainPanel, webChart_GetMainPanelByPanel } from '../state/lookups'

@@ -1,6 +1,6 @@
 /**
- * Updates the values that the page's legend shows: those of the bar under the crosshair, or without a crosshair those
- * of the newest visible bar.
+ * Updates the values that the page's legend shows: those of the bar under the crosshair. Without a crosshair, these are
+ * the prices of the newest visible bar, and the newest values of the indicators.
  */
 import { webChart_GetPanelParamByCoordinate } from '../axes/panelAt'
 import { getValueByY } from '../axes/priceScale'

@@ -61,7 +61,7 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
   }
 }
 
-/** Paints time tags on the time axis for vertical lines and cross lines, which run through all panels of a chart. */
+/** Paints time tags on the time axis for the vertical lines and cross lines in all panels of a chart. */
 export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel || mainPanel.hide_type === drawHideType.DRAW || mainPanel.hide_type === drawHideType.ALL) return

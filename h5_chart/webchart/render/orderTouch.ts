@@ -33,7 +33,7 @@ import {
 
 const hitTolerance = 2
 const tipDelayMs = 300
-/** How long a line stays selected after a drag, so that a double tap on the line still finds it selected. */
+/** How long a line stays selected after a touch, so that a double tap on the line still finds it selected. */
 const keepSelectionMs = 500
 
 /**
@@ -182,7 +182,7 @@ function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
 
 /**
  * Drags the selected line to the touch point, whose y on the display canvas is `displayY`. The open price of a position
- * can't change: a drag of its line creates a take profit or a stop loss.
+ * can't change: a drag of its line sets a take profit or a stop loss.
  */
 function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam, altKey = false): void {
   const order = engine.webchart_cur_select_orderLine_info

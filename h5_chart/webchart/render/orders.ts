@@ -1,6 +1,6 @@
 /**
  * Paints the user's orders on a chart in full screen: open orders as horizontal lines at their prices, closed orders as
- * a dashed line from the opening to the closing. The page passes all changed orders to `update_chart_order_list`.
+ * a dashed line from the opening to the closing. The page passes all changed live orders to `update_chart_order_list`.
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../axes/viewport'

@@ -17,13 +17,13 @@ import {
   webChart_ToolType,
 } from '../vocabulary/toolTypes'
 
-/** Types that are painted over all other objects except the selected ones. */
+/** Types that are painted over all other objects except the selected and the touched ones. */
 const drawObjectAtLast: readonly number[] = [webChart_ToolType.MEASURE]
 
 export interface PanelObjects {
   /** The objects of each layer, from the bottom layer to the top layer. */
   readonly layers: readonly (readonly DrawObj[])[]
-  /** Drawings and indicators that may have tags on the price axis, in the order of their creation. */
+  /** Drawings and indicators that may have tags on the price axis, in the order of `_drawObjArray`. */
   readonly tagged: readonly DrawObj[]
 }
 

@@ -1,6 +1,6 @@
 /**
  * Paints one panel on the panel's own canvas: the grid, period separators, chart objects layer by layer, and orders.
- * The axes come last, because they clear whatever was painted in their areas.
+ * The axes are painted after these, because they clear whatever was painted in their areas.
  */
 import { _reCalcCurDisplayParam } from '../axes/priceScale'
 import {
@@ -83,7 +83,7 @@ function applySharedAxisWidth(panel: _PanelParam, mainPanel: _PanelParam): void 
   }
 }
 
-/** Paints everything in the plot area of a panel. */
+/** Paints the grid, the period separators, the objects and the orders of a panel. */
 export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: PanelView): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return

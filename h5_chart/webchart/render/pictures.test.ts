@@ -27,7 +27,8 @@ function addChart(data: Partial<_PanelParam>, prices = {}): _PanelParam {
   const bars = makeBars(300, newest).map((bar) => ({ ...bar, buy: bar.c - 1, sell: bar.c + 1 }))
   const panel = addPaintedPanel('main', bars, { cur_utc: 0, height: 260, ...data })
   Object.assign(panel._newPrice_obj, prices)
-  // The first redraw may only widen the price axis. The second one then paints the whole chart.
+  // The first redraw may find that the price axis is too narrow. The second one then paints the
+  // chart for the new width.
   webChart_refresh_now(panel)
   webChart_refresh_now(panel)
   return panel

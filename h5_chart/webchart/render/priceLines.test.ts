@@ -57,7 +57,7 @@ function paintedTags(): string[] {
   return texts
 }
 
-test('each price line has its own switch, and the countdown is hidden only during a replay', () => {
+test('each price line has its own switch, and a replay hides the countdown', () => {
   webChart_RedrawPanel(panel)
   expect(paintedTags()).toEqual(['101.25', '00:59'])
   Object.assign(panel, { buyPriceLine_visibility: true, sellPriceLine_visibility: true, newPrice_visibility: false })

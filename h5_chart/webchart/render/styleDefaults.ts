@@ -10,7 +10,7 @@ const completeThemes = new WeakSet<ThemeOption>()
 export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelParam | undefined {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return undefined
-  // Each theme is completed only once: all painters call this function in every frame, and
+  // Each theme is completed only once: several painters call this function with each redraw, and
   // `webchart_kLine_theme_options` creates new records with each call.
   if (!completeThemes.has(mainPanel._themeOption)) {
     const defaults = webchart_kLine_theme_options(0)

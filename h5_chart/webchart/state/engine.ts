@@ -20,7 +20,7 @@ import type {
 /** All panels in the order of their creation. */
 export const webChartPanelArray: _PanelParam[] = []
 
-/** The boxes of the main panels by panel name, in the order of their creation. */
+/** The boxes of the main panels by panel name. */
 export const parentBoxInfoMap: Record<string, ParentBoxInfo> = {}
 
 /**
@@ -29,7 +29,7 @@ export const parentBoxInfoMap: Record<string, ParentBoxInfo> = {}
  */
 export const _drawObjArray: DrawObj[] = []
 
-/** The bars of each main panel by panel name, newest first. The page also deletes entries. */
+/** The bars of each main panel by panel name, newest first. */
 export const panelPointsMap: Record<string, KLinePoint[]> = {}
 
 /**
@@ -49,14 +49,15 @@ export const objSelAssistMap: Record<string, ObjSelAssist> = {}
 export const webChart_OperateHabit: { kLineTime?: number; dragTrading?: number } = {}
 
 /**
- * The widest price axis of each chart so far, in px, by the name of the main panel. `render/axisWidth.ts` raises the
- * width and applies it to every panel of the chart. To measure the labels again, set the width to 0.
+ * The widest price axis of each chart so far, in px, by the name of the main panel. `render/axisWidth.ts` raises
+ * the width and applies it to every panel of the chart. To measure the labels again, set this width and the main
+ * panel's `y_axis.width` to 0.
  */
 export const _webchart_panel_maxYaxis_width: Record<string, number> = {}
 
 /**
- * The legend's texts for the bar under the crosshair, by the name of the chart's series object. That name stays the
- * same when the panel is renamed.
+ * The legend's texts for the bar under the crosshair, or for the newest visible bar, by the name of the chart's series
+ * object. That name stays the same when the panel is renamed.
  */
 export const webchartKLineDataMap: Record<string, { current_holcData?: SeriesValues }> = {}
 
@@ -71,7 +72,7 @@ interface EngineState {
   _chartFullScreen: FullScreenMode
   /** Written only by the theme switch. */
   global_webchart_is_darkTheme: boolean
-  /** Requests a redraw in the next frame. Any module may set it; the frame loop clears it. */
+  /** Requests a redraw by the frame loop, which clears this field. Any module may set it. */
   need_refresh: boolean
   /** Whether the user is scrolling the chart. Written by `input/`. */
   is_mouse_draging: boolean
@@ -82,7 +83,7 @@ interface EngineState {
   /** Whether the dragged object (`_curEditDrawObj`) has already moved. Written by `input/`. */
   webchart_current_editObj_isDrag: boolean
   _curDrawingToolType: number
-  /** The tool to return to after a drawing tool: the pointer or the crosshair. */
+  /** The tool to return to after a drawing tool, such as the crosshair. */
   _prevToolType: number
   /** The picture that is selected in the icon picker, as options for the next icon drawing. */
   _webchart_icon_model_item_select_options: Readonly<Record<string, unknown>> | null
@@ -90,7 +91,7 @@ interface EngineState {
   customXOffset: boolean
   /** Whether the crosshair is visible. */
   showCrossLine: boolean
-  /** Position of the crosshair, null while it is hidden. Written by `input/`. */
+  /** Position of the crosshair, null while it is hidden. Set by `input/`, cleared by `render/crosshair.ts`. */
   webchartContainerAreaMouseMove_event: PointerPosition | null
   /** Start of a measurement with the crosshair. Set to begin one; cleared at the end of the touch. */
   webchart_cross_draw_measure_startInfo: CrossMeasureStart | null
@@ -107,7 +108,7 @@ interface EngineState {
   isPriceStale: boolean
   /** 0 live, 1 training, 2 exam. Set by `webChart_setReplayMode`. */
   webChart_ReplayMode: number
-  /** The drawing or indicator that the last touch has hit. */
+  /** The object that the last touch has hit, such as a drawing or an event marker. */
   _prev_selected_drawobj: DrawObj | null
   /** Name of the drawing that was touched last. Null after a touch that hit no object. */
   _prevClickedDrawObjName: string | null

@@ -17,7 +17,7 @@ test.each([
   ['10:00:00.000', '01:02.000'],
   ['10:00:01.500', '01:02.000'],
   ['10:00:59.999', '01:02.000'],
-])('a timer scheduled at %s runs at once and then at second 02 of every minute', (time, next) => {
+])('a timer scheduled at %s runs at once and then at second 02 of every following minute', (time, next) => {
   vi.setSystemTime(`2026-03-18T${time}Z`)
   const run = vi.fn(clock)
   new MinuteTimer().scheduleAtMinute02(run, 'profile', panel, { kind: 1 })

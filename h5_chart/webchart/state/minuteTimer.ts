@@ -1,4 +1,4 @@
-/** Refreshes data from the services once a minute. All volume profiles refresh in the same second of a minute. */
+/** Refreshes data from the services once a minute, always in the same second. */
 import type { _PanelParam } from './records'
 
 /** Calls a function at second 2 of every minute. */
@@ -6,7 +6,7 @@ export class MinuteTimer {
   timer: ReturnType<typeof setTimeout> | null = null
 
   /**
-   * Calls `fn` at once with `first: true`, then at second 2 of every minute with `first: false`.
+   * Calls `fn` at once with `first: true`, then at second 2 of every following minute with `first: false`.
    * Replaces the previous schedule.
    */
   scheduleAtMinute02<Obj, Options extends object>(

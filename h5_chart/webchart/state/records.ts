@@ -28,8 +28,8 @@ export interface KLinePoint {
   lastVol?: number
   lastTurnOver?: number
   /**
-   * 0 while the bar contains only virtual ticks, which the price feed marks with type 0. 1 after
-   * a tick with a real price.
+   * 0 while the bar contains only virtual ticks, which the price feed marks with type 0. Any other value, or none,
+   * means that the bar has a real price.
    */
   type?: number
   /**
@@ -68,7 +68,10 @@ export interface SessionHours {
 export interface TradingSession {
   ori_array: SessionHours[][]
   pricing?: SessionHours[][]
-  /** Offset of the exchange from UTC in hours, without summer time. */
+  /**
+   * Offset of the exchange from UTC in hours, without summer time. Only for the server's own time zone, it
+   * may include summer time.
+   */
   utc: number
   /** The same sessions in the user's time zone. */
   array: SessionHours[][]
@@ -272,7 +275,10 @@ export interface _PanelParam {
   _themeOption: ThemeOption
   _newPrice_obj: LastPrice
   trading_session: TradingSession
-  /** Number of bars that live ticks have opened since the future slots were computed. */
+  /**
+   * Number of bars that ticks or a replay have added since `tryNeedMoreFutureTradingTimeInXAaxis` last
+   * computed the future slots.
+   */
   new_data_count: number
   idx0_timestamp: number
   x_stand_idx0: number
@@ -354,7 +360,7 @@ export interface CrossMeasureStart {
   readonly panelName: string
 }
 
-/** An anchor point of a drawing: a time and a price. Pixels and the x index are computed again for every paint. */
+/** An anchor point of a drawing: a time and a price. Its pixels are computed again for every paint. */
 export interface DrawPoint extends Point {
   t?: number
   yPrice?: string | number
@@ -363,7 +369,7 @@ export interface DrawPoint extends Point {
   ing?: number
   /**
    * Exact position during a drag, before the point snaps to a slot or a price. For a point of a brush stroke,
-   * `xEditing` is its position within the slot, as a fraction of the slot's width.
+   * `xEditing` is its distance from the centre of the slot, as a fraction of the slot's width.
    */
   xEditing?: number
   yEditing?: number
@@ -377,7 +383,7 @@ export interface ChartObject {
   /** The code of the symbol that users see. */
   symbolCode?: string
   belong?: string
-  /** Indicators only: the panel in which the indicator is painted, and the panel whose price axis scales it. */
+  /** Not used by drawings: the panel in which the object is painted, and the panel whose price axis scales it. */
   draw_where: string
   y_control: string
   type: number
@@ -424,7 +430,7 @@ export interface TopLeftTextItem {
   typeLabel?: string
 }
 
-/** Formatted values of the bar under the crosshair, for the legend. */
+/** Formatted values of one bar, for the legend. */
 export interface SeriesValues {
   o: string
   h: string

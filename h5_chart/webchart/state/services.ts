@@ -15,8 +15,9 @@ interface Services {
   /** Cancels the drag of a drawing and moves the drawing back to where it was. Set by `input/`. */
   cancelDrawingDrag: () => void
   /**
-   * Call before undo or redo, and call the returned function afterwards. If panels were added or removed, it restores
-   * the heights of the remaining ones. Set by `panels/`.
+   * Call before undo or redo, and call the returned function afterwards. If panels were added or removed, it
+   * restores the order and, in full screen, the heights that the chart had when it last contained exactly these
+   * panels. Set by `panels/`.
    */
   captureLayout: (mainPanel: _PanelParam) => () => void
   /** Hides the explanation of a candlestick pattern. Set by `index/`. */

@@ -1,6 +1,6 @@
 /**
- * Stores a setting with the page's own storage functions, which make space if the local storage is full. Uses the local
- * storage directly if the page has no such functions, for example in tests.
+ * Stores a setting with the page's own storage functions, which keep it in memory while the local storage is full. Uses
+ * the local storage directly if the page has no such functions, for example in tests.
  */
 import { page } from '../vocabulary/page'
 

@@ -16,7 +16,7 @@ const priceLineStyle = (lineColor: string, lineStyle: number): LineStyle => ({ l
  * styles of the price lines.
  */
 export const webChart_FrameParam = {
-  /** Target distance between vertical grid lines in px. */
+  /** Minimum distance between vertical grid lines in px. */
   min_gird_width: 100,
   candlestick_rise_color: webchart_green_color,
   candlestick_fall_color: webchart_red_color,

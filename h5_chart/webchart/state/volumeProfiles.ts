@@ -1,6 +1,6 @@
 /**
  * Stores volumes by price, for volume profiles, market profiles and volume deltas. Each indicator or drawing that
- * shows such data creates an entry, and requests the data with a message. The page writes the response into the entry
+ * shows such data creates an entry, and requests the data from the page. The response is written into the entry
  * if the entry still exists.
  */
 import type { pointState } from '../vocabulary/enumerations'
@@ -145,7 +145,7 @@ export interface MarketProfile extends ProfileEntry {
 
 type VolumnDistributionEntry = RangeProfile | PeriodicProfile | DeltaProfile | MarketProfile
 
-/** Profile data by object name. Null after it was cleared, until the object creates a new entry. */
+/** Profile data by object name. */
 export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
 
 /** Returns the volume profile that a chart object shows for one time range, or undefined while it has none yet. */
@@ -172,7 +172,7 @@ export function marketProfileOf({ name }: { readonly name: string }): MarketProf
 /** Refresh timers of auto-anchored profiles by object name. These profiles don't use `MinuteTimer`. */
 export const requestTimer: Record<string, ReturnType<typeof setInterval>> = {}
 
-/** Deletes the data of an object and stops its requests. */
+/** Deletes the data of an object and stops its refresh timers. */
 export function deleteProfile({ name }: { readonly name: string }): void {
   volumnDistributionData[name]?.minuteTimer?.stop()
   clearInterval(requestTimer[name])

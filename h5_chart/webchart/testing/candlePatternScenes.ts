@@ -48,7 +48,7 @@ export const candlePatternScenes: readonly [
   ['a shooting star', T.INDEX_CANDLE_INVERTED, [-1, -1, -1], [112, 130, 110, 110], rising, rising],
   ['without a body, after a rise', T.INDEX_CANDLE_INVERTED, [-1, -1, -1], [110, 130, 110, 110], rising, rising],
   [
-    'each within the one before',
+    'each opens within the body before it',
     T.INDEX_CANDLE_WHITE,
     [1, 1, 0],
     [114, 123, 114, 122],
@@ -64,7 +64,7 @@ export const candlePatternScenes: readonly [
     [100, 108, 100, 108],
   ],
   [
-    'each within the one before',
+    'each opens within the body before it',
     T.INDEX_CANDLE_BLACK,
     [-1, -1, -1],
     [107, 107, 95, 95],

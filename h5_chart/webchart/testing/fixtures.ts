@@ -66,7 +66,9 @@ export function setNewestPrice(price: number, updateType: IndexNewDataType): KLi
   return bar
 }
 
-/** Registers a main panel with its bars. The panel has its own canvas of 390 × 300 px and a price axis of 40 px. */
+/**
+ * Registers a main panel with its bars. The panel has a size of 390 × 300 px, its own canvas and a price axis of 40 px.
+ */
 export function addPanel(name: string, bars: KLinePoint[] = [], panelOptions: Partial<_PanelParam> = {}): _PanelParam {
   const panel = webChart_initPanelParamConfig(name, { width: 390, height: 300, ...panelOptions })
   panel.offscreenCanvas = document.createElement('canvas')

@@ -57,7 +57,7 @@ interface AxisTime {
   offsetHours: number
   /** Index of the label from the left. The first label, 0, always has the long format. */
   i: number
-  /** Selects the format for tags and tips: a complete date with the weekday. */
+  /** Selects the format for tags and tips: a complete date, in most languages with the weekday. */
   iscrossTipText?: boolean
   /** The main panel, which has the time zone of the exchange. */
   panelParam: _PanelParam
@@ -87,7 +87,7 @@ function datePartsOf(time: number, unit: number, offsetHours: number, panel: _Pa
   )
 }
 
-/** Formats a time for tags and tips, with the weekday. `panelParam` is the main panel. */
+/** Formats a time for tags and tips, in most languages with the weekday. `panelParam` is the main panel. */
 export const tipTimeText = (time: number, panelParam: _PanelParam): string =>
   axisX_time_text_format({
     time,

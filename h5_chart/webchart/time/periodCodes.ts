@@ -32,7 +32,7 @@ const units = new Map<string, Unit>([
 ])
 const unknownUnit: Unit = { length: 0, type: peiodUnitType.min, luxonType: 'minute' }
 
-/** The letters of each unit in a period code, by unit type. */
+/** The letters of the units from minutes to months in a period code, by unit type. */
 export const periodTypeList: Readonly<Record<number, string>> = {
   [peiodUnitType.min]: 'M',
   [peiodUnitType.hour]: 'H',
@@ -62,8 +62,8 @@ function parsePeriodCode(code: string): PeriodDate {
 }
 
 /**
- * Splits a code into its letters and its count, such as "H" and 4. Returns [] for codes of another form, such as
- * "Tick".
+ * Splits a code into its letters and its count, such as "h" and 4. Returns [] for codes of another form, such as
+ * "Tick", and for capital letters without `ignoresCase`.
  */
 export function parseTimeString(periodCode: string, ignoresCase = false): [letters: string, count: number] | [] {
   const [, letters, count] = periodCode.match(ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/) ?? []

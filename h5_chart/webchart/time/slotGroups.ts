@@ -5,7 +5,7 @@ import type { TimeSlot } from '../state/records'
 export interface TradingInterval {
   readonly start: number
   readonly unitCount: number
-  /** End of the interval and of its last unit, which may be shorter or longer than the others. */
+  /** End of the interval and of its last unit, which may be shorter than the others. */
   readonly end: number
 }
 

@@ -1,6 +1,6 @@
 /**
- * Computes the trading time ranges of a period between two times, in the exchange's time zone. Used to request bars of
- * custom periods, which the services don't store, and for volume profiles.
+ * Computes the trading time ranges of a period between two times, in the exchange's time zone. Market profiles use
+ * these ranges. Hosts can use them to request bars of custom periods, which the services don't store.
  */
 import type { _PanelParam } from '../state/records'
 import { type PeriodUnit, peiodUnitType, specialTimezone } from '../vocabulary/enumerations'
@@ -109,7 +109,7 @@ function* intradayRanges(
   }
 }
 
-/** Yields ranges of several days, weeks or months. Each year begins with a new range. */
+/** Yields ranges of one or more days, weeks or months. Each year begins with a new range. */
 function* calendarRanges(
   firstDay: number,
   end: number,

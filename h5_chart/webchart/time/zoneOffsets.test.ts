@@ -6,7 +6,7 @@ import { instantOf, zoneOffset } from './zoneOffsets'
 it.each([
   'America/New_York',
   'Australia/Lord_Howe',
-  // Morocco and Gaza also interrupt summer time for Ramadan, Gaza in 2054 for only one week.
+  // Morocco and Gaza also interrupt summer time for Ramadan, Gaza in 2054 after only one week.
   'Africa/Casablanca',
   'Asia/Gaza',
 ])("the offsets of %s agree with the browser's in every week, even after the last listed year", (zone) => {

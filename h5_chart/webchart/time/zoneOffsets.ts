@@ -27,7 +27,7 @@ interface ZoneRules {
 const lastListedYear = 2087
 /**
  * Interval between two checks of the offset. It must be shorter than the time between any two changes of a zone. The
- * shortest such time is a week, in Gaza when Ramadan begins in March.
+ * shortest such time is a week, in Gaza shortly before or after Ramadan.
  */
 const probeInterval = 6 * DAY
 

@@ -101,10 +101,7 @@ export function getTimeZoneByPanelName(time: number, panelName: string): string 
   return timezone || zoneText(panel.cur_utc)
 }
 
-/**
- * Returns the offset of the exchange at `time` in hours, including summer time. `utc` in the session
- * is the offset in winter.
- */
+/** Returns the offset of the exchange at `time` in hours, including summer time, unlike `utc` in the session. */
 export function exchangeOffset(time: number, session: TradingSession): number {
   const { timezone, utc } = session
   if (timezone === specialTimezone) return serverOffsetHours(time, session)
@@ -112,7 +109,7 @@ export function exchangeOffset(time: number, session: TradingSession): number {
   return Number.isFinite(offset) ? offset : utc
 }
 
-/** Returns the hours of summer time to add to the server's base offset. */
+/** Returns the hours to add to `utc` in the session to get the server's offset at `time`. */
 export const getVelmarshTimezoneOffset = (time: number, { trading_session }: _PanelParam): number =>
   serverOffsetHours(time, trading_session) - trading_session.utc
 

@@ -43,10 +43,7 @@ const preparations: Readonly<Record<number, () => void>> = {
   },
 }
 
-/**
- * The number of points with a handle, by tool. Only for tools that also have points without one, which set the width or
- * the course of the drawing.
- */
+/** The number of points with a handle, by tool. Only for tools that also have points without one. */
 const handleCount: Readonly<Record<number, number>> = {
   [webChart_ToolType.ROTATED_RECTANGLE]: 2,
   [webChart_ToolType.OVAL]: 2,
@@ -57,8 +54,8 @@ const handleCount: Readonly<Record<number, number>> = {
 }
 
 /**
- * Tools that this file doesn't test: the test tool for developers, and volume profiles, which can't be moved as a
- * whole. They have tests of their own.
+ * Tools that this file doesn't test: the test tool for developers, and volume profiles, which can't be moved as a whole
+ * and have tests of their own.
  */
 const untestedTools: readonly number[] = [
   webChart_ToolType.TEST_THREE_POINTS_TO_LINE,

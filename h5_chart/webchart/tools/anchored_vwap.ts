@@ -30,7 +30,7 @@ interface VwapOptions {
   bands0: boolean
   bands1: boolean
   bands2: boolean
-  /** The distances of the bands from the average, in deviations or percent. */
+  /** The distances of the bands from the average, in percent or in units of `sdMultiple` deviations. */
   bands0Multiple: number | string
   bands1Multiple: number | string
   bands2Multiple: number | string

@@ -8,7 +8,7 @@ import { traceBox } from '../paint/textBubble'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfText, paintBox, type TextBoxOptions } from './shared/textDrawing'
 
-/** Distance in px between the point and the bottom of the text's first line. */
+/** The top of the box is this distance in px, plus the font size, above the point. */
 const textDistance = 30
 
 const priceLabel: DrawTool<TextBoxOptions> = {

@@ -35,7 +35,7 @@ test.each([
   ['in the middle', 40, 0.5, [0, 30, 70, 100]],
   ['at the left end', 40, 0, [40, 100]],
   ['at the right end', 40, 1, [0, 60]],
-  ['longer than the line', 100, 0.5, []],
+  ['as long as the line', 100, 0.5, []],
 ])("the line of a price note isn't painted behind a comment that is %s", (_name, width, fraction, ends) => {
   const segments = segmentsAroundComment({ x: 0, y: 0 }, { x: 100, y: 0 }, width, fraction)
   expect(segments.flat().map(({ x }) => x)).toEqual(ends)

@@ -18,7 +18,7 @@ import './all'
 const tools = Object.entries(webChart_ToolType).filter(([, type]) => drawToolModules.find(type))
 /**
  * Each row is a shape of a drawing: the distances of four points from the first one, as pairs of bars and prices. The
- * panel shows the bars 300 to 350, and prices from about 85 to 115.
+ * panel shows about the bars 300 to 343, and prices from about 85 to 115.
  */
 const shapes = [
   [0, 0, 12, 9, 5, -6, 20, 3],

@@ -1,6 +1,7 @@
 /**
- * The linear regression channel: the straight line that fits the bars between two points best, with a line above and a
- * line below it. The distance of these lines is given in standard deviations. The points always lie on the fitted line.
+ * The linear regression channel: the straight line that fits the bars between two points best, with a line above and
+ * a line below it. The distance of these lines is given in standard deviations. Painting the channel moves its
+ * points onto the fitted line.
  */
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx } from '../axes/viewport'

@@ -40,7 +40,10 @@ const flatPointMoves: readonly (readonly PointMove[])[] = [
     [2, 0, 1],
   ],
 ]
-/** Each vertical move of one line is mirrored on the other. */
+/**
+ * Vertical moves of point 1, point 2 and the fourth corner are mirrored on the other line. Point 3
+ * moves the whole second line.
+ */
 const disjointPointMoves: readonly (readonly PointMove[])[] = [
   [[0, 1, 1]],
   [

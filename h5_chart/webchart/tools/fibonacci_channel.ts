@@ -71,8 +71,8 @@ export const fibonacci_channel: DrawTool<ChannelOptions> = {
     const { points, lineList } = drawing
     const [p1, p2, p3] = points
     const [firstLevel] = lineList
-    // Paints the line through points 1 and 2, unless the first level has the ratio 0: its line is the same, and is
-    // painted with the other levels.
+    // Paints the line through points 1 and 2 if the first level is switched on. With a third point, a first level of
+    // ratio 0 is left out here: its line is the same, and is painted with the other levels.
     if (p2 && firstLevel?.selected && (!p3 || Number(firstLevel.ratio) !== 0))
       strokeSegments(ctx, firstLevel, [[p1, p2]])
     if (!p3) {

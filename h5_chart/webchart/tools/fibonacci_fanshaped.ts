@@ -54,7 +54,7 @@ export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TrendLineOptions> 
     const levels = visibleLevelsOf(drawing)
     const pointPairs = levels.map(({ value }) => pitchfanPair(points, value))
     const [midpoint] = pitchfanPair(points, 0)
-    // The first pair is the end of the median, twice. Each other pair contains the ends of a level's two rays.
+    // The first pair is a point on the median, twice. Each other pair contains a point on each of a level's two rays.
     const wedgeCorners = [[midpoint, midpoint], ...pointPairs].map((pair) =>
       pair.map((point) => lastCrossingOfRay(p1, point, plot)),
     )

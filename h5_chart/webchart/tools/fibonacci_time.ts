@@ -29,7 +29,7 @@ interface FibonacciTimeOptions extends FibonacciOptions, TrendLineOptions {
   textAlign: number
 }
 
-/** Space in px between a label and its line or the border. */
+/** Space in px between a label and its line or the top of the plot. */
 const labelGap = 4
 
 /** Returns a vertical line for each ratio. Each line runs from top to bottom. */

@@ -10,7 +10,7 @@ test.each([
   ['converge to the left', at([100, 90], [110, 10], [120, 100], [130, 0]), at([130, 0], [25, 52.5], [130, 105])],
   ['are parallel', at([0, 0], [10, 100], [20, 10], [30, 110]), undefined],
   ['include a vertical one', at([0, 0], [10, 100], [0, 10], [30, 90]), undefined],
-])('triangleThrough returns the expected triangle for lines that %s', (_what, points, triangle) => {
+])('triangleThrough returns the triangle between lines that %s, if there is one', (_what, points, triangle) => {
   expect(triangleThrough(points)).toEqual(triangle)
 })
 

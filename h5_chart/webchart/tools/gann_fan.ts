@@ -31,7 +31,7 @@ export function rayTarget([p1, p2]: readonly Point[], xPerY: number): Point {
 }
 
 export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOptions> {
-  /** Distance in px between a label and its point on the ray. */
+  /** Horizontal distance in px between a label and its point on the ray. */
   readonly textOffset = 4
 
   bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], panelWidth: number): Bounds | undefined {

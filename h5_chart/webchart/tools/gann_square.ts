@@ -1,7 +1,7 @@
 /**
  * The Gann square and the fixed Gann square: a grid of 5 × 5 cells that begins at point 1, with angle lines and with
- * quarter circles around point 1. The Gann square ends at point 2. The fixed one is always a square on the screen, and
- * each of its cells is as wide as the distance between the two points.
+ * arcs around point 1. The Gann square ends at point 2. The fixed one is always a square on the screen, and each of its
+ * cells is as wide as the distance between the two points.
  */
 import { getValueByY } from '../axes/priceScale'
 import { type Bounds, drawToolModules } from '../objects/kinds'
@@ -239,7 +239,7 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
   }
 }
 
-/** Returns the number of bars, the price change and the price change per bar between two points, as texts. */
+/** Returns the number of bars, the price change and the absolute price change per bar between two points, as texts. */
 export function measureSquare(
   [p1, p2]: readonly Point[],
   panel: _PanelParam,

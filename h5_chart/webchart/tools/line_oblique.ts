@@ -27,7 +27,10 @@ export interface LineOptions extends InfoOptions {
   distance?: number
 }
 
-/** Paints the line without its handles. Paints nothing and returns false if both points are at the same position. */
+/**
+ * Paints the line without the handles of its points. Paints nothing and returns false if both points
+ * are at the same position.
+ */
 export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>, panel: _PanelParam): boolean {
   const [p1, p2] = drawing.points
   drawing.assistEraser = []

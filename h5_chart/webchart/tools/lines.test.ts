@@ -44,7 +44,7 @@ const add = (type: number, positions: [index: number, price: number][], options?
 const hitPart = (drawing: DrawObj, x: number, y: number) =>
   isMouseInSomeObj(drawing, x, y, panel) ? drawing.edit_status : undefined
 
-test('a touch on a horizontal line hits the handle near the bar where the line was placed, and elsewhere the whole line', () => {
+test('a touch on a horizontal line hits its point near the bar where the line was placed, and elsewhere the whole line', () => {
   const line = add(T.HORIZONTAL_LINE, [[60, 100]])
   const [{ x, y }] = line.points
   const middle = (panel.width - panel.y_axis.width) / 2

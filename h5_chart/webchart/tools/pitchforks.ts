@@ -24,7 +24,7 @@ interface PitchforkOptions {
   /** The style of the median, and of the lines that connect the points. */
   channel: LineStyle & { select: boolean }
   steps: StepLevel[]
-  /** Extends all lines backwards, too. */
+  /** Extends the median and the lines of the levels backwards, too. */
   extendLine: boolean
   showBg: boolean
   /** The opacity of the bands in percent. */
@@ -58,7 +58,8 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
 
   /**
    * Returns the lines that are painted in the style `channel`: the connections of the points, and the median.
-   * `shortMedian` is the median without its first part: it starts midway between points 2 and 3.
+   * `shortMedian` is the median without its first part: it starts midway between points 2 and 3, unless
+   * `extendLine` extends it backwards.
    */
   protected channelLines(
     { points: [p1, p2, p3] }: Pitchfork,
@@ -100,7 +101,10 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     ])
   }
 
-  /** Returns the line that begins at `start` and has the direction of the median. */
+  /**
+   * Returns the line through `start` that has the direction of the median. The line begins at `start`, unless
+   * `extendLine` extends it backwards.
+   */
   private parallelFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
     const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
     const [dx, dy] = [middle.x - origin.x, middle.y - origin.y]

@@ -53,10 +53,7 @@ const lineHeight = 18
 const boxHeight = 30 + 2 * padding
 /** Vertical distance in px between a box and its point. The tail of the box takes up half of it. */
 const boxGap = 12
-/**
- * Horizontal distance in px between the left edge of a box and its point. The right edge is at least as
- * far away from the point.
- */
+/** Minimum horizontal distance in px between a point and the left or right edge of its box. */
 const edgeDistance = 30
 const badgeHeight = 18
 

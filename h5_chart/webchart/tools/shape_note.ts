@@ -40,8 +40,8 @@ const tailSize = { halfWidth: 8, length: 6 }
 const minSpaceAbove = 50
 
 /**
- * Returns the colour of the pin. Notes that were created by an older release have no pin colour, so their pin gets the
- * border colour instead of the default colour.
+ * Returns the colour of the pin. A pin with the default colour gets the border colour instead, because notes that were
+ * created by an older release have no pin colour of their own.
  */
 const pinColour = ({ iconColor, lineColor }: Drawing<NoteOptions>): string =>
   (iconColor === primaryColor ? lineColor : iconColor) ?? lineColor ?? ''

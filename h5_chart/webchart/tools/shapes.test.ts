@@ -115,8 +115,8 @@ function drag(drawing: DrawObj, from: Point, dx: number, dy: number): void {
 }
 
 /**
- * Returns the positions of the points, with each y rounded to 5 px: prices have only two decimals, which shifts
- * the points by a few pixels.
+ * Returns the positions of the points, with each y rounded to 5 px: prices have only two decimals, which
+ * shifts the points a little.
  */
 const positionsOf = ({ points }: DrawObj) => points.map(({ x, y }) => [Math.round(x), 5 * Math.round(y / 5)])
 
@@ -153,7 +153,7 @@ test.each<[string, Point, number[][]]>([
       [220, 195],
     ],
   ],
-])('a drag of %s moves only the touched part of a rectangle', (_name, from, expected) => {
+])('a drag of %s moves the expected corners of a rectangle', (_name, from, expected) => {
   const rectangle = add(T.RECTANGLE, [at(100, 100), at(200, 180)])
   drag(rectangle, from, 20, 15)
   expect(positionsOf(rectangle)).toEqual(expected)

@@ -55,8 +55,8 @@ type Profile = Drawing<ProfileOptions>
 const endsAtNewestBar = ({ spaceBetween, extendRight }: Profile): boolean => spaceBetween || extendRight
 
 /**
- * Returns a key of everything on which the rows depend, apart from the anchors. In a replay, the key changes with each
- * new bar, because replay bars come without ticks.
+ * Returns a key of everything on which the rows depend, apart from the anchors. In a replay, the key of a profile that
+ * ends at the newest bar changes with each new bar, because replay bars come without ticks.
  */
 function settingsKeyOf(drawing: Profile, panel: _PanelParam): string {
   const { layout, rowCount, volumnPoint, extendRight } = drawing

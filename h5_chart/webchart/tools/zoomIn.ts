@@ -34,10 +34,7 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
     setPen(ctx, drawing)
     ctx.strokeRect(...box)
   },
-  /**
-   * Zooms to the box. Its points are still in display pixels: a zoom box is never stored, and
-   * never gets times and prices.
-   */
+  /** Zooms to the box. Its points are still in display pixels, because a zoom box is never stored. */
   drawFinish(drawing, panel) {
     const mainPanel = webChart_GetMainPanelByPanel(panel)
     const [firstCorner, secondCorner] = drawing.points.map(({ x, y }) => ({

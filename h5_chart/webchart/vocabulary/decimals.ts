@@ -1,6 +1,6 @@
 /**
- * Exact decimal arithmetic, in which 0.1 + 0.2 is 0.3. Used for all prices and amounts of money, and available to hosts
- * on `window`. Missing values count as 0; a text that isn't a number throws.
+ * Exact decimal arithmetic, in which 0.1 + 0.2 is 0.3. Used for prices and amounts of money, and available to hosts on
+ * `window`. Missing values count as 0. A text that isn't a number throws, except in `DecimalMul`.
  */
 import Decimal from 'decimal.js'
 

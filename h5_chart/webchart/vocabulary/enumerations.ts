@@ -1,4 +1,4 @@
-/** Codes that are stored in saved charts or sent in messages to the page. */
+/** Codes that are stored in saved charts or sent in messages to the page, and a few other constants. */
 
 export const webChartPanelType = { main: 0, w_child: 1, h_child: 2 } as const
 export type PanelType = (typeof webChartPanelType)[keyof typeof webChartPanelType]
@@ -114,7 +114,7 @@ export type MsgType = (typeof webChart_msgType)[keyof typeof webChart_msgType]
 /** State of a bar's data from the services. `request` means that it will be requested again in the next minute. */
 export const pointState = { wait: -1, loading: 0, finish: 1, error: 2, request: 3 } as const
 
-/** Types of event markers. Negative codes are groups of events that are collapsed. */
+/** Types of events on the time axis. The negative codes are flags that hide all past or all future events. */
 export const kLineEventType = {
   HIDE_HAPPENED: -2,
   HIDE_NOT_OCCURRED: -1,

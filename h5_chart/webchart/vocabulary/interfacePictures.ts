@@ -1,4 +1,4 @@
-/** The engine's icons as SVG texts. They have the colour of the surrounding text. */
+/** The engine's icons as SVG texts. Most have the colour of the surrounding text. */
 
 const arrowSvg = (transform: string) =>
   '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24">' +

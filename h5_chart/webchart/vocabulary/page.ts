@@ -1,6 +1,6 @@
 /**
- * Functions and values that the page provides on `window` for the engine. Read each one when it's needed, not in
- * advance, because most are added after the engine has loaded, and some may never be.
+ * Functions and values on `window` that the engine uses. The page provides most of them. Read each one when it's
+ * needed, not in advance, because most are added after the engine has loaded, and some may never be.
  */
 interface Page {
   /** Returns the text of a key in the current language, with its placeholders filled in. */
@@ -25,7 +25,7 @@ interface Page {
   webchart_setTopLeftTextColor?: (panelName: string) => void
   /** Updates the values in the legend. */
   webchart_update_topLeftData?: () => void
-  /** Lets a host hide the lines of an indicator but keep its values in the legend. */
+  /** Lets a host hide the lines of Bollinger bands but keep their values in the legend. */
   webchart_hide_index_callback?: (indicator: { readonly name: string }) => unknown
   /** Time in ms to which the user has jumped. The bar at this time is then marked. */
   _current_is_kLineJump_time?: number
@@ -35,7 +35,7 @@ interface Page {
   webchartSetUndoRedoStatus?: (status: { undo: boolean; redo: boolean }) => void
   /** Reports the index of the current snapshot and the number of snapshots. */
   webchart_setUndoRedoStatus?: (index: number, length: number) => void
-  /** Reports that the user has dragged an order to another price or tapped it twice. */
+  /** Reports that the user has dragged a line of an order to another price. */
   webchart_order_toEdit?: (edit: { readonly type: 'edit'; readonly params: object }) => void
   webchart_open_orderDetail?: (order: object) => void
   /** Shows the next frame of animated stickers. Called on every animation frame. */

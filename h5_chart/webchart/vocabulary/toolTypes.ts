@@ -326,7 +326,7 @@ export const webChart_ToolType = {
   INDEX_PROFILES_DELTA: 1208,
   INDEX_PROFILES_CVD: 1209,
   INDEX_PROFILES_VWAP: 1210,
-  // Objects that every chart has
+  // Overlaid symbol, bars and event markers
   SUPERPOSITION: 2000,
   KLINE: 2100,
   KLINE_EVENT: 2200,
@@ -334,7 +334,7 @@ export const webChart_ToolType = {
 
 const T = webChart_ToolType
 
-/** Indicators that are painted over the bars, on the same price scale. All others get a sub-panel. */
+/** Indicators that are painted in the main panel. All others get a sub-panel. */
 export const drawInMainIndexList: readonly number[] = [
   T.INDEX_TREND_SAR,
   T.INDEX_TREND_BOLLINGER,

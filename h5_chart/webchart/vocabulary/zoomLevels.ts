@@ -58,9 +58,7 @@ function barWidthAndGap(zoomLevel: number): readonly [number, number] {
 /** Width of a bar's body, and of the margin on each side of it, by zoom level. */
 export const webchart_rateLevel_origin_range = Array.from({ length: 91 }, (_, level) => barWidthAndGap(level))
 
-/**
- * All widths by zoom level. Rounds the width of the slot, because 5 + 2 × 1.2 would be 7.4000000000000004 otherwise.
- */
+/** All widths by zoom level. The width of the slot has one decimal. */
 export const webchart_rateLevel_range: readonly ZoomLevel[] = webchart_rateLevel_origin_range.map(
   ([wItemRect, space], rateLevel) => ({
     rateLevel,

@@ -8,8 +8,8 @@ import { backgroundGroup, sideOptions, visibilityOptions } from './shared'
 const gannRatios = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
 
 /**
- * Returns the ratio of a new step. This is the next one in `gannRatios` after the largest step, or 0 if the largest
- * step isn't in that list.
+ * Returns the ratio of a new step: the next one in `gannRatios` after the largest step, but never more than 1. Returns
+ * 0 if the largest step is below 1 and isn't in that list.
  */
 export function nextStepRatio(steps: readonly Level[]): number {
   if (steps.length === 0) return 0

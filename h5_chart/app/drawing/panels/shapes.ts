@@ -15,7 +15,7 @@ import {
 } from '../styleRows'
 import { fillRow, fontSize } from './shared'
 
-/** Patterns and time cycles. Their line style is labelled "Line", that of all other shapes "Border". */
+/** Patterns and time cycles. Their line style is labelled "Lines", that of all other shapes "Border". */
 const lineShapeTools: readonly number[] = [D.TIME_CYCLES, D.FORM_HEAD, D.FORM_XABCD, D.FORM_SAIF, D.FORM_TRIGONOMETRY]
 
 export const shapePolygon: StylePanel = ({ type }) => [

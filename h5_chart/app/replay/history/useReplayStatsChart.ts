@@ -1,6 +1,6 @@
 /**
- * Controls the statistics chart of the replay history. Five replays are visible, at first the newest ones. A swipe
- * scrolls to other replays, and a tap selects one. `StatsChart.vue` shows the details of the selected replay.
+ * Controls the statistics chart of the replay history. Up to five replays are visible, at first the newest ones. A
+ * swipe scrolls to other replays, and a tap selects one. `StatsChart.vue` shows the details of the selected replay.
  */
 import { onBeforeUnmount, onMounted, type Ref, ref, watch } from 'vue'
 import { useMainStore } from '../../stores/main'

@@ -37,7 +37,7 @@ function changeWidth(lineWidth: number): void {
   useChartStore().saveSoon()
 }
 
-test('changes of a chart are saved together once the user pauses, but not while a finger moves the chart', () => {
+test('changes of a chart are saved together once the user pauses, or after ten seconds while a finger moves the chart', () => {
   const chart = useChartStore()
   for (const width of [3, 4, 5]) {
     changeWidth(width)

@@ -71,9 +71,9 @@ export function useCurrentChart(
   })
 
   /**
-   * Whether the page must replace the current chart. This is the case if the chart was deleted on another device, or if
-   * it was deleted here and the user has switched to another symbol since. A chart that was never saved is replaced if
-   * full screen has a saved chart for its symbol.
+   * Whether the page must replace the current chart. This is the case if the chart was deleted on another device or
+   * merged into another chart, or if it was deleted here and the user has switched to another symbol since. A chart
+   * that was never saved is replaced if full screen has a saved chart for its symbol.
    */
   const mustReplaceChart = computed(() => {
     if (!panelData.init || savedChart.value || useReplayStore().isReplay) return false
@@ -168,7 +168,7 @@ export function useCurrentChart(
 
   /**
    * Saves the user's changes of the current chart as a new version, merged with an incoming version that the page
-   * doesn't show yet. `share` starts or ends the sharing. Returns false if there is nothing to save.
+   * doesn't show yet. `share` starts or ends the sharing. Returns false if nothing was saved.
    */
   function storeCurrentChart(share?: boolean): boolean {
     const current = useReplayStore().isReplay ? undefined : currentRecord()

@@ -567,8 +567,8 @@ async function syncTwoPhones(
   const random = createRandom(seed)
   vi.spyOn(Math, 'random').mockImplementation(createRandom(seed + 1).next)
   const service = new Service(random)
-  // In this test, no requests are lost. The page doesn't retry a failed request to delete or share a chart, because the
-  // user is told of the failure.
+  // In this test, no requests are lost. The page doesn't retry a failed request to delete or share a chart, because
+  // the user sees the failure.
   Object.assign(service, { isSyncOn: false, lossRate: 0 })
   const clockError = random.below(2) * random.below(2 * minute)
   const pages = [new Page(service, 0), new Page(service, clockError)]

@@ -31,8 +31,9 @@ export function useIncomingCharts(
   repeatDeletion: RepeatDeletion,
 ) {
   /**
-   * Charts whose symbol this page should show, because the user has just chosen it on another device or page. Charts
-   * that were loaded with the server's list aren't added, because their symbols may have been chosen long ago.
+   * Charts that another device or page has just sent, and whose symbol the user has chosen there: this page should
+   * show that symbol, too. Charts that were loaded with the server's list aren't added, because their symbols may
+   * have been chosen long ago.
    */
   const followedCharts = new WeakSet<SyncRecord>()
 
@@ -72,7 +73,8 @@ export function useIncomingCharts(
       }
       setCharts(newestFirst([...localCharts.values()]))
     }
-    // If a device that has missed a deletion sends exactly the deleted version, the chart is deleted again.
+    // If exactly the deleted version arrives again, for example from a device that has missed the deletion,
+    // the chart is deleted again.
     for (const record of incomingCharts.filter((chart) => !acceptedCharts.includes(chart))) repeatDeletion(record)
     return mergeResults.some(({ hasLocalChanges }) => hasLocalChanges)
   }
@@ -117,8 +119,8 @@ export function useIncomingCharts(
     const index = remainingCharts.findIndex((record) => record.name === name)
     if (index >= 0) {
       remainingCharts[index] = withoutSharing(remainingCharts[index])
-      // Marks the whole chart for another upload. Unlike a new chart, it is still known to the
-      // server and other devices.
+      // Marks the whole chart for another upload. It doesn't count as a new chart, because the server and
+      // other devices knew it before.
       syncStates().update([[name, unsyncedState]])
     }
     setCharts(remainingCharts)

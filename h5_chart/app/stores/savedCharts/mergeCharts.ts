@@ -94,8 +94,8 @@ function mergeObjects(names: readonly string[], sources: ItemSources, versions: 
 const itemKeyOfField = (field: string) => (viewFields.includes(field) ? symbolKey : itemKeyOf(settingKey(field)))
 
 /**
- * Merges the version of a chart on this device with another version. The result keeps the visible range and the
- * price scale of this device.
+ * Merges the version of a chart on this device with another version. The result keeps the visible range and the price
+ * scale of this device, unless the other version has switched to another symbol later.
  */
 export function mergeCharts(local: SyncRecord, remote: SyncRecord): SyncRecord {
   if (isSameVersion(local, remote) && shareIdOf(local) === shareIdOf(remote)) return local

@@ -131,7 +131,7 @@ function withoutDuplicateIndicators(drawList: readonly DrawObj[], targetChart: S
 
 /**
  * Merges a provisional chart (created before the user's own chart was known) into the user's own chart (`target`). If
- * `itemKeys` is passed, only these items are merged.
+ * `itemKeys` is passed, only these items are merged, with the indicators that they need.
  */
 export function mergeProvisional(
   target: SyncRecord,

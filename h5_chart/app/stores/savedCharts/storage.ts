@@ -14,7 +14,8 @@ import { mergeCharts } from './mergeCharts'
 import { deletedState, syncStatesOf } from './syncStates'
 
 /**
- * Maximum length of the charts in the local storage that are also in the database. A longer text would block the page.
+ * Maximum length of the charts in the local storage that are also in the database, apart from the newest chart. A
+ * longer text would block the page.
  */
 const maxCachedLength = 1_000_000
 
@@ -22,7 +23,7 @@ const maxCachedLength = 1_000_000
 let currentUser = ''
 /**
  * The keys of all database rows that this page knows of. Maps the text of each key to the key itself. Undefined until
- * the database has responded.
+ * the database has responded or failed.
  */
 let databaseKeys: Map<string, RowKey> | undefined
 /** Whether the user's charts were read from the database. Only then may unneeded rows be deleted. */
@@ -99,7 +100,7 @@ let otherUsersCharts: readonly OwnedChart[] = []
 /**
  * Returns the current user's charts among `entries`, and keeps all others in `otherUsersCharts`. Only the next user who
  * signs in gets a guest's charts. An old list in the local storage may still name the guest as their owner, and only
- * the database knows the new one. So a user gets a guest's charts only after the database has responded.
+ * the database knows the new one. So a user gets a guest's charts only after the database has responded or failed.
  */
 function selectUserCharts(entries: readonly OwnedChart[], withGuestCharts = databaseKeys !== undefined): SyncRecord[] {
   const ownerNamePairs = [

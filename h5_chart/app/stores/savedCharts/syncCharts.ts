@@ -211,8 +211,8 @@ export function useChartSyncer(context: SyncContext) {
 
   /**
    * Loads the server's list if it isn't current, then uploads what the server doesn't have. Throws if a request fails.
-   * If no other request is pending, the first one is sent at once, because the last save before a sign-out must be sent
-   * while its user is still signed in.
+   * If the list is current and no other request is pending, the upload is sent at once, because the last save before a
+   * sign-out must be sent while its user is still signed in.
    */
   function attemptUpload(): Promise<void> {
     const session = currentSession
@@ -241,7 +241,9 @@ export function useChartSyncer(context: SyncContext) {
     })
   }
 
-  /** Uploads all changes, and retries until that succeeds. Resolves after the first attempt. */
+  /**
+   * Uploads all changes, and retries until the server has accepted or refused them. Resolves after the first attempt.
+   */
   async function uploadChanges(): Promise<void> {
     if (!currentSession.isSignedIn) return
     const session = currentSession
@@ -335,7 +337,7 @@ export function useChartSyncer(context: SyncContext) {
     }
   }
 
-  /** Deletes a chart that the server still has, though the user has deleted it before. */
+  /** Deletes a chart again that has arrived after its deletion. */
   function repeatDeletion({ name }: SyncRecord): void {
     deleteChart(name).catch(() => {})
   }

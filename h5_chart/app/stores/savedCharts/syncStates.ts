@@ -10,7 +10,7 @@ export interface SyncState {
   /** The `updateTime` of the last synced version, or of the deleted version. */
   readonly updateTime: number
   readonly isDeleted?: boolean
-  /** The `versionId` of the version that the user deleted on this device. */
+  /** The `versionId` of the version that was deleted on this device. */
   readonly deletedHere?: number
 }
 
@@ -42,7 +42,10 @@ export function createSyncStates(readStates: () => SyncStatesByName, writeStates
   }
   return {
     readAll: readStates,
-    /** Returns the `updateTime` of the last synced version. Undefined if there is none, or if the chart was deleted. */
+    /**
+     * Returns the `updateTime` of the last synced version, or that of `unsyncedState`. Undefined if the server never
+     * had the chart, or if the chart was deleted.
+     */
     syncedTime(name: string): number | undefined {
       const state = readStates()[name]
       return state && !state.isDeleted ? state.updateTime : undefined
@@ -59,8 +62,7 @@ export function createSyncStates(readStates: () => SyncStatesByName, writeStates
       update([[name, { ...state, updateTime: Math.min(state?.updateTime ?? 1, updateTime), isDeleted: true }]])
     },
     /**
-     * Whether the user has deleted exactly this version on this device. False for a chart that is
-     * only missing on the server.
+     * Whether exactly this version was deleted on this device. False for a chart that is only missing on the server.
      */
     isVersionDeletedHere(record: SyncRecord): boolean {
       const { deletedHere: deletedVersion } = readStates()[record.name] ?? {}
@@ -77,7 +79,7 @@ export function createSyncStates(readStates: () => SyncStatesByName, writeStates
   }
 }
 
-/** Returns the sync state of a version that the user has deleted on this device. */
+/** Returns the sync state of a version that was deleted on this device. */
 export const deletedState = (deletedVersion: number): SyncState => ({
   updateTime: Math.floor(deletedVersion),
   isDeleted: true,

@@ -106,7 +106,7 @@ export function useUserCharts(fullStatus: Readonly<Ref<FullType>>) {
   }
 
   /**
-   * Changes any saved chart, on this device and on the user's other devices. `changedKeys` has the
+   * Changes any saved chart on this device and, if Sync is on, on the user's other devices. `changedKeys` has the
    * keys of all changed items.
    */
   function changeChart(record: SyncRecord, changes: Partial<SyncRecord>, changedKeys: readonly string[]): SyncRecord {

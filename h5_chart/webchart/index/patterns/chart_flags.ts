@@ -1,6 +1,6 @@
 /**
  * Flags: a steep move (the pole), a pause between two lines, and a breakout in the direction of the pole. The lines of
- * a flag are parallel, those of a triangle flag converge.
+ * a flag are parallel, those of a triangle flag have different slopes.
  */
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'

@@ -18,7 +18,8 @@ interface Limits extends Readonly<Record<string, number>> {
   /** Maximum ratio between the slopes of both sides, which is 1 for equal slopes. */
   readonly slopeDifference: number
   /**
-   * Maximum distance of a high (or low) from the line through all highs (or lows), as a fraction of that line's rise.
+   * Maximum distance of a high (or low) from the line through all highs (or lows), as a fraction of the price
+   * difference between the first and the last of them.
    */
   readonly distancesThreshold: number
 }

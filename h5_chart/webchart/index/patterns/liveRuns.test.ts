@@ -54,7 +54,7 @@ const lengths = ({ name }: DrawObj) =>
   )
 
 // Before each pattern, the price moves through these values. It turns at the last six, which makes six swings. The
-// values in `after` make as many further swings as a live update searches.
+// values in `after` make so many further swings that live updates no longer search the first swings of the pattern.
 const turnsBefore = [10, 20, 70, 30, 50, 25, 90, 60]
 test.each([
   {

@@ -15,8 +15,9 @@ interface AnchorPeriod {
 }
 
 /**
- * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first.
- * Returns none if the bars of the chart are at least as long as these periods.
+ * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`,
+ * oldest first. Returns none if the unit of the chart's bars, such as the month for 3-month bars, is at
+ * least as long as these periods.
  */
 export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },
@@ -34,13 +35,14 @@ export function getTimeRange(
  * such as weeks. Bars are newest first. If the period of the oldest bar is completely loaded, the range grows to
  * include the whole period. Otherwise, the range shrinks to exclude it.
  *
- * A period is completely loaded if its first bar is loaded, or if the market has no older bars.
+ * A period counts as completely loaded if a bar before it is loaded, or if the market has no older bars.
  */
 export function endIndexOfCompletePeriods(endIndex: number, timeType: number, panel: _PanelParam): number {
   const bars = panelPointsMap[panel.name] ?? []
   const oldestBar = bars[Math.min(endIndex, bars.length) - 1]
   if (!oldestBar) return endIndex
-  // `getTimeRange` returns nothing if a bar of the chart is at least as long as the period. Each bar is complete then.
+  // `getTimeRange` only returns nothing if a bar of the chart is at least as long as the period.
+  // Each bar is complete then.
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
   const periodEndIndex = findBarIndexByTime(bars, period.start - 1)

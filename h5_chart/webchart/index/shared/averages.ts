@@ -147,8 +147,8 @@ export function calculateStandardDeviation(values: Numbers): number {
 }
 
 /**
- * Computes an exponential average that leaves out the `begin` oldest prices. Without `previous`, it starts from the
- * mean of the `period` oldest prices that remain.
+ * Computes an exponential average. Without `previous`, it leaves out the `begin` oldest prices, and starts from the
+ * mean of the `period` oldest ones that remain.
  */
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
   if (isValidAverage(previous)) return calculateEMA(prices, period, previous)

@@ -23,5 +23,5 @@ export const directionalMoves = (bars: readonly KLinePoint[]): Move[] =>
 
 export const percent = (part: number, whole: number): number => (whole === 0 ? 0 : (100 * part) / whole)
 
-/** Replaces a period that isn't between 0 and 100 by the default, 14. */
+/** Replaces a period of 0 or less, and of 100 or more, by the default, 14. */
 export const effectivePeriod = (period: number): number => (period <= 0 || period >= 100 ? 14 : period)

@@ -1,6 +1,6 @@
 /**
- * Finds the highest and the lowest value in each window of a series, in a single pass, however long the
- * window is. Series are newest first, like the bars. Used for swings, channels, and the position of a price
+ * Finds the highest and the lowest value in each window of a series, in a single pass, however long the window
+ * is. Series are newest first, like the bars. Used, for example, for swings and for the position of a price
  * within its recent range.
  */
 import type { KLinePoint } from '../../state/records'

@@ -88,7 +88,8 @@ interface IndicatorDefinition<Settings, Name extends string> {
    * the oldest bar to compute.
    *
    * Only for indicators that depend on the start of a period. For example, an average since the start of the day has no
-   * values on a day whose first bars aren't loaded. The chart loads these bars when that day becomes visible.
+   * values on a day whose first bars aren't loaded. The chart loads these bars when that day becomes visible, unless
+   * there are too many of them.
    */
   computableEnd?(end: number, settings: Settings, panel: _PanelParam, obj: DrawObj): number
   inputs?: IndexModule['inputs']
@@ -120,7 +121,10 @@ interface IndicatorDefinition<Settings, Name extends string> {
 const isIndexBar = (value: unknown): value is IndexBar => typeof value === 'object'
 const toNumber = (value: number | IndexBar | undefined): number | undefined => (isIndexBar(value) ? value.y : value)
 
-/** Returns the settings as numbers. A number that the user is still typing may be incomplete: it counts as 0. */
+/**
+ * Returns the settings as numbers. A number that the user is still typing may be incomplete: it counts as 0 or as
+ * the lowest allowed value.
+ */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
   const entries = Object.entries(getValueFromIndexObj(obj)).map(([name, value]) => [name, value || 0])
   return Object.fromEntries(entries)
@@ -197,8 +201,8 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
       const series = definition.compute(computableBars, settings, undefined, panel, obj)
       if (!series) return
       const [mainSeries] = Object.keys(series) as Name[]
-      // Live updates look up the main series by `dataKey`. If this series is empty, the chart had fewer bars than the
-      // indicator's period, and everything is computed again once there are enough.
+      // Live updates look up the main series by `dataKey`. If this series is empty, the chart had too few bars, and
+      // everything is computed again once there are as many as the indicator's period.
       if (mainSeries !== 'array' && 'period' in getValueFromIndexObj(obj)) obj.dataKey = mainSeries
 
       const count = series[mainSeries].length

@@ -44,7 +44,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
     return { beginIndex, values: (values as number[]).slice(beginIndex - begin, Math.max(lastIndex + 1 - begin, 0)) }
   }
 
-  /** Returns all visible values and an older one, so that the line continues to the edge of the panel. */
+  /** Returns at least all visible values and an older one, so that the line continues to the edge of the panel. */
   function visibleValues({ data, settings, firstIndex, lastIndex }: View) {
     const shiftSize = Math.abs(shiftOrZero(settings))
     return valuesInRange(data, firstIndex - shiftSize, lastIndex + shiftSize + 1)

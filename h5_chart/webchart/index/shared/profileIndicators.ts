@@ -8,7 +8,7 @@ import { page } from '../../vocabulary/page'
 
 /**
  * Returns the current object of an indicator. Undo replaces the object by a new one with the same name, so `obj` may be
- * outdated. Returns `obj` if the indicator isn't on the chart yet.
+ * outdated. Returns `obj` if the indicator isn't on the chart.
  */
 export const currentObjectOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 

@@ -66,7 +66,7 @@ export function writePeriodicLegend(obj: DrawObj, title: string, time?: number, 
   writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
 }
 
-/** Writes the title into the legend, and a message that the chart's bars are too long or too short for the profile. */
+/** Writes the title into the legend, and a message that the chart's bars are too long for the profile. */
 export function writeErrorLegend(obj: DrawObj, title: string): void {
   const data = indexDataMap[obj.name]
   if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')

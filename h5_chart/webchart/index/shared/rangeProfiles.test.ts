@@ -86,13 +86,13 @@ const timesOf = ({ params }: RangeRequest) => [params.startTime * 1000, params.e
 const boxOf = ({ name }: DrawObj, i: number) => objSelAssistMap[name].list?.[i] as { x: number; width: number }
 const legendOf = (obj: DrawObj) => indexDataMap[obj.name]._top_left_TextArr?.map(({ text }) => text)
 
-test('the visible range volume profile (VRVP) is requested when it is added, after the view has moved, and every minute while the newest bar is visible', () => {
+test('the visible range volume profile (VRVP) is requested when it is added, after the view has moved, and once a minute while ticks change it', () => {
   const obj = add(T.INDEX_PROFILES_VRVP)
   const oldestVisible = () => bars[panel.last_element_idx]
   expect(requests.map(timesOf)).toEqual([[oldestVisible().t, bars[0].te]])
   fillProfile(obj)
 
-  // Ticks repaint the chart and change the rows, but cause no request.
+  // Ticks repaint the chart and change the rows, but cause no request before the next minute.
   tick(105)
   webChart_refresh_now(panel)
   expect(rangeProfileOf(obj)?.volume).toEqual([1, 4, 4, 1])

@@ -97,7 +97,7 @@ class SwingSearch {
     return this
   }
 
-  /** Adds the high or low of the next bar, if it is the extreme of its window. Otherwise adds 0. */
+  /** Adds the high or low of the next bar, if it is a new extreme of its window. Otherwise adds 0. */
   private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
     const { direction, lastExtreme, unconfirmedPrices } = candidates
     const { deviation } = this.options

@@ -17,8 +17,8 @@ interface ChosenImage {
 }
 
 /**
- * Adds an image to the middle of a panel, and selects the image. Returns false if the panel has no bars, or if its bars
- * are being replaced: a drawing needs the times and prices of bars.
+ * Adds an image to the middle of a panel, and selects the image. Returns false if the panel is closed or has no bars,
+ * or if its bars are being replaced: a drawing needs the times and prices of bars.
  */
 export function webChart_addImage(panelName: string, data: ChosenImage): boolean {
   const panel = webChart_GetPanelParamByName(panelName)

@@ -1,5 +1,6 @@
 /**
- * Creates points that belong to a time and a price. Used by tools that add points to those that the user has tapped.
+ * Creates points that belong to a time and a price. Used by tools that add points to those that the user has
+ * tapped, and by the text editor.
  */
 import { getValueByY } from '../../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx, webChart_getTimeStampByXInPanel } from '../../axes/viewport'

@@ -78,8 +78,8 @@ const fanMargin = 100
 /**
  * Returns the bounds of a fan. Its rays begin at the first point and spread towards the second point. `minSlopeFactor`
  * and `maxSlopeFactor` are the slopes of the outer rays, as multiples of the slope of the line through both points. If
- * the points lie to the left or right of the panel, the bounds only include the area between the outer rays, because
- * nothing else can be visible.
+ * both points lie beside the panel and the rays lead towards it, the bounds only include the area between the outer
+ * rays, because nothing else can be visible.
  */
 export function boundsOfFan(
   [start, end]: readonly Point[],
@@ -116,8 +116,8 @@ export function boundsOfGrid(positions: readonly Point[], factorX: number, facto
 }
 
 /**
- * Returns the largest absolute value of the visible levels, but at least 1. NaN if a level is written as a ratio such
- * as "1/8", because parsing ratios would take too long here.
+ * Returns the largest absolute value of the visible levels, but at least 1. NaN if a visible level is written as a
+ * ratio such as "1/8", because parsing ratios would take too long here.
  */
 export function maxVisibleLevel<Entry>(
   entries: readonly Entry[] = [],

@@ -10,7 +10,7 @@ let panel: _PanelParam
 let drawing: DrawObj
 const ctx = document.createElement('canvas').getContext('2d')!
 
-/** Runs a function while the tool paints a drawing, because the methods of the base class only work during a paint. */
+/** Runs a function while the tool paints a drawing, because some methods of the base class only work during a paint. */
 class ToolUnderTest extends Chart_DrawTools_common_channel {
   callback = (): unknown => undefined
   result: unknown
@@ -44,7 +44,7 @@ test.each<[string, Point, Point, 1 | 2, Point[]]>([
   ['outside the panel', at(0, 250), at(50, 300), 2, [at(-50, 200), at(0, 250)]],
   ['rising, for a fill', at(100, 100), at(200, 0), 1, [at(0, 200), at(250, -50)]],
   ['given by two equal points', at(40, 40), at(40, 40), 1, [at(40, 40), at(40, 40)]],
-])('getPointsByGradient returns the border points of a line that is %s', (_name, p1, p2, mode, expected) => {
+])('getPointsByGradient returns the ends of a line that is %s', (_name, p1, p2, mode, expected) => {
   expect(tool.whilePainting(() => tool.getPointsByGradient(p1, p2, mode).list)).toEqual(expected)
 })
 
@@ -74,7 +74,7 @@ test('findIntersectionPoint returns the foot of a perpendicular, also for vertic
   expect(feet).toEqual([at(15, 10), at(10, 25), at(10, 25)])
 })
 
-test('a touch hits the first handle that is at most 12 px away', () => {
+test('a touch hits the first handle that is at most 12 px away in both directions', () => {
   drawing.points = [at(50, 50), at(60, 50)]
   expect([tool.mouse_isIn_point(62, 62, drawing), drawing.edit_status]).toEqual([true, 0])
   expect([tool.mouse_isIn_point(63, 50, drawing), drawing.edit_status]).toEqual([true, 1])

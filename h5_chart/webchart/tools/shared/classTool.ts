@@ -1,10 +1,10 @@
 /**
- * The base class of the drawing tools whose classes are available to hosts on `window`: channels, pitchforks, Gann
- * figures, cycles, ranges, positions and curves.
+ * The base class of the drawing tools whose classes are available to hosts on `window`, such as channels, pitchforks,
+ * Gann figures and positions.
  *
  * Each tool is a single object for all drawings of its type. The data of one drawing is stored in the drawing or in
- * `_tool_drawData_cache`. A subclass paints in `render` with the functions of `paint/`, and registers its object in the
- * last line of its file. Hosts can call the same functions as methods of this base class while a drawing is painted.
+ * `_tool_drawData_cache`. A subclass paints in `render` with the functions of `paint/`, and registers its object at the
+ * end of its file. Hosts can call the same functions as methods of this base class while a drawing is painted.
  */
 import { runGuarded } from '../../objects/guard'
 import type { DrawTool } from '../../objects/kinds'
@@ -28,7 +28,10 @@ type Context = CanvasRenderingContext2D
 /** Returns the y position of a panel on the panel's own canvas. It is 0 for every panel. */
 export const _webchart_getPanelStartY_bySet = (_y: number): number => 0
 
-/** Name of the page's global cache for the images of icons. */
+/**
+ * The name by which hosts know a global cache of icon images. This cache doesn't exist:
+ * `imageCache.ts` keeps the images.
+ */
 export const _window_storage_map_key = '_chart_icon_storage_map'
 
 export abstract class Chart_DrawTools_common_channel<Options = unknown> implements DrawTool<Options> {
@@ -40,7 +43,7 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
   fontSize = '12px'
   fontFamily = 'Arial'
   textSideDistance = 8
-  /** Maximum distance in px between a touch and the line or handle that it hits. */
+  /** The tolerance of hit tests in px. It is added to the line width, or to half the size of a handle. */
   lineMouseCheckDiff = 4
   /** The `edit_status` of a drawing that is dragged as a whole. */
   readonly _movePoint = 'move'

@@ -19,7 +19,7 @@ interface Fan {
   readonly alpha: number
 }
 
-/** Paints a fan. Returns the visible part of each ray, and records the wedges for the eraser. */
+/** Paints a fan. Returns the painted part of each ray, and records the wedges for the eraser. */
 export function paintFan(ctx: CanvasRenderingContext2D, drawing: Drawing, fan: Fan, area: Area): HitSegment[] {
   const { start, targets, rayStyles, wedgeStyles, alpha } = fan
   const wedgeCorners = targets.map((target) => lastCrossingOfRay(start, target, area))

@@ -51,7 +51,10 @@ export const boundsOfLevels =
     return boundsAround(positions, x + labelMargin, y + labelMargin)
   }
 
-/** The `bounds` function of tools whose levels are circles around one of the points. */
+/**
+ * The `bounds` function of tools whose levels are circles or ellipses around one of the points or
+ * the middle between them.
+ */
 export const boundsOfCircles = boundsOfLevels((maxLevel, width, height) => {
   const radius = maxLevel * Math.hypot(width, height)
   return [radius, radius]

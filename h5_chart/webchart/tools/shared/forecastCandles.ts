@@ -1,6 +1,6 @@
 /**
- * Creates random candles for the candle forecast, along the lines (legs) between its points. Their size depends on
- * that of the symbol's real bars. Once created, the candles are kept: when a leg moves or turns, each candle keeps
+ * Creates random candles for the candle forecast, along the lines (legs) between its points. Their size
+ * depends on that of the symbol's real bars. When a leg moves or turns, its candles are kept, and each keeps
  * its distance from the line.
  */
 
@@ -40,7 +40,7 @@ interface LegPosition {
 /** A leg with its candles, as it is stored in the drawing. Each slot of the leg but the last has a candle. */
 export interface ForecastLeg extends LegPosition {
   kLineArr: ForecastCandle[]
-  /** The size of a candle, and its maximum distance from the line of the leg, both as price differences. */
+  /** The size of a candle, and how far its wicks may reach from the line of the leg, both as price differences. */
   Bh: number
   D: number
   /** The line of the leg: its price change per slot, and its price at the start. */
@@ -78,8 +78,8 @@ function makeCandle(linePrice: number, slope: number, candleSize: number, random
 type PreviousLeg = Pick<ForecastLeg, 'kLineArr' | 'n' | 'startYprice' | 'endYprice' | 'Bh'>
 
 /**
- * Returns a leg of the forecast line at a new position. Its candles move with the line. New candles are added if
- * the leg has become longer.
+ * Returns a leg of the forecast line at a new position. Its candles move with the line. If the leg has become longer,
+ * new candles are added. If it has become shorter, the last ones are removed.
  */
 export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: () => number): ForecastLeg {
   const [previousSlope, slope] = [slopeOf(previousLeg), slopeOf(position)]

@@ -1,5 +1,5 @@
 /**
- * Records the lines by which a touch can hit a drawing. Used by the subclasses of the base class in
+ * Records the lines by which a touch can hit a drawing. Used by some subclasses of the base class in
  * `classTool.ts`. A touch hits a line within the line's width plus a tolerance, which is 10 px by default.
  *
  * Each paint must record the lines again, or an empty list if nothing is visible, so that a touch can only

@@ -101,7 +101,7 @@ test.each<[string, number, number, string[]]>([
   expect(engine._curDrawingToolType).toBe(T.CROSSHAIR)
 })
 
-test('a drawing that is computed from bars can only be started in the main panel', () => {
+test('a regression channel can only be started in the main panel', () => {
   webChart_SetCurrentToolType(T.LINEAR_REGRESSION_CHANNEL)
   tap(100, 350, subPanel)
   expect(engine._curDrawingObj).toBeNull()
@@ -140,7 +140,7 @@ test.each([
 test.each([
   ['taps', T.POLYLINE],
   ['steps of a brush stroke', T.FREE_LINE_DRAWING],
-])('the points of a new drawing stay at their bars and prices if a tick arrives between two %s', (_name, type) => {
+])('the points of a new drawing stay at their bars and prices if a new bar arrives between two %s', (_name, type) => {
   const drawing = draw(type, [20, 100])!
   if (type === T.POLYLINE) tap(...positionAt(15, 105))
   else setDrawingLastPoint(drawing, main, ...positionAt(15, 105))

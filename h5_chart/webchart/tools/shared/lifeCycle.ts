@@ -1,7 +1,7 @@
 /**
  * Creates drawings from taps. The first tap starts a drawing, each tap places a point, and the last one finishes the
  * drawing: it gets the times and prices of its points, is added to the chart and selected, and can be undone. The touch
- * input calls these functions with positions on the display canvas. Drawing tools only paint.
+ * input calls these functions with positions on the display canvas.
  */
 import { getActualYByMagnet } from '../../axes/magnet'
 import { getValueByY } from '../../axes/priceScale'
@@ -209,7 +209,8 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
 export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const { isMultiPoint, hasEditor } = toolInfoOf(drawing)
   if (isMultiPoint) {
-    // The last point isn't placed yet. A double click has also placed a surplus point before it.
+    // The last point isn't placed yet, or repeats the first one. A double click has also placed a
+    // surplus point before it.
     drawing.points.splice(endKind ? -1 : -2)
   } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)

@@ -100,7 +100,7 @@ export function pathThrough(points: readonly Point[], isClosed = true): Path2D {
   return path
 }
 
-/** Returns the geometry of a shape whose third point isn't placed yet: a line through its points. */
+/** Returns the geometry of a shape that has no third point yet: a line through its points. */
 export const unfinishedShape = (points: readonly Point[]): ShapeGeometry => ({
   outline: pathThrough(points, false),
   handles: points,

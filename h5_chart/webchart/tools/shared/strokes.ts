@@ -48,7 +48,7 @@ export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => voi
   ctx.stroke()
 }
 
-/** Converts an opacity to a fraction from 0 to 1. Some tools store it as a fraction, others in percent. */
+/** Converts an opacity to a fraction from 0 to 1. Values above 1 are percentages, all others are already fractions. */
 export const opacityFraction = (opacity: number): number => (opacity > 1 ? opacity / 100 : opacity)
 
 /**

@@ -76,7 +76,7 @@ export function styleForPanel(panel: _PanelParam, drawing: Drawing<TextOptions>)
   return { ...drawing, maxWidth: Math.min(Number(drawing.maxWidth) || availableWidth, availableWidth) }
 }
 
-/** Fills the current path of the canvas and strokes its border, if the drawing has a background and a border. */
+/** Fills the current path of the canvas if the drawing has a background, and strokes it if the drawing has a border. */
 export function paintBox(
   ctx: Context,
   { showBg, fillColor, showBorder, lineColor, lineWidth }: Drawing<TextBoxOptions>,
@@ -128,8 +128,8 @@ export const hitTestBody: DrawTool['isMouseIn'] = (x, y, drawing) =>
   hitTestObject(x, y, drawing, [], () => isOnAnyShape(x, y, drawing.assistSelect))
 
 /**
- * Creates the function that drags a text drawing. A drawing that is fixed to the screen moves by single pixels,
- * any other by whole slots.
+ * Creates the function that drags a text drawing. Horizontally, a drawing that is fixed to the screen moves by single
+ * pixels, any other by whole slots.
  */
 export function createDragFunction(tool: Pick<DrawTool, 'draw'>): DrawTool['drawInEditMode'] {
   return (ctx, drawing, panel, xOffset, yOffset) => {

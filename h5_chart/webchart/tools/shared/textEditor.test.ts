@@ -60,7 +60,7 @@ test.each([
   ],
   ['closing the keyboard', webChart_DrawObjStatus.be_selected, () => findField()!.blur()],
 ])(
-  'the text editor is closed by %s, and the text is saved once, without an undo step of its own',
+  'the text editor is closed by %s, which saves the text once, without an undo step of its own',
   async (_name, status, closeEditor) => {
     const { drawing, field } = addText()
     expect(document.activeElement).toBe(field)
@@ -142,7 +142,7 @@ test('a text field near the border of the plot stays inside, and moves with the 
 })
 
 test.each([T.TEXT, T.ANCHORED_TEXT, T.COMMENT, T.CALLOUT])(
-  'a text of tool %i stays completely visible after it was edited, and keeps its line breaks while the chart scrolls',
+  'a text of tool %i stays completely visible after it was edited, and keeps its line breaks if the price axis gets wider',
   (type) => {
     const { drawing, field } = addText(type, 280, 200)
     field.value = 'A resistance that has held since spring'

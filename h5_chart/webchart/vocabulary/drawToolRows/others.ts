@@ -32,7 +32,7 @@ const lettersOf = (text: string) => text.split('')
 const letterWaveOptions = (letters: string) =>
   waveOptions(lettersOf(letters), lettersOf(letters.toUpperCase()), lettersOf(letters))
 
-/** Fields of a planned position that are computed from its points. */
+/** Fields of a planned position that are computed when it is painted. */
 const computedFields = { lotSize: '', entryPrice: '', profitPrice: '', stopPrice: '', profitTicks: '', stopTicks: '' }
 const positionOptions = () => ({
   lineWidth: 1,
@@ -101,7 +101,7 @@ const range = {
 const markOptions = (fillColor: string) => ({ ...noLine, fillColor, showBg: true })
 const shapeOptions = (lineColor: string) => ({ lineColor, fillColor: `${lineColor}30`, showBg: true })
 
-/** The options that all tools with a text box share. Each tool adds its own look. */
+/** The options that most tools with a text box share. Each tool adds its own look. */
 const { lineHeight: _unused, iconColor, ...textStyle } = tool_style_text
 const plainText = { value: '', ...textStyle, Bold: false, Underline: false, Italic: false }
 const darkText = { textColor: '#1F2533', fontSize: 12 }

@@ -30,16 +30,13 @@ export interface ToolRow {
   readonly isMultiPoint?: boolean
   /** Whether a drawing has a text, which the user writes after placing it, and edits with another tap. */
   readonly hasEditor?: boolean
-  /** Whether a drawing has a price tag on the price axis. The tag stays visible during a drag. */
+  /** Whether a drawing always has a price tag on the price axis, also during a drag. */
   readonly hasPriceTag?: boolean
   /** Whether the price tags follow the finger during a drag. */
   readonly dragsPriceTags?: boolean
   /** Whether a drawing has a time tag on the time axis. */
   readonly hasTimeTag?: boolean
-  /**
-   * Whether a drawing consists of bars. It's then limited to main panels, because sub-panels have no
-   * bars and wouldn't show it.
-   */
+  /** Whether a drawing can only be started in a main panel, because it needs bars and sub-panels have none. */
   readonly needsBars?: boolean
   readonly isBarredFromTicks?: boolean
   readonly isNeverHit?: boolean
@@ -86,7 +83,10 @@ export const barsPatternMode = {
   HALF_HIGH_LOW: 7,
 } as const
 
-/** Styles of the handles at the anchor points of a selected drawing. */
+/**
+ * Styles of handles, for hosts. The engine only uses `size`, for hit tests of handles and for
+ * the length of arrow heads.
+ */
 export const webChart_ToolType_custom_point_styles = {
   size: 16,
   lineWidth: 1,

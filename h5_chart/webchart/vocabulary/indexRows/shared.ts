@@ -22,7 +22,10 @@ export interface NumberRange {
   readonly isWhole: boolean
 }
 
-/** One parameter. Input fields contain the number as text, choices the value of the selected option. */
+/**
+ * One parameter. Input fields contain a number or its text, choices the value of the selected option, or a list
+ * of values with `multiple`.
+ */
 export interface IndexOptionItem {
   name: string
   label: string
@@ -58,8 +61,9 @@ export interface IndexLevelLine {
 }
 
 /**
- * Settings of an indicator. `option` and `styleList` are `true` if the indicator has its own settings panel. Users can
- * add levels if `horizontals` is a list, even an empty one.
+ * Settings of an indicator. If the indicator has its own settings panel, `option` is `true`, and in most
+ * cases `styleList` is, too. In the common settings panel, users can add levels if `horizontals` is a
+ * list, even an empty one.
  */
 export interface IndexOptionEntry {
   key: string
@@ -80,7 +84,10 @@ export interface IndexOptionEntry {
 
 export type IndexRows = Record<number, IndexOptionEntry>
 
-/** Decimals of an indicator's values: a fixed number, or those of the symbol's price. Code 4 means five decimals. */
+/**
+ * Decimals of an indicator's values: a fixed number, or those of the symbol's price plus 0, 1 or 2.
+ * Code 4 means five decimals.
+ */
 export const digitsType = {
   FIXED_ZERO: 0,
   FIXED_ONE: 1,

@@ -30,7 +30,7 @@ export interface ChartPatternMatch {
   readonly points: readonly ZigZagPoint[]
   /** Name of the pattern or of its variant, such as "double-top". */
   readonly type?: string
-  /** The number of swings, for patterns in which it varies. */
+  /** The number of swings. Only set for triangles and wedges. */
   readonly times?: number
   /** The limits with which the pattern was found. */
   readonly option?: Readonly<Record<string, unknown>>

@@ -1,7 +1,7 @@
 /**
  * Paints the figures of chart patterns, which are lines and translucent areas over the candles, and does their hit
- * tests. A touch has to be on a line, not only near it, because patterns cover much of the chart and would get the
- * touches for everything else.
+ * tests. A touch has to be on a line or an area, not only near it, because patterns cover much of the chart and would
+ * get the touches for everything else.
  */
 import { getStyleFromIndexObj } from '../../../objects/indicatorOptions'
 import { getFillColorByLineColor } from '../../../paint/colours'

@@ -1,6 +1,6 @@
 /**
- * Functions for patterns between two lines, one along the highs and one along the lows: flags, channels, triangles and
- * wedges. The highs are one side of the pattern, the lows are the other. All points are oldest first.
+ * Functions for patterns between two lines, one along the highs and one along the lows: flags, channels, rectangles,
+ * triangles and wedges. The highs are one side of the pattern, the lows are the other. All points are oldest first.
  */
 import type { Point } from '../../../state/records'
 import {
@@ -57,7 +57,7 @@ export function isStraight(points: Swings, tolerance: number): boolean {
 /**
  * Whether the swings in `subset` (all, or only the highs or the lows) stay between two limits. The limits are fractions
  * of the price move that ended at the previous swing: 0 is the price at which that move began, 1 is the price at which
- * it ended. Negative fractions lie outside the pattern.
+ * it ended. Negative fractions lie beyond the start of that move.
  */
 export function swingsStayBetween(swings: Swings, subset: Swings, fractionA: number, fractionB: number): boolean {
   return swings.every((point, k) => {

@@ -16,7 +16,10 @@ interface FixedPattern<Limits> {
   readonly isPattern: PriceTest<Limits>
 }
 
-/** Returns all runs of `size` successive swings, newest run first. The swings in each run are oldest first. */
+/**
+ * Returns all runs of `size` successive swings, or only the newest one with `newestOnly`. Newest run first; the swings
+ * in each run are oldest first.
+ */
 export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly: boolean): ZigZagPoint[][] {
   const runCount = Math.max(swings.length - size + 1, 0)
   return Array.from({ length: newestOnly ? Math.min(runCount, 1) : runCount }, (_, k) =>
@@ -28,7 +31,7 @@ export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly:
 export const upsideDown = (prices: readonly number[]): number[] => prices.map((price) => -price)
 
 /**
- * Whether the last low is below an earlier one by at least `minDepthRatio` of the height between the earlier low and
+ * Whether the last low is below an earlier one by more than `minDepthRatio` of the height between the earlier low and
  * `top`, the high beside it.
  */
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
