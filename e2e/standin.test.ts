@@ -72,6 +72,15 @@ test('the controls of the stand-in host call the functions of the chart page wit
     ])
 })
 
+test('the stand-in host shows the news after the chart has been closed', async () => {
+  const { host } = await openHost()
+  const closedMessage = host.getByText('The chart is closed.')
+  await host.getByRole('button', { name: 'Back', exact: true }).click()
+  await closedMessage.waitFor()
+  await host.getByText('News', { exact: true }).click()
+  await closedMessage.waitFor({ state: 'hidden', timeout: 10_000 })
+})
+
 test('in the stand-in host, the mouse works like a finger, and its wheel like a pinch', async () => {
   const { host, chart } = await openHost()
   for (const name of ['Mira', 'Demo']) await host.getByText(name, { exact: true }).click()

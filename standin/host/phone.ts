@@ -108,6 +108,7 @@ export const colourParameters = () => ({
 /** Reloads the page with the current settings in its URL. */
 export function loadPage() {
   const isNews = settings.view === 'news'
+  findElement('#left').hidden = true
   document.documentElement.classList.toggle('news', isNews)
   const parameters = { ...colourParameters(), fullType: settings.fullType }
   // Colours are encoded twice, because the page decodes them twice.
