@@ -5,14 +5,14 @@
 import { completionOf, createTableOpener, resultOf } from './database'
 import { chartListKey } from './storageBackup'
 
-/** The key of a row. Contains the `shareId`, because the service may add it later without a new version. */
+/** The key of a row. Contains the `shareId`, because a chart may get it later without a new `version`. */
 export type RowKey = readonly [owner: string, name: string, version: number, shareId: string]
 
 const openRows = createTableOpener('charts', 'charts')
 
 /**
- * The key of a row without a chart. This row is written when the keys are loaded and the local storage has a list of
- * charts. If the list is missing later, the row shows that the user has emptied the local storage.
+ * The key of a marker row, which contains no chart. `loadRowKeys` writes this row if the local storage has a list of
+ * charts. If the row exists, but the list doesn't, the user has emptied the local storage.
  */
 const listMarkerKey = ['list']
 

@@ -223,7 +223,7 @@ test('a database that doesn’t respond delays the start of the page only once, 
   expect(await restart(disk)).toMatchObject({ a: '2' })
 })
 
-test('a database that never responds doesn’t fill the local storage over many starts', async () => {
+test('if the database never responds, the journals of many starts don’t fill the local storage', async () => {
   const text = 'x'.repeat(1000)
   writeStorage('a', text)
   await nextTask()

@@ -193,16 +193,16 @@ function isBackupComplete(
 
 /** Returns the local storage as it was when the app ended, or undefined if the database has no copy of it. */
 function readBackup(
-  [copyRecord, ...changes]: readonly BackupRecord[],
+  [firstRecord, ...changes]: readonly BackupRecord[],
   localChangeTime: number,
 ): StoredTexts | undefined {
-  if (!copyRecord.copy) return undefined
-  const texts = localChangeTime < copyRecord.at ? copyRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
+  if (!firstRecord.copy) return undefined
+  const texts = localChangeTime < firstRecord.at ? firstRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
   const changedTexts = changes.filter(({ at }) => at > localChangeTime).map(({ key, text }) => [key, text])
   return {
     ...texts,
     ...Object.fromEntries(changedTexts),
-    [lastChangeKey]: String(newestTimeOf([copyRecord, ...changes])),
+    [lastChangeKey]: String(newestTimeOf([firstRecord, ...changes])),
   }
 }
 

@@ -1,5 +1,5 @@
 /**
- * Carries out the calls of the host app, which `hostCalls.ts` describes. The host manages the sign-in, the trading
+ * Carries out the calls from the host app, which `hostCalls.ts` describes. The host manages the sign-in, the trading
  * account and the navigation, and reports all changes through these calls.
  */
 import { nextTick } from 'vue'
@@ -52,7 +52,7 @@ interface DataUpdate {
   fallColor?: string
 }
 
-/** An invalid call of the host. It is logged and changes nothing. */
+/** An invalid call from the host. It is logged and changes nothing. */
 class InvalidHostCall extends Error {}
 
 /**
@@ -78,8 +78,8 @@ const isSet = (value: unknown) => value !== undefined && value !== null && value
 const withoutTokens = (value: object) => omitKeys(value, ['token', 'orvToken'])
 
 /**
- * Starts to handle the calls of the host. Call it when the chart screen exists, because the first
- * call usually opens a symbol.
+ * Starts to handle the calls from the host. Call this function when the chart screen exists, because the first call
+ * from the host usually opens a symbol.
  */
 export function installNativeHooks(): void {
   const main = useMainStore()

@@ -121,8 +121,8 @@ const maxRetriedTextLength = 10_000
 function storeUnsavedTexts(maxLength = Number.POSITIVE_INFINITY): void {
   for (const [key, { text }] of [...unsavedTexts]) {
     if (text.length > maxLength) continue
-    const currentText = readText(key)
-    if (currentText !== null) storeText(key, currentText)
+    const textToStore = readText(key)
+    if (textToStore !== null) storeText(key, textToStore)
   }
 }
 

@@ -1,6 +1,6 @@
 /**
  * Ignores taps on the wrong control, which happen when the page changes just before the tap:
- * - A tap is only accepted if the control on which the finger came down is still visible at that point.
+ * - A tap is only accepted if the control on which the finger came down is still visible in the same place.
  * - The second tap of a double tap is only accepted if the control of the first tap is still visible there.
  * - A touch on a disabled control doesn't press the control beside it.
  *
@@ -75,7 +75,7 @@ const markScroll = () => {
   lastScrollAt = performance.now()
 }
 
-function isStillVisible({ point, control, parent }: Press): boolean {
+function isSimilarControlVisible({ point, control, parent }: Press): boolean {
   const visibleControl = visibleControlAt(point)
   // If a tap has removed an entry from its list, the next entry is in its place.
   const isNextEntry = !control.isConnected && visibleControl.parentElement === parent
@@ -106,7 +106,7 @@ function startPress(event: TouchEvent): void {
   const control = visibleControlAt(point)
   const isSecondTap = (firstTap: Tap) =>
     time - firstTap.endedAt < maxDoubleTapMs && distance(point, firstTap.press.point) <= tapGap
-  const isTargetGone = lastTap && isSecondTap(lastTap) && !isStillVisible(lastTap.press)
+  const isTargetGone = lastTap && isSecondTap(lastTap) && !isSimilarControlVisible(lastTap.press)
   const isIgnored = isTargetGone || wasDisabledNeighbourTouched(controlOf(event.target as Element), point)
   const { parentElement: parent } = control
   currentPress = { point, control, parent, time, ignoredStartEvent: isIgnored ? event : undefined, mayBeTap: true }
@@ -163,7 +163,7 @@ function blockInvalidClick(event: MouseEvent): void {
   // A press on a field is also valid if the field has moved away from the finger, as some do when they get the focus.
   const isValid =
     !clickPress.ignoredStartEvent &&
-    (control === clickPress.control || isStillVisible(clickPress)) &&
+    (control === clickPress.control || isSimilarControlVisible(clickPress)) &&
     !wasDisabledNeighbourTouched(control, clickPress.point)
   if (isValid) return
   event.preventDefault()

@@ -60,7 +60,7 @@ const setHidden = (isHidden: boolean) => {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('the price is stale after the phone has slept, even if the page notices this only when the phone wakes up, but not after the page was hidden for a second', () => {
+test('the price is stale after the phone has slept, but not after the page was hidden for a second', () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   setActivePinia(createPinia())
   const symbolStore = useVarietyStore()
@@ -78,6 +78,7 @@ test('the price is stale after the phone has slept, even if the page notices thi
     return symbolStore.isPriceStale
   }
   const clockSetBack = -3600
+  // 0 seconds: the phone reports only when it wakes up that the page was hidden.
   expect([1, 2, 0, clockSetBack].map(isStaleAfter)).toEqual([false, true, true, true])
 })
 

@@ -17,7 +17,7 @@ export function usePeriodChange(loadBarsAt: BarReloader['loadBarsAt']) {
 
   /**
    * Returns the time at the left edge of the view, or undefined if the view shows the newest bars. While the first bars
-   * are loading, returns their view target.
+   * are loading, returns the time for which they were requested.
    */
   function currentViewTarget(panel: _PanelParam): ViewTarget | undefined {
     const target = viewTargetOf(chart.panelData)

@@ -357,7 +357,7 @@ describe('footprint', () => {
   })
 })
 
-test('a market profile requests its times and its volumes together, newest range first, and one failed request doesn’t reject the promise', async () => {
+test('a market profile requests the time and the volume at each price, newest range first, and returns one response even if the other request fails', async () => {
   service.batchTimePriceOpportunity.mockRejectedValue(new Error('down'))
   service.batchGetVolDistInfo.mockResolvedValue(['{}'])
   const record: { tokens?: AbortController[] } = {}

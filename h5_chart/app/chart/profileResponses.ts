@@ -22,6 +22,5 @@ export function readRows({ price = [], volume = [] }: VolDistResult, { setType, 
   return { price: price.slice(0, rowCount), volume: rowVolumes, volumeRate: relativeVolumes(rowVolumes) }
 }
 
-/** Returns the distance between two rows, or `fallback` if there are fewer than two. */
 export const rowHeight = ([firstRowPrice, secondRowPrice]: readonly number[], fallback: number): number =>
   secondRowPrice === undefined ? fallback : Math.abs(DecimalSub(secondRowPrice, firstRowPrice))

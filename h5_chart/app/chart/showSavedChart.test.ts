@@ -126,7 +126,7 @@ test('repairing a damaged field changes no other field', () => {
   }
 })
 
-test('a version from another device changes the open chart, even while another period is loading, but not a chart that the host has closed', async () => {
+test('a change from another device is applied to the open chart, even while another period is loading, but not after the host has closed the chart', async () => {
   const chart = useChartStore()
   let updateTime = 1
   const record = (period: string) =>

@@ -2,10 +2,7 @@
 import { type _PanelParam, webChart_refresh_now, webChart_SetMainPanelXOffset } from '../../webchart/engine'
 import { currentPanel } from '../stores/chart'
 
-/**
- * Returns the width of the area for bars. The area never includes the price axis, even if the axis is hidden
- * and the plot area is wider.
- */
+/** Returns the width of the area for bars. Leaves space for the price axis even if the axis is hidden. */
 export const barAreaWidth = ({ width, y_axis }: _PanelParam): number => width - y_axis.width
 
 /** Keeps the same bars visible after `addedCount` newer bars have been added. */

@@ -15,24 +15,24 @@ import { DrawToolType as D } from '../tables/drawTools'
 /** Tools whose pin gets the colour of the border. */
 const noteTools: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]
 
-/** Returns a copy of a line, or of a list of lines, in which `update` has changed one property. */
+/** Returns a copy of a line style, or of a list of line styles, in which `update` has changed one property. */
 function withUpdatedProperty(lineOrList: unknown, property: string, update: (value: unknown) => unknown): unknown {
   if (Array.isArray(lineOrList)) return lineOrList.map((item) => withUpdatedProperty(item, property, update))
   if (typeof lineOrList !== 'object' || lineOrList === null) return lineOrList
   return { ...lineOrList, [property]: update(Reflect.get(lineOrList, property)) }
 }
 
-/** Whether a value is a line, or a list that contains one. */
+/** Whether a value is a line style, or a list that contains one. */
 const containsLine = (value: unknown): boolean =>
   Array.isArray(value) ? value.some(containsLine) : typeof value === 'object' && value !== null && 'lineWidth' in value
 
-/** Returns the names of the fields that contain the lines of a drawing. */
+/** Returns the names of the fields that contain the line styles of a drawing. */
 const lineFieldsOf = (drawing: DrawObj): string[] =>
   Object.entries(webChart_DrawToolOptionsDefault[drawing.type] ?? {}).flatMap(([field, option]) =>
     containsLine(option) && drawing[field] ? [field] : [],
   )
 
-/** Returns the fields with the lines of a drawing, after `update` has changed one property of each line. */
+/** Returns the fields of a drawing that contain line styles, with one property of each style changed by `update`. */
 const lineFieldsWithUpdate = (drawing: DrawObj, property: string, update: (value: unknown) => unknown) =>
   Object.fromEntries(
     lineFieldsOf(drawing).map((field) => [field, withUpdatedProperty(drawing[field], property, update)]),

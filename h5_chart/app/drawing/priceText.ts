@@ -5,8 +5,8 @@ import { roundDecimalText } from '../format/numbers'
 const maxPrice = 999_999_999
 
 /**
- * Removes everything except digits, a minus at the start, and the first of two decimal points.
- * Also removes a leading zero.
+ * Keeps only digits, decimal points, and a minus at the start. Also removes a leading zero, and the last decimal
+ * point if there are several.
  */
 export const sanitizePriceText = (text: string): string =>
   text

@@ -67,7 +67,7 @@ function formatWithUnit(value: Numeric, scaleUnit: string, unitLabel: string, di
 
 /**
  * The Arabic unit words, each with the minimum amount that uses it, largest first. Most units have several entries,
- * because three to ten of a unit take its plural. Billions take it up to 109.
+ * because their plural is used for 3 to 10 of them (for billions, 3 to 109).
  */
 const arabicWords: readonly (readonly [minAmount: number, word: string])[] = [
   [999_999_499_000, 'تريليون'],

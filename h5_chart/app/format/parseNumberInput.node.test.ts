@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { canReplaceText, dropThousandsPoint, normalizeNumberText, wholeNumberDigits } from './parseNumberInput'
+import { dropThousandsPoint, isSafeCleanup, normalizeNumberText, wholeNumberDigits } from './parseNumberInput'
 
 test.each([
   ['2,741.50', 2741.5],
@@ -44,7 +44,7 @@ test('a field for whole numbers rejects "1.5" instead of turning it into 15', ()
   expect(['14', '14%', '1 000', '1.5', '1,000'].map(wholeNumberDigits)).toEqual(['14', '14', '1000', '', ''])
   const digits = (text: string) => text.replace(/\D/g, '')
   const accepted = ['14', '14a', '', '1.', '1.5', '0.5', '-5', '12-26', '1e5', '12.5.', '12.5%'].filter((text) =>
-    canReplaceText(text, digits(text)),
+    isSafeCleanup(text, digits(text)),
   )
   expect(accepted).toEqual(['14', '14a', '', '1.'])
 })
@@ -52,7 +52,7 @@ test('a field for whole numbers rejects "1.5" instead of turning it into 15', ()
 test('a number field removes a second decimal point, unless both points may separate thousands', () => {
   const withOnePoint = (text: string) => text.replace(/(\..*)\./g, '$1')
   const accepted = ['1.2.3', '12.5.', '2469.39.1', '1.234.567', '$1.234.', '2.74.'].filter((text) =>
-    canReplaceText(text, withOnePoint(text)),
+    isSafeCleanup(text, withOnePoint(text)),
   )
   expect(accepted).toEqual(['1.2.3', '12.5.', '2469.39.1'])
 })

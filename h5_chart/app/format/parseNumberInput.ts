@@ -67,7 +67,7 @@ function parseLoosely(text: string): number {
  * - The points in "1.234." may separate thousands. So may the points in "1.23.", because a field with two decimals
  * shortens "1.234" to "1.23".
  */
-export function canReplaceText(text: string, cleanedText: string): boolean {
+export function isSafeCleanup(text: string, cleanedText: string): boolean {
   if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
   const [entered, cleaned] = [parseLoosely(text), Number(cleanedText)]
   return Number.isNaN(entered) || (entered * cleaned >= 0 && Math.abs(cleaned) <= Math.abs(entered))

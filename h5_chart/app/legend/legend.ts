@@ -34,7 +34,7 @@ export interface LegendRow {
   leftTopTextArr: readonly TopLeftTextItem[]
 }
 
-/** The rows of a panel. The section of the main panel comes first, then those of the sub-panels from top to bottom. */
+/** The legend rows of one panel. */
 interface LegendSection {
   readonly name: string
   /** The top of the panel in the chart, px. */
@@ -73,6 +73,7 @@ const setCssVariable = (name: string, value = '') => document.documentElement.st
 
 export function useLegend() {
   const chart = useChartStore()
+  /** The section of the main panel comes first, then those of the sub-panels from top to bottom. */
   const sections = shallowRef<LegendSection[]>([])
   const bar = shallowRef<SeriesValues>()
 

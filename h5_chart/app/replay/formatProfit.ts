@@ -16,6 +16,5 @@ export const moneyClass = (amount?: number | null): string | undefined => {
   return value > 0 ? 'rise-color' : value < 0 ? 'fall-color' : undefined
 }
 
-/** Formats a fraction from 0 to 1 as percent. */
 export const percentText = (fraction?: number | null): string =>
   isNumeric(fraction) ? `${formatFixed(fraction * 100, 2)}%` : unknownText

@@ -1,5 +1,5 @@
 /**
- * Calculates when a replay can begin, its progress, and the part of its newest bar up to the replay time. Pure
+ * Calculates when a replay can begin, its progress, and its newest bar as it was at the replay time. Pure
  * functions. All times are in ms.
  */
 import { addPeriods, getPeriodDate, type KLinePoint } from '../../webchart/engine'

@@ -47,7 +47,7 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     Reflect.deleteProperty(settings, 'periodList')
     return settings as Settings
   }
-  /** The settings without the changes of the sheet. `cancel` restores them. */
+  /** The settings without the changes that the user makes in the sheet. `cancel` restores them. */
   const original = { settings: copySettings(), periodList: copy(editedObj.periodList) }
   const getSavedFields = () => ({
     ...(isIndicator ? { strandOption: original.settings } : original.settings),

@@ -253,8 +253,8 @@ export async function awaitOrderResult(
         // sent it, or an overloaded service has refused it. A refused order can only exist if the browser
         // has sent the request twice.
         if (unknownOutcomeError && (wasOffline || unknownOutcomeError.status === tooManyRequests)) abandonRequest()
-        // If the order can't arrive any more, one more search decides whether it has failed. The service needs time
-        // until it lists an order that has just arrived.
+        // If the order can't reach the service any more, searches once more before the order counts as failed, because
+        // the service lists new orders with a delay.
         isFinalSearch = isExpired
       }
       await delay(searchInterval)
@@ -299,8 +299,8 @@ export async function awaitOrderResult(
   trackedOrders.set(unconfirmedOrder.sentAt, { account })
   const outcome = claimOrderReport(waitForOutcome(), unconfirmedOrder)
   /**
-   * Unlocks the account after the result has been reported. If the result wasn't taken from the response, waits for the
-   * response, and reports it if it differs: the page may have found a similar order from the host's own order screen.
+   * Unlocks the account after the result has been reported. Then waits for the response, and reports it if it differs
+   * from that result, because the page may have mistaken an order from the host's own order screen for this one.
    */
   async function reportLateResponse(reportedResult: unknown): Promise<void> {
     trackedOrders.set(unconfirmedOrder.sentAt, undefined)

@@ -250,7 +250,7 @@ export const useReplayStore = defineStore('replay', {
       Object.assign(this.replayUserSetting, values)
     },
 
-    /** Changes the settings of the current account, and of the next trainings until the replay is closed. */
+    /** Changes the settings of the current account. New trainings get the same settings until the replay is closed. */
     changeAccountSettings(settings: Partial<ReplayAccountSetting>): void {
       Object.assign(this.drillUserSetting, settings)
       this.updateAccountInfo(settings)

@@ -18,11 +18,11 @@ type PriceField = keyof ReplayCurrentPrice
  * The prices of a bar, in the order in which they are checked. If a bar opens between the take profit and the stop loss
  * of an order, and reaches both, the higher one counts, because the high is checked first.
  */
-const barPrices: readonly { name: 'open' | 'high' | 'low' | 'close'; sellField: PriceField; buyField: PriceField }[] = [
-  { name: 'open', sellField: 'openSell', buyField: 'openBuy' },
-  { name: 'high', sellField: 'highSell', buyField: 'highBuy' },
-  { name: 'low', sellField: 'lowSell', buyField: 'lowBuy' },
-  { name: 'close', sellField: 'sell', buyField: 'buy' },
+const barPrices: readonly { name: 'open' | 'high' | 'low' | 'close'; sellPrice: PriceField; buyPrice: PriceField }[] = [
+  { name: 'open', sellPrice: 'openSell', buyPrice: 'openBuy' },
+  { name: 'high', sellPrice: 'highSell', buyPrice: 'highBuy' },
+  { name: 'low', sellPrice: 'lowSell', buyPrice: 'lowBuy' },
+  { name: 'close', sellPrice: 'sell', buyPrice: 'buy' },
 ]
 type BarPrice = (typeof barPrices)[number]
 
@@ -74,8 +74,8 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
    * Returns the price at which a position would close at the bar's open, high, low or close. If the position is newer
    * than the bar, returns the order's current price, except at the close.
    */
-  const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyField, sellField }: BarPrice) =>
-    isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyField : sellField]
+  const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyPrice, sellPrice }: BarPrice) =>
+    isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyPrice : sellPrice]
 
   function closePosition(position: Position, price: number, comment: string): void {
     const { order, profitAt } = position

@@ -28,6 +28,6 @@ test.each([
   ['', false],
   ['101', false],
   ['0', false],
-])('normalizing %j keeps the typed number: %j', (text, isKept) => {
+])('the typed text %j keeps its number when the user leaves the field: %j', (text, isKept) => {
   expect(isSameNumber(normalizeFieldText(text, '1', bounds), text)).toBe(isKept)
 })

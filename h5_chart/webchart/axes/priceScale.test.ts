@@ -27,7 +27,7 @@ test.each([
   { height: 150, data: { panel_type: webChartPanelType.w_child }, top: 10, bottom: 10 },
   { height: 200, data: { panel_type: webChartPanelType.w_child }, top: 20, bottom: 20 },
 ])(
-  'in a plot area of $height px, $top px above and $bottom px below the prices stay free',
+  'a plot area of $height px has $top px of free space above the prices and $bottom px below them',
   ({ height, data, top, bottom }) => {
     const panel = addPanel('p', [], { height: height + timeAxisHeight, ...data })
     expect(_webchart_get_yaxis_blankspace(panel)).toEqual({ topSpace: top, bottomSpace: bottom })

@@ -105,7 +105,7 @@ const candles: Plot<'opens'> = {
 
 export const index_extend_heiken_ashi = indicator({
   compute(bars, _settings: object, previous) {
-    // The oldest candle has the open and the close of its bar.
+    // The opens and closes of the candles are averages. Only the oldest candle has those of its bar.
     const oldestIndex = previous ? -1 : bars.length - 1
     const closes = bars.map(({ o, h, l, c }, k) => (k === oldestIndex ? c : (o + h + l + c) / 4))
     const opens = recursiveSeries(

@@ -83,7 +83,7 @@ test('a repeated search for swings returns equal swings in new objects', () => {
   expect(calcZigZag(obj, panelPointsMap.main, 0)[2].value).toBe(90)
 })
 
-test('live updates change the newest swings of a pattern, and report whether a new search is needed', () => {
+test('a live update changes the newest swings, and returns whether to search them for patterns again', () => {
   const points = () => calcZigZag(obj, panelPointsMap.main, 0)
   indexDataMap[obj.name] = { end: 90, calcZigPointList: points(), rangeZigPointList: points().slice(0, 4) }
   expect(updateWithTick(100, false).forbid).toBe(true)

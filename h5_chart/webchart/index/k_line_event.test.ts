@@ -88,7 +88,7 @@ test.each([
   expect([letters(-2), letters(1)]).toEqual(['', expected])
 })
 
-test('a late response is adapted to new bars, and never brings back removed markers', async () => {
+test('markers that arrive after a new bar are placed at the right bars, and a late response never brings back removed markers', async () => {
   k_line_event.calc?.(layer, 0, 390)
   k_line_event.calcNewData?.(layer, indexNewDataType.ADD, { point: panelPointsMap.main[0] })
   await expect.poll(marks).toBeDefined()

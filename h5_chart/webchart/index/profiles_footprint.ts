@@ -152,8 +152,8 @@ function calc(obj: FootprintObject): void {
 }
 
 /**
- * Requests the volumes of bars. Called at once and then every minute. The first call requests the bars that weren't
- * requested before. The later calls also request bars that ticks have changed, and bars whose request failed.
+ * Requests the volumes of bars. With `first`, requests only new bars, and bars whose request was aborted. Without
+ * `first`, which is once a minute, also requests bars that ticks have changed, and bars whose request failed.
  */
 function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first: isFirst }: { first: boolean }): void {
   const data = footprintData(panelParam)

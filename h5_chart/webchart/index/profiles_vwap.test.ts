@@ -68,7 +68,7 @@ test.each([
   },
 )
 
-test('when a month is visible, the chart requests its first bars, and shows its VWAP as soon as they are loaded', async () => {
+test('if the first bars of a visible month are missing, the chart requests them, and shows the VWAP of the month as soon as they are loaded', async () => {
   const onRequest = vi.fn()
   webChart_registerMsgHandler('test', (type) => type === webChart_msgType.HISTORY_DATA && onRequest())
   // The newest bar is from 10 January, the oldest one from December.

@@ -18,7 +18,7 @@ import './varietyStack'
 beforeAll(() => startChartPage())
 afterEach(clearCharts)
 
-test('an overlaid symbol has its own colours and price scale, and undo and redo remove and restore it with its panel', () => {
+test('an overlaid symbol has its own colours and price scale; undo removes the symbol and its panel, and redo restores both', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const main = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
   panelPointsMap.main = makeBars(200)

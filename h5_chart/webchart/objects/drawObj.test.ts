@@ -84,7 +84,7 @@ test.each<[string, number, 'main' | 'subPanel', 'main' | 'subPanel', number[], b
   expect(isDrawObjVisible(createDrawing(type, panels[ownPanel], ages), panels[paintedPanel])).toBe(isPainted)
 })
 
-test('a drawing isn’t painted for another symbol, while drawings are hidden, or while it is dragged', () => {
+test('isDrawObjVisible is false for drawings of another symbol, hidden drawings, and the dragged drawing, which is painted separately', () => {
   const { main } = addChart()
   const line = createDrawing(T.SLASH, main, [3, 8])
   main.stock = { symbolId: 'B' }

@@ -57,7 +57,7 @@ beforeEach(() => {
 })
 afterEach(clearCharts)
 
-test('scrolling recomputes an indicator only near the ends of its computed range of bars', () => {
+test('scrolling recomputes an indicator only when the view comes close to an end of the computed bars', () => {
   const panel = addChart(20_000)
   const obj = addIndicator(averageType, panel)
   const countCallsAt = (first: number, last: number) => {

@@ -50,15 +50,18 @@ test.each([
   { effect: 'sorts a newer batch', type: newer, hours: [11, 12, 10, 12], series: '12b 11b 10b 9s 8s' },
   { effect: 'ignores a batch within the stored range', type: newer, hours: [9, 8], series: '10s 9s 8s' },
   { effect: 'replaces bars after a lost connection', type: newer, hours: [9, 8], lostAt: start, series: '10s 9b 8b' },
-])('webChart_addPoints $effect', ({ type, hours, series, lostAt, remaining = hours.length }) => {
-  const panel = addPanel('p', barsAt('s', 10, 9, 8))
-  const stored = panelPointsMap.p
-  const batch = barsAt('b', ...hours)
-  webChart_addPoints(panel, batch, type, lostAt)
-  expect(seriesOf('p')).toBe(series)
-  expect(batch.length).toBe(remaining)
-  expect(panelPointsMap.p, 'the array stays the same').toBe(stored)
-})
+])(
+  'merging a batch of bars: webChart_addPoints $effect',
+  ({ type, hours, series, lostAt, remaining = hours.length }) => {
+    const panel = addPanel('p', barsAt('s', 10, 9, 8))
+    const stored = panelPointsMap.p
+    const batch = barsAt('b', ...hours)
+    webChart_addPoints(panel, batch, type, lostAt)
+    expect(seriesOf('p')).toBe(series)
+    expect(batch.length).toBe(remaining)
+    expect(panelPointsMap.p, 'the array stays the same').toBe(stored)
+  },
+)
 
 test('webChart_addPoints merges a batch with more bars than a function call can have arguments', () => {
   const panel = addPanel('p')

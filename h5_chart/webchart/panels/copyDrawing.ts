@@ -67,7 +67,8 @@ function moveCopy(copy: DrawObj, panel: _PanelParam): void {
     const timeInSlot = slotStart > 0 && isBrushStroke(copy) ? (point.t ?? 0) - getSlotStart(originalIdx) : 0
     return { xIdx, x: getXValueByIdx(xIdx, panel), t: slotStart + timeInSlot }
   })
-  // Tick charts have no future slots, so a drawing at the newest ticks can only be copied downwards.
+  // Tick charts have no future slots, so the copy of a drawing at the newest ticks is only shifted up
+  // or down, not to the right.
   const hasTargetSlots = targetPositions.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
   const shiftY = getShiftY(copy.points, panel)
   copy.points.forEach((point, i) => {

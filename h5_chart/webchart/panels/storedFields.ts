@@ -15,7 +15,6 @@ type Fields = Readonly<Record<string, unknown>>
 const isNumeric = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' && Number.isFinite(Number(value)) : Number.isFinite(value)
 
-/** Creates a check for numbers between `min` and `max`. */
 export const isWithin =
   (min: number, max: number) =>
   (stored: unknown): boolean =>

@@ -86,7 +86,7 @@ test.each<[number | '', number | '', string]>([
   expect(panel._themeOption).toMatchObject({ type: shown, backgroundColor: ground })
 })
 
-test('the stored default style sets the zoom level and the bar widths of that level', () => {
+test('the stored default style sets the zoom level, and with it the widths of slots and bars', () => {
   const panel = webChart_CreatePanelParam('A')
   localStorage.setItem(storageKey, JSON.stringify({ rateLevel: 35, hItemFixed: 50, k_line_type: null }))
   webchart_set_default_styles(panel)

@@ -121,7 +121,7 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
 
 /**
  * Replaces the style and the objects of a chart, for example by those of a template. Drawings of other symbols stay on
- * the main panel. Redo adds objects with the same names again, so that later undo steps find them.
+ * the main panel. When redo adds the objects again, they keep their names, so that later undo steps find them.
  */
 export function replaceChartContent(panel: _PanelParam, objects: readonly DrawObj[], style: Partial<PanelStyle>): void {
   const { name, stock, _volume_foot_option } = panel

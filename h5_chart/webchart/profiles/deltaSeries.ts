@@ -54,7 +54,7 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
   volumnDistributionData[obj.name] = profile
 
   const slots = [...profile.timeRanges]
-  // Drops the oldest slot, because its bar may have been cut off at the end of a batch.
+  // Drops the oldest slot, so that its bar is requested again: the bar may have been incomplete at the end of a batch.
   if (!hasOldestBar) slots.pop()
   // Requests the previously newest bar again, because its last ticks may have been missed.
   if (!hasNewestBar && slots.length > 0) slots[0].state = pointState.request
@@ -74,8 +74,8 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
 }
 
 /**
- * Requests the volume deltas of bars. Called at once and then every minute. The first call requests the bars that
- * weren't requested before. The later calls request the bars that ticks have changed, and those whose request failed.
+ * Requests the volume deltas of bars. With `first`, requests new bars. Without `first`, which is once a minute,
+ * requests bars that ticks have changed, and bars whose request failed.
  */
 function requestVolumeDeltas(
   drawObj: DrawObj,

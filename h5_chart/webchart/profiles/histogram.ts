@@ -61,7 +61,7 @@ export interface Histogram extends VolumeRows {
   /**
    * Returns the x at which an extended line ends. `price` is the lower edge of the price row in which the line lies.
    */
-  readonly extendedEndAt?: (price: number) => number
+  readonly extendedEndX?: (price: number) => number
   /** What is painted for a row without volume: nothing, only its lines, or its lines and label. */
   readonly emptyRows: 'nothing' | 'lines' | 'labels'
   /** Whether all labels have the same font size, or each label is at most as large as the one below it. */
@@ -173,12 +173,12 @@ export class ProfileShapes {
   }
 
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
-    const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extendedEndAt, emptyRows } = profile
+    const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extendedEndX, emptyRows } = profile
     if (!area) return
     for (const { row, heightFraction, isShown, isExtended, pen } of valueAreaLines(area, style)) {
       if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
       const [startX, defaultEndX] = lineRange
-      const endX = isExtended && extendedEndAt ? extendedEndAt(price[row]) : defaultEndX
+      const endX = isExtended && extendedEndX ? extendedEndX(price[row]) : defaultEndX
       if (!this.overlapsPlot(startX, endX)) continue
       const y = getYaxisValue(price[row], this.panel) - heightFraction * rowHeight
       this.addLine(pen, [

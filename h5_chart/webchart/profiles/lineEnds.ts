@@ -22,13 +22,13 @@ export function findXIdxByPrice(
 }
 
 /** Progress of the search for the end of a line. */
-interface LineSearch {
+interface LineEndSearch {
   /** Start of the bar at which the line ends, or at which the search continues. */
   readonly t: number
   readonly isEndFound: boolean
 }
 
-const searchesBySeries = new WeakMap<readonly KLinePoint[], { version: number; byLine: Map<string, LineSearch> }>()
+const searchesBySeries = new WeakMap<readonly KLinePoint[], { version: number; byLine: Map<string, LineEndSearch> }>()
 /** The cache is cleared at this size, because the lines of a live profile keep moving and would fill it. */
 const maxCachedLines = 5000
 
@@ -36,7 +36,7 @@ const maxCachedLines = 5000
  * Returns the searches in a series of bars, by line. All searches start again after a batch of bars
  * was merged into the series.
  */
-function lineSearchesOf(bars: readonly KLinePoint[]): Map<string, LineSearch> {
+function lineEndSearchesOf(bars: readonly KLinePoint[]): Map<string, LineEndSearch> {
   const version = seriesVersion(bars)
   let cached = searchesBySeries.get(bars)
   if (cached?.version !== version || cached.byLine.size >= maxCachedLines) {
@@ -54,7 +54,7 @@ function lineSearchesOf(bars: readonly KLinePoint[]): Map<string, LineSearch> {
  */
 export function lineEndIndex(price: number, bars: readonly KLinePoint[], startIdx: number): number | undefined {
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
-  const cachedSearches = lineSearchesOf(bars)
+  const cachedSearches = lineEndSearchesOf(bars)
   const lineKey = `${bars[startIdx].t},${price}`
   const search = cachedSearches.get(lineKey)
   const reachedIndex = search ? findBarIndexByTime(bars, search.t) : startIdx

@@ -226,7 +226,7 @@ class MarketPicture {
    * Returns the x at which an extended line ends: at the first bar that trades through its price, beginning with the
    * last bar of the range, or at the price axis.
    */
-  private extendedEndAt({ endXIdx }: RangeLayout, price: number): number {
+  private extendedEndX({ endXIdx }: RangeLayout, price: number): number {
     const barIndex = lineEndIndex(price, this.bars, endXIdx)
     return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
@@ -234,7 +234,7 @@ class MarketPicture {
   private extendPocRow(layout: RangeLayout, price: number, x: number): void {
     if (!this.style.showBlock) return
     const y = getYaxisValue(price, this.panel)
-    const box = { x, y, width: this.extendedEndAt(layout, price) - x, height: Math.max(layout.rowHeight - 1, 1) }
+    const box = { x, y, width: this.extendedEndX(layout, price) - x, height: Math.max(layout.rowHeight - 1, 1) }
     if (box.width > 0) this.frontShapes.addBox(colorFrom16toRgba(this.pocColor, extensionOpacity), box)
   }
 
@@ -248,7 +248,7 @@ class MarketPicture {
     const { left } = layout
     const y = getYaxisValue(price, this.panel)
     this.marks.push({ x: left, y, label, color, side: 'left' })
-    const endX = isExtended ? this.extendedEndAt(layout, price) : layout.cellsRight
+    const endX = isExtended ? this.extendedEndX(layout, price) : layout.cellsRight
     const line = [
       { x: left, y },
       { x: endX, y },
@@ -309,7 +309,7 @@ class MarketPicture {
       growsFrom: vpDirection,
       baseWidth,
       lineRange: [volumesX, right],
-      extendedEndAt: (price: number) => this.extendedEndAt(layout, price),
+      extendedEndX: (price: number) => this.extendedEndX(layout, price),
       emptyRows: 'nothing',
       labelSizes: 'shared',
     } as const

@@ -78,7 +78,7 @@ describe('width and tags of the price axis', () => {
     expect([main.y_axis.width, sub.y_axis.width]).toEqual([wideWidth, wideWidth])
   })
 
-  test('a request for more width widens the price axes of all panels, and a request for less has no effect', () => {
+  test('the price axes of all panels widen if one needs more width, and keep their width if one needs less', () => {
     const sub = addSubPanel()
     webchart_changePanel_yAxisWidth(sub, { toWidth: 60 })
     webchart_changePanel_yAxisWidth(main, { toWidth: 30 })

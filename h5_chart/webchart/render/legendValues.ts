@@ -48,7 +48,7 @@ export function webchart_calcCurrentMouseItemValue(
 }
 
 /** Returns the slot whose values an object shows in the legend while there is no crosshair. */
-function defaultLegendIndex(obj: DrawObj, firstIndex: number): number {
+function defaultLegendSlot(obj: DrawObj, firstIndex: number): number {
   if (isKLineDrawObj(obj)) return firstIndex
   const { shift, begin } = indexDataMap[obj.name] ?? {}
   return Number.isFinite(shift) ? -Number(shift) : (begin ?? 0)
@@ -78,7 +78,7 @@ export function _draw_top_left_hocl_text(mainPanel: _PanelParam, crosshair = cro
   for (const { name } of panels) {
     for (const obj of _drawObjArray) {
       if (obj.draw_where !== name || !(isIndexType(obj) || isKLineDrawObj(obj))) continue
-      const index = crosshairIndex ?? defaultLegendIndex(obj, firstIndex)
+      const index = crosshairIndex ?? defaultLegendSlot(obj, firstIndex)
       webchart_calcCurrentMouseItemValue(obj, index, bar, crosshair?.price)
     }
   }

@@ -27,11 +27,11 @@ function addChart() {
 const openOrder = { orderId: 1024, symbolId: '7', orderType: 0, orderStatus: 5, ticket: 0.01 }
 
 test.each([
-  ['of a buy position up sets a take profit', 0, 1, 'takeProfit'],
-  ['of a buy position down sets a stop loss', 0, -1, 'stopLoss'],
-  ['of a sell position down sets a take profit', 1, -1, 'takeProfit'],
-  ['of a pending order changes its price', 2, 1, 'realOpenPrice'],
-])('dragging the line at the open price %s', (_, orderType, direction, key) => {
+  ['up sets a take profit for a buy position', 0, 1, 'takeProfit'],
+  ['down sets a stop loss for a buy position', 0, -1, 'stopLoss'],
+  ['down sets a take profit for a sell position', 1, -1, 'takeProfit'],
+  ['changes the price of a pending order', 2, 1, 'realOpenPrice'],
+])('dragging the line at the open price of an order %s', (_, orderType, direction, key) => {
   const { panel, bars } = addChart()
   const price = bars[10].c
   update_chart_order_list([{ ...openOrder, orderType, realOpenPrice: price }])

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { webChart_msgType as msg } from '../vocabulary/enumerations'
 import { webChart_registerMsgHandler, webChart_sendMsg } from './messages'
 
-test('a message reaches all handlers in the order of registration, even if one throws, and returns their results by key', () => {
+test('webChart_sendMsg calls all handlers in the order of their registration, even if one throws, and returns each result under the key of its handler', () => {
   const calledHandlers: string[] = []
   const createHandler = (name: string, result?: unknown) => () => {
     calledHandlers.push(name)

@@ -327,8 +327,8 @@ export interface ParentBoxInfo {
 }
 
 /**
- * Visibility of an object on the periods of one unit, for example from 5 to 30 minutes. One row of
- * the object's `periodList`.
+ * Shows an object on the periods from `min` to `max`, for example from 5 to 30 minutes, if `select` is true. The
+ * object's `periodList` has one row for each period unit.
  */
 export interface PeriodVisibility {
   min: number | string
@@ -415,7 +415,7 @@ export interface ChartObject {
 
 /** A chart object of any type. Indicators store their settings in `strandOption`, drawings in fields of their own. */
 export interface DrawObj extends ChartObject {
-  // biome-ignore lint/suspicious/noExplicitAny: a tool reads its own options through the type of its drawings.
+  // biome-ignore lint/suspicious/noExplicitAny: each tool declares the types of its own options.
   [option: string]: any
 }
 

@@ -112,8 +112,8 @@ export interface DeltaProfile extends ProfileEntry {
 }
 
 /**
- * Counts how often each price was traded. The matrix has one column for each time block, oldest first. Row i begins at
- * `priceRange[i]`.
+ * Time price opportunities (TPO): the time blocks in which each price was traded. The matrix has one column for each
+ * time block, oldest first. Row i contains the prices from `priceRange[i]` to `priceRange[i + 1]`.
  */
 export interface TpoRows {
   readonly tpoMatrix: readonly (readonly number[])[]

@@ -74,9 +74,9 @@ export function getTimeRangesBetween(
 }
 
 /**
- * Like `getTimeRangesBetween`, but for the server's time zone, and each interval ends with its last millisecond. An
- * interval uses the offset of its start. When summer time begins or ends, two intervals therefore overlap or leave a
- * gap of one hour.
+ * Like `getTimeRangesBetween`, but for the server's time zone, and the end of an interval is its last millisecond, not
+ * the start of the next interval. Both ends use the UTC offset of the interval's start. When summer time begins or
+ * ends, two intervals therefore overlap or leave a gap of one hour.
  */
 export function getRangesWithDST(
   start: number,

@@ -1,7 +1,7 @@
 /**
- * Stores the weekly trading hours of a symbol in its main panel, in up to three time zones: the exchange's, the user's,
- * and, for trading days that cross midnight, a virtual one in which each trading day is one calendar day. The page
- * calls these functions with the symbol's trading data.
+ * Stores the weekly trading hours of a symbol in its main panel, in the time zones of the exchange and of the user.
+ * Trading hours that cross midnight are also stored in a virtual time zone, in which each trading day is one calendar
+ * day. The page calls these functions with the symbol's trading data.
  */
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, SessionHours } from '../state/records'

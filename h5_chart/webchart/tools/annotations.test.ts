@@ -26,10 +26,13 @@ test.each([
   ['to the left', 20, 90, -20, 80],
   ['up', 110, 20, 90, 0],
   ['down', 110, 180, 90, 180],
-])('the line of a price note that runs %s ends at the edge of the box with the text', (_name, endX, endY, x, y) => {
-  const box = drawPriceNoteStartPoint({ x: 100, y: 100 }, { x: endX, y: endY }, 40, 20)
-  expect(box).toEqual({ x, y, width: 40, height: 20 })
-})
+])(
+  'if the line of a price note points %s, the box with the price begins at the end of the line',
+  (_name, endX, endY, x, y) => {
+    const box = drawPriceNoteStartPoint({ x: 100, y: 100 }, { x: endX, y: endY }, 40, 20)
+    expect(box).toEqual({ x, y, width: 40, height: 20 })
+  },
+)
 
 test.each([
   ['in the middle', 40, 0.5, [0, 30, 70, 100]],

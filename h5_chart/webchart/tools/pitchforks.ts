@@ -57,9 +57,9 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
   }
 
   /**
-   * Returns the lines that are painted in the style `channel`: the connections of the points, and the median.
-   * `shortMedian` is the median without its first part: it starts midway between points 2 and 3, unless
-   * `extendLine` extends it backwards.
+   * Returns the lines that are painted in the style `channel`: the connections of the points, and the
+   * median. `_shortMedian` is the part of the median that begins midway between points 2 and 3. With
+   * `extendLine`, it is extended backwards.
    */
   protected channelLines(
     { points: [p1, p2, p3] }: Pitchfork,

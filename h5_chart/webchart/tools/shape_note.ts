@@ -31,12 +31,12 @@ const pinOutline = new Path2D(
   'M0 0C-3-7-14-12-14-22A14 14 0 0 1 14-22C14-12 3-7 0 0ZM0-26.4A5.1 5.1 0 0 0 0-16.2 5.1 5.1 0 0 0 0-26.4Z',
 )
 
-/** Distance in px between the point and a bubble above the pin. */
+/** Distance in px between the tip of the pin and a bubble above the pin. */
 const distanceAbove = 48
-/** Distance in px between the point and a bubble below it. */
+/** Distance in px between the tip of the pin and a bubble below the pin. */
 const distanceBelow = 14
 const tailSize = { halfWidth: 8, length: 6 }
-/** Minimum space in px above a bubble. With less space, the bubble is below the point. */
+/** Minimum space in px above a bubble. With less space, the bubble is below the pin. */
 const minSpaceAbove = 50
 
 /**

@@ -135,7 +135,7 @@ test('a profile keeps its rows until the next response if a setting changes, but
   expect(rangeProfileOf(currentProfile())?.volume).toBeUndefined()
 })
 
-test("an anchor in the future moves to the newest bar, and stays at this bar even while the bar isn't loaded", () => {
+test('if a volume profile is anchored in the future, its anchor moves to the newest bar, and stays there when the chart jumps to an older time', () => {
   const drawing = createByTaps(T.ANCHORED_VOLUME_PROFILE, -1)
   expect(drawing.points[0].t).toBe(bars[0].t)
   // The chart jumps to an older time, so that the bar of the anchor isn't loaded.

@@ -14,7 +14,7 @@ import {
   select,
 } from '../styleRows'
 
-/** Creates the group for the background of a drawing: a checkbox with the opacity at `path`, and other rows. */
+/** Creates the group for a drawing's background: a checkbox with a slider for the opacity at `path`, and other rows. */
 export const backgroundGroup = (path: string, ...otherRows: readonly StyleRow[]): StyleGroup =>
   group(t('chart.bgControl'), checkboxRow('showBg', t('chart.background'), opacitySlider(path)), ...otherRows)
 

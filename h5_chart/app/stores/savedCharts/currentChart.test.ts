@@ -325,7 +325,7 @@ test('a chart that is created in full screen is marked for merging into an earli
   expect(chart.panelList.map(({ begunFor }) => begunFor)).toEqual(['gold'])
 })
 
-test('a chart that is created in full screen is marked for merging into an earlier chart of the symbol on which the user has drawn', () => {
+test('if the user opens another symbol in full screen before drawing, the new chart is marked for merging into an earlier chart of that symbol', () => {
   const chart = useChartStore()
   const [panel] = webChartPanelArray
   chart.toggleChartFull(1)

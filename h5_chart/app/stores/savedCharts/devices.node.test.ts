@@ -990,7 +990,7 @@ test('a new chart isn’t lost if another device loads the server’s list after
   expect([phone.charts.length, tablet.charts.length, service.charts.size]).toEqual([2, 2, 2])
 })
 
-test('a new chart that two devices have, but the server doesn’t, stays when the server’s list is loaded', async () => {
+test('if the server rejects a new chart at first, all devices keep the chart, and it is uploaded later', async () => {
   const { service, phone, tablet } = startTwoDevices()
   const line = (name: string) => ({ name }) as SyncRecord['drawList'][0]
   phone.save('B', { panelInfo: {}, drawList: [line('b')] }, ['b'])

@@ -47,13 +47,13 @@ export function useIncomingCharts(
     const mergeResults = acceptedCharts.map((incomingChart) => {
       const { name, updateTime } = incomingChart
       const localChart = localCharts.get(name)
-      const record = localChart ? mergeCharts(localChart, incomingChart) : incomingChart
-      const hasLocalChanges = record.updateTime !== updateTime
+      const mergedChart = localChart ? mergeCharts(localChart, incomingChart) : incomingChart
+      const hasLocalChanges = mergedChart.updateTime !== updateTime
       // If this device has changes that the incoming version lacks, the last synced version stays the same.
       const syncedTime = hasLocalChanges ? (syncStates().syncedTime(name) ?? unsyncedState.updateTime) : updateTime
-      return { record, hasLocalChanges, state: { updateTime: Math.min(syncedTime, updateTime) } }
+      return { mergedChart, hasLocalChanges, state: { updateTime: Math.min(syncedTime, updateTime) } }
     })
-    const changedResults = mergeResults.filter(({ record }) => localCharts.get(record.name) !== record)
+    const changedResults = mergeResults.filter(({ mergedChart }) => localCharts.get(mergedChart.name) !== mergedChart)
     const awaitsUpload = (name: string) => syncStates().syncedTime(name) === unsyncedState.updateTime
     // A device uploads its charts right after the broadcast, so broadcast charts count as uploaded here. There are two
     // exceptions:
@@ -62,14 +62,14 @@ export function useIncomingCharts(
     // 2. A chart that this device is uploading keeps its state. Otherwise, two devices would wait for each other's
     // upload, and then treat the missing chart as deleted.
     const uploadedBySender = mergeResults.filter(
-      (result) => (changedResults.includes(result) || result.hasLocalChanges) && !awaitsUpload(result.record.name),
+      (result) => (changedResults.includes(result) || result.hasLocalChanges) && !awaitsUpload(result.mergedChart.name),
     )
     const chartsOnServer = { server: mergeResults, device: uploadedBySender, page: [] }[source]
-    syncStates().update(chartsOnServer.map((result) => [result.record.name, result.state]))
+    syncStates().update(chartsOnServer.map((result) => [result.mergedChart.name, result.state]))
     if (changedResults.length > 0) {
-      for (const { record } of changedResults) {
-        localCharts.set(record.name, record)
-        if (source !== 'server' && isSymbolChosenByUser(record)) followedCharts.add(record)
+      for (const { mergedChart } of changedResults) {
+        localCharts.set(mergedChart.name, mergedChart)
+        if (source !== 'server' && isSymbolChosenByUser(mergedChart)) followedCharts.add(mergedChart)
       }
       setCharts(newestFirst([...localCharts.values()]))
     }

@@ -1,10 +1,10 @@
 /**
  * Merges provisional charts into the user's own charts.
  *
- * In full screen, a symbol has one chart. A guest or an offline user may create another chart for the symbol before the
- * user's own one is known: this new chart is provisional. When the user's own chart is known, the items of the
- * provisional chart are moved there, as if the user had just drawn them. A provisional chart that other devices may
- * already have stays separate.
+ * In full screen, a symbol has one chart. A guest or an offline user may create a second one, because the page hasn't
+ * loaded the user's own charts yet: this second chart is provisional. When the user's own chart for the symbol has been
+ * loaded, the items of the provisional chart are moved there, as if the user had just drawn them. A provisional chart
+ * that other devices may already have stays separate.
  */
 import { type DrawObj, isIndexType, isSameObject } from '../../../webchart/engine'
 import type { SyncRecord } from '../../records'
@@ -24,8 +24,8 @@ import {
 import { drawnSymbols, findSymbolChart } from './chartSymbols'
 
 /**
- * Returns the symbol for which a provisional chart was created, before the user's own chart for the symbol was known.
- * Returns undefined if the chart isn't provisional, or doesn't belong to that symbol any more.
+ * Returns the symbol for which a provisional chart was created. Returns undefined if the chart isn't provisional, or
+ * doesn't belong to that symbol any more.
  */
 function provisionalSymbolOf(record: SyncRecord): string | undefined {
   const { begunFor } = record
@@ -105,8 +105,8 @@ function withoutDuplicateIndicators(drawList: readonly DrawObj[], targetChart: S
   const targetIndicators = [...targetObjects.values()].filter(isIndexType)
   const matchedPanels = new Map<string | undefined, string>([[targetChart.name, targetChart.name]])
   /**
-   * Whether a panel in `drawList` can correspond to a panel of `targetChart`. Sub-panels can't be compared by name,
-   * because the two charts name them differently.
+   * Whether a panel of the objects in `drawList` can correspond to a panel of `targetChart`. The two charts name their
+   * sub-panels differently, so a sub-panel can correspond to any other until one of its indicators has been matched.
    */
   const canMatchPanel = (panelName: string, targetPanelName: string) =>
     (matchedPanels.get(panelName) ?? targetPanelName) === targetPanelName &&
@@ -130,8 +130,8 @@ function withoutDuplicateIndicators(drawList: readonly DrawObj[], targetChart: S
 }
 
 /**
- * Merges a provisional chart (created before the user's own chart was known) into the user's own chart (`target`). If
- * `itemKeys` is passed, only these items are merged, with the indicators that they need.
+ * Merges a provisional chart into the user's own chart (`target`). If `itemKeys` is passed, only these items are
+ * merged, with the indicators that they need.
  */
 export function mergeProvisional(
   target: SyncRecord,
@@ -173,7 +173,7 @@ interface ChartStatus {
 }
 
 /**
- * Merges each provisional chart into the user's own chart for the same symbol, if that chart is known. Returns the same
+ * Merges each provisional chart into the user's own chart for the same symbol, if there is one. Returns the same
  * list if nothing was merged.
  */
 export function mergeAllProvisionalCharts(

@@ -91,7 +91,7 @@ test('charts that didn’t fit into the local storage are loaded whenever the pa
   }
 })
 
-test('the newest of a hundred large stored charts are available at once', async () => {
+test('the newest charts are available immediately, even if a hundred large ones are stored', async () => {
   const all = Array.from({ length: 100 }, (_, i) => chart(`chart ${100 + i}`, 200 - i, 60_000))
   // An older release without a database has left some charts.
   localStorage.setItem('localChartList', JSON.stringify(all.slice(80)))

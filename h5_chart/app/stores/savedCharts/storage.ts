@@ -32,8 +32,8 @@ let isDatabaseRead = false
 let latestList: readonly SyncRecord[] = []
 
 /**
- * Caches the JSON text of each saved chart. A saved chart never changes, but is replaced by a new record. So each save
- * only has to convert the new records.
+ * Caches the JSON text of each saved chart. Each change of a chart creates a new record, so a save only has to
+ * convert the changed charts.
  */
 const jsonCache = new WeakMap<SyncRecord, string>()
 
@@ -233,9 +233,9 @@ function updateLocalStorage(list: readonly SyncRecord[]): boolean {
  * Returns the text for the local storage. Appends chart by chart, because joining a list of texts would copy a
  * million letters once more.
  */
-function toJson(list: readonly SyncRecord[], otherCharts: readonly OwnedChart[]): string {
+function toJson(userCharts: readonly SyncRecord[], otherCharts: readonly OwnedChart[]): string {
   let json = ''
-  for (const { owner, record } of [...list.map((record) => ({ owner: currentUser, record })), ...otherCharts]) {
+  for (const { owner, record } of [...userCharts.map((record) => ({ owner: currentUser, record })), ...otherCharts]) {
     json += `${json && ','}{"owner":${JSON.stringify(owner)},${jsonOf(record).slice(1)}`
   }
   return `[${json}]`

@@ -1,8 +1,8 @@
 /**
  * Syncs the saved charts with the server and the user's other devices. Incoming charts are merged with those on this
  * device, and the server gets what it doesn't have. Before each upload, the server's list of charts is loaded, so that
- * a chart that was deleted on another device isn't uploaded again. The list isn't needed if a push connection has
- * reported all changes since the last one.
+ * a chart that was deleted on another device isn't uploaded again. The list isn't loaded again if a push connection has
+ * reported all later changes.
  */
 import { ref } from 'vue'
 import { isOutcomeUnknown } from '../../net/client'
@@ -223,7 +223,7 @@ export function useChartSyncer(context: SyncContext) {
         for (;;) {
           if (!isServerListCurrent() && chartsToUpload(uploadedCharts).length > 0)
             session.listConnectionNumber = undefined
-          // Loads the list again if a newer one is needed by the time the response arrives.
+          // Loads the server's list, and loads it again if `refreshCharts` was called during the request.
           while (currentSession === session && session.listConnectionNumber === undefined) await loadServerCharts()
           if (currentSession !== session) return
           // Without Sync, there are no charts from other devices into which provisional charts could be merged.

@@ -57,7 +57,7 @@ const pattern = createChartPattern({
       isElliottWave(points, limitsByGrade[grade]) ? { points, type: 'elliott_wave' } : undefined,
     ),
   merge: mergeByTime,
-  createFigure: (path) => ({ paintedLines: [path], hiddenLines: [path] }),
+  createFigure: (path) => ({ paintOnlyLines: [path], hiddenLines: [path] }),
 })
 
 export const index_chart_elliott_wave: IndexModule = {

@@ -58,8 +58,8 @@ function hasPole(points: readonly ZigZagPoint[], type: number, maxRetracement: n
 }
 
 /**
- * Returns the lines to paint: the pole, and the two lines from the pole to the breakout. A touch can also
- * hit the path of the price.
+ * Returns the shapes of a flag: the pole, and the lines along its highs and lows, from the pole to the breakout. The
+ * line through all swings isn't painted, but can be hit.
  */
 function createFigure(positions: readonly Point[], type: number): PatternFigure | undefined {
   const pole = positions.slice(1, 3)
@@ -76,9 +76,9 @@ function createFigure(positions: readonly Point[], type: number): PatternFigure 
     return [line.x((k === 0) === isRisingFlag(type) ? maxStartX : minStartX), line.x(Math.max(...endXs))]
   })
   return {
-    paintedLines: [pole, upper, lower],
+    paintOnlyLines: [pole, upper, lower],
     hiddenLines: [positions, upper, lower],
-    paintedArea: [...upper, lower[1], lower[0]],
+    paintOnlyArea: [...upper, lower[1], lower[0]],
   }
 }
 

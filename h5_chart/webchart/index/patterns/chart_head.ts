@@ -55,7 +55,7 @@ function createFigure([, ...positions]: readonly Point[], type: number): Pattern
   if (type === T.INDEX_CHART_HEAD_BOTTOM)
     return { lines: [positions, ...(neckStart && neckEnd ? [[neckStart, neckEnd]] : []), neckPoints], area }
   const neckline = webchart_getLinearRegression(neckPoints)
-  return { lines: [positions], paintedLines: [[neckline.x(first.x), neckline.x(last.x)]], area }
+  return { lines: [positions], paintOnlyLines: [[neckline.x(first.x), neckline.x(last.x)]], area }
 }
 
 const headAndShoulders = createSwingPattern({

@@ -69,7 +69,7 @@ const pattern = createChartPattern({
   merge,
   createFigure(positions) {
     const { lines, corners } = fitTrendLines(positions.slice(0, -1))
-    return { paintedLines: lines, paintedArea: corners }
+    return { paintOnlyLines: lines, paintOnlyArea: corners }
   },
 })
 

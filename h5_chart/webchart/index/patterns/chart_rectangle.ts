@@ -43,9 +43,9 @@ function createFigure(positions: readonly Point[]): PatternFigure {
     [lowerStart, lowerEnd],
   ]
   return {
-    paintedLines: lines,
+    paintOnlyLines: lines,
     hiddenLines: [swingPositions, ...lines],
-    paintedArea: [upperStart, upperEnd, lowerEnd, lowerStart],
+    paintOnlyArea: [upperStart, upperEnd, lowerEnd, lowerStart],
   }
 }
 

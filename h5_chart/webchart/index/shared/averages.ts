@@ -115,7 +115,7 @@ export function movingAverage(prices: Numbers, period: number, calMode: number, 
 }
 
 /**
- * Computes a series in which each value depends on the previous bar's value. `valueAt` gets that value, or
+ * Computes a series in which each value depends on the previous bar's value. `valueAt` receives that value, or
  * undefined at the oldest bar. For live updates, pass the previous bar's value as `previous`: then only the
  * newest value is computed.
  */

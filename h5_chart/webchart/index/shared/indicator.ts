@@ -164,8 +164,7 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
   function updateNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
     const names = seriesNames(data)
     const filledNames = names.filter((name) => data[name].length > 0)
-    // A new bar may give an empty series its first value, which needs a full calculation. A change
-    // of the newest bar can't.
+    // Only a new bar can give an empty series its first value. That value needs a full calculation.
     if (isNewBar && (names.length === 0 || filledNames.length < names.length)) return false
     if (filledNames.length === 0) return true
     const previousValues = Object.fromEntries(filledNames.map((name) => [name, toNumber(data[name][isNewBar ? 0 : 1])]))

@@ -28,20 +28,20 @@ export const errorLegend = (title: string, reasonKey: string): TopLeftTextItem[]
 ]
 
 /**
- * Writes the title into the legend. If the crosshair is visible, pass its `price` to add the volume
- * of the row at that price.
+ * Writes the title into the legend. Adds the volume of the row at the crosshair if the crosshair is visible
+ * and the rows are loaded.
  */
 export function writeLegend(
   obj: DrawObj,
   title: string,
-  price: number | undefined,
+  crosshairPrice: number | undefined,
   profile: Partial<Pick<RangeProfile, 'price' | 'volume' | 'step'>> | undefined = rangeProfileOf(obj),
 ): void {
   const data = indexDataMap[obj.name]
   if (!data) return
   data._top_left_TextArr = [{ text: title, color: '' }]
   const { price: rows, volume, step = 0 } = profile ?? {}
-  if (!rows || !volume || price === undefined) return
-  const rowVolume = volume[rowIndexAt(rows, step, Number(price))] ?? 0
+  if (!rows || !volume || crosshairPrice === undefined) return
+  const rowVolume = volume[rowIndexAt(rows, step, Number(crosshairPrice))] ?? 0
   data._top_left_TextArr.push({ text: String(rowVolume), color: '', typeLabel: 'Volume' })
 }

@@ -186,7 +186,7 @@ function addRange(
       right: left + width,
       growsFrom: 'left',
       baseWidth: width,
-      extendedEndAt(linePrice) {
+      extendedEndX(linePrice) {
         const endIndex = lineEndIndex(linePrice + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
         return endIndex === undefined ? plotArea(panel).right : getXValueByIdx(endIndex, panel)
       },

@@ -236,7 +236,7 @@ test.each([
     { layout: 0, rowCount: 0 },
     { setType: 0, setSize: 24 },
   ],
-])('the row settings %j of an older saved chart are requested as %j', (settings, layout) => {
+])('for the row settings %j of an older saved chart, the request contains %j', (settings, layout) => {
   add(T.INDEX_PROFILES_VRVP, settings)
   expect(requests[0].params).toMatchObject(layout)
 })

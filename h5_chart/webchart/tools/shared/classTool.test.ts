@@ -62,7 +62,7 @@ test.each<[string, Point, Point, Point[]]>([
   },
 )
 
-test('findRightSidePoint returns the border point that lies in the direction of the line', () => {
+test('findRightSidePoint returns the point on the panel border towards which a line leads', () => {
   const borderPoints = [at(50, 0), at(50, 200)]
   expect(tool.findRightSidePoint(at(50, 40), at(50, 90), borderPoints)).toBe(borderPoints[0])
   expect(tool.findRightSidePoint(at(50, 90), at(50, 40), borderPoints)).toBe(borderPoints[1])
@@ -86,7 +86,7 @@ test('deduplicationArrayByKey treats "0.5" and 0.5 as equal', () => {
   expect(tool.deduplicationArrayByKey(levels, 'val')).toEqual([levels[0], levels[2]])
 })
 
-test('an error during a paint is reported, and the tool has no current drawing afterwards', () => {
+test('an error while painting is logged, and the tool keeps no reference to the drawing and its panel', () => {
   const reportError = vi.spyOn(console, 'error').mockImplementation(() => {})
   tool.whilePainting(() => {
     throw new Error('damaged')

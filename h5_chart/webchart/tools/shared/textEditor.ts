@@ -128,7 +128,7 @@ interface FieldOptions {
   /** Whether the drawing paints its box itself. The field then shows only the text. */
   readonly isBoxPainted?: boolean
   /**
-   * Whether the box must stay at its position. Any other box is moved into the plot, so that the
+   * Whether the box must stay at its position. Otherwise, the box is moved into the plot area, so that the
    * end of the text is visible.
    */
   readonly isPositionFixed?: boolean

@@ -15,7 +15,6 @@ export type DrawToolOption = Record<string, unknown>
 export interface ToolRow {
   /** Number of points that the user places. The default is 1; 0 means any number. */
   readonly points?: number
-  /** Whether a drawing is painted in all panels of its chart. */
   readonly isInAllPanels?: boolean
   /** Whether a drawing needs only a price, so that it's painted even if its time isn't on the time axis. */
   readonly needsNoTime?: boolean
@@ -34,7 +33,6 @@ export interface ToolRow {
   readonly hasPriceTag?: boolean
   /** Whether the price tags follow the finger during a drag. */
   readonly dragsPriceTags?: boolean
-  /** Whether a drawing has a time tag on the time axis. */
   readonly hasTimeTag?: boolean
   /** Whether a drawing can only be started in a main panel, because it needs bars and sub-panels have none. */
   readonly needsBars?: boolean

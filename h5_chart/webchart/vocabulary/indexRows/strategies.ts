@@ -1,4 +1,7 @@
-/** Names of the strategies. The engine doesn't compute strategies, but must keep those in saved charts. */
+/**
+ * Names of the strategies. The engine doesn't compute strategies, but must keep those in saved charts. `batch` marks
+ * indicators that aren't available yet.
+ */
 import { webChart_ToolType as T } from '../toolTypes'
 import type { IndexRows } from './shared'
 

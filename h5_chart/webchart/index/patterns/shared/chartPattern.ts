@@ -96,7 +96,6 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
   return [{ text: `${title}(${depth},${deviation},${backstep})`, color: '' }]
 }
 
-/** Creates the indicator module for a chart pattern. */
 export function createChartPattern(pattern: ChartPattern): IndexModule {
   const legendOf = (obj: DrawObj) => patternLegend(pattern.title(obj.type), obj)
 

@@ -19,13 +19,13 @@ export interface PatternFigure {
   /** Lines that are painted and can be hit. */
   readonly lines?: readonly Corners[]
   /** Lines that are painted, but can't be hit. */
-  readonly paintedLines?: readonly Corners[]
+  readonly paintOnlyLines?: readonly Corners[]
   /** Lines that aren't painted, but can be hit. */
   readonly hiddenLines?: readonly Corners[]
   /** Area that is painted and can be hit. */
   readonly area?: Corners
   /** Area that is painted, but can't be hit. A little more opaque than `area`. */
-  readonly paintedArea?: Corners
+  readonly paintOnlyArea?: Corners
 }
 
 /** Draws a line to the next corner. Returns itself, so that calls can be chained. */
@@ -82,7 +82,7 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   ctx.beginPath()
   for (const figure of figures) {
     for (const line of figure.lines ?? []) lines.push(...drawLine(ctx, line))
-    for (const line of figure.paintedLines ?? []) drawLine(ctx, line)
+    for (const line of figure.paintOnlyLines ?? []) drawLine(ctx, line)
     if (figure.hiddenLines) lines.push(figure.hiddenLines.flatMap((line) => drawLine(new Path2D(), line)))
   }
   ctx.stroke()
@@ -95,9 +95,9 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
     recordAndDrawPolygon(ctx, recordedPolygons, corners)
     ctx.fill()
   }
-  for (const { area, paintedArea } of figures) {
+  for (const { area, paintOnlyArea } of figures) {
     fillPolygon(area, 20, polygons)
-    fillPolygon(paintedArea, 27, [])
+    fillPolygon(paintOnlyArea, 27, [])
   }
 }
 

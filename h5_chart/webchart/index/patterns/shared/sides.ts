@@ -24,7 +24,7 @@ export const sidesOf = <Turn>(points: readonly Turn[]): [Turn[], Turn[]] => [
   points.filter((_, k) => k % 2 === 1),
 ]
 
-/** Splits swings into highs and lows. Compares the first two swings to find out which side has the highs. */
+/** Splits alternating highs and lows into two lists. The first swing is a high if it is above the second one. */
 export function getUpAndDown(points: Swings): { upArr: ZigZagPoint[]; downArr: ZigZagPoint[] } {
   const [firstSide, secondSide] = sidesOf(points)
   return points[0].value > points[1].value

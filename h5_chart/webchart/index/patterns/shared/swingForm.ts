@@ -31,8 +31,8 @@ export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly:
 export const upsideDown = (prices: readonly number[]): number[] => prices.map((price) => -price)
 
 /**
- * Whether the last low is below an earlier one by more than `minDepthRatio` of the height between the earlier low and
- * `top`, the high beside it.
+ * Whether the last low is far enough below an earlier one. The minimum distance is a fraction (`minDepthRatio`) of the
+ * price difference between the earlier low and `top`, the high next to that low.
  */
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
