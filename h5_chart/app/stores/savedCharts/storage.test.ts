@@ -111,7 +111,7 @@ test('the newest charts are available immediately, even if a hundred large ones 
 })
 
 test('damaged records among the stored charts don’t prevent the other charts from opening', () => {
-  const valid = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } }, updateTime: 1 }
+  const valid = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: '5625' } }, updateTime: 2 }
   const withoutTime = { name: 'a', panelInfo: { period: 'M5', stock: { symbolId: 5625 } } }
   for (const [stored, shown] of [
     [[null, 'x', { name: 'b', panelInfo: 5 }, { name: 'c', panelInfo: null }, valid], [valid]],

@@ -11,7 +11,7 @@ import { isPlainRecord, parseStoredText, readText, writeFallbackText, writeStora
 import { versionId } from './changeTimes'
 import { mainSymbolOf } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
-import { deletedState, syncStatesOf } from './syncStates'
+import { deletedState, syncStatesOf, unsyncedState } from './syncStates'
 
 /**
  * Maximum length of the charts in the local storage that are also in the database, apart from the newest chart. A
@@ -45,13 +45,14 @@ function jsonOf(record: SyncRecord): string {
 
 /**
  * Returns the charts of a list that can be opened. Other devices and older releases may have written damaged ones. A
- * chart that has lost its time becomes the oldest.
+ * chart that has lost its time becomes the oldest. It is newer than `unsyncedState`, because it would otherwise count as
+ * uploaded before its upload.
  */
 export function validCharts(list: unknown): SyncRecord[] {
   const records: SyncRecord[] = Array.isArray(list) ? list : []
   return records
     .filter((record) => isPlainRecord(record) && isPlainRecord(record.panelInfo))
-    .map((record) => (record.updateTime >= 1 ? record : { ...record, updateTime: 1 }))
+    .map((record) => (record.updateTime >= 1 ? record : { ...record, updateTime: unsyncedState.updateTime + 1 }))
 }
 
 export const newestFirst = (list: readonly SyncRecord[]) => [...list].sort((a, b) => b.updateTime - a.updateTime)

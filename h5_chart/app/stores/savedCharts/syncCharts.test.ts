@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { reactive, ref } from 'vue'
 import { quotesApi } from '../../net/quotesApi'
+import type { SyncRecord } from '../../records'
 import { FullType } from '../../tables/chartSettings'
 import { useMainStore } from '../main'
 import { useUserCharts } from './userCharts'
@@ -21,4 +22,21 @@ test('a chart without an `updateTime` is uploaded only once, and can be deleted'
   await vi.waitFor(() => expect(upload).toHaveBeenCalled(), 10_000)
   await page.syncer.deleteEverywhere('damaged')
   expect([upload.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1])
+})
+
+test('a chart without an `updateTime` is uploaded again if its first upload fails, and isn’t deleted meanwhile', async () => {
+  setActivePinia(createPinia())
+  // A new user, because the database also has the charts of other tests.
+  const uid = String(Date.now())
+  localStorage.setItem('localChartList', JSON.stringify([{ owner: uid, name: 'damaged', panelInfo: {} }]))
+  const userSyncLineList = [{ name: 'other', panelInfo: {}, updateTime: 9 }] as SyncRecord[]
+  vi.spyOn(quotesApi, 'getUserSyncChart').mockResolvedValue({ enabled: true, userSyncLineList })
+  const upload = vi.spyOn(quotesApi, 'syncUserChart').mockReset()
+  upload.mockRejectedValueOnce(new Error('refused')).mockResolvedValue('')
+  Object.assign(useMainStore(), { uid, token: 't' })
+  const page = reactive(useUserCharts(ref(FullType.NONE)))
+  await page.loadUserCharts()
+  await page.syncer.refreshCharts()
+  await page.syncer.refreshCharts()
+  expect([upload.mock.calls.length, page.panelList.map(({ name }) => name)]).toEqual([2, ['other', 'damaged']])
 })
