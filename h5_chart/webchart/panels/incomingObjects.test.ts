@@ -4,10 +4,11 @@ import { selectObject } from '../objects/selection'
 import { savedCopy } from '../objects/transientState'
 import { _drawObjArray, panelPointsMap } from '../state/engine'
 import { webChart_GetObjByName } from '../state/lookups'
+import { webChart_registerMsgHandler } from '../state/messages'
 import type { DrawObj } from '../state/records'
 import { startChartPage } from '../testing/chartPage'
 import { clearCharts, makeBars } from '../testing/fixtures'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { createIndicator, webChart_NewIndexType } from './addIndicator'
 import { webChart_CreatePanelParam } from './boxes'
@@ -74,4 +75,19 @@ test('a sub-panel that another device has restored gets its previous position', 
   expect(order()).toEqual([[panels[1]], [panels[1]]])
   applyObjects(savedObjects)
   expect(order()).toEqual([panels, panels])
+})
+
+test('a selected drawing stays selected when another device deletes an indicator', () => {
+  const main = webChart_CreatePanelParam('A', { stock: { symbolId: 'S' } })
+  panelPointsMap.A = makeBars(200)
+  webChart_NewIndexType(createIndicator(T.INDEX_SHOCK_RSI), main)
+  const points = [{ x: 1, y: 2, xIdx: 3, t: panelPointsMap.A[3].t, yPrice: 10 }]
+  const line = { ...createNewDrawingObj(T.HORIZONTAL_LINE, main), points }
+  _drawObjArray.push(line)
+  selectObject(line)
+  const messages: number[] = []
+  webChart_registerMsgHandler('test', (type) => void messages.push(type))
+  applyObjects([savedCopy(line)])
+  expect(webChart_GetObjByName(line.name)?.status).toBe(webChart_DrawObjStatus.be_selected)
+  expect(messages.at(-1), 'the edit bar is open').toBe(webChart_msgType.TOOL_DRAW_OBJ_SELECTED)
 })

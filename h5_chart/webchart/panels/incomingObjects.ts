@@ -1,6 +1,6 @@
 /**
  * Updates the current chart when another device has changed it. Objects that are the same on both devices keep their
- * record, and with it their selection, unless an indicator was deleted or moved.
+ * record, unless an indicator was deleted or moved. Selected objects stay selected.
  */
 
 import { selectObject, webChartUnselectedAll } from '../objects/selection'
@@ -45,16 +45,18 @@ export function applyIncomingObjects(
   const objectsToAdd = incomingObjectList.filter(({ name }) => !unchangedNames.has(name))
   if (objectsToRemove.length + objectsToAdd.length === 0) return false
 
-  const selectedObjects = objectsToRemove.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
-  // Closes the page's edit bar, which would otherwise change a removed drawing.
-  if (selectedObjects.length > 0) webChartUnselectedAll()
   const staysInSamePanel = ({ name, draw_where, y_control }: DrawObj) => {
     const incoming = incomingObjects.get(name)
     return incoming?.draw_where === draw_where && incoming.y_control === y_control
   }
   // Panels and price axes belong to indicators. If an indicator was deleted or moved, all panels and
   // objects are created again.
-  if (objectsToRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInSamePanel(obj))) {
+  const mustReplaceAll = objectsToRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInSamePanel(obj))
+  const replacedObjects = mustReplaceAll ? localObjects : objectsToRemove
+  const selectedObjects = replacedObjects.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
+  // Closes the page's edit bar, which would otherwise change a removed drawing.
+  if (selectedObjects.length > 0) webChartUnselectedAll()
+  if (mustReplaceAll) {
     webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
     webChart_InitDraw(incomingObjectList, mainPanelName, true)
   } else {
