@@ -29,9 +29,11 @@ export const hScroll: Directive<HTMLElement, void, 'isCanvas'> = {
       },
       { passive: false },
     )
-    element.addEventListener('touchend', () => {
-      isHorizontal = undefined
-    })
+    for (const type of ['touchend', 'touchcancel']) {
+      element.addEventListener(type, () => {
+        isHorizontal = undefined
+      })
+    }
   },
 }
 
