@@ -4,7 +4,8 @@
  */
 import { afterEach, expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../h5_chart/app/records'
-import { storeCharts } from '../h5_chart/app/stores/savedCharts/storage'
+import { loadAllCharts, storeCharts } from '../h5_chart/app/stores/savedCharts/storage'
+import { readRowKeys } from '../h5_chart/chartRows'
 import { startRestore } from '../h5_chart/storageBackup'
 import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
 import { clearCharts } from '../h5_chart/webchart/testing/fixtures'
@@ -25,6 +26,8 @@ async function measureMs(run: () => void): Promise<number> {
 
 test('storing one changed chart of 51 takes a small part of the time to convert all of them to JSON', async () => {
   await startRestore()((backup) => backup)
+  // Only afterwards are charts written to the database.
+  await loadAllCharts()
   // Replaces the local storage, because the browser's time to write a text depends on its length. The replacement only
   // stores the time of the last change.
   let lastChange: string | null = null
@@ -33,6 +36,7 @@ test('storing one changed chart of 51 takes a small part of the time to convert 
     setItem(key: string, text: string) {
       if (key === 'lastChange') lastChange = text
     },
+    removeItem() {},
   })
   const createChart = (name: string): SyncRecord => ({
     name,
@@ -46,10 +50,19 @@ test('storing one changed chart of 51 takes a small part of the time to convert 
   const otherCharts = Array.from({ length: 50 }, (_, i) => createChart(`chart ${i}`))
   const changedChart = createChart('changed')
   await storeCharts([changedChart, ...otherCharts])
+  const storedVersions = async () =>
+    (await readRowKeys()).flatMap(([, name, version]) => (name === 'changed' ? version : []))
   const [storeDurations, jsonDurations]: number[][] = [[], []]
-  for (let round = 0; round < 10; round++) {
-    const charts = [{ ...changedChart }, ...otherCharts]
-    storeDurations.push(await measureMs(() => storeCharts(charts)))
+  for (let updateTime = 1; updateTime <= 10; updateTime++) {
+    const charts = [{ ...changedChart, updateTime }, ...otherCharts]
+    let storing: Promise<boolean> | undefined
+    storeDurations.push(
+      await measureMs(() => {
+        storing = storeCharts(charts)
+      }),
+    )
+    await storing
+    expect(await storedVersions()).toEqual([updateTime])
     jsonDurations.push(await measureMs(() => JSON.stringify(charts)))
   }
   const ratio = Math.min(...storeDurations) / Math.min(...jsonDurations)
