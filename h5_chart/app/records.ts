@@ -195,7 +195,7 @@ export interface StoredChangeTimes {
 /** A saved chart. */
 export interface SyncRecord {
   name: string
-  /** The settings of the chart, and the times at which the user changed its items. */
+  /** The settings of the chart, and the change times of its drawings, indicators and settings. */
   panelInfo: Partial<_PanelParam> & {
     changeTimes?: Partial<StoredChangeTimes>
   }

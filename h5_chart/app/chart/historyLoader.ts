@@ -80,9 +80,9 @@ export function useKLineLoader() {
   const { panelData } = chart
 
   /**
-   * Creates the parameters of a request for bars. Only user-made periods need `customPeriodBeginTime` (ms): the time
-   * at which a batch of newer bars begins, or a batch of older bars ends. After the first batch, this time comes
-   * from the previous response.
+   * Creates the parameters of a request for bars. `customPeriodBeginTime` (ms) is only used for user-made
+   * periods: the time from which the service continues in the given direction. After the first batch, this time
+   * comes from the previous response.
    */
   function createRequest(
     period: Period,

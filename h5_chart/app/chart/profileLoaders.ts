@@ -45,6 +45,7 @@ const marketParams = (panel: _PanelParam) => ({
 export function useProfileLoaders() {
   /** The pending requests for objects with a single range, by the names of the objects. */
   const pendingControllers = new Map<string, AbortController>()
+  /** Maps the names of objects with a list of ranges to their callers. A caller requests the ranges in groups. */
   const callers = new Map<string, GroupApiCaller>()
 
   function getOrCreateCaller({ name }: { readonly name: string }): GroupApiCaller {

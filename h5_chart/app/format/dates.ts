@@ -28,7 +28,7 @@ export function shiftToUtc(time: number | Date, utcOffset?: number | null): numb
   return ms - (deviceOffset(shiftedTime) - utcOffset) * hourMs
 }
 
-/** Reverses `shiftToUtc`: returns the real time for the clock time in a time zone. */
+/** Reverses `shiftToUtc`: converts the clock time in a time zone back to a timestamp. */
 export const fromZoneTime = (zoneTime: number, utcOffset: number): number =>
   zoneTime + (deviceOffset(zoneTime) - utcOffset) * hourMs
 

@@ -23,7 +23,10 @@ export function formatFixed(value: Numeric, digits?: number | string | null): st
 export const isNumeric = (value: Numeric): value is number | string =>
   value !== null && value !== undefined && value !== '' && !Number.isNaN(Number(value))
 
-/** Rounds a number by its decimal digits, so that the errors of binary fractions have no effect. */
+/**
+ * Rounds a number as it is written. With 2 digits, 1.005 becomes "1.01", although its binary value is a
+ * little smaller than 1.005.
+ */
 export function roundDecimalText(value: Numeric, digits = 0): string {
   return isNumeric(value) ? new Decimal(value).toFixed(digits, Decimal.ROUND_HALF_UP) : ''
 }

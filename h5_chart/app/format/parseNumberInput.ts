@@ -7,8 +7,8 @@
 const groupedNumber = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d+)?$/
 
 /**
- * Converts "2,741.50", "2.741,50" and "2 741,50" to "2741.50". Two kinds of texts are ambiguous and stay as they are:
- * "2,741", and "1.234.567", which the user may have typed as "1,234.567" (see `widgets/numberFields.ts`).
+ * Converts "2,741.50", "2.741,50" and "2 741,50" to "2741.50". Ambiguous texts such as "2,741" stay as they are.
+ * "1.234.567" is ambiguous, too, because number fields turn typed commas into points (see `widgets/numberFields.ts`).
  */
 function normalizeSeparators(text: string): string {
   const [, integerPart, separator, decimals = ''] = groupedNumber.exec(text) ?? []

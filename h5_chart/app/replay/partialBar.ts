@@ -27,8 +27,8 @@ export class PartialBar {
   constructor(private readonly loadBarsSince: KLineLoader['loadBarsSince']) {}
 
   /**
-   * The period from before the user changed to a longer one. Undefined without such a change, and as soon as the chart
-   * shows the whole newest bar again.
+   * The period that the chart had before the user changed to a longer one. Kept until the chart shows
+   * the whole newest bar again.
    */
   get shorterPeriod(): string | undefined {
     return this.periodSwitch?.shorterPeriod

@@ -1,6 +1,6 @@
 /**
- * Keeps the text that the host provides for the picture with a training's result. The host may set the text at any time
- * after the first replay has been opened.
+ * Keeps the host's text for the picture that users share after a replay. The host may set the text at any time after
+ * the first replay has been opened.
  */
 import { ref } from 'vue'
 

@@ -61,8 +61,8 @@ const maxSendMs = 60_000
  */
 const maxArrivalMs = 102_500
 /**
- * Number of searches with a null response after which null counts as "no orders". Null may also be an error, so these
- * searches cover the whole time in which the order may still be sent.
+ * A null response means "no orders" or an error. Null counts as "no orders" only after this many null responses,
+ * because they cover the whole time in which the order may still be sent.
  */
 const minNullResponses = maxSendMs / searchInterval
 /** Maximum difference between the clocks of the services, ms. */

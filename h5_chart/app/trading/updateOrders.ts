@@ -71,8 +71,8 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
   /** The margin that `positions` use. Undefined after an order has closed, until the margin is needed again. */
   let usedMargin: number | undefined
   /**
-   * Returns the price at which a position would close at the bar's open, high, low or close. If the position is newer
-   * than the bar, returns the order's current price, except at the close.
+   * Returns the exit price of a position at the bar's open, high, low or close. The first three don't apply to a
+   * position that is newer than the bar: its current price is returned instead.
    */
   const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyPrice, sellPrice }: BarPrice) =>
     isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyPrice : sellPrice]

@@ -12,8 +12,8 @@ import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumeration
 const fullMarginHeight = 560
 
 /**
- * Returns the number of decimals of a number as JavaScript writes it. Rounding errors count as decimals: 0.1 + 0.2 has
- * 17 of them. `fitGrid` therefore rounds such a price step.
+ * Returns the number of decimals of a number as JavaScript writes it. Rounding errors count, too:
+ * 0.1 + 0.2 has 17 decimals.
  */
 export function decimalsOf(value: number): number {
   const [digits, exponent = '0'] = String(value).split('e')

@@ -64,7 +64,7 @@ function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf
     return [panel.period, utc, startTime, endTime, setType, setSize].join('-')
   }
 
-  function requestSessions(obj: DrawObj, panel: _PanelParam): void {
+  function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
     const currentObj = currentObjectOf(obj)
     if (isIndexNeedDraw(currentObj, panel)) requestDueRanges(currentObj, panel, layoutOf(currentObj))
   }
@@ -87,7 +87,7 @@ function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf
       profile.timeDataList,
       sessionsOf(barsOfPanel(panel), sessionHoursOf(obj), Date.now()),
     )
-    profile.minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
+    profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
   }
 
   return {
@@ -122,7 +122,7 @@ function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf
       }
       // In a replay, the next bar may follow within a second. So the volumes are requested
       // immediately, and then every minute.
-      if (panel.isReplay) minuteTimer?.scheduleAtMinute02(requestSessions, obj, panel)
+      if (panel.isReplay) minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {

@@ -15,8 +15,8 @@ const distanceBetween = ({ 0: a, 1: b }: ArrayLike<Touch>): number =>
 export class Pinch implements Gesture {
   private distance: number
   /**
-   * The x position whose bar stays in place, on the display canvas: the middle between the
-   * fingers when the pinch began.
+   * The middle between the fingers when the pinch began, as an x position on the display canvas. The bar at this
+   * position stays in place.
    */
   private readonly anchorX: number
 

@@ -146,8 +146,8 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
 }
 
 /**
- * Returns the end of the newest bar. Before the history is loaded, the page adds an initial bar without a length. This
- * bar lasts until the end of the next slot.
+ * Returns the end of the newest bar. If the bar's start and end are equal, returns the end of the next slot. The page
+ * may add such a bar before the history is loaded.
  */
 const getBarEndTime = (newestBar: KLinePoint, panel: _PanelParam): number =>
   newestBar.te > newestBar.t ? newestBar.te : (panel.x_stand_array[1]?.e ?? newestBar.te)

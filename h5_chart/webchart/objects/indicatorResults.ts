@@ -63,8 +63,8 @@ export function webChart_CalcIndexData(obj: DrawObj, panel: _PanelParam, force =
 }
 
 /**
- * Updates the results of all indicators, event markers and the bar display of a chart. Without `force`, skips results
- * that reach far enough beyond the view.
+ * Updates the results of all indicators, event markers and the bar display of a chart. Without `force`, keeps results
+ * that still reach far enough beyond the view.
  */
 export function webChart_CalcAllIndexData(mainPanelName: string, force = false): void {
   const panel = webChart_GetPanelParamByName(mainPanelName)

@@ -40,7 +40,7 @@ export function calcDrawNewData(panel: _PanelParam, changeType: IndexNewDataType
   }
 }
 
-/** Paints an indicator. Paints nothing without results, unless the indicator computes while it paints. */
+/** Paints an indicator. If the indicator needs computed results but has none, nothing is painted. */
 export function drawIndexs(
   ctx: CanvasRenderingContext2D,
   panel: _PanelParam,

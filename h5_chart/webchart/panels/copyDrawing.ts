@@ -1,4 +1,4 @@
-/** Copies a drawing on its chart. */
+/** Copies a drawing within its panel. */
 import { getValueByY } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'

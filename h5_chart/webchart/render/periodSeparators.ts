@@ -25,8 +25,7 @@ import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
 function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
   const { v: periodMs } = getPeriodDate(mainPanel.period)
   if (periodMs > HOUR && periodMs <= 4 * HOUR) {
-    // Weeks are counted in the time zone of the exchange, without summer time. Only for the server's own time zone,
-    // summer time is included.
+    // Weeks are counted in the time zone of the exchange. Summer time only counts if this is the server's time zone.
     const { trading_session: session } = mainPanel
     const isServerZone = session.timezone === specialTimezone
     return (time) => {

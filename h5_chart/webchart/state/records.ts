@@ -69,8 +69,8 @@ export interface TradingSession {
   ori_array: SessionHours[][]
   pricing?: SessionHours[][]
   /**
-   * Offset of the exchange from UTC in hours, without summer time. Only for the server's own time zone, it
-   * may include summer time.
+   * Offset of the exchange from UTC in hours, without summer time. For an exchange in the server's time zone, the
+   * offset may include summer time.
    */
   utc: number
   /** The same sessions in the user's time zone. */

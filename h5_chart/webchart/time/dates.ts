@@ -7,7 +7,7 @@ import { DAY, WEEK } from './lengths'
 export const dayOf = (wallMs: number): number => Math.floor(wallMs / DAY)
 
 /** Returns the weekday, from 0 for Sunday to 6 for Saturday. */
-export const weekdayOf = (day: number): number => (((day + 4) % 7) + 7) % 7
+export const weekdayOf = (epochDay: number): number => (((epochDay + 4) % 7) + 7) % 7
 
 export const yearOf = (wallMs: number): number => new Date(wallMs).getUTCFullYear()
 export const startOfYear = (year: number): number => Date.UTC(year, 0)

@@ -18,8 +18,8 @@ import { placeFieldOver } from './shared/textEditor'
 
 /** The y positions of both ends of the stem, and of the top of the text box at its end. */
 interface Stem {
-  readonly start: number
-  readonly end: number
+  readonly startY: number
+  readonly endY: number
   readonly boxTop: number
 }
 
@@ -29,18 +29,18 @@ interface Stem {
  */
 export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, lowY: number): Stem {
   if (boxAnchorY > lowY) {
-    const end = Math.max(lowY, boxAnchorY - boxHeight)
-    return { start: lowY, end, boxTop: end }
+    const endY = Math.max(lowY, boxAnchorY - boxHeight)
+    return { startY: lowY, endY, boxTop: endY }
   }
-  const end = Math.min(highY, boxAnchorY + boxHeight)
-  return { start: highY, end, boxTop: end - boxHeight }
+  const endY = Math.min(highY, boxAnchorY + boxHeight)
+  return { startY: highY, endY, boxTop: endY - boxHeight }
 }
 
 /** Returns the stem of a signpost. If there is no bar at its point, the stem begins at the bottom of the plot. */
 function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam): Stem {
   const bar = panel.panel_type === webChartPanelType.main ? getElementByX(x, panel).e : undefined
   if (bar) return stemAtBar(y, height, getYaxisValue(bar.h, panel), getYaxisValue(bar.l, panel))
-  return { start: plotArea(panel).bottom, end: y, boxTop: y - height }
+  return { startY: plotArea(panel).bottom, endY: y, boxTop: y - height }
 }
 
 function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
@@ -53,23 +53,23 @@ function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
 const signpost: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {
     const [{ x, ing }] = drawing.points
-    const { text, style, width, height, start, end, boxTop } = signpostLayout(drawing, panel)
+    const { text, style, width, height, startY, endY, boxTop } = signpostLayout(drawing, panel)
     const box = { x: leftEdgeInPlot(x, width, panel), y: boxTop, width, height }
     const stem: HitSegment = [
-      { x, y: start },
-      { x, y: end },
+      { x, y: startY },
+      { x, y: endY },
     ]
     const { showBg, showBorder, fillColor, lineWidth } = drawing
     const lineColor = getVisibleLineColour(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
     strokeSegments(ctx, { lineColor: showBg && !showBorder ? fillColor : lineColor, lineWidth }, [stem])
     traceBox(ctx, box)
     paintBox(ctx, { ...drawing, lineColor })
-    if (ing) _draw_single_inflection_point(ctx, drawing, x, end)
+    if (ing) _draw_single_inflection_point(ctx, drawing, x, endY)
     if (drawing.isEditing) placeFieldOver(drawing, panel, box, { isBoxPainted: true, isPositionFixed: true })
     else canvasFillText(ctx, box.x, box.y, text, style)
     setHitShapes(drawing, [stem, box])
   },
-  moveHandle: (drawing, panel) => ({ x: drawing.points[0].x, y: signpostLayout(drawing, panel).end }),
+  moveHandle: (drawing, panel) => ({ x: drawing.points[0].x, y: signpostLayout(drawing, panel).endY }),
 }
 
 drawToolModules.register([webChart_ToolType.SIGNPOST], signpost)

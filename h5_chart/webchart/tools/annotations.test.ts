@@ -46,11 +46,11 @@ test.each([
 
 /** In these cases, the bar extends from y 100 to y 140, and the box is 30 px high. */
 test.each([
-  ['far above the bar', 20, { start: 100, end: 50, boxTop: 20 }],
-  ['just above the bar', 80, { start: 100, end: 100, boxTop: 70 }],
-  ['on the bar', 120, { start: 100, end: 100, boxTop: 70 }],
-  ['just below the bar', 150, { start: 140, end: 140, boxTop: 140 }],
-  ['far below the bar', 200, { start: 140, end: 170, boxTop: 170 }],
+  ['far above the bar', 20, { startY: 100, endY: 50, boxTop: 20 }],
+  ['just above the bar', 80, { startY: 100, endY: 100, boxTop: 70 }],
+  ['on the bar', 120, { startY: 100, endY: 100, boxTop: 70 }],
+  ['just below the bar', 150, { startY: 140, endY: 140, boxTop: 140 }],
+  ['far below the bar', 200, { startY: 140, endY: 170, boxTop: 170 }],
 ])("the box of a signpost that was placed %s doesn't cover the bar", (_name, y, stem) => {
   expect(stemAtBar(y, 30, 100, 140)).toEqual(stem)
 })

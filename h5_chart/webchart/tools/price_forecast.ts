@@ -154,19 +154,19 @@ function paintResult(ctx: Context, drawing: Forecast, { x, y, width }: HitRect, 
 /**
  * Paints the boxes with the prices and times of both points. The box of the target also shows the change between them.
  */
-function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: PointStatistics): HitRect[] {
+function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): HitRect[] {
   const [source, target] = drawing.points
   const mainPanel = webChart_GetMainPanelByPanel(panel) ?? panel
-  const [sourceTime, targetTime] = [info.sTime, info.eTime].map((time) => barTimeText(time, mainPanel))
-  const duration = (target.x < source.x ? '-' : '') + info.timeStr.trim()
-  const change = `${info.priceDiff} (${info.percent}) ${translate('inDuration', { x: duration })}`
+  const [sourceTime, targetTime] = [statistics.sTime, statistics.eTime].map((time) => barTimeText(time, mainPanel))
+  const duration = (target.x < source.x ? '-' : '') + statistics.timeStr.trim()
+  const change = `${statistics.priceDiff} (${statistics.percent}) ${translate('inDuration', { x: duration })}`
 
   setContext(ctx, { font: '12px Arial' })
   const boxWidthOf = (...texts: string[]) => Math.max(...texts.map((text) => textWidth(ctx, text))) + 2 * padding
-  const clockIconIndent = textWidth(ctx, info.ePrice) + 4
+  const clockIconIndent = textWidth(ctx, statistics.ePrice) + 4
   const timeIndent = clockIconIndent + 20
   const boxWidths = [
-    boxWidthOf(info.sPrice, sourceTime),
+    boxWidthOf(statistics.sPrice, sourceTime),
     Math.max(boxWidthOf(change), timeIndent + boxWidthOf(targetTime)),
   ]
   const [sourceBox, targetBox] = forecastBoxes(source, target, boxWidths, plotArea(panel))
@@ -176,12 +176,12 @@ function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, info: P
   const { sourceTextColor, sourceBgColor, sourceLineColor, targetTextColor, targetBgColor, targetLineColor } = drawing
   paintBox(ctx, sourceBox, source, { fill: sourceBgColor, stroke: sourceLineColor, lineW: 1 })
   setContext(ctx, { fillStyle: sourceTextColor, textAlign: 'left', textBaseline: 'top' })
-  writeRow(info.sPrice, sourceBox, 0)
+  writeRow(statistics.sPrice, sourceBox, 0)
   writeRow(sourceTime, sourceBox, 1)
   paintBox(ctx, targetBox, target, { fill: targetBgColor, stroke: targetLineColor, lineW: 2 })
   setContext(ctx, { fillStyle: targetTextColor })
   writeRow(change, targetBox, 0)
-  writeRow(info.ePrice, targetBox, 1)
+  writeRow(statistics.ePrice, targetBox, 1)
   writeRow(targetTime, targetBox, 1, timeIndent)
   paintIcon(
     ctx,
@@ -201,10 +201,10 @@ export const price_forecast: DrawTool<ForecastOptions> = {
   draw(ctx, drawing, panel) {
     const { points, status } = drawing
     const curveSegments = paintCurve(ctx, drawing)
-    const info = statisticsOf(drawing, panel)
-    const boxes = paintBoxes(ctx, drawing, panel, info)
+    const statistics = statisticsOf(drawing, panel)
+    const boxes = paintBoxes(ctx, drawing, panel, statistics)
 
-    const hasFailed = hasForecastFailed(drawing, Number(info.sPrice), Number(info.ePrice), panel)
+    const hasFailed = hasForecastFailed(drawing, Number(statistics.sPrice), Number(statistics.ePrice), panel)
     // Stores a new result only when the user has finished placing or dragging the points.
     const isEditing = status === webChart_DrawObjStatus.new_one || status === webChart_DrawObjStatus.edit_ing
     if (hasFailed !== undefined && !isEditing) drawing.fail = hasFailed

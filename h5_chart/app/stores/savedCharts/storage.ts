@@ -190,18 +190,18 @@ export async function storeCharts(list: readonly SyncRecord[]): Promise<boolean>
 }
 
 /**
- * Updates the user's rows in the database to match a list, and adds the charts of other users that are
+ * Updates the user's rows in the database to match `userCharts`, and adds the charts of other users that are
  * only in the local storage.
  */
-async function updateDatabase(list: readonly SyncRecord[]): Promise<void> {
+async function updateDatabase(userCharts: readonly SyncRecord[]): Promise<void> {
   const storedKeys = databaseKeys ?? new Map()
-  const charts = [...list.map((record) => ({ owner: currentUser, record })), ...otherUsersCharts]
+  const charts = [...userCharts.map((record) => ({ owner: currentUser, record })), ...otherUsersCharts]
   const neededRows = new Map(charts.map(({ owner, record }) => [String(rowKeyOf(owner, record)), { owner, record }]))
   const newRows = [...neededRows]
-    .filter(([text]) => !storedKeys.has(text))
+    .filter(([id]) => !storedKeys.has(id))
     .map(([, { owner, record }]) => [rowKeyOf(owner, record), jsonOf(record)] as const)
   const isOfUserOrGuest = ([owner]: RowKey) => owner === currentUser || owner === ''
-  const oldKeys = [...storedKeys].flatMap(([text, key]) => (isOfUserOrGuest(key) && !neededRows.has(text) ? [key] : []))
+  const oldKeys = [...storedKeys].flatMap(([id, key]) => (isOfUserOrGuest(key) && !neededRows.has(id) ? [key] : []))
   if (newRows.length + oldKeys.length === 0) return
   const guestKeys = oldKeys.filter(([owner]) => owner !== currentUser)
   await changeRows(new Map(newRows), oldKeys)

@@ -247,7 +247,7 @@ export function useChartSyncer(context: SyncContext) {
   async function uploadChanges(): Promise<void> {
     if (!currentSession.isSignedIn) return
     const session = currentSession
-    // If this attempt fails, the call that is already retrying continues.
+    // Ignores a failure of this attempt, because an earlier call is already retrying.
     if (session.isRetrying) return attemptUpload().catch(() => {})
     session.isRetrying = true
     await new Promise<void>((resolve) => {

@@ -177,17 +177,17 @@ type AverageWriter = (
  */
 function createAverageWriter(
   firstIndexOf: (period: number, begin: number) => number,
-  firstValue: (prices: Numbers, first: number, period: number) => number,
+  firstValue: (prices: Numbers, firstIndex: number, period: number) => number,
   nextValue: (previous: number, prices: Numbers, i: number, period: number) => number,
 ): AverageWriter {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
     let from = prevCalculated - 1
     if (prevCalculated === 0) {
-      const first = firstIndexOf(period, begin)
-      for (let i = 0; i < first; i++) buffer[i] = allCompute ? prices[i] : 0
-      buffer[first] = firstValue(prices, first, period)
-      from = first + 1
+      const firstIndex = firstIndexOf(period, begin)
+      for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
+      buffer[firstIndex] = firstValue(prices, firstIndex, period)
+      from = firstIndex + 1
     }
     for (let i = from; i < prices.length; i++) buffer[i] = nextValue(buffer[i - 1], prices, i, period)
     return buffer
@@ -206,7 +206,7 @@ export const get_webchart_SMA_Array = createAverageWriter(
 
 export const get_webchrt_EMA_Array = createAverageWriter(
   (_period, begin) => begin,
-  (prices, first) => prices[first],
+  (prices, firstIndex) => prices[firstIndex],
   (previous, prices, i, period) => {
     const factor = 2 / (1 + period)
     return prices[i] * factor + previous * (1 - factor)

@@ -33,13 +33,13 @@ export interface TextOptions extends TextBoxOptions {
 export const placeholderOf = ({ placeHolder }: Pick<TextOptions, 'placeHolder'>): string => page.t?.(placeHolder) ?? ''
 
 /**
- * Returns the text that a drawing shows, and its colour. The placeholder replaces an empty text, and outside the text
- * editor also a text that consists of spaces.
+ * Returns the text that a drawing shows, and its colour. The placeholder replaces an empty text. Outside the text
+ * editor, a text of only white space counts as empty, too.
  */
 export function displayedText(drawing: TextOptions): { text: string; colour: string | undefined } {
   const { value, textColor, isEditing } = drawing
-  const visibleText = isEditing ? value : value.trim()
-  return visibleText
+  const textToCheck = isEditing ? value : value.trim()
+  return textToCheck
     ? { text: value, colour: textColor }
     : { text: placeholderOf(drawing), colour: getPlaceholderColour(textColor) }
 }

@@ -78,7 +78,7 @@ export function __oldPointXIdxHdnale(matches: readonly ChartPatternMatch[]): voi
  */
 export function positionsInView(obj: DrawObj, panel: _PanelParam): Point[][] {
   const matches: readonly ChartPatternMatch[] = indexDataMap[obj.name]?.points ?? []
-  // Returns NaN if the chart doesn't have the bar, so that the pattern isn't in view.
+  // Returns NaN if the chart doesn't have the bar. The pattern then counts as out of view.
   const xOf = ({ s: time = Number.NaN }: ZigZagPoint) => Number(webChart_getXInPanelByTimeStamp(time, panel))
   const isInView = ({ points }: ChartPatternMatch) => {
     const [startX, endX] = [xOf(points[0]), xOf(points[points.length - 1])]
