@@ -246,7 +246,7 @@ test('a device that was offline when Sync was switched on gets the new lines onc
   await expectLines(3)
 })
 
-test('lines that two devices draw on a chart with a share link while Sync is off appear on both when Sync is on again', async () => {
+test('if two devices draw on a chart with a share link while Sync is off, both devices show all lines once Sync is on again', async () => {
   await setSyncOnDeviceB(false)
   for (const [device, y] of [
     [deviceA, 300],

@@ -73,7 +73,7 @@ test('a user who signs in without an account sees neither the account nor the or
   expect(await orderCount()).toBe(0)
 })
 
-test('a symbol that is loading opens even if the account changes, but not if the host closes the chart', async () => {
+test('a symbol that is loading still opens if the user signs in meanwhile, but not if the host closes the chart', async () => {
   const [{ uid, token, accounts }] = users
   const [{ id, bindId, token: orvToken }] = accounts
   standin.control.delay({ path: 'trade/symbol' })

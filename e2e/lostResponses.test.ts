@@ -258,7 +258,7 @@ test('after a restart, an order that never reached the service isn’t confused 
   await expectFailureReport([0])
 })
 
-test('after a restart without a response from the database, an unconfirmed order isn’t confused with the order before it', async () => {
+test('if the page’s database doesn’t respond after a restart, an unconfirmed order isn’t confused with the previous order', async () => {
   // Without push messages, the chart shows neither of the two orders.
   standin.control.cut({ socket: 'quote', code: 4444 })
   await chart.tapWhenReady(buyButton())
@@ -373,7 +373,7 @@ const setHidden = ({ page }: ChartPage, isHidden: boolean) =>
   }, isHidden)
 
 test.each(['open', 'closed'])(
-  'a page that is shown again reports the unconfirmed order of another page that is %s, and only then accepts new orders',
+  'a page that is shown again reports the unconfirmed order of another page before it accepts new orders: the other page is %s',
   async (otherPageState) => {
     const openPage = await startApp()
     chart = await openPage()

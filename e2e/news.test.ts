@@ -317,7 +317,7 @@ test('articles that were formatted for paper are fully readable on a phone', asy
 test.each([
   ['in English', 0],
   ['in Arabic', 8],
-])('at small and large font sizes, lists, hanging indents and columns are not cut off %s', async (_, langId) => {
+])('lists, hanging indents and columns are not cut off at small and large font sizes: %s', async (_, langId) => {
   const text = 'The bank kept its rates. '.repeat(3)
   const lists = `<ul style="padding: 0; margin-left: -18pt"><li style="text-indent: -18pt">${text}</li></ul>
     <ol style="padding-left: 0"><li style="margin: 0">${text}</li></ol><ul><li dir="rtl">${text}</li></ul>`

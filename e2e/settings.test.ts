@@ -214,7 +214,7 @@ test('a screenshot is saved without the pictures of servers that don’t respond
   expect([...pendingImages]).toEqual(expect.arrayContaining(['/img/ownHeader.svg', '/img/avatar.svg']))
 })
 
-test('a changed setting reaches the user’s other phone, but a preview of a drawing’s style isn’t saved with other changes', async () => {
+test('the user’s other phone gets a changed setting and a new indicator, but not a drawing style that is only previewed', async () => {
   const [phoneA, phoneB] = await startTwoDevices()
   const { page } = phoneA.chart
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().tap()

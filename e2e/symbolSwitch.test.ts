@@ -236,7 +236,7 @@ test('a damaged chart that has lost its symbol shows the symbol of its lines, wi
   expect(panelList.find(({ name }) => name === 'damaged')?.panelInfo.stock).toBeUndefined()
 })
 
-test('a saved chart is named after the symbols on which its lines were drawn, and opens with one of them, even if it showed another symbol last', async () => {
+test('a saved chart is listed and opened with the symbol of its lines, even if it showed another symbol last', async () => {
   const phone = await Device.start()
   const { page } = phone.chart
   for (const [i, symbolId] of [gold, euro, yen].entries()) {

@@ -136,7 +136,7 @@ test('if the service refuses a change of the periods, the page shows the changes
   await button('M7').waitFor({ state: 'detached' })
 })
 
-test('a new template of a drawing replaces one from another phone only after confirmation', async () => {
+test('a new drawing template replaces one of the same name from another phone only after confirmation', async () => {
   const trendline = 9
   const templates = async () =>
     (await call(standin, signedInUser, 'GET /quotes/syncLine/getUserDrawTemplate', { type: trendline })).data

@@ -224,7 +224,7 @@ test.each([
   },
 )
 
-test('volume deltas are stored at their bars, the bars of a failed group will be requested again, and a newer request doesn’t abort a pending group', async () => {
+test('volume deltas are loaded in groups of bars: a failed group will be requested again, and a newer request doesn’t abort a pending one', async () => {
   const delta = addObject(T.INDEX_PROFILES_DELTA)
   const slots = Array.from({ length: 250 }, (_, i): DeltaSlot => {
     const t = noon - i * hour

@@ -15,7 +15,7 @@ it('every language of the page has a text file', () => {
   expect(files.map((name) => name.slice(0, 2)).sort()).toEqual(Object.keys(LangIndex).sort())
 })
 
-it.each(files)('the text file %s has no faults', (name) => {
+it.each(files)('the text file %s follows the rules in testing/rules.ts', (name) => {
   expect(faultsOf(name.slice(0, 2), read(name))).toEqual([])
 })
 

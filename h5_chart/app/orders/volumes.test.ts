@@ -7,10 +7,13 @@ test.each([
   [0.07, [0.07, 0.03, 0.02, 0.01]],
   [0.05, [0.05, 0.02, 0.01, 0.01]],
   [0, [0, 0.01, 0.01, 0.01]],
-])('a half, a third and a quarter of %d lots are multiples of the volume step', (lots, parts) => {
-  expect([1, 2, 3, 4].map((part) => lotsToOpen(lots, part, rules))).toEqual(parts)
-  if (lots > 0) expect([1, 2, 3, 4].map((part) => lotsToClose(lots, part, rules))).toEqual(parts)
-})
+])(
+  'a half, a third and a quarter of %d lots are rounded down to the volume step, but not below the minimum volume',
+  (lots, parts) => {
+    expect([1, 2, 3, 4].map((part) => lotsToOpen(lots, part, rules))).toEqual(parts)
+    if (lots > 0) expect([1, 2, 3, 4].map((part) => lotsToClose(lots, part, rules))).toEqual(parts)
+  },
+)
 
 test('a minimum volume between two steps is rounded down for a new order, but not when an order is closed', () => {
   const uneven = { minVolume: 0.015, volumeStep: 0.01 }

@@ -56,7 +56,7 @@ test('the sheet for the next replay shows the current time range in the time zon
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith({ startTime, endTime, mode: ReplayMode.DRILL })
 })
 
-test('a replay can start at a random time in a period that the service doesn’t list', () => {
+test('the user can choose a random start time for a replay even if the service doesn’t list the chart’s period', () => {
   const lastTime = Date.now()
   show(ReplayMode.DRILL, [
     { period: 'M5', firstTime: 0, lastTime },

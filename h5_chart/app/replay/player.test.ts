@@ -164,7 +164,7 @@ test('a replay that starts again after a pause doesn’t wait for its previous r
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual([12, ReplayState.PLAYING])
 })
 
-test('the spread that the user chooses before the start applies to the first order', async () => {
+test('a replay starts with the spread that the user has chosen', async () => {
   replay.updateAccountInfo({ spreads: 50 })
   await player.startReplay()
   const { buy, sell } = replay.currentPrice
@@ -283,7 +283,7 @@ test('an incomplete weekly bar is calculated from daily, hourly and minute bars,
   expect(newestBar()).toEqual(truncateBar(newestHour, minutes, sell))
 })
 
-test('a new training has the user’s account settings and the spread at its start time, also after another replay was open', async () => {
+test('a new training starts with the user’s account settings and the spread at its start time, not with the values of the previous replay', async () => {
   vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue([])
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({ spreadVal: 7 })
   Object.assign(replay.drillUserSetting, { leverage: 100, initAmount: 5000 })

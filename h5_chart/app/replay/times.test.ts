@@ -52,7 +52,7 @@ test('the progress of a replay is a whole percentage from 0 to 100', () => {
   ])
 })
 
-test('a quick range such as "last 3 months" starts whole months ago, but not before the first bar', () => {
+test('a quick range such as "last 3 months" starts that many calendar months ago, but not before the first bar', () => {
   const time = Date.UTC(2026, 4, 31, 12)
   const rangeFrom = (firstTime: number) => ({ period: 'H1', firstTime, lastTime: time })
   expect(startTimeMonthsAgo(rangeFrom(0), time, 3)).toBe(Date.UTC(2026, 1, 28, 12))

@@ -47,7 +47,7 @@ test('a late response doesn’t reopen closed orders, and is ignored after a new
   expect(shownOrders().at(-1)).toEqual([4, open])
 })
 
-test('if the service returns null instead of the open orders, an order that was closed unnoticed is found among the past orders', async () => {
+test('if the service returns null instead of the open orders, the page finds a closed order among the past orders', async () => {
   eventBus.emit('order_socket', order(1))
   loadOpen.mockResolvedValue(null)
   // At first, the service can't return the past orders either.

@@ -143,7 +143,7 @@ test('another order with similar values isn’t mistaken for the order that was 
   expect(pendingResult.value).toBe(filledOrder.orderId)
 })
 
-test('the response decides whether an order was placed, even if the response is late, or a push has reported an equal order before', async () => {
+test('the response decides whether an order was placed, even if it arrives late or after a push about an equal order', async () => {
   const slowResponse = delayResponse()
   const first = placeOrder()
   await wait(14)

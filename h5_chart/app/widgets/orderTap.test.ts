@@ -52,7 +52,7 @@ test.each([
   },
 )
 
-test('on a busy page, the second half of a double tap on a menu doesn’t place an order below the menu', async () => {
+test('on a busy page, a double tap on a menu doesn’t also press the order button behind the menu', async () => {
   let orders = 0
   const buttonProps = {
     style: 'position: fixed; inset: auto 0 0; block-size: 50px',

@@ -168,7 +168,7 @@ function addBox(): HTMLElement {
   return box
 }
 
-test('a panel is placed in its box', () => {
+test('a panel gets the given position and size within the box of its chart', () => {
   addBox()
   webChart_ChangePanelSize(child, 0, 200, 380, 100)
   expect(child).toMatchObject({ x: 7, y: 208, relativeX: 0, relativeY: 200, width: 380, height: 100 })

@@ -46,7 +46,7 @@ test('an average that was computed only for older bars keeps its values when a b
   expect([data().begin, data().end, data().array]).toEqual([6, 41, previousValues])
 })
 
-test('a shifted line is painted, hit and read at the slots to which it was moved', () => {
+test('a shifted moving average is painted and can be tapped at its new slots, and the legend shows its values for these slots', () => {
   const { panel, obj, data } = chartWith(T.INDEX_TREND_MA, 100, { shift: 3 })
   webChart_RedrawPanel(panel)
   const [newest] = data().array

@@ -17,7 +17,7 @@ test('tick charts show only the indicators that the page allows', () => {
   expect(areForbidden()).toEqual([false, true, false, false, false])
 })
 
-test('tick charts don’t show the drawings that the page forbids', () => {
+test('the page can forbid types of drawings on tick charts', () => {
   page.disabledDrawInTick = [T.GHOST_FEED]
   expect(areForbidden()).toEqual([false, false, false, true, false])
 })

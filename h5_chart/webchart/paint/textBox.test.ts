@@ -25,7 +25,7 @@ test('an emoji of several characters is never broken, even if it is wider than a
   expect(wrapParagraph('ab👩‍👩‍👧c', 40, measure)).toEqual(['ab', '👩‍👩‍👧', 'c'])
 })
 
-test('the size of a text box includes its lines, spaces, padding and border, up to the maximum width', () => {
+test('a text box grows with its lines, repeated spaces, padding and border, and wraps long text at the maximum width', () => {
   const size = (text: string, otherStyle: TextStyle = {}) => getTextareaSize(text, { ...style, ...otherStyle })
   expect(size('')).toEqual({ clientWidth: 18, clientHeight: 34 })
   expect(size('abc\n').clientHeight - size('abc').clientHeight).toBe(18)

@@ -198,7 +198,7 @@ test('webChart_TopPanel brings a chart in front of the others, however often it 
   expect(document.querySelectorAll('.web-chart-box.active')).toHaveLength(1)
 })
 
-test('the eraser deletes the oldest drawing that its tool reports as hit, and reports the change', async () => {
+test('if the eraser hits several drawings, it deletes only the oldest one, and reports the change', async () => {
   const isMouseIn = vi.fn(() => false)
   drawToolModules.register([T.TEST_THREE_POINTS_TO_LINE], {
     draw: () => {},

@@ -98,7 +98,7 @@ describe('live ticks in a footprint', () => {
   })
 })
 
-test('isImbalanced returns which of two volumes is much larger', () => {
+test('isImbalanced returns 1 if the first volume is much larger, 2 if the second one is, and otherwise 0', () => {
   const pairs = [
     [90, 30],
     [91, 30],

@@ -27,11 +27,11 @@ function addChart() {
 const openOrder = { orderId: 1024, symbolId: '7', orderType: 0, orderStatus: 5, ticket: 0.01 }
 
 test.each([
-  ['up sets a take profit for a buy position', 0, 1, 'takeProfit'],
-  ['down sets a stop loss for a buy position', 0, -1, 'stopLoss'],
-  ['down sets a take profit for a sell position', 1, -1, 'takeProfit'],
-  ['changes the price of a pending order', 2, 1, 'realOpenPrice'],
-])('dragging the line at the open price of an order %s', (_, orderType, direction, key) => {
+  ['a drag up sets a take profit for a buy position', 0, 1, 'takeProfit'],
+  ['a drag down sets a stop loss for a buy position', 0, -1, 'stopLoss'],
+  ['a drag down sets a take profit for a sell position', 1, -1, 'takeProfit'],
+  ['a pending order gets a new price', 2, 1, 'realOpenPrice'],
+])('dragging the line at an order’s open price changes the order: %s', (_, orderType, direction, key) => {
   const { panel, bars } = addChart()
   const price = bars[10].c
   update_chart_order_list([{ ...openOrder, orderType, realOpenPrice: price }])

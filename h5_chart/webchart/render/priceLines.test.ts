@@ -57,7 +57,7 @@ function paintedTags(): string[] {
   return texts
 }
 
-test('each price line has its own switch, and a replay hides the countdown', () => {
+test('each price line can be switched on or off, and the countdown is hidden during a replay', () => {
   webChart_RedrawPanel(panel)
   expect(paintedTags()).toEqual(['101.25', '00:59'])
   Object.assign(panel, { buyPriceLine_visibility: true, sellPriceLine_visibility: true, newPrice_visibility: false })

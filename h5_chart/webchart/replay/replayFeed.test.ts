@@ -74,7 +74,7 @@ test('the chart container has the class "replay" during a replay', () => {
   expect(classNames).toEqual(['replay', 'replay', ''])
 })
 
-test('webChart_setPanelReviewPoints returns all bars that a host has stored, newest first, until they are deleted', () => {
+test('webChart_setPanelReviewPoints stores or deletes bars for a host, and returns all stored ones, newest first', () => {
   const [oldest, middle, newest] = nextBars
   webChart_setPanelReviewPoints({ name: 'replay', list: [oldest] })
   expect(webChart_setPanelReviewPoints({ name: 'replay', list: [newest, middle] })).toEqual([newest, middle, oldest])

@@ -14,7 +14,7 @@ import {
 
 beforeEach(clearCharts)
 
-it("the UTC offsets that users can choose have labels, and are found by the server's time zone codes", () => {
+it('time zone codes of the server are converted to UTC offsets, and UTC offsets to labels', () => {
   const labels = utcOffsetList.map(({ label }) => label)
   expect([labels[0], labels[1], labels[25], labels[40]]).toEqual(['+14:00', '+13:45', '+00:00', '-12:00'])
   expect([800, '800', 545, -230, -1200, 0, 8, 560, 1500].map(getTimezoneOffset)).toEqual([

@@ -183,7 +183,7 @@ test('a new chart is saved if the user changes its price adjustment, but not if 
   ).toBe(1)
 })
 
-test('a shared chart becomes private if the user draws on it after deleting it, or if another user signs in and draws on it', async () => {
+test('a shared chart becomes private if the user deletes it while it is open and then changes it, or if another user signs in and changes it', async () => {
   const chart = useChartStore()
   const main = useMainStore()
   vi.spyOn(quotesApi, 'syncUserChart').mockResolvedValue('address')
@@ -265,7 +265,7 @@ test('deleting a chart also works if it is merged into another one while the use
   expect(chart.panelList).toEqual([])
 })
 
-test('deleting a chart keeps a drawing that arrives while the user is asked to confirm', async () => {
+test('if a drawing arrives while the user is asked to confirm the deletion of its chart, the chart stays with only this drawing', async () => {
   const chart = useChartStore()
   changeWidth(3)
   chart.saveNow()

@@ -1025,7 +1025,7 @@ test('a chart that is deleted right before a sign-out is deleted on the server o
   expect([nextPage.charts, [...service.charts]]).toEqual([[], []])
 })
 
-test('a drawing stays if its chart was deleted on a device that didn’t have the drawing yet', async () => {
+test('a chart is kept if another device deletes it without having received its newest drawing', async () => {
   const service = new Service(createRandom(1))
   const phone = Object.assign(new Page(service, 0).start(), { hasGoodConnection: true })
   const line = (name: string) => ({ name, belong: 'A' }) as SyncRecord['drawList'][0]
@@ -1047,7 +1047,7 @@ test('a drawing stays if its chart was deleted on a device that didn’t have th
   }
 })
 
-test('a drawing stays if its chart was deleted on a device that has missed the broadcast of the drawing', async () => {
+test('if a device misses the broadcast of a new drawing and then deletes the chart, all devices keep the drawing', async () => {
   const { service, phone, tablet } = startTwoDevices()
   phone.open('A').draw({ name: 'a' })
   await pause()

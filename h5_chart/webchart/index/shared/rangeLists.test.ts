@@ -149,7 +149,7 @@ test('a periodic volume profile repeats a failed request for the number of older
   expect(requests).toHaveLength(1)
 })
 
-test('a periodic volume profile requests a period without volume again after its first trade', async () => {
+test('a periodic volume profile requests an empty period again after the first trade in that period', async () => {
   const obj = await add()
   fillPeriods(obj)
   Object.assign(periodsOf(obj)[0], { price: [], volume: [], volumeRate: [] })
