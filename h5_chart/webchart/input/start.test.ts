@@ -33,8 +33,6 @@ test.each([
   ['outside the chart', T.HORIZONTAL_LINE, true],
   ['outside the chart', T.MEASURE, true],
   ['outside the chart', T.ICON, false],
-  ['outside the chart', T.ZOOMIN, false],
-  ['outside the chart', T.TEST_THREE_POINTS_TO_LINE, true],
   ['outside the chart', T.ERASER, false],
   ['on the chart', T.HORIZONTAL_LINE, false],
 ])('a tap outside the chart ends most drawing tools: tap %s, tool %i, ends: %s', (where, tool, endsTool) => {

@@ -6,7 +6,7 @@ import { engine, webChartPanelArray } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
 import { type DrawOverType, drawOverType, webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
-import { isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
+import { webChart_ToolType } from '../vocabulary/toolTypes'
 
 let requestedType: number | undefined
 
@@ -48,12 +48,12 @@ export function chooseTool(type?: number): void {
 
 /**
  * Deactivates a drawing tool after a tap beside the chart. Does nothing if this tap has just chosen the tool. The icon
- * tool and the zoom tool stay active.
+ * tool stays active until its icon is placed.
  */
 export function deactivateDrawingTool(): void {
-  const { HORIZONTAL_LINE, ICON, ZOOMIN } = webChart_ToolType
+  const { HORIZONTAL_LINE, ICON, MEASURE } = webChart_ToolType
   const tool = engine._curDrawingToolType
-  const isDrawingTool = tool >= HORIZONTAL_LINE && isDrawType({ type: tool }) && tool !== ICON && tool !== ZOOMIN
+  const isDrawingTool = (tool >= HORIZONTAL_LINE && tool < ICON) || tool === MEASURE
   if (isDrawingTool && !isChosenByCurrentTap) webChartCancelCurDrawing(drawOverType.OTHER)
 }
 
