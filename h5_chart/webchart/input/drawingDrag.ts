@@ -9,7 +9,7 @@ import { _h_filterDifferentValue, type Difference, HISTORY_EVENTS, webchart_hist
 import { drawToolsInEditMode, webchart_drawg_tool_axisMsg } from '../objects/dispatch'
 import { anchorBrushStroke } from '../objects/drawObj'
 import { isXyInPanelDrawArea } from '../objects/hitTest'
-import { notifySelectedLater, selectObject, webChartUnselectedAll } from '../objects/selection'
+import { notifySelectedLater, selectAgain, webChartUnselectedAll } from '../objects/selection'
 import { isSameObject, undoableState } from '../objects/transientState'
 import { clearOuterAreaOfPanel } from '../render/displayCanvas'
 import { webChart_refresh_now } from '../render/frameLoop'
@@ -21,7 +21,6 @@ import { services } from '../state/services'
 import { finishEditDrawObj } from '../tools/shared/lifeCycle'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { isBrushStroke, toolInfoOf } from '../vocabulary/toolFacts'
-import { isDrawType } from '../vocabulary/toolTypes'
 import { type ChartTouch, exceedsTapTolerance, type Gesture, tapTolerance } from './gesture'
 import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindow'
 
@@ -230,9 +229,6 @@ export class DrawingDrag implements Gesture {
   private restoreSelection({ fingers }: ChartTouch): void {
     closeMiniWindow()
     webChartUnselectedAll({ targetTouches: fingers })
-    for (const obj of this.previousSelection) {
-      if (isDrawType(obj)) webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, obj)
-      selectObject(obj)
-    }
+    for (const obj of this.previousSelection) selectAgain(obj)
   }
 }

@@ -56,3 +56,9 @@ export function selectObject(obj: DrawObj): void {
   for (const point of obj.points) point.ing = 1
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OBJ_SELECTED, obj)
 }
+
+/** Selects an object again after `webChartUnselectedAll`. The page first gets the message that a touch would send. */
+export function selectAgain(obj: DrawObj): void {
+  if (isDrawType(obj)) webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, obj)
+  selectObject(obj)
+}

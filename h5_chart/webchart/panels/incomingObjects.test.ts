@@ -89,5 +89,6 @@ test('a selected drawing stays selected when another device deletes an indicator
   webChart_registerMsgHandler('test', (type) => void messages.push(type))
   applyObjects([savedCopy(line)])
   expect(webChart_GetObjByName(line.name)?.status).toBe(webChart_DrawObjStatus.be_selected)
-  expect(messages.at(-1), 'the edit bar is open').toBe(webChart_msgType.TOOL_DRAW_OBJ_SELECTED)
+  const { TOUCH_DRAW_OBJ, TOOL_DRAW_OBJ_SELECTED } = webChart_msgType
+  expect(messages.slice(-2), 'the edit bar is open').toEqual([TOUCH_DRAW_OBJ, TOOL_DRAW_OBJ_SELECTED])
 })

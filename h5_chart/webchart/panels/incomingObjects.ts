@@ -3,7 +3,7 @@
  * record, unless an indicator was deleted or moved. Selected objects stay selected.
  */
 
-import { selectObject, webChartUnselectedAll } from '../objects/selection'
+import { selectAgain, webChartUnselectedAll } from '../objects/selection'
 import { isSameObject } from '../objects/transientState'
 import {
   webChart_GetAllDrawIndexFromPanel,
@@ -73,7 +73,7 @@ export function applyIncomingObjects(
   }
   for (const { name } of selectedObjects) {
     const obj = webChart_GetObjByName(name)
-    if (obj) selectObject(obj)
+    if (obj) selectAgain(obj)
   }
   return true
 }
