@@ -42,10 +42,10 @@ let paintedKey = ''
 
 /** Returns a key of all values that a crosshair at this position shows. `x` and `y` are px of the display canvas. */
 function crosshairKey(panel: _PanelParam, x: number, y: number): string {
-  const { x: slotX } = commom_getElementByX(x - panel.x, panel)
+  const { e: bar, x: slotX } = commom_getElementByX(x - panel.x, panel)
   const { s: slotStart } = webChart_getTimeStampByXInPanel(x - panel.x, webChart_GetMainPanelByPanel(panel))
   const price = getValueByY(y - panel.y, panel)
-  return [price, slotX, slotStart, panel.y_axis.width, engine.webchart_current_lang].join()
+  return [price, slotX, slotStart, bar?.t, panel.y_axis.width, engine.webchart_current_lang].join()
 }
 
 /**
