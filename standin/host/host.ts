@@ -46,6 +46,8 @@ addOptions('#person', 'user', [['', 'Guest'], ...userOptions], async () => {
   if (!uid) return callPage('logout')
   callPage('login', { uid, token })
   const symbolId = settings.symbol
+  // Empty while the list of symbols is loading.
+  if (!symbolId) return
   const { selected } = await callControl<{ selected: boolean }>('stock', { symbolId, uid })
   callPage('modifyOptional', { symbolId, selected: selected ? 1 : 0 })
 })
