@@ -54,6 +54,7 @@ import {
   webchart_rateLevel_range,
 } from '../h5_chart/webchart/vocabulary/zoomLevels'
 import { getBars } from '../standin/market/market'
+import { seededRandom } from '../standin/market/random'
 import { unit } from '../standin/market/slots'
 import { symbolById } from '../standin/market/symbols'
 import type { Call } from '../standin/services/calls'
@@ -98,6 +99,8 @@ let marketBars: KLinePoint[]
 
 beforeAll(async () => {
   vi.useFakeTimers({ now, toFake: ['Date'] })
+  // The candle forecast is random. With the same numbers in each run, the pictures of two runs can be compared.
+  vi.spyOn(Math, 'random').mockImplementation(seededRandom(1))
   setActivePinia(createPinia())
   startChartPage(cell.width)
   await document.fonts.ready
