@@ -4,20 +4,21 @@ import type { Difference } from './entries'
 export const _h_isSameObj = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
 /**
- * Returns the old and the new values of the fields that differ between two records, or undefined if there are none.
- * Leaves out fields that only one of the records has. Settings screens store typed numbers as text: such a value
- * becomes a number again if the old value was a number.
+ * Returns the values of the fields that differ between the old record `obj` and the new record `newObj`, or undefined
+ * if there are none. Leaves out fields that only one of the records has, and all fields that a non-empty `targetKeys`
+ * doesn't contain. Settings screens store typed numbers as text: such a value becomes a number again if the old value
+ * was a number.
  */
 export function _h_filterDifferentValue(
-  previous: object | null | undefined,
-  current: object | null | undefined,
-  comparedKeys: readonly string[] = [],
+  obj: object | null | undefined,
+  newObj: object | null | undefined,
+  targetKeys: readonly string[] = [],
 ): Difference | undefined {
-  if (typeof previous !== 'object' || typeof current !== 'object' || !previous || !current) return undefined
-  const newFields = new Map<string, unknown>(Object.entries(current))
+  if (typeof obj !== 'object' || typeof newObj !== 'object' || !obj || !newObj) return undefined
+  const newFields = new Map<string, unknown>(Object.entries(newObj))
   const difference: Difference = { from: {}, to: {} }
-  for (const [key, value] of Object.entries(previous)) {
-    if (!newFields.has(key) || (comparedKeys.length > 0 && !comparedKeys.includes(key))) continue
+  for (const [key, value] of Object.entries(obj)) {
+    if (!newFields.has(key) || (targetKeys.length > 0 && !targetKeys.includes(key))) continue
     const [oldText, newText] = [JSON.stringify(value), JSON.stringify(newFields.get(key))]
     // Skips functions and undefined values, which have no JSON text.
     if (oldText === newText || oldText === undefined || newText === undefined) continue

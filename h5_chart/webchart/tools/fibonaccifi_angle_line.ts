@@ -82,7 +82,7 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
 }
 
 /** Paints the rays and wedges of the time levels or of the price levels. Returns the visible part of each ray. */
-function paintRays(
+function drawBgLine(
   ctx: Context,
   drawing: Drawing<AngleOptions>,
   gridLines: readonly HitSegment[],
@@ -101,8 +101,8 @@ function paintRays(
   )
 }
 
-/** Paints a grid line, and the value of its level at its ends. */
-function paintGridLine(
+/** Paints a grid line if the grid is visible, and the value of its level at its ends. */
+function drawLineAndLabel(
   ctx: Context,
   { showGridLine, grid }: AngleOptions,
   line: HitSegment,
@@ -148,11 +148,11 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
       { levels: priceLevels, grid: priceGridLines(points, fractionsOf(priceLevels)) },
     ]
     drawing.assistEraser = []
-    const rays = levelGroups.flatMap(({ levels, grid }) => paintRays(ctx, drawing, grid, levels, plot))
+    const rays = levelGroups.flatMap(({ levels, grid }) => drawBgLine(ctx, drawing, grid, levels, plot))
     const labelledSides = getTextNumShowState(drawing.labelOptions)
     for (const { grid, levels } of levelGroups) {
       grid.forEach((line, i) => {
-        paintGridLine(ctx, drawing, line, levels[i].style, labelledSides)
+        drawLineAndLabel(ctx, drawing, line, levels[i].style, labelledSides)
       })
     }
     setHitShapes(drawing, [...levelGroups.flatMap(({ grid }) => grid), ...rays])

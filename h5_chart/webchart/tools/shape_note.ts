@@ -27,7 +27,7 @@ interface NoteOptions extends TextOptions {
 
 const pinSize = { width: 28, height: 36 }
 /** The outline of a pin whose tip is at (0, 0). If it is filled by the even-odd rule, the pin has a round hole. */
-const pinOutline = new Path2D(
+const noteIcon = new Path2D(
   'M0 0C-3-7-14-12-14-22A14 14 0 0 1 14-22C14-12 3-7 0 0ZM0-26.4A5.1 5.1 0 0 0 0-16.2 5.1 5.1 0 0 0 0-26.4Z',
 )
 
@@ -88,7 +88,7 @@ const draw: DrawTool<NoteOptions>['draw'] = (ctx, drawing, panel) => {
   ctx.save()
   ctx.translate(x, y)
   setContext(ctx, { fillStyle: pinColour(drawing) })
-  ctx.fill(pinOutline, 'evenodd')
+  ctx.fill(noteIcon, 'evenodd')
   ctx.restore()
   if (drawing.points[0].ing) paintBubble(ctx, drawing, panel)
   // The hit area continues a little below the tip, because a touch that aims at the tip may be too low.

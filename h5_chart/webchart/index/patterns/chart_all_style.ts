@@ -38,7 +38,8 @@ function runStep<Result>(stepName: string, work: () => Result): Result {
   }
 }
 
-function createSubIndicators(obj: DrawObj, firstIndex: number, canvasWidth: number): void {
+/** Creates and computes a sub-indicator for each chosen pattern. */
+function createTypes(obj: DrawObj, firstIndex: number, canvasWidth: number): void {
   const defaults = webChart_IndexOptionsDefault()
   for (const type of patternSettings(obj).formType) {
     const objInstance = type === obj.type ? undefined : indexModules.find(type)
@@ -72,7 +73,7 @@ export const index_chart_all_style: IndexModule = {
       indexFileName: 'index_chart_all_style',
       _top_left_TextArr: legendOf(obj),
     }
-    runGuarded(obj, () => runStep('calc', () => createSubIndicators(obj, firstIndex, canvasWidth)))
+    runGuarded(obj, () => runStep('calc', () => createTypes(obj, firstIndex, canvasWidth)))
   },
 
   calcNewData(obj, changeType, detail) {

@@ -15,10 +15,11 @@ const noteWidth = 240
  */
 const noteDistance = 16
 
-let noteEl: HTMLElement | undefined
+/** The note that explains a pattern. Created when a note is first opened. */
+let introEl: HTMLElement | undefined
 
 export function hideIntroduce(): void {
-  if (noteEl) noteEl.style.display = 'none'
+  if (introEl) introEl.style.display = 'none'
 }
 
 /**
@@ -27,7 +28,7 @@ export function hideIntroduce(): void {
  * not press these buttons.
  */
 function closeOnTouch(event: TouchEvent): void {
-  const wasOpen = noteEl?.style.display === 'block'
+  const wasOpen = introEl?.style.display === 'block'
   hideIntroduce()
   if (wasOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
 }
@@ -46,20 +47,20 @@ export function showPatternNote(type: number, markCentre: Point): void {
   const layer = document.querySelector('.detail-layer')
   if (!layer) return
   const { label = '', introKey = '' } = webChart_IndexOptions[type]
-  noteEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
-  noteEl.replaceChildren(...[label, introKey].map((key) => createParagraph(webchart_getChartLangStr(key))))
+  introEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
+  introEl.replaceChildren(...[label, introKey].map((key) => createParagraph(webchart_getChartLangStr(key))))
   // The page may have replaced the elements of the chart since the note was last open.
-  if (noteEl.parentElement !== layer) layer.append(noteEl)
-  noteEl.style.display = 'block'
+  if (introEl.parentElement !== layer) layer.append(introEl)
+  introEl.style.display = 'block'
 
   const layerTop = layer.getBoundingClientRect().top
-  const height = noteEl.offsetHeight
+  const height = introEl.offsetHeight
   const fitsBelow = layerTop + markCentre.y + noteDistance + height <= window.innerHeight
   const top = fitsBelow ? markCentre.y : markCentre.y - height - 2 * noteDistance
-  noteEl.style.left = `${Math.max(0, Math.min(markCentre.x - noteWidth / 2, window.innerWidth - noteWidth))}px`
+  introEl.style.left = `${Math.max(0, Math.min(markCentre.x - noteWidth / 2, window.innerWidth - noteWidth))}px`
   // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
   // at the top of the screen.
-  noteEl.style.top = `${Math.max(top, -layerTop - noteDistance)}px`
+  introEl.style.top = `${Math.max(top, -layerTop - noteDistance)}px`
   document.addEventListener('touchstart', closeOnTouch, { capture: true, once: true, passive: false })
 }
 
