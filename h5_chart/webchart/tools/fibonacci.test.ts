@@ -9,14 +9,14 @@ import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { getDrawObjTotalPointNum } from '../vocabulary/toolFacts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
-import { retracementLines } from './fibonacci_callback'
+import { retracementLine } from './fibonacci_callback'
 import { channelLine, extendLine } from './fibonacci_channel'
 import { squareCorner } from './fibonacci_circle'
 import { pitchfanPair } from './fibonacci_fanshaped'
 import { spiralArcs } from './fibonacci_spiral'
-import { fibonacciTimeLines } from './fibonacci_time'
+import { fibonacciTimeLine } from './fibonacci_time'
 import { circlePointAtSlot, wedgeArc } from './fibonacci_wedge'
-import { timeGridLines } from './fibonaccifi_angle_line'
+import { timeGridLine } from './fibonaccifi_angle_line'
 
 const area = { left: 0, top: 0, right: 300, bottom: 200 }
 const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
@@ -43,11 +43,12 @@ test.each([
     [60, -20, 90, -20],
   ],
 ])('a retracement draws the line of ratio 0 %s', (_case, points, options, zero, one) => {
-  expect(retracementLines(points, [0, 1], options, area).map(numbers)).toEqual([zero, one])
+  const lines = [0, 1].map((ratio) => retracementLine(points, ratio, options, area))
+  expect(lines.map(numbers)).toEqual([zero, one])
 })
 
 test('Fibonacci time zones are measured from the first point, or from the third point if there is one', () => {
-  const xOf = (points: Point[]) => fibonacciTimeLines(points, [0, 1, 3], area).map(([{ x }]) => x)
+  const xOf = (points: Point[]) => [0, 1, 3].map((ratio) => fibonacciTimeLine(points, ratio, area)[0].x)
   expect(xOf(at([20, 0], [50, 0]))).toEqual([20, 50, 110])
   expect(xOf(at([20, 0], [50, 0], [200, 0]))).toEqual([200, 230, 290])
 })
@@ -69,7 +70,7 @@ test('a pitchfan has one ray on each side of its median for each level', () => {
 
 test('the time levels of a Fibonacci fan are rounded to whole slots', () => {
   const xOf = (width: number, levels: number[]) =>
-    timeGridLines(at([100, 0], [100 + width, 90]), levels, 10).map(([{ x }]) => x)
+    levels.map((level) => timeGridLine(at([100, 0], [100 + width, 90]), level, 10)[0].x)
   expect(xOf(100, [0, 0.25, 0.382, 1])).toEqual([200, 170, 160, 100])
   expect(xOf(-50, [0.5])).toEqual([70])
 })

@@ -1,6 +1,6 @@
 /** The Fibonacci arcs: half circles around point 1, on the side of point 2. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type HitShape, isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
+import { isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -12,6 +12,7 @@ import {
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
+import type { Level } from './shared/levels'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 type ArcOptions = FibonacciOptions & TrendLineOptions
@@ -19,55 +20,67 @@ type ArcOptions = FibonacciOptions & TrendLineOptions
 /** Horizontal distance in px between the labels and the centre of the arcs. */
 const labelGap = 6
 
-function radiiOf(drawing: Drawing<ArcOptions>): number[] {
+interface ArcLevel extends Level {
+  readonly radius: number
+}
+
+function arcLevels(drawing: Drawing<ArcOptions>): ArcLevel[] {
   const [p1, p2] = drawing.points
   const distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
-  return visibleLevelsOf(drawing).map(({ value }) => distance * Math.abs(value))
+  return visibleLevelsOf(drawing).map((level) => ({ ...level, radius: distance * Math.abs(level.ratio) }))
 }
 
 const isSecondPointBelow = ([p1, p2]: readonly Point[]): boolean => p2.y > p1.y
 
 /** Returns the distance from the centre of the arcs, or NaN on the side that has no arcs. */
 function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
-  const [p1] = points
-  return y > p1.y === isSecondPointBelow(points) ? Math.hypot(x - p1.x, y - p1.y) : Number.NaN
+  const [centre] = points
+  const isBelowCentre = y > centre.y
+  return isBelowCentre === isSecondPointBelow(points) ? Math.hypot(x - centre.x, y - centre.y) : Number.NaN
 }
 
 function hitTestArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
   if (isMouseIn(x, y, drawing)) return true
   const distance = distanceFromCentre(x, y, drawing)
-  if (!radiiOf(drawing).some((radius) => Math.abs(radius - distance) <= lineTolerance)) return false
-  drawing.edit_status = 'move'
-  return true
+  const isOnArc = arcLevels(drawing).some(({ radius }) => Math.abs(radius - distance) <= lineTolerance)
+  if (isOnArc) drawing.edit_status = 'move'
+  return isOnArc
 }
 
 export const fibonacci_arc: DrawTool<ArcOptions> = {
   bounds: boundsOfCircles,
   draw(ctx, drawing) {
-    const [{ x, y }] = drawing.points
-    const areArcsBelow = isSecondPointBelow(drawing.points)
-    const hitShapes: HitShape[] = paintTrendLine(ctx, drawing)
-    const levels = visibleLevelsOf(drawing)
-    const radii = radiiOf(drawing)
-    const filledLevels = drawing.showBg ? levels : []
-    filledLevels.forEach(({ style }, i) => {
-      fillCurve(ctx, style, drawing.fillAlpha / 100, () => {
-        ctx.arc(x, y, radii[i], 0, Math.PI, !areArcsBelow)
-        if (i > 0) ctx.arc(x, y, radii[i - 1], Math.PI, 0, areArcsBelow)
+    const { points, showBg, fillAlpha } = drawing
+    const [centre] = points
+    const levels = arcLevels(drawing)
+    const areArcsBelow = isSecondPointBelow(points)
+    const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, !areArcsBelow)
+    const traceArcBackwards = (radius: number) => ctx.arc(centre.x, centre.y, radius, Math.PI, 0, areArcsBelow)
+
+    const trendLine = paintTrendLine(ctx, drawing)
+    if (showBg) {
+      levels.forEach(({ style, radius }, i) => {
+        fillCurve(ctx, style, fillAlpha / 100, () => {
+          traceArc(radius)
+          if (i > 0) traceArcBackwards(levels[i - 1].radius)
+        })
       })
+    }
+    const labels = levels.map(({ style, text, radius }) => {
+      strokeCurve(ctx, style, () => traceArc(radius))
+      const labelY = areArcsBelow ? centre.y + radius : centre.y - radius
+      return writeLabel(ctx, drawing, style, text, { x: centre.x - labelGap, y: labelY }, 'right')
     })
-    levels.forEach(({ style }, i) => {
-      strokeCurve(ctx, style, () => ctx.arc(x, y, radii[i], 0, Math.PI, !areArcsBelow))
-      const labelPosition = { x: x - labelGap, y: y + (areArcsBelow ? radii[i] : -radii[i]) }
-      hitShapes.push(writeLabel(ctx, drawing, style, `${style.ratio}`, labelPosition, 'right'))
-    })
-    setHitShapes(drawing, hitShapes)
+
+    setHitShapes(drawing, [...trendLine, ...labels])
     _draw_all_inflextion_point(ctx, drawing)
   },
   isMouseIn: hitTestArcs,
-  isEraserIn: (x, y, drawing) =>
-    hitTestArcs(x, y, drawing) ||
-    (drawing.showBg && distanceFromCentre(x, y, drawing) <= Math.max(...radiiOf(drawing))),
+  isEraserIn(x, y, drawing) {
+    if (hitTestArcs(x, y, drawing)) return true
+    const maxRadius = Math.max(...arcLevels(drawing).map(({ radius }) => radius))
+    return drawing.showBg && distanceFromCentre(x, y, drawing) <= maxRadius
+  },
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_ARC], fibonacci_arc)

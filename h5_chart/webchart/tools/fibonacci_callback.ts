@@ -5,13 +5,12 @@
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, plotArea } from '../paint/geometry'
-import { type HitSegment, type HitShape, setHitShapes } from '../paint/hit'
+import type { HitRect, HitSegment } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
-  areaOfLevels,
   boundsOfLevels,
   type FibonacciOptions,
   isEraserOnLevels,
@@ -19,10 +18,12 @@ import {
   levelText,
   paintBands,
   paintTrendLine,
+  recordLevels,
   type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
+import type { LineLevel } from './shared/levels'
 import { strokeSegments } from './shared/strokes'
 
 interface LineOptions {
@@ -42,24 +43,59 @@ interface RetracementOptions extends FibonacciOptions, TrendLineOptions, LevelTe
 /** Space in px between a label and its line or the border. */
 const labelGap = 3
 
-/** Returns a horizontal line for each ratio. Each line runs from left to right. */
-export function retracementLines(
+/** Returns the horizontal line of a ratio, from left to right. */
+export function retracementLine(
   [p1, p2, p3]: readonly Point[],
-  ratios: readonly number[],
+  ratio: number,
   { extendLeft, extendRight, overturn }: LineOptions,
-  { left, right }: Area,
-): HitSegment[] {
+  plot: Area,
+): HitSegment {
   const moveHeight = p2.y - p1.y
   const origin = p3 ?? (overturn ? p1 : p2)
   const isAlongMove = p3 ? !overturn : overturn
-  const [startX, endX] = (p3 ? [p2.x, p3.x] : [p1.x, p2.x]).sort((a, b) => a - b)
-  return ratios.map((ratio) => {
-    const y = origin.y + (isAlongMove ? ratio : -ratio) * moveHeight
-    return [
-      { x: extendLeft ? left : startX, y },
-      { x: extendRight ? right : endX, y },
-    ]
-  })
+  const y = origin.y + (isAlongMove ? ratio : -ratio) * moveHeight
+
+  const [start, end] = p3 ? [p2, p3] : [p1, p2]
+  return [
+    { x: extendLeft ? plot.left : Math.min(start.x, end.x), y },
+    { x: extendRight ? plot.right : Math.max(start.x, end.x), y },
+  ]
+}
+
+/**
+ * Paints the line and the label of a level. The label is beyond the end of the line. If the line is extended to the
+ * border of the plot, the label is at the border, and the line ends before the label. Returns the box of the label.
+ */
+function paintLevel(
+  ctx: CanvasRenderingContext2D,
+  drawing: Drawing<RetracementOptions>,
+  level: LineLevel,
+  panel: _PanelParam,
+): HitRect | undefined {
+  const { style, line } = level
+  const [start, end] = line
+  const text = levelText(drawing, level, getValueByY(start.y, panel))
+  if (!text) {
+    strokeSegments(ctx, style, [line])
+    return undefined
+  }
+
+  const isAtRightEnd = drawing.textPosition === textPosition.RIGHT
+  const isLineExtended = isAtRightEnd ? drawing.extendRight : drawing.extendLeft
+  const isLabelLeftOfEnd = isAtRightEnd ? isLineExtended : !isLineExtended
+  const { x, y } = isAtRightEnd ? end : start
+  const label = isLabelLeftOfEnd
+    ? writeLabel(ctx, drawing, style, text, { x: x - labelGap, y }, 'right')
+    : writeLabel(ctx, drawing, style, text, { x: x + labelGap, y }, 'left')
+
+  strokeSegments(ctx, style, [isLineExtended ? partBesideLabel(line, label, isAtRightEnd) : line])
+  return label
+}
+
+/** Returns the part of a line that its label doesn't cover. The label is at the left or at the right end of the line. */
+function partBesideLabel([start, end]: HitSegment, label: HitRect, isAtRightEnd: boolean): HitSegment {
+  if (isAtRightEnd) return [start, { ...end, x: label.x - labelGap }]
+  return [{ ...start, x: label.x + label.width + labelGap }, end]
 }
 
 const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
@@ -68,40 +104,19 @@ const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> 
     maxLevel * height,
   ]),
   draw(ctx, drawing, panel) {
-    const { points, extendLeft, extendRight } = drawing
-    const hitShapes: HitShape[] = paintTrendLine(ctx, drawing)
-    const isComplete = points.length === pointCount
-    const levels = isComplete ? visibleLevelsOf(drawing) : []
-    const ratios = levels.map(({ value }) => value)
-    const lines = isComplete ? retracementLines(points, ratios, drawing, plotArea(panel)) : []
-    const styles = levels.map(({ style }) => style)
-    paintBands(ctx, drawing, lines, styles.slice(1))
+    const { points } = drawing
+    const plot = plotArea(panel)
+    const visibleLevels = points.length === pointCount ? visibleLevelsOf(drawing) : []
+    const levels = visibleLevels.map((level) => ({
+      ...level,
+      line: retracementLine(points, level.ratio, drawing, plot),
+    }))
 
-    const isLabelAtRightEnd = drawing.textPosition === textPosition.RIGHT
-    const isLabelOnLine = isLabelAtRightEnd ? extendRight : extendLeft
-    lines.forEach((line, i) => {
-      const [start, end] = line
-      hitShapes.push(line)
-      const text = levelText(drawing, styles[i], getValueByY(start.y, panel))
-      let visibleLine = line
-      if (text) {
-        // If the line is extended to the border of the plot, the label is painted at the border, and the line ends
-        // before the label. Otherwise, the label is beyond the end of the line.
-        const labelledEnd = isLabelAtRightEnd ? end : start
-        const isLabelLeftOfEnd = isLabelAtRightEnd === isLabelOnLine
-        const labelPosition = { x: labelledEnd.x + (isLabelLeftOfEnd ? -labelGap : labelGap), y: labelledEnd.y }
-        const label = writeLabel(ctx, drawing, styles[i], text, labelPosition, isLabelLeftOfEnd ? 'right' : 'left')
-        hitShapes.push(label)
-        const { x, width } = label
-        if (isLabelOnLine)
-          visibleLine = isLabelAtRightEnd
-            ? [start, { ...end, x: x - labelGap }]
-            : [{ ...start, x: x + width + labelGap }, end]
-      }
-      strokeSegments(ctx, styles[i], [visibleLine])
-    })
-    setHitShapes(drawing, hitShapes)
-    drawing.assistEraser = areaOfLevels(levels, lines)
+    const trendLine = paintTrendLine(ctx, drawing)
+    paintBands(ctx, drawing, levels)
+    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level, panel) ?? [])
+
+    recordLevels(drawing, levels, [...trendLine, ...labels])
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isEraserOnLevels,

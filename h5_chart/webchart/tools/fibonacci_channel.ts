@@ -5,23 +5,23 @@
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, endOfRay, panelArea, sideEndOfRay } from '../paint/geometry'
-import { type HitSegment, setHitShapes } from '../paint/hit'
+import type { HitRect, HitSegment } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
-  areaOfLevels,
   boundsOfLevels,
   type FibonacciOptions,
   isEraserOnLevels,
   type LevelTextOptions,
   levelText,
-  paintBands,
+  recordLevels,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
-import { strokeSegments } from './shared/strokes'
+import { type LineLevel, neighbours } from './shared/levels'
+import { fillBand, strokeSegments } from './shared/strokes'
 
 interface ExtensionOptions {
   /** Extends the lines beyond point 1. */
@@ -39,7 +39,8 @@ const labelGap = 6
 
 /** Returns the channel's line at a ratio of its width, without extensions. */
 export function channelLine([p1, p2, p3]: readonly Point[], ratio: number): HitSegment {
-  const [dx, dy] = [ratio * (p3.x - p1.x), ratio * (p3.y - p1.y)]
+  const dx = ratio * (p3.x - p1.x)
+  const dy = ratio * (p3.y - p1.y)
   return [
     { x: p1.x + dx, y: p1.y + dy },
     { x: p2.x + dx, y: p2.y + dy },
@@ -61,6 +62,52 @@ export function extendLine(
 const endAtBorder = (start: Point, target: Point, area: Area): Point =>
   (start.x === target.x ? endOfRay : sideEndOfRay)(start, target, area)
 
+interface ChannelLevel extends LineLevel {
+  /** The part of the line between its two points, without extensions. */
+  readonly segment: HitSegment
+}
+
+function channelLevels(drawing: Drawing<ChannelOptions>, panel: _PanelParam): ChannelLevel[] {
+  return visibleLevelsOf(drawing).map((level) => {
+    const segment = channelLine(drawing.points, level.ratio)
+    return { ...level, segment, line: extendLine(segment, drawing, panelArea(panel)) }
+  })
+}
+
+/**
+ * Paints the line through points 1 and 2 if the first level is switched on. With a third point, a first level of ratio
+ * 0 is left out here: its line is the same, and is painted with the other levels.
+ */
+function paintFirstLine(ctx: CanvasRenderingContext2D, { points, lineList }: Drawing<ChannelOptions>): void {
+  const [p1, p2, p3] = points
+  const [firstLevel] = lineList
+  if (!p2 || !firstLevel?.selected) return
+  if (p3 && Number(firstLevel.ratio) === 0) return
+  strokeSegments(ctx, firstLevel, [[p1, p2]])
+}
+
+/** Paints the line and the label of a level. The label is beside one of the segment's ends. Returns the label's box. */
+function paintLevel(
+  ctx: CanvasRenderingContext2D,
+  drawing: Drawing<ChannelOptions>,
+  level: ChannelLevel,
+  panel: _PanelParam,
+): HitRect | undefined {
+  const [start, end] = level.segment
+  strokeSegments(ctx, level.style, [level.line])
+  const text = levelText(drawing, level, getValueByY(start.y, panel))
+  if (!text) return undefined
+
+  const [p1, p2] = drawing.points
+  const runsRight = p1.x <= p2.x
+  const isLabelAtEnd = drawing.textPosition !== textPosition.LEFT
+  const isLabelRight = isLabelAtEnd ? runsRight : !runsRight
+  const { x, y } = isLabelAtEnd ? end : start
+  return isLabelRight
+    ? writeLabel(ctx, drawing, level.style, text, { x: x + labelGap, y }, 'left')
+    : writeLabel(ctx, drawing, level.style, text, { x: x - labelGap, y }, 'right')
+}
+
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
   bounds: boundsOfLevels((maxLevel, width, height, { extendLeft, extendRight }: ChannelOptions) =>
     extendLeft || extendRight
@@ -68,35 +115,18 @@ export const fibonacci_channel: DrawTool<ChannelOptions> = {
       : [maxLevel * width, maxLevel * height],
   ),
   draw(ctx, drawing, panel) {
-    const { points, lineList } = drawing
-    const [p1, p2, p3] = points
-    const [firstLevel] = lineList
-    // Paints the line through points 1 and 2 if the first level is switched on. With a third point, a first level of
-    // ratio 0 is left out here: its line is the same, and is painted with the other levels.
-    if (p2 && firstLevel?.selected && (!p3 || Number(firstLevel.ratio) !== 0))
-      strokeSegments(ctx, firstLevel, [[p1, p2]])
-    if (!p3) {
-      _draw_all_inflextion_point(ctx, drawing)
-      return
-    }
-    const levels = visibleLevelsOf(drawing)
-    const styles = levels.map(({ style }) => style)
-    const segments = levels.map(({ value }) => channelLine(points, value))
-    const lines = segments.map((line) => extendLine(line, drawing, panelArea(panel)))
-    paintBands(ctx, drawing, lines, styles)
+    const { points, showBg, fillAlpha } = drawing
+    const levels = points.length > 2 ? channelLevels(drawing, panel) : []
 
-    const isLabelAtPoint2 = drawing.textPosition !== textPosition.LEFT
-    const isLabelRight = isLabelAtPoint2 === p1.x <= p2.x
-    const labels = segments.flatMap((line, i) => {
-      strokeSegments(ctx, styles[i], [lines[i]])
-      const text = levelText(drawing, styles[i], getValueByY(line[0].y, panel))
-      if (!text) return []
-      const { x, y } = line[isLabelAtPoint2 ? 1 : 0]
-      const labelPosition = { x: x + (isLabelRight ? labelGap : -labelGap), y }
-      return [writeLabel(ctx, drawing, styles[i], text, labelPosition, isLabelRight ? 'left' : 'right')]
-    })
-    setHitShapes(drawing, [...lines, ...labels])
-    drawing.assistEraser = areaOfLevels(levels, lines)
+    paintFirstLine(ctx, drawing)
+    if (showBg) {
+      for (const [level, nextLevel] of neighbours(levels)) {
+        fillBand(ctx, level.style, fillAlpha / 100, level.line, nextLevel.line)
+      }
+    }
+    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level, panel) ?? [])
+
+    recordLevels(drawing, levels, labels)
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isEraserOnLevels,

@@ -26,6 +26,7 @@ import {
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
+import type { Level } from './shared/levels'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
 interface CircleOptions extends FibonacciOptions, TrendLineOptions {
@@ -33,41 +34,74 @@ interface CircleOptions extends FibonacciOptions, TrendLineOptions {
   showHorizontalPosition: boolean
 }
 
-function ellipseOf([p1, p2]: readonly Point[], ratio: number): Ellipse {
-  const factor = Math.abs(ratio) / 2
-  return { ...middleOf(p1, p2), a: factor * Math.abs(p2.x - p1.x), b: factor * Math.abs(p2.y - p1.y) }
+/** Horizontal distance in px between a label and the centre of the ellipses. */
+const labelGap = 6
+
+interface CircleLevel extends Level {
+  readonly ellipse: Ellipse
 }
 
-const ellipsesOf = (drawing: Drawing<CircleOptions>): Ellipse[] =>
-  visibleLevelsOf(drawing).map(({ value }) => ellipseOf(drawing.points, value))
+function circleLevels(drawing: Drawing<CircleOptions>): CircleLevel[] {
+  const [p1, p2] = drawing.points
+  const centre = middleOf(p1, p2)
+  const width = Math.abs(p2.x - p1.x)
+  const height = Math.abs(p2.y - p1.y)
+  return visibleLevelsOf(drawing).map((level) => {
+    const factor = Math.abs(level.ratio) / 2
+    return { ...level, ellipse: { ...centre, a: factor * width, b: factor * height } }
+  })
+}
 
 /**
  * Returns the corner of a square that is opposite to `fixedCorner`, in the direction of a point. The sides are as long
  * as the larger of the horizontal and vertical distances between `fixedCorner` and the point.
  */
 export function squareCorner(fixedCorner: Point, { x, y }: Point): Point {
-  const [dx, dy] = [x - fixedCorner.x, y - fixedCorner.y]
-  const side = Math.max(Math.abs(dx), Math.abs(dy))
-  return { x: fixedCorner.x + (dx > 0 ? side : -side), y: fixedCorner.y + (dy > 0 ? side : -side) }
+  const side = Math.max(Math.abs(x - fixedCorner.x), Math.abs(y - fixedCorner.y))
+  return {
+    x: x > fixedCorner.x ? fixedCorner.x + side : fixedCorner.x - side,
+    y: y > fixedCorner.y ? fixedCorner.y + side : fixedCorner.y - side,
+  }
 }
 
 /** Keeps the ellipses circular while the shift key is pressed: moves the dragged point to a corner of a square. */
 function keepCircular({ points, status, edit_status }: Drawing): void {
+  if (!engine.__shiftPressed) return
+  const [p1, p2] = points
   const isNewDrawing = status === webChart_DrawObjStatus.new_one
-  const draggedIndex = isNewDrawing ? 1 : edit_status
-  if (!engine.__shiftPressed || (draggedIndex !== 0 && draggedIndex !== 1)) return
-  if (isNewDrawing || status === webChart_DrawObjStatus.edit_ing) {
-    Object.assign(points[draggedIndex], squareCorner(points[1 - draggedIndex], points[draggedIndex]))
-  }
+  const isDragged = status === webChart_DrawObjStatus.edit_ing
+  if (isNewDrawing || (isDragged && edit_status === 1)) Object.assign(p2, squareCorner(p1, p2))
+  else if (isDragged && edit_status === 0) Object.assign(p1, squareCorner(p2, p1))
 }
 
 function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boolean {
   const { points, showTendency } = drawing
+  const [p1, p2] = points
+  const labels = drawing.assistSelect as HitRect[]
   const isOnBody = () =>
-    (showTendency && isOnShape(x, y, [points[0], points[1]])) ||
-    (drawing.assistSelect as HitRect[]).some((label) => isOnShape(x, y, label)) ||
-    ellipsesOf(drawing).some((ellipse) => isNearEllipse(x, y, ellipse))
+    (showTendency && isOnShape(x, y, [p1, p2])) ||
+    labels.some((label) => isOnShape(x, y, label)) ||
+    circleLevels(drawing).some(({ ellipse }) => isNearEllipse(x, y, ellipse))
   return hitTestObject(x, y, drawing, points, isOnBody)
+}
+
+function traceEllipse(ctx: CanvasRenderingContext2D, { x, y, a, b }: Ellipse): void {
+  ctx.moveTo(x + a, y)
+  ctx.ellipse(x, y, a, b, 0, 0, 2 * Math.PI)
+}
+
+/** Fills each ellipse in the colour of its level. The ellipse of the level before it is left out. */
+function fillRings(
+  ctx: CanvasRenderingContext2D,
+  { fillAlpha }: FibonacciOptions,
+  levels: readonly CircleLevel[],
+): void {
+  levels.forEach(({ style, ellipse }, i) => {
+    fillCurve(ctx, style, fillAlpha / 100, () => {
+      if (i > 0) traceEllipse(ctx, levels[i - 1].ellipse)
+      traceEllipse(ctx, ellipse)
+    })
+  })
 }
 
 export const fibonacci_circle: DrawTool<CircleOptions> = {
@@ -75,33 +109,26 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
   draw(ctx, drawing) {
     keepCircular(drawing)
     paintTrendLine(ctx, drawing)
-    const levels = visibleLevelsOf(drawing)
-    const ellipses = ellipsesOf(drawing)
-    const traceEllipse = ({ x, y, a, b }: Ellipse) => {
-      ctx.moveTo(x + a, y)
-      ctx.ellipse(x, y, a, b, 0, 0, 2 * Math.PI)
+
+    const levels = circleLevels(drawing)
+    if (drawing.showBg) fillRings(ctx, drawing, levels)
+    const labels: HitRect[] = []
+    for (const { style, text, ellipse } of levels) {
+      strokeCurve(ctx, style, () => traceEllipse(ctx, ellipse))
+      if (!drawing.showHorizontalPosition) continue
+      const bottom = { x: ellipse.x - labelGap, y: ellipse.y + ellipse.b }
+      labels.push(writeLabel(ctx, drawing, style, text, bottom, 'right'))
     }
-    const filledLevels = drawing.showBg ? levels : []
-    filledLevels.forEach(({ style }, i) => {
-      fillCurve(ctx, style, drawing.fillAlpha / 100, () =>
-        ellipses.slice(Math.max(i - 1, 0), i + 1).forEach(traceEllipse),
-      )
-    })
-    const labels = levels.map(({ style }, i) => {
-      strokeCurve(ctx, style, () => traceEllipse(ellipses[i]))
-      if (!drawing.showHorizontalPosition) return []
-      const { x, y, b } = ellipses[i]
-      return [writeLabel(ctx, drawing, style, `${style.ratio}`, { x: x - 6, y: y + b }, 'right')]
-    })
-    setHitShapes(drawing, labels.flat())
+
+    setHitShapes(drawing, labels)
     _draw_all_inflextion_point(ctx, drawing)
   },
   drawFinish: keepCircular,
   isMouseIn: isOnCircles,
   isEraserIn(x, y, drawing) {
-    const lastEllipse = ellipsesOf(drawing).at(-1)
-    const isInside = lastEllipse !== undefined && isMouseInEllipse({ xm: x, ym: y }, lastEllipse) !== 'outside'
-    return isOnCircles(x, y, drawing) || isInside
+    if (isOnCircles(x, y, drawing)) return true
+    const lastLevel = circleLevels(drawing).at(-1)
+    return lastLevel !== undefined && isMouseInEllipse({ xm: x, ym: y }, lastLevel.ellipse) !== 'outside'
   },
 }
 

@@ -3,10 +3,10 @@
  * the median for each ratio.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { endOfRay, lastCrossingOfRay, plotArea } from '../paint/geometry'
+import { type Area, endOfRay, lastCrossingOfRay, plotArea } from '../paint/geometry'
 import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfRays, maxVisibleLevel } from './shared/bounds'
 import {
@@ -17,6 +17,9 @@ import {
   visibleLevelsOf,
 } from './shared/fibonacci'
 import { fillBand, strokeSegments } from './shared/strokes'
+
+type PitchfanOptions = FibonacciOptions & TrendLineOptions
+type Pitchfan = Drawing<PitchfanOptions>
 
 /**
  * Returns a point on each of the two rays that belong to a ratio, one on each side of the median. For the ratio 1,
@@ -30,52 +33,72 @@ export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Poin
   return [pointAt(ratio), pointAt(-ratio)]
 }
 
-export const fibonacci_fanshaped: DrawTool<FibonacciOptions & TrendLineOptions> = {
+/** The two rays of a level, one on each side of the median. For the median itself, both are the same. */
+interface RayPair {
+  /** The visible part of each ray. */
+  readonly rays: readonly HitSegment[]
+  /** The point where each ray leaves the plot. */
+  readonly exits: readonly Point[]
+}
+
+function rayPair(points: readonly Point[], ratio: number, plot: Area): RayPair {
+  const [start] = points
+  const targets = pitchfanPair(points, ratio)
+  return {
+    rays: targets.map((target) => [start, endOfRay(start, target, plot)]),
+    exits: targets.map((target) => lastCrossingOfRay(start, target, plot)),
+  }
+}
+
+/** Paints the complete fan, and records its shapes for the hit tests. */
+function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Pitchfan, plot: Area): void {
+  const { points, tendency, showBg, fillAlpha } = drawing
+  const [start, p2, p3] = points
+  const median = rayPair(points, 0, plot)
+  const levels = visibleLevelsOf(drawing).map((level) => ({ ...level, ...rayPair(points, level.ratio, plot) }))
+
+  if (showBg) {
+    let innerExits = median.exits
+    for (const { style, exits } of levels) {
+      exits.forEach((exit, side) => void fillBand(ctx, style, fillAlpha / 100, [start, innerExits[side], exit]))
+      innerExits = exits
+    }
+  }
+  const baseLines: HitSegment[] = [median.rays[0], [p2, p3]]
+  strokeSegments(ctx, tendency, baseLines)
+  ctx.setLineDash([])
+  for (const { style, rays } of levels) strokeSegments(ctx, style, rays)
+
+  setHitShapes(drawing, [...baseLines, ...levels.flatMap(({ rays }) => rays)])
+  const maxRatio = Math.max(...levels.map(({ ratio }) => ratio))
+  const widestLevel = levels.find(({ ratio }) => ratio === maxRatio)
+  drawing.assistEraser = widestLevel ? [start, ...widestLevel.exits] : []
+}
+
+export const fibonacci_fanshaped: DrawTool<PitchfanOptions> = {
   bounds({ lineList }, positions, panelWidth) {
-    const [start] = positions
     if (positions.length < 3) return undefined
-    const outerPoints = pitchfanPair(positions, maxVisibleLevel(lineList, 'selected', 'ratio'))
+    const [start] = positions
+    const [outer1, outer2] = pitchfanPair(positions, maxVisibleLevel(lineList, 'selected', 'ratio'))
     // If one outer ray runs to the left and the other one to the right, the area between them
     // may cover the whole panel.
-    if ((outerPoints[0].x - start.x) * (outerPoints[1].x - start.x) <= 0) return undefined
-    const rays = outerPoints.map((outerPoint) => [start, outerPoint] as const)
-    return boundsOfRays(rays, boundsAround(positions, labelMargin, labelMargin), panelWidth)
+    if ((outer1.x - start.x) * (outer2.x - start.x) <= 0) return undefined
+
+    const startBox = boundsAround(positions, labelMargin, labelMargin)
+    return boundsOfRays(
+      [
+        [start, outer1],
+        [start, outer2],
+      ],
+      startBox,
+      panelWidth,
+    )
   },
   draw(ctx, drawing, panel) {
-    const { points, tendency, showBg, fillAlpha } = drawing
-    const [p1, p2, p3] = points
+    const [p1, p2, p3] = drawing.points
     const plot = plotArea(panel)
-    const rayThrough = (point: Point): HitSegment => [p1, endOfRay(p1, point, plot)]
-    if (!p3) {
-      if (p2) strokeSegments(ctx, tendency, [rayThrough(p2)])
-      _draw_all_inflextion_point(ctx, drawing)
-      return
-    }
-    const levels = visibleLevelsOf(drawing)
-    const pointPairs = levels.map(({ value }) => pitchfanPair(points, value))
-    const [midpoint] = pitchfanPair(points, 0)
-    // The first pair is a point on the median, twice. Each other pair contains a point on each of a level's two rays.
-    const wedgeCorners = [[midpoint, midpoint], ...pointPairs].map((pair) =>
-      pair.map((point) => lastCrossingOfRay(p1, point, plot)),
-    )
-    if (showBg) {
-      levels.forEach(({ style }, i) => {
-        for (const side of [0, 1]) {
-          fillBand(ctx, style, fillAlpha / 100, [p1, wedgeCorners[i][side], wedgeCorners[i + 1][side]])
-        }
-      })
-    }
-    const baseLines: HitSegment[] = [rayThrough(midpoint), [p2, p3]]
-    strokeSegments(ctx, tendency, baseLines)
-    ctx.setLineDash([])
-    const rays = pointPairs.map((pair) => pair.map(rayThrough))
-    levels.forEach(({ style }, i) => {
-      strokeSegments(ctx, style, rays[i])
-    })
-    setHitShapes(drawing, [...baseLines, ...rays.flat()])
-    const ratios = levels.map(({ value }) => value)
-    const widestIndex = ratios.indexOf(Math.max(...ratios))
-    drawing.assistEraser = widestIndex < 0 ? [] : [p1, ...wedgeCorners[widestIndex + 1]]
+    if (p3) paintPitchfan(ctx, drawing, plot)
+    else if (p2) strokeSegments(ctx, drawing.tendency, [[p1, endOfRay(p1, p2, plot)]])
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isEraserOnLevels,

@@ -4,22 +4,23 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, plotArea } from '../paint/geometry'
-import { type HitSegment, type HitShape, setHitShapes } from '../paint/hit'
+import type { HitRect, HitSegment } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
-  areaOfLevels,
   boundsOfLevels,
   type FibonacciOptions,
   isEraserOnLevels,
   paintBands,
   paintTrendLine,
+  recordLevels,
   type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
+import type { LineLevel } from './shared/levels'
 import { strokeSegments } from './shared/strokes'
 
 interface FibonacciTimeOptions extends FibonacciOptions, TrendLineOptions {
@@ -32,68 +33,68 @@ interface FibonacciTimeOptions extends FibonacciOptions, TrendLineOptions {
 /** Space in px between a label and its line or the top of the plot. */
 const labelGap = 4
 
-/** Returns a vertical line for each ratio. Each line runs from top to bottom. */
-export function fibonacciTimeLines(
-  [p1, p2, p3 = p1]: readonly Point[],
-  ratios: readonly number[],
-  { top, bottom }: Area,
-): HitSegment[] {
-  return ratios.map((ratio) => {
-    const x = p3.x + ratio * (p2.x - p1.x)
-    return [
-      { x, y: top },
-      { x, y: bottom },
-    ]
-  })
+/** Returns the vertical line of a ratio, from top to bottom. */
+export function fibonacciTimeLine([p1, p2, p3 = p1]: readonly Point[], ratio: number, plot: Area): HitSegment {
+  const x = p3.x + ratio * (p2.x - p1.x)
+  return [
+    { x, y: plot.top },
+    { x, y: plot.bottom },
+  ]
 }
 
-function labelCentreY(position: number, fontSize: number, { top, bottom }: Area): number {
-  if (position === textPosition.MIDDLE) return (top + bottom) / 2
-  return position === textPosition.BOTTOM ? bottom - fontSize / 2 : top + labelGap + fontSize / 2
+function labelCentreY({ textPosition: position, fontSize = 12 }: Drawing<FibonacciTimeOptions>, plot: Area): number {
+  if (position === textPosition.MIDDLE) return (plot.top + plot.bottom) / 2
+  if (position === textPosition.BOTTOM) return plot.bottom - fontSize / 2
+  return plot.top + labelGap + fontSize / 2
+}
+
+/** Paints the line and the label of a level. Returns the box of the label. */
+function paintLevel(
+  ctx: CanvasRenderingContext2D,
+  drawing: Drawing<FibonacciTimeOptions>,
+  { text, style, line }: LineLevel,
+  plot: Area,
+): HitRect {
+  const [{ x }] = line
+  const y = labelCentreY(drawing, plot)
+  if (drawing.textAlign === textPosition.MIDDLE) {
+    const label = writeLabel(ctx, drawing, style, text, { x, y }, 'center')
+    strokeSegments(ctx, style, partsOutsideLabel(line, label))
+    return label
+  }
+
+  const label =
+    drawing.textAlign === textPosition.LEFT
+      ? writeLabel(ctx, drawing, style, text, { x: x - labelGap, y }, 'right')
+      : writeLabel(ctx, drawing, style, text, { x: x + labelGap, y }, 'left')
+  strokeSegments(ctx, style, [line])
+  return label
+}
+
+/** Returns the parts of a vertical line above and below its label. */
+function partsOutsideLabel([top, bottom]: HitSegment, label: HitRect): HitSegment[] {
+  const partAbove: HitSegment = [top, { x: top.x, y: label.y - labelGap }]
+  const partBelow: HitSegment = [{ x: bottom.x, y: label.y + label.height + labelGap }, bottom]
+  return [partAbove, partBelow].filter(([start, end]) => start.y < end.y)
 }
 
 const createFibonacciTimeTool = (pointCount: 2 | 3): DrawTool<FibonacciTimeOptions> => ({
   bounds: boundsOfLevels((maxLevel, width) => [maxLevel * width, Number.POSITIVE_INFINITY]),
   draw(ctx, drawing, panel) {
-    const { points, textAlign, fontSize = 12 } = drawing
-    const hitShapes: HitShape[] = paintTrendLine(ctx, drawing)
-    const levels = points.length === pointCount ? visibleLevelsOf(drawing) : []
+    const { points } = drawing
     const plot = plotArea(panel)
-    const ratios = levels.map(({ value }) => value)
-    const lines = fibonacciTimeLines(points, ratios, plot)
-    const styles = levels.map(({ style }) => style)
-    paintBands(ctx, drawing, lines, styles.slice(1))
+    const visibleLevels = points.length === pointCount ? visibleLevelsOf(drawing) : []
+    const levels = visibleLevels.map((level) => ({ ...level, line: fibonacciTimeLine(points, level.ratio, plot) }))
 
-    const y = labelCentreY(drawing.textPosition, fontSize, plot)
-    const isLabelOnLine = textAlign === textPosition.MIDDLE
-    const isLabelLeft = textAlign === textPosition.LEFT
-    lines.forEach((line, i) => {
-      const [{ x }] = line
-      const align = isLabelOnLine ? 'center' : isLabelLeft ? 'right' : 'left'
-      const offset = { left: labelGap, center: 0, right: -labelGap }[align]
-      const label = writeLabel(ctx, drawing, styles[i], `${styles[i].ratio}`, { x: x + offset, y }, align)
-      strokeSegments(
-        ctx,
-        styles[i],
-        isLabelOnLine ? partsOutsideGap(line, label.y - labelGap, label.y + label.height + labelGap) : [line],
-      )
-      hitShapes.push(line, label)
-    })
-    setHitShapes(drawing, hitShapes)
-    drawing.assistEraser = areaOfLevels(levels, lines)
+    const trendLine = paintTrendLine(ctx, drawing)
+    paintBands(ctx, drawing, levels)
+    const labels = levels.map((level) => paintLevel(ctx, drawing, level, plot))
+
+    recordLevels(drawing, levels, [...trendLine, ...labels])
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: isEraserOnLevels,
 })
-
-/** Returns the parts of a vertical line above and below a gap. */
-function partsOutsideGap([start, end]: HitSegment, gapTop: number, gapBottom: number): HitSegment[] {
-  const parts: HitSegment[] = [
-    [start, { x: start.x, y: gapTop }],
-    [{ x: end.x, y: gapBottom }, end],
-  ]
-  return parts.filter(([from, to]) => from.y < to.y)
-}
 
 export const fibonacci_time = createFibonacciTimeTool(2)
 export const fibonacci_trend_time = createFibonacciTimeTool(3)

@@ -25,7 +25,10 @@ import {
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
+import type { Level } from './shared/levels'
 import { fillCurve, strokeCurve } from './shared/strokes'
+
+type Context = CanvasRenderingContext2D
 
 interface WedgeOptions extends FibonacciOptions, TrendLineOptions {
   /** Whether each arc is labelled with its ratio. */
@@ -44,11 +47,13 @@ const distanceOf = (centre: Point, { x, y }: Point): number => Math.hypot(x - ce
  */
 export function circlePointAtSlot(centre: Point, radius: number, target: Point, slotWidth: number): Point {
   const angle = angleOf(centre, target)
-  const slotCount = Math.round((radius * Math.cos(angle)) / slotWidth)
+  let slotCount = Math.round((radius * Math.cos(angle)) / slotWidth)
   // The nearest slot may be outside the circle. In that case, the next slot towards the centre is used.
-  const dx = slotWidth * (Math.abs(slotCount * slotWidth) > radius ? slotCount - Math.sign(slotCount) : slotCount)
+  if (Math.abs(slotCount * slotWidth) > radius) slotCount -= Math.sign(slotCount)
+
+  const dx = slotWidth * slotCount
   const dy = Math.sqrt(Math.max(radius ** 2 - dx ** 2, 0))
-  return { x: centre.x + dx, y: centre.y + (Math.sin(angle) > 0 ? dy : -dy) }
+  return { x: centre.x + dx, y: Math.sin(angle) > 0 ? centre.y + dy : centre.y - dy }
 }
 
 /** Returns the position to which a point was dragged, before it was moved to the centre of a slot and onto the arc. */
@@ -62,7 +67,9 @@ function equalizeDistances({ points, status, edit_status }: Drawing, { wItem }: 
   const [centre, p2, p3] = points
   if (!p3) return
   const isDragged = status === webChart_DrawObjStatus.edit_ing
-  const [fixedPoint, movedPoint] = isDragged && edit_status === 2 ? [p3, p2] : [p2, p3]
+  const isPoint3Dragged = isDragged && edit_status === 2
+  const fixedPoint = isPoint3Dragged ? p3 : p2
+  const movedPoint = isPoint3Dragged ? p2 : p3
   const target = isDragged ? draggedPosition(movedPoint) : movedPoint
   Object.assign(movedPoint, circlePointAtSlot(centre, distanceOf(centre, fixedPoint), target, wItem))
 }
@@ -85,17 +92,45 @@ export function wedgeArc([centre, p2, p3]: readonly Point[], ratio: number): Arc
   }
 }
 
-const arcsOf = (drawing: Drawing<WedgeOptions>): Arc[] =>
-  drawing.points.length < 3 ? [] : visibleLevelsOf(drawing).map(({ value }) => wedgeArc(drawing.points, value))
+interface WedgeLevel extends Level {
+  readonly arc: Arc
+}
+
+function wedgeLevels(drawing: Drawing<WedgeOptions>): WedgeLevel[] {
+  const { points } = drawing
+  if (points.length < 3) return []
+  return visibleLevelsOf(drawing).map((level) => ({ ...level, arc: wedgeArc(points, level.ratio) }))
+}
 
 function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolean {
   const { points, showTendency } = drawing
   const [centre, ...ends] = points
+  const labels = drawing.assistSelect as HitRect[]
   const isOnBody = () =>
-    (drawing.assistSelect as HitRect[]).some((label) => isOnShape(x, y, label)) ||
+    labels.some((label) => isOnShape(x, y, label)) ||
     (showTendency && ends.some((end) => isOnShape(x, y, [centre, end]))) ||
-    arcsOf(drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
+    wedgeLevels(drawing).some(({ arc }) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
   return hitTestObject(x, y, drawing, points, isOnBody)
+}
+
+/** Fills the area between each arc and the one before it in the colour of the level. */
+function fillBands(ctx: Context, { fillAlpha }: FibonacciOptions, levels: readonly WedgeLevel[]): void {
+  levels.forEach(({ style, arc }, i) => {
+    const { x, y, r, startAngle, endAngle, angleState } = arc
+    const innerRadius = i > 0 ? levels[i - 1].arc.r : 0
+    fillCurve(ctx, style, fillAlpha / 100, () => {
+      ctx.arc(x, y, r, startAngle, endAngle, angleState)
+      ctx.arc(x, y, innerRadius, endAngle, startAngle, !angleState)
+    })
+  })
+}
+
+/** Writes the label of a level inside its arc, in the middle of the wedge. Returns the label's box. */
+function paintLabel(ctx: Context, drawing: Drawing<WedgeOptions>, { text, style, arc }: WedgeLevel): HitRect {
+  const distance = arc.r - labelWidth(ctx, drawing, text) - labelGap
+  const middleAngle = (arc.startAngle + arc.endAngle) / 2
+  const position = { x: arc.x + distance * Math.cos(middleAngle), y: arc.y + distance * Math.sin(middleAngle) }
+  return writeLabel(ctx, drawing, style, text, position, 'left')
 }
 
 export const fibonacci_wedge: DrawTool<WedgeOptions> = {
@@ -104,34 +139,25 @@ export const fibonacci_wedge: DrawTool<WedgeOptions> = {
     equalizeDistances(drawing, panel)
     const [centre, ...ends] = drawing.points
     for (const end of ends) paintTrendLine(ctx, { ...drawing, points: [centre, end] })
-    const arcs = arcsOf(drawing)
-    const levels = arcs.length > 0 ? visibleLevelsOf(drawing) : []
-    const filledLevels = drawing.showBg ? levels : []
-    filledLevels.forEach(({ style }, i) => {
-      const { x, y, r, startAngle, endAngle, angleState } = arcs[i]
-      fillCurve(ctx, style, drawing.fillAlpha / 100, () => {
-        ctx.arc(x, y, r, startAngle, endAngle, angleState)
-        ctx.arc(x, y, arcs[i - 1]?.r ?? 0, endAngle, startAngle, !angleState)
-      })
-    })
-    const labels = levels.map(({ style }, i) => {
-      const { x, y, r, startAngle, endAngle, angleState } = arcs[i]
-      strokeCurve(ctx, style, () => ctx.arc(x, y, r, startAngle, endAngle, angleState))
-      if (!drawing.showHorizontalPosition) return []
-      const text = `${style.ratio}`
-      const labelRadius = r - labelWidth(ctx, drawing, text) - labelGap
-      const middleAngle = (startAngle + endAngle) / 2
-      const labelPosition = { x: x + labelRadius * Math.cos(middleAngle), y: y + labelRadius * Math.sin(middleAngle) }
-      return [writeLabel(ctx, drawing, style, text, labelPosition, 'left')]
-    })
-    setHitShapes(drawing, labels.flat())
+
+    const levels = wedgeLevels(drawing)
+    if (drawing.showBg) fillBands(ctx, drawing, levels)
+    const labels: HitRect[] = []
+    for (const level of levels) {
+      const { x, y, r, startAngle, endAngle, angleState } = level.arc
+      strokeCurve(ctx, level.style, () => ctx.arc(x, y, r, startAngle, endAngle, angleState))
+      if (drawing.showHorizontalPosition) labels.push(paintLabel(ctx, drawing, level))
+    }
+
+    setHitShapes(drawing, labels)
     _draw_all_inflextion_point(ctx, drawing)
   },
   drawFinish: equalizeDistances,
   isMouseIn: isOnWedge,
-  isEraserIn: (x, y, drawing) =>
-    isOnWedge(x, y, drawing) ||
-    (drawing.showBg && arcsOf(drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc).isInSide)),
+  isEraserIn(x, y, drawing) {
+    if (isOnWedge(x, y, drawing)) return true
+    return drawing.showBg && wedgeLevels(drawing).some(({ arc }) => isMouseInArc({ xm: x, ym: y }, arc).isInSide)
+  },
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_WEDGE], fibonacci_wedge)

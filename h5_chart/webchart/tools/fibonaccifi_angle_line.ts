@@ -12,7 +12,7 @@ import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfFan } from './shared/bounds'
 import { isInWedge, paintFan } from './shared/fans'
-import { type Level, type LineStyle, visibleLevels } from './shared/levels'
+import { type Level, type LineLevel, type LineStyle, visibleLevels } from './shared/levels'
 import { strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -45,34 +45,27 @@ interface AngleOptions {
 type Sides = Record<'left' | 'right' | 'top' | 'bottom', boolean>
 
 /**
- * Returns the vertical grid line of each time level, from the price of point 1 to the price of point 2. The distance of
- * each line from point 2 is a whole number of slots.
+ * Returns the vertical grid line of a time level, from the price of point 1 to the price of point 2. Its distance from
+ * point 2 is a whole number of slots.
  */
-export function timeGridLines(
-  [p1, p2]: readonly Point[],
-  fractions: readonly number[],
-  slotWidth: number,
-): HitSegment[] {
-  return fractions.map((fraction) => {
-    // Removes rounding errors first. Otherwise, they could decide whether a half is rounded up or down.
-    const slotCount = Math.round(Number((((p2.x - p1.x) * fraction) / slotWidth).toFixed(2)))
-    const x = p2.x - slotCount * slotWidth
-    return [
-      { x, y: p1.y },
-      { x, y: p2.y },
-    ]
-  })
+export function timeGridLine([p1, p2]: readonly Point[], ratio: number, slotWidth: number): HitSegment {
+  const distance = (p2.x - p1.x) * ratio
+  // Removes rounding errors first. Otherwise, they could decide whether a half is rounded up or down.
+  const slotCount = Math.round(Number((distance / slotWidth).toFixed(2)))
+  const x = p2.x - slotCount * slotWidth
+  return [
+    { x, y: p1.y },
+    { x, y: p2.y },
+  ]
 }
 
-/** Returns the horizontal grid line of each price level, from the time of point 1 to the time of point 2. */
-function priceGridLines([p1, p2]: readonly Point[], fractions: readonly number[]): HitSegment[] {
-  return fractions.map((fraction) => {
-    const y = p2.y - (p2.y - p1.y) * fraction
-    return [
-      { x: p1.x, y },
-      { x: p2.x, y },
-    ]
-  })
+/** Returns the horizontal grid line of a price level, from the time of point 1 to the time of point 2. */
+function priceGridLine([p1, p2]: readonly Point[], ratio: number): HitSegment {
+  const y = p2.y - (p2.y - p1.y) * ratio
+  return [
+    { x: p1.x, y },
+    { x: p2.x, y },
+  ]
 }
 
 /** Returns on which sides of the box the labels are visible. */
@@ -85,35 +78,27 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
 function drawBgLine(
   ctx: Context,
   drawing: Drawing<AngleOptions>,
-  gridLines: readonly HitSegment[],
-  levels: readonly Level<AngleLevel>[],
+  levels: readonly LineLevel[],
   plot: Area,
 ): HitSegment[] {
-  const { points, showBg, opacity } = drawing
-  const styles = levels.map(({ style }) => style)
-  const targets = gridLines.map(([, end]) => end)
-  const wedgeStyles = showBg ? styles.slice(1) : []
-  return paintFan(
-    ctx,
-    drawing,
-    { start: points[0], targets, rayStyles: styles, wedgeStyles, alpha: opacity / 100 },
-    plot,
-  )
+  const fanRays = levels.map(({ style, line }) => {
+    const [, target] = line
+    return { target, style, wedgeStyle: drawing.showBg ? style : undefined }
+  })
+  return paintFan(ctx, drawing, fanRays, drawing.opacity / 100, plot)
 }
 
 /** Paints a grid line if the grid is visible, and the value of its level at its ends. */
 function drawLineAndLabel(
   ctx: Context,
   { showGridLine, grid }: AngleOptions,
-  line: HitSegment,
-  { lineColor, value }: AngleLevel,
+  { line, text, style }: LineLevel,
   labelledSides: Sides,
 ): void {
   ctx.setLineDash([])
   if (showGridLine) strokeSegments(ctx, grid, [line])
   const [start, end] = line
-  const text = `${value}`
-  setContext(ctx, { font: '12px sans-serif', fillStyle: lineColor ?? '', textAlign: 'left' })
+  setContext(ctx, { font: '12px sans-serif', fillStyle: style.lineColor ?? '', textAlign: 'left' })
   const width = textWidth(ctx, text)
   if (start.x === end.x) {
     setContext(ctx, { textBaseline: 'alphabetic' })
@@ -139,23 +124,24 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
   draw(ctx, drawing, panel) {
     const { points, fanshou } = drawing
     const plot = plotArea(panel)
-    const fractionsOf = (levels: readonly Level<AngleLevel>[]) =>
-      levels.map(({ value }) => (fanshou ? 1 - value : value))
-    const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value')
-    const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value')
-    const levelGroups = [
-      { levels: timeLevels, grid: timeGridLines(points, fractionsOf(timeLevels), panel.wItem) },
-      { levels: priceLevels, grid: priceGridLines(points, fractionsOf(priceLevels)) },
-    ]
+    const ratioOf = (level: Level) => (fanshou ? 1 - level.ratio : level.ratio)
+    const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value').map((level) => ({
+      ...level,
+      line: timeGridLine(points, ratioOf(level), panel.wItem),
+    }))
+    const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value').map((level) => ({
+      ...level,
+      line: priceGridLine(points, ratioOf(level)),
+    }))
+
     drawing.assistEraser = []
-    const rays = levelGroups.flatMap(({ levels, grid }) => drawBgLine(ctx, drawing, grid, levels, plot))
+    const timeRays = drawBgLine(ctx, drawing, timeLevels, plot)
+    const priceRays = drawBgLine(ctx, drawing, priceLevels, plot)
+    const levels = [...timeLevels, ...priceLevels]
     const labelledSides = getTextNumShowState(drawing.labelOptions)
-    for (const { grid, levels } of levelGroups) {
-      grid.forEach((line, i) => {
-        drawLineAndLabel(ctx, drawing, line, levels[i].style, labelledSides)
-      })
-    }
-    setHitShapes(drawing, [...levelGroups.flatMap(({ grid }) => grid), ...rays])
+    for (const level of levels) drawLineAndLabel(ctx, drawing, level, labelledSides)
+
+    setHitShapes(drawing, [...levels.map(({ line }) => line), ...timeRays, ...priceRays])
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: (x, y, drawing) => isMouseIn(x, y, drawing) || isInWedge(x, y, drawing),

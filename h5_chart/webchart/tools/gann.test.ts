@@ -6,7 +6,7 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { lineInBox, type StepLevel, sortedLevels } from './gann_box'
+import { priceLine, type StepLevel, sortedLevels, timeLine } from './gann_box'
 import { rayTarget } from './gann_fan'
 import { angleLineEnd, arcRadiusInCells, gridTowards, measureSquare } from './gann_square'
 import { parseLevel } from './shared/levels'
@@ -16,14 +16,13 @@ const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([
 test('a Gann box sorts its levels without duplicates and negative values', () => {
   const steps = [1.5, '0.5', 0.5, 'x', -1, 0].map((val) => ({ val, select: true }))
   const levels = sortedLevels([...steps, { val: 1, select: false }])
-  expect(levels.map(({ style }) => style.val)).toEqual([0, '0.5', 1.5])
+  expect(levels.map(({ text }) => text)).toEqual(['0', '0.5', '1.5'])
 })
 
 test('the lines of a Gann box lie at the ratios of its levels', () => {
   const points = at([100, 50], [60, 150])
-  const [halfLevel, outerLevel] = sortedLevels(['0.5', 1.5].map((val) => ({ val, select: true })))
-  expect(lineInBox(points, halfLevel, true)).toEqual(at([60, 100], [100, 100]))
-  expect(lineInBox(points, outerLevel, false)).toEqual(at([40, 50], [40, 150]))
+  expect(priceLine(points, 0.5)).toEqual(at([60, 100], [100, 100]))
+  expect(timeLine(points, 1.5)).toEqual(at([40, 50], [40, 150]))
 })
 
 test('each ray of a Gann fan has the slope that its ratio defines', () => {

@@ -7,8 +7,10 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfGrid, maxVisibleLevel } from './shared/bounds'
 import { Chart_DrawTools_common_channel, uniqueByNumber } from './shared/classTool'
 import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { type Level, type LineStyle, visibleLevels } from './shared/levels'
+import { type Level, type LineLevel, type LineStyle, neighbours, visibleLevels } from './shared/levels'
 import { fillBand, opacityFraction, strokeSegments } from './shared/strokes'
+
+type Context = CanvasRenderingContext2D
 
 export interface StepLevel extends LineStyle {
   select: boolean
@@ -16,14 +18,14 @@ export interface StepLevel extends LineStyle {
 }
 
 /**
- * How the labels are placed at each side of the box: `end` is the end of a level's line (0 or 1), `dx` and `dy` are the
- * direction from there to the label.
+ * How the labels are placed at each side of the box: at the start or the end of a level's line, and in which direction
+ * from there.
  */
 const sides = {
-  left: { end: 0, dx: -1, dy: 0, textAlign: 'right', textBaseline: 'middle' },
-  right: { end: 1, dx: 1, dy: 0, textAlign: 'left', textBaseline: 'middle' },
-  top: { end: 0, dx: 0, dy: -1, textAlign: 'center', textBaseline: 'bottom' },
-  bottom: { end: 1, dx: 0, dy: 1, textAlign: 'center', textBaseline: 'top' },
+  left: { isAtLineStart: true, dx: -1, dy: 0, textAlign: 'right', textBaseline: 'middle' },
+  right: { isAtLineStart: false, dx: 1, dy: 0, textAlign: 'left', textBaseline: 'middle' },
+  top: { isAtLineStart: true, dx: 0, dy: -1, textAlign: 'center', textBaseline: 'bottom' },
+  bottom: { isAtLineStart: false, dx: 0, dy: 1, textAlign: 'center', textBaseline: 'top' },
 } as const
 type Side = keyof typeof sides
 
@@ -40,71 +42,72 @@ interface BoxOptions {
  * Returns the visible levels in ascending order, without duplicates and negative values. A level
  * above 1 is beyond point 2.
  */
-export function sortedLevels(steps: readonly StepLevel[]): Level<StepLevel>[] {
-  const levels = visibleLevels(steps, 'select', 'val').filter(({ value }) => value >= 0)
-  return uniqueByNumber(levels, 'value').sort((a, b) => a.value - b.value)
+export function sortedLevels(steps: readonly StepLevel[]): Level[] {
+  const levels = visibleLevels(steps, 'select', 'val').filter(({ ratio }) => ratio >= 0)
+  return uniqueByNumber(levels, 'ratio').sort((a, b) => a.ratio - b.ratio)
 }
 
-/**
- * Returns the line of a price level from the left to the right side of the box, or the line of a time level
- * from the top to the bottom.
- */
-export function lineInBox([p1, p2]: readonly Point[], { value }: Level<unknown>, isPriceLevel: boolean): HitSegment {
-  const [lineAxis, levelAxis] = isPriceLevel ? (['x', 'y'] as const) : (['y', 'x'] as const)
-  const linePosition = p1[levelAxis] + (p2[levelAxis] - p1[levelAxis]) * value
-  const pointAt = (edge: number): Point => (isPriceLevel ? { x: edge, y: linePosition } : { x: linePosition, y: edge })
-  return [pointAt(Math.min(p1[lineAxis], p2[lineAxis])), pointAt(Math.max(p1[lineAxis], p2[lineAxis]))]
+/** Returns the line of a price level, from the left to the right side of the box. */
+export function priceLine([p1, p2]: readonly Point[], ratio: number): HitSegment {
+  const y = p1.y + (p2.y - p1.y) * ratio
+  return [
+    { x: Math.min(p1.x, p2.x), y },
+    { x: Math.max(p1.x, p2.x), y },
+  ]
+}
+
+/** Returns the line of a time level, from the top to the bottom of the box. */
+export function timeLine([p1, p2]: readonly Point[], ratio: number): HitSegment {
+  const x = p1.x + (p2.x - p1.x) * ratio
+  return [
+    { x, y: Math.min(p1.y, p2.y) },
+    { x, y: Math.max(p1.y, p2.y) },
+  ]
 }
 
 export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOptions> {
   bounds({ priceSteps, timeSteps }: Drawing<BoxOptions>, positions: readonly Point[]): Bounds {
-    const [maxPriceLevel, maxTimeLevel] = [priceSteps, timeSteps].map((steps) =>
-      maxVisibleLevel(steps, 'select', 'val'),
-    )
+    const maxPriceLevel = maxVisibleLevel(priceSteps, 'select', 'val')
+    const maxTimeLevel = maxVisibleLevel(timeSteps, 'select', 'val')
     return boundsOfGrid(positions, maxTimeLevel, maxPriceLevel)
   }
 
-  protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<BoxOptions>): void {
+  protected render(ctx: Context, drawing: Drawing<BoxOptions>): void {
     const { points, priceSteps, timeSteps, showBg, opacity } = drawing
     if (points.length < 2) return
-    const levelGroups = [priceSteps, timeSteps].map((steps, i) =>
-      sortedLevels(steps).map((level) => ({ ...level, line: lineInBox(points, level, i === 0) })),
-    )
+    const priceLevels = sortedLevels(priceSteps).map((level) => ({ ...level, line: priceLine(points, level.ratio) }))
+    const timeLevels = sortedLevels(timeSteps).map((level) => ({ ...level, line: timeLine(points, level.ratio) }))
+    const levels = [...priceLevels, ...timeLevels]
+
     if (showBg) {
-      for (const levels of levelGroups) {
-        levels.slice(1).forEach(({ style, line }, i) => {
-          fillBand(ctx, style, opacityFraction(opacity), levels[i].line, line)
-        })
+      for (const [level, nextLevel] of [...neighbours(priceLevels), ...neighbours(timeLevels)]) {
+        fillBand(ctx, nextLevel.style, opacityFraction(opacity), level.line, nextLevel.line)
       }
     }
-    for (const { style, line } of levelGroups.flat()) strokeSegments(ctx, style, [line])
-    const [priceLevels, timeLevels] = levelGroups
+    for (const { style, line } of levels) strokeSegments(ctx, style, [line])
     this.renderLabels(ctx, drawing, priceLevels, ['left', 'right'])
     this.renderLabels(ctx, drawing, timeLevels, ['top', 'bottom'])
-    recordHitLines(
-      drawing,
-      levelGroups.flat().map(({ style, line }): HitLine => [...line, style.lineWidth]),
-    )
+
+    const hitLines = levels.map(({ style, line }): HitLine => [...line, style.lineWidth])
+    recordHitLines(drawing, hitLines)
     this.drawTools_create_channel_point(points)
   }
 
+  /** Writes the labels of some levels at those of the possible sides that have labels. */
   private renderLabels(
-    ctx: CanvasRenderingContext2D,
+    ctx: Context,
     { labels }: BoxOptions,
-    levels: readonly { style: StepLevel; line: HitSegment }[],
+    levels: readonly LineLevel[],
     possibleSides: readonly Side[],
   ): void {
+    const font = `${this.fontSize} ${this.fontFamily}`
     for (const side of possibleSides.filter((key) => labels[key]?.select)) {
-      const { end, dx, dy, textAlign, textBaseline } = sides[side]
-      for (const { style, line } of levels) {
-        const { x, y } = line[end]
-        setContext(ctx, {
-          font: `${this.fontSize} ${this.fontFamily}`,
-          fillStyle: style.lineColor ?? '',
-          textAlign,
-          textBaseline,
-        })
-        ctx.fillText(`${style.val}`, x + dx * this.textSideDistance, y + dy * this.textSideDistance)
+      const { isAtLineStart, dx, dy, textAlign, textBaseline } = sides[side]
+      for (const { text, style, line } of levels) {
+        const [start, end] = line
+        const { x, y } = isAtLineStart ? start : end
+        setContext(ctx, { font, fillStyle: style.lineColor ?? '', textAlign, textBaseline })
+        ctx.fillText(text, x + dx * this.textSideDistance, y + dy * this.textSideDistance)
       }
     }
   }
@@ -115,7 +118,8 @@ export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOption
 
   /** Hit test of the eraser, which hits the whole rectangle between the points, but no lines outside the rectangle. */
   isEraserIn(x: number, y: number, { points: [p1, p2] }: Drawing<BoxOptions>): boolean {
-    const [left, top] = [Math.min(p1.x, p2.x), Math.min(p1.y, p2.y)]
+    const left = Math.min(p1.x, p2.x)
+    const top = Math.min(p1.y, p2.y)
     return isMouseOnRect(x, y, left, top, Math.abs(p2.x - p1.x), Math.abs(p2.y - p1.y))
   }
 }

@@ -12,8 +12,10 @@ import { boundsOfFan } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isInWedge, paintFan } from './shared/fans'
 import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { visibleLevels } from './shared/levels'
+import { type Level, visibleLevels } from './shared/levels'
 import { opacityFraction } from './shared/strokes'
+
+type Context = CanvasRenderingContext2D
 
 interface FanOptions {
   steps: StepLevel[]
@@ -35,42 +37,43 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
   readonly textOffset = 4
 
   bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
-    const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ value }) => value)
-    const [minRatio, maxRatio] = [Math.min(...ratios), Math.max(...ratios)]
+    const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ ratio }) => ratio)
+    const minRatio = Math.min(...ratios)
+    const maxRatio = Math.max(...ratios)
     return minRatio > 0 ? boundsOfFan(positions, 1 / maxRatio, 1 / minRatio, panelWidth) : undefined
   }
 
-  protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
+  protected render(ctx: Context, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
     const { points, steps, showBg, showLabel, opacity } = drawing
     if (points.length < 2) return
     const levels = visibleLevels(steps, 'select', 'val')
-      .filter(({ value }) => value !== 0)
-      .sort((a, b) => a.value - b.value)
-    const styles = levels.map(({ style }) => style)
-    const targets = levels.map(({ value }) => rayTarget(points, value))
-    // A wedge has the colour of its flatter ray. If both of its rays are steeper than the ray "1/1", it has the
-    // colour of the steeper one.
-    const wedgeStyles = showBg ? levels.slice(1).map(({ value, style }, i) => (value < 1 ? styles[i] : style)) : []
+      .filter(({ ratio }) => ratio !== 0)
+      .sort((a, b) => a.ratio - b.ratio)
+      .map((level) => ({ ...level, target: rayTarget(points, level.ratio) }))
+    const fanRays = levels.map(({ ratio, style, target }, i) => {
+      // A wedge has the colour of its flatter ray. If both of its rays are steeper than the ray "1/1", it has the
+      // colour of the steeper one.
+      const wedgeStyle = ratio < 1 ? levels[i - 1]?.style : style
+      return { target, style, wedgeStyle: showBg ? wedgeStyle : undefined }
+    })
+
     drawing.assistEraser = []
-    const fan = { start: points[0], targets, rayStyles: styles, wedgeStyles, alpha: opacityFraction(opacity) }
-    const rays = paintFan(ctx, drawing, fan, plotArea(panel))
-    if (showLabel) {
-      levels.forEach(({ value, style }, i) => {
-        const { x, y } = targets[i]
-        setContext(ctx, {
-          font: `${this.fontSize} ${this.fontFamily}`,
-          fillStyle: style.lineColor ?? '',
-          textAlign: 'left',
-          textBaseline: value < 1 ? 'middle' : 'bottom',
-        })
-        ctx.fillText(`${style.val}`, x + this.textOffset, value < 1 ? y - this.textOffset : y + 6)
-      })
-    }
-    recordHitLines(
-      drawing,
-      rays.map((ray, i): HitLine => [...ray, styles[i].lineWidth]),
-    )
+    const visibleRays = paintFan(ctx, drawing, fanRays, opacityFraction(opacity), plotArea(panel))
+    if (showLabel) for (const level of levels) this.renderLabel(ctx, level)
+    const hitLines = visibleRays.map((ray, i): HitLine => [...ray, levels[i].style.lineWidth])
+    recordHitLines(drawing, hitLines)
     this.drawTools_create_channel_point(points)
+  }
+
+  private renderLabel(ctx: Context, { ratio, text, style, target }: Level & { target: Point }): void {
+    const isSteep = ratio < 1
+    setContext(ctx, {
+      font: `${this.fontSize} ${this.fontFamily}`,
+      fillStyle: style.lineColor ?? '',
+      textAlign: 'left',
+      textBaseline: isSteep ? 'middle' : 'bottom',
+    })
+    ctx.fillText(text, target.x + this.textOffset, isSteep ? target.y - this.textOffset : target.y + 6)
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {

@@ -65,13 +65,16 @@ interface Grid {
  * extends upwards. If they have the same time, it extends to the left.
  */
 export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellHeight: number): Grid {
-  const [isRight, isDown] = [p2.x > p1.x, p2.y > p1.y]
-  const quadrant = isDown ? (isRight ? 0 : 1) : isRight ? 3 : 2
+  const isRight = p2.x > p1.x
+  const isDown = p2.y > p1.y
+  const quarterBelow = isRight ? 0 : 1
+  const quarterAbove = isRight ? 3 : 2
+  const quarter = isDown ? quarterBelow : quarterAbove
   return {
     xStep: isRight ? cellWidth : -cellWidth,
     yStep: isDown ? cellHeight : -cellHeight,
-    startAngle: (quadrant * Math.PI) / 2,
-    endAngle: ((quadrant + 1) * Math.PI) / 2,
+    startAngle: (quarter * Math.PI) / 2,
+    endAngle: ((quarter + 1) * Math.PI) / 2,
   }
 }
 
@@ -81,6 +84,20 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
  */
 export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
   Number(row) === 0 ? Number(column) : Math.hypot(Number(column), 1)
+
+interface GridArc {
+  /** The radius, measured in cells. */
+  readonly radius: number
+  readonly style: LineStyle
+}
+
+/** Returns the visible arcs from the inside to the outside. */
+function visibleArcsOf({ circles }: SquareOptions): GridArc[] {
+  return circles
+    .filter(({ select }) => select)
+    .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
+    .map((level) => ({ radius: arcRadiusInCells(level), style: level }))
+}
 
 /** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
 export const angleLineEnd = (xPerY: number): Point =>
@@ -119,57 +136,62 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 
   protected renderText(_ctx: Context, _drawing: Square, _panel: _PanelParam): void {}
 
-  private visibleArcsOf({ circles }: Square): ArcLevel[] {
-    return circles.filter(({ select }) => select).sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
-  }
-
-  private renderCircle(ctx: Context, drawing: Square, { xStep, yStep, startAngle, endAngle }: Grid): void {
+  private renderCircle(ctx: Context, drawing: Square, grid: Grid): void {
     const { points, showBg, opacity } = drawing
     const [{ x, y }] = points
-    const arcs = this.visibleArcsOf(drawing)
     const traceArc = (radius: number, isReversed = false): void => {
+      const xRadius = radius * Math.abs(grid.xStep)
+      const yRadius = radius * Math.abs(grid.yStep)
       // An arc that is larger than the grid begins and ends at the sides of the grid.
       const hiddenAngle = Math.acos(Math.min(gridSize / radius, 1))
-      const angles = [startAngle + hiddenAngle, endAngle - hiddenAngle] as const
-      const [fromAngle, toAngle] = isReversed ? [angles[1], angles[0]] : angles
-      ctx.ellipse(x, y, radius * Math.abs(xStep), radius * Math.abs(yStep), 0, fromAngle, toAngle, isReversed)
+      const startAngle = grid.startAngle + hiddenAngle
+      const endAngle = grid.endAngle - hiddenAngle
+      if (isReversed) ctx.ellipse(x, y, xRadius, yRadius, 0, endAngle, startAngle, true)
+      else ctx.ellipse(x, y, xRadius, yRadius, 0, startAngle, endAngle)
     }
+
+    const arcs = visibleArcsOf(drawing)
     if (showBg) {
-      arcs.forEach((arc, i) => {
-        fillCurve(ctx, arc, opacity / 100, () => {
-          traceArc(arcRadiusInCells(arc))
-          traceArc(i > 0 ? arcRadiusInCells(arcs[i - 1]) : 0, true)
+      arcs.forEach(({ radius, style }, i) => {
+        const innerRadius = i > 0 ? arcs[i - 1].radius : 0
+        fillCurve(ctx, style, opacity / 100, () => {
+          traceArc(radius)
+          traceArc(innerRadius, true)
         })
       })
     }
-    for (const arc of arcs) strokeCurve(ctx, arc, () => traceArc(arcRadiusInCells(arc)))
+    for (const { radius, style } of arcs) strokeCurve(ctx, style, () => traceArc(radius))
   }
 
   /** Paints a horizontal and a vertical line for each level. */
   private renderHorizontalLine(ctx: Context, { points, lines }: Square, { xStep, yStep }: Grid): HitLine[] {
-    const [{ x, y }] = points
-    const [right, bottom] = [x + gridSize * xStep, y + gridSize * yStep]
-    return visibleLevels(lines, 'select', 'val').flatMap(({ value, style }) => {
-      const [levelX, levelY] = [x + gridSize * xStep * value, y + gridSize * yStep * value]
-      const levelLines: HitSegment[] = [
-        [
-          { x, y: levelY },
-          { x: right, y: levelY },
-        ],
-        [
-          { x: levelX, y },
-          { x: levelX, y: bottom },
-        ],
+    const [{ x: left, y: top }] = points
+    const width = gridSize * xStep
+    const height = gridSize * yStep
+    return visibleLevels(lines, 'select', 'val').flatMap(({ ratio, style }) => {
+      const x = left + width * ratio
+      const y = top + height * ratio
+      const horizontalLine: HitSegment = [
+        { x: left, y },
+        { x: left + width, y },
       ]
-      strokeSegments(ctx, style, levelLines)
-      return levelLines.map((line): HitLine => [...line, style.lineWidth])
+      const verticalLine: HitSegment = [
+        { x, y: top },
+        { x, y: top + height },
+      ]
+      strokeSegments(ctx, style, [horizontalLine, verticalLine])
+      return [
+        [...horizontalLine, style.lineWidth],
+        [...verticalLine, style.lineWidth],
+      ]
     })
   }
 
   /** Paints a line from point 1 for each visible angle. */
-  private renderAngleLive(ctx: Context, { points: [start], angles }: Square, { xStep, yStep }: Grid): HitLine[] {
-    return visibleLevels(angles, 'select', 'val').map(({ value, style }) => {
-      const { x, y } = angleLineEnd(value)
+  private renderAngleLive(ctx: Context, { points, angles }: Square, { xStep, yStep }: Grid): HitLine[] {
+    const [start] = points
+    return visibleLevels(angles, 'select', 'val').map(({ ratio, style }) => {
+      const { x, y } = angleLineEnd(ratio)
       const end = { x: start.x + x * xStep, y: start.y + y * yStep }
       strokeSegments(ctx, style, [[start, end]])
       return [start, end, style.lineWidth]
@@ -177,13 +199,9 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
   }
 
   isMouseIn(x: number, y: number, drawing: Square): boolean {
-    return (
-      this.mouse_isIn_point(x, y, drawing) ||
-      hitTestLines(x, y, drawing) ||
-      hitTestObject(x, y, drawing, [], () =>
-        this.visibleArcsOf(drawing).some((arc) => this.isOnArc(x, y, drawing, arcRadiusInCells(arc))),
-      )
-    )
+    if (this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)) return true
+    const isOnVisibleArc = () => visibleArcsOf(drawing).some(({ radius }) => this.isOnArc(x, y, drawing, radius))
+    return hitTestObject(x, y, drawing, [], isOnVisibleArc)
   }
 
   protected isOnArc(x: number, y: number, { points }: Square, radiusInCells: number): boolean {
@@ -194,9 +212,13 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 
   /** Hit test of the eraser, which hits the whole grid, but no lines and arcs outside the grid. */
   isEraserIn(x: number, y: number, { points }: Square): boolean {
-    const [p1] = points
-    const [width, height] = [gridSize * this.gridOf(points).xStep, gridSize * this.gridOf(points).yStep]
-    return isMouseOnRect(x, y, p1.x + Math.min(width, 0), p1.y + Math.min(height, 0), Math.abs(width), Math.abs(height))
+    const [start] = points
+    const { xStep, yStep } = this.gridOf(points)
+    const width = gridSize * xStep
+    const height = gridSize * yStep
+    const left = Math.min(start.x, start.x + width)
+    const top = Math.min(start.y, start.y + height)
+    return isMouseOnRect(x, y, left, top, Math.abs(width), Math.abs(height))
   }
 }
 
@@ -212,9 +234,11 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
   }
 
   protected override isOnArc(x: number, y: number, { points }: Square, radiusInCells: number): boolean {
+    const [centre] = points
     const { xStep, yStep, startAngle, endAngle } = this.gridOf(points)
-    const [xRadius, yRadius] = [radiusInCells * Math.abs(xStep), radiusInCells * Math.abs(yStep)]
-    return webchart_isPointOnEllipseArc(points[0], xRadius, yRadius, startAngle, endAngle, { x, y })
+    const xRadius = radiusInCells * Math.abs(xStep)
+    const yRadius = radiusInCells * Math.abs(yStep)
+    return webchart_isPointOnEllipseArc(centre, xRadius, yRadius, startAngle, endAngle, { x, y })
   }
 
   /** Writes the number of bars, the price change and the price change per bar at three corners of the grid. */
@@ -229,13 +253,14 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
       fillStyle: lines.at(-1)?.lineColor ?? '',
       textBaseline: 'middle',
     })
-    const writeLabel = (text: string, x: number, y: number, isRightOfCorner: boolean): void => {
-      setContext(ctx, { textAlign: isRightOfCorner ? 'left' : 'right' })
-      ctx.fillText(text, x + (isRightOfCorner ? labelStyle.offset : -labelStyle.offset), y)
+    const writeBeside = (corner: Point, text: string, isRight: boolean): void => {
+      const x = isRight ? corner.x + labelStyle.offset : corner.x - labelStyle.offset
+      setContext(ctx, { textAlign: isRight ? 'left' : 'right' })
+      ctx.fillText(text, x, corner.y)
     }
-    writeLabel(bars, p2.x, p1.y, extendsRight)
-    writeLabel(price, p1.x, p2.y, !extendsRight)
-    writeLabel(slope, p2.x, p2.y, extendsRight)
+    writeBeside({ x: p2.x, y: p1.y }, bars, extendsRight)
+    writeBeside({ x: p1.x, y: p2.y }, price, !extendsRight)
+    writeBeside(p2, slope, extendsRight)
   }
 }
 

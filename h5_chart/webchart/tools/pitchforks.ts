@@ -33,11 +33,16 @@ interface PitchforkOptions {
 
 type Pitchfork = Drawing<PitchforkOptions>
 
-interface LinePair {
-  readonly style: LineStyle
+interface PitchforkLevel extends Level {
   /** The line on the side of point 2, and the line on the side of point 3. */
-  readonly sides: readonly [HitSegment, HitSegment]
+  readonly lines: readonly [HitSegment, HitSegment]
 }
+
+/** Returns the point at a ratio of the way from `start` to `end`. */
+const pointBetween = (start: Point, end: Point, ratio: number): Point => ({
+  x: start.x + ratio * (end.x - start.x),
+  y: start.y + ratio * (end.y - start.y),
+})
 
 /** Space in px around the points for their handles. */
 const handleMargin = 300
@@ -81,22 +86,22 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     const [p1, p2, p3] = points
     const area = panelArea(panel)
     const median = this.parallelFrom(this.medianStart(p1, p2), drawing, area)
-    const linePairs = this.linePairsOf(drawing, area)
-    const sides = linePairs.flatMap((pair) => pair.sides)
-    if (isBesideArea([...points, ...median, ...sides.flat()], area)) return
+    const levels = this.visibleLevelsOf(drawing, area)
+    const levelLines = levels.flatMap(({ lines }) => lines)
+    if (isBesideArea([...points, ...median, ...levelLines.flat()], area)) return
 
     const shortMedian = this.parallelFrom(middleOf(p2, p3), drawing, area)
-    let innerSides: LinePair['sides'] = [shortMedian, shortMedian]
-    for (const { style, sides } of linePairs) {
-      if (showBg) sides.forEach((side, i) => void fillBand(ctx, style, opacity / 100, innerSides[i], side))
-      strokeSegments(ctx, style, sides)
-      innerSides = sides
+    let innerLines: readonly HitSegment[] = [shortMedian, shortMedian]
+    for (const { style, lines } of levels) {
+      if (showBg) lines.forEach((line, side) => void fillBand(ctx, style, opacity / 100, innerLines[side], line))
+      strokeSegments(ctx, style, lines)
+      innerLines = lines
     }
     if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(drawing, median, shortMedian))
 
     const connections: HitSegment[] = [[p1, p2], [p2, p3], median]
     recordHitLines(drawing, [
-      ...linePairs.flatMap(({ style, sides }) => sides.map((side): HitLine => [...side, style.lineWidth])),
+      ...levels.flatMap(({ style, lines }) => lines.map((line): HitLine => [...line, style.lineWidth])),
       ...connections.map((line): HitLine => [...line, channelStyle.lineWidth]),
     ])
   }
@@ -106,52 +111,41 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
    * `extendLine` extends it backwards.
    */
   private parallelFrom(start: Point, { points: [p1, p2, p3], extendLine }: Pitchfork, area: Area): HitSegment {
-    const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
-    const [dx, dy] = [middle.x - origin.x, middle.y - origin.y]
-    const lineStart = extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start
-    return [lineStart, rayEndPastArea(start, { x: start.x + dx, y: start.y + dy }, area)]
+    const medianStart = this.medianStart(p1, p2)
+    const middle = middleOf(p2, p3)
+    const dx = middle.x - medianStart.x
+    const dy = middle.y - medianStart.y
+    const end = rayEndPastArea(start, { x: start.x + dx, y: start.y + dy }, area)
+    return [extendLine ? rayEndPastArea(start, { x: start.x - dx, y: start.y - dy }, area) : start, end]
   }
 
-  /**
-   * Returns the lines of the visible levels, from the inside to the outside. Leaves out the
-   * level 0, which is the median.
-   */
-  private linePairsOf(drawing: Pitchfork, area: Area): LinePair[] {
+  /** Returns the visible levels from the inside to the outside, without the level 0, which is the median. */
+  private visibleLevelsOf(drawing: Pitchfork, area: Area): PitchforkLevel[] {
     const [, p2, p3] = drawing.points
     const middle = middleOf(p2, p3)
-    const levels = visibleLevels(drawing.steps, 'select', 'val').filter(({ value }) => value !== 0)
-    const byValue = (a: Level<StepLevel>, b: Level<StepLevel>): number => a.value - b.value
-    return uniqueByNumber(levels, 'value')
-      .sort(byValue)
-      .map(({ value, style }) => {
-        const levelLineTowards = ({ x, y }: Point): HitSegment => {
-          const start = { x: middle.x + value * (x - middle.x), y: middle.y + value * (y - middle.y) }
-          return this.parallelFrom(start, drawing, area)
-        }
-        return { style, sides: [levelLineTowards(p2), levelLineTowards(p3)] }
-      })
+    const levels = visibleLevels(drawing.steps, 'select', 'val').filter(({ ratio }) => ratio !== 0)
+    const ascendingLevels = uniqueByNumber(levels, 'ratio').sort((a, b) => a.ratio - b.ratio)
+    return ascendingLevels.map((level) => {
+      const lineTowardsPoint2 = this.parallelFrom(pointBetween(middle, p2, level.ratio), drawing, area)
+      const lineTowardsPoint3 = this.parallelFrom(pointBetween(middle, p3, level.ratio), drawing, area)
+      return { ...level, lines: [lineTowardsPoint2, lineTowardsPoint3] }
+    })
   }
 
   bounds({ steps, extendLine }: Pitchfork, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const [p1, p2, p3] = positions
     if (!p3) return undefined
-    const [origin, middle] = [this.medianStart(p1, p2), middleOf(p2, p3)]
+    const medianStart = this.medianStart(p1, p2)
+    const middle = middleOf(p2, p3)
+    const dx = middle.x - medianStart.x
+    const dy = middle.y - medianStart.y
+
     const maxLevel = maxVisibleLevel(steps, 'select', 'val')
-    const starts = [-maxLevel, maxLevel].map((level) => ({
-      x: middle.x + level * (p2.x - middle.x),
-      y: middle.y + level * (p2.y - middle.y),
-    }))
-    const raySigns = extendLine ? [1, -1] : [1]
-    const rays = [origin, ...starts].flatMap((start) =>
-      raySigns.map((direction) => {
-        const target = {
-          x: start.x + direction * (middle.x - origin.x),
-          y: start.y + direction * (middle.y - origin.y),
-        }
-        return [start, target] as const
-      }),
-    )
-    return boundsOfRays(rays, boundsAround([...positions, ...starts], handleMargin, handleMargin), panelWidth)
+    const outerStarts = [pointBetween(middle, p2, -maxLevel), pointBetween(middle, p2, maxLevel)]
+    const rayStarts = [medianStart, ...outerStarts]
+    const rays = rayStarts.map((start) => [start, { x: start.x + dx, y: start.y + dy }] as const)
+    if (extendLine) rays.push(...rayStarts.map((start) => [start, { x: start.x - dx, y: start.y - dy }] as const))
+    return boundsOfRays(rays, boundsAround([...positions, ...outerStarts], handleMargin, handleMargin), panelWidth)
   }
 
   isMouseIn(x: number, y: number, drawing: Pitchfork): boolean {
@@ -161,13 +155,11 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
   /** Hit test of the eraser, which also hits the filled bands. */
   isEraserIn(x: number, y: number, drawing: Pitchfork, panel: _PanelParam): boolean {
     if (this.isMouseIn(x, y, drawing)) return true
-    return (
-      drawing.showBg &&
-      this.linePairsOf(drawing, panelArea(panel)).some(
-        ({ sides: [[start, end], [otherStart, otherEnd]] }) =>
-          isPointInPolygon(x, y, [start, end, otherEnd, otherStart]) === 1,
-      )
-    )
+    if (!drawing.showBg) return false
+    return this.visibleLevelsOf(drawing, panelArea(panel)).some(({ lines }) => {
+      const [[start, end], [otherStart, otherEnd]] = lines
+      return isPointInPolygon(x, y, [start, end, otherEnd, otherStart]) === 1
+    })
   }
 }
 

@@ -58,5 +58,5 @@ test('visibleLevels returns the levels that are switched on and have a finite va
     { ...style, select: false, val: 1 },
     { ...style, select: true, val: 0 },
   ]
-  expect(visibleLevels(steps, 'select', 'val').map(({ value }) => value)).toEqual([2, 0])
+  expect(visibleLevels(steps, 'select', 'val').map(({ ratio }) => ratio)).toEqual([2, 0])
 })

@@ -5,35 +5,42 @@
 import { type Area, endOfRay, isPointInPolygon, lastCrossingOfRay } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import type { Drawing, Point } from '../../state/records'
-import type { LineStyle } from './levels'
+import { type LineStyle, neighbours } from './levels'
 import { fillBand, strokeSegments } from './strokes'
 
-interface Fan {
-  readonly start: Point
-  /** One point on each ray. */
-  readonly targets: readonly Point[]
-  readonly rayStyles: readonly LineStyle[]
-  /** The styles whose colours fill the wedges. Empty for a fan without wedges. */
-  readonly wedgeStyles: readonly LineStyle[]
-  /** The opacity of the wedges, from 0 to 1. */
-  readonly alpha: number
+export interface FanRay {
+  /** A point on the ray. */
+  readonly target: Point
+  readonly style: LineStyle
+  /** The style whose colour fills the wedge between this ray and the one before it. Undefined if no wedge is filled. */
+  readonly wedgeStyle: LineStyle | undefined
 }
 
-/** Paints a fan. Returns the painted part of each ray, and records the wedges for the eraser. */
-export function paintFan(ctx: CanvasRenderingContext2D, drawing: Drawing, fan: Fan, area: Area): HitSegment[] {
-  const { start, targets, rayStyles, wedgeStyles, alpha } = fan
-  const wedgeCorners = targets.map((target) => lastCrossingOfRay(start, target, area))
-  const wedges = wedgeCorners.slice(1).map((corner, i) => [start, wedgeCorners[i], corner])
-  wedgeStyles.forEach((style, i) => {
-    fillBand(ctx, style, alpha, wedges[i])
-  })
-  const rays = targets.map((target): HitSegment => [start, endOfRay(start, target, area)])
-  rays.forEach((ray, i) => {
+/**
+ * Paints rays from the first point of a drawing. `wedgeAlpha` is the opacity of the wedges from 0 to 1. Returns the
+ * painted part of each ray, and records the wedges for the eraser.
+ */
+export function paintFan(
+  ctx: CanvasRenderingContext2D,
+  drawing: Drawing,
+  fanRays: readonly FanRay[],
+  wedgeAlpha: number,
+  area: Area,
+): HitSegment[] {
+  const [start] = drawing.points
+  const raysWithExits = fanRays.map((ray) => ({ ...ray, exit: lastCrossingOfRay(start, ray.target, area) }))
+  for (const [previousRay, ray] of neighbours(raysWithExits)) {
+    const wedge = [start, previousRay.exit, ray.exit]
+    if (ray.wedgeStyle) fillBand(ctx, ray.wedgeStyle, wedgeAlpha, wedge)
+    drawing.assistEraser.push(wedge)
+  }
+
+  return fanRays.map(({ target, style }) => {
+    const visiblePart: HitSegment = [start, endOfRay(start, target, area)]
     ctx.setLineDash([])
-    strokeSegments(ctx, rayStyles[i], [ray])
+    strokeSegments(ctx, style, [visiblePart])
+    return visiblePart
   })
-  drawing.assistEraser.push(...wedges)
-  return rays
 }
 
 export const isInWedge = (x: number, y: number, { assistEraser }: Drawing): boolean =>

@@ -5,13 +5,13 @@
 
 import type { Bounds } from '../../objects/kinds'
 import { isPointInPolygon } from '../../paint/geometry'
-import { type HitRect, type HitSegment, isMouseIn } from '../../paint/hit'
+import { type HitRect, type HitSegment, type HitShape, isMouseIn, setHitShapes } from '../../paint/hit'
 import { setContext } from '../../paint/lineStyle'
 import { textWidth } from '../../paint/text'
 import type { Drawing, Point } from '../../state/records'
 import type { LevelLine } from '../../vocabulary/drawToolOptions'
 import { boundsAround, maxVisibleLevel } from './bounds'
-import { type Level, type LineStyle, visibleLevels } from './levels'
+import { type Level, type LineLevel, type LineStyle, neighbours, visibleLevels } from './levels'
 import { fillBand, polylineSegments, strokePath } from './strokes'
 
 type Context = CanvasRenderingContext2D
@@ -29,8 +29,7 @@ export interface TrendLineOptions {
   tendency: LineStyle
 }
 
-export const visibleLevelsOf = ({ lineList }: FibonacciOptions): Level<LevelLine>[] =>
-  visibleLevels(lineList, 'selected', 'ratio')
+export const visibleLevelsOf = ({ lineList }: FibonacciOptions): Level[] => visibleLevels(lineList, 'selected', 'ratio')
 
 /** Space in px for the labels beside the levels. */
 export const labelMargin = 300
@@ -71,17 +70,12 @@ export function paintTrendLine(ctx: Context, drawing: Drawing<TrendLineOptions>)
   return polylineSegments(points)
 }
 
-/** Fills the band between each line and the next, if bands are switched on. The colours come from `styles`. */
-export function paintBands(
-  ctx: Context,
-  { showBg, fillAlpha }: FibonacciOptions,
-  lines: readonly HitSegment[],
-  styles: readonly LineStyle[],
-): void {
+/** Fills the band between each level and the next in the colour of the next one, if bands are switched on. */
+export function paintBands(ctx: Context, { showBg, fillAlpha }: FibonacciOptions, levels: readonly LineLevel[]): void {
   if (!showBg) return
-  lines.slice(1).forEach((line, i) => {
-    fillBand(ctx, styles[i], fillAlpha / 100, lines[i], line)
-  })
+  for (const [level, nextLevel] of neighbours(levels)) {
+    fillBand(ctx, nextLevel.style, fillAlpha / 100, level.line, nextLevel.line)
+  }
 }
 
 export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: string): number {
@@ -115,17 +109,23 @@ export interface LevelTextOptions {
   showPrice: boolean
 }
 
-export const levelText = ({ showRatio, showPrice }: LevelTextOptions, { ratio }: LevelLine, price: string): string =>
-  `${showRatio ? `${ratio} ` : ''}${showPrice ? `(${price})` : ''}`
+/** Returns the label of a level: its ratio and its price in parentheses, or only one of them, or an empty text. */
+export function levelText({ showRatio, showPrice }: LevelTextOptions, { text }: Level, price: string): string {
+  const ratioText = showRatio ? `${text} ` : ''
+  const priceText = showPrice ? `(${price})` : ''
+  return ratioText + priceText
+}
 
-/** Returns the corners of the area between the lowest and the highest level, where the eraser can hit the drawing. */
-export function areaOfLevels(levels: readonly Level<LevelLine>[], lines: readonly HitSegment[]): Point[] {
-  if (levels.length === 0) return []
-  const ratios = levels.map(({ value }) => value)
-  const [lowestLine, highestLine] = [Math.min(...ratios), Math.max(...ratios)].map(
-    (ratio) => lines[ratios.indexOf(ratio)],
-  )
-  return [...lowestLine, ...[...highestLine].reverse()]
+/**
+ * Records where touches can hit a drawing: on the lines of its levels and on `otherShapes`. If bands are switched on,
+ * the eraser also hits the area between the lowest and the highest level.
+ */
+export function recordLevels(drawing: Drawing, levels: readonly LineLevel[], otherShapes: readonly HitShape[]): void {
+  setHitShapes(drawing, [...levels.map(({ line }) => line), ...otherShapes])
+  const ascendingLevels = [...levels].sort((a, b) => a.ratio - b.ratio)
+  const lowestLine = ascendingLevels.at(0)?.line ?? []
+  const highestLine = ascendingLevels.at(-1)?.line ?? []
+  drawing.assistEraser = [...lowestLine, ...[...highestLine].reverse()]
 }
 
 /** Hit test of the eraser, which also hits the area between the levels if bands are switched on. */

@@ -2,18 +2,26 @@
  * Reads the levels of drawing tools, such as Fibonacci ratios. Each tool stores its levels in a list with field names
  * of its own, and with the values as the user has typed them.
  */
+import type { HitSegment } from '../../paint/hit'
 import type { LineStyle } from '../../paint/paths'
 
 export type { LineStyle }
 
-export interface Level<Entry> {
-  readonly value: number
-  /** The level's entry in the tool's list of levels. It also contains the style of the line that shows the level. */
-  readonly style: Entry
+/** A level that is switched on. A tool adds the line, arc or other shape that shows the level. */
+export interface Level {
+  readonly ratio: number
+  /** The ratio as the user has typed it. */
+  readonly text: string
+  readonly style: LineStyle
+}
+
+/** A level that is shown by a straight line. */
+export interface LineLevel extends Level {
+  readonly line: HitSegment
 }
 
 /**
- * Parses the value of a level: a number, a string with a number, or a ratio such as "1/8".
+ * Parses the ratio of a level: a number, a string with a number, or a fraction such as "1/8".
  * Returns NaN for an empty field.
  */
 export function parseLevel(input: unknown): number {
@@ -23,14 +31,18 @@ export function parseLevel(input: unknown): number {
   return dividend / divisor
 }
 
-/** Returns the levels that are switched on and have a valid value, in the order of the list. */
+/** Returns the levels that are switched on and have a valid ratio, in the order of the list. */
 export function visibleLevels<Entry extends LineStyle>(
   entries: readonly Entry[],
   visibleField: keyof Entry,
-  valueField: keyof Entry,
-): Level<Entry>[] {
+  ratioField: keyof Entry,
+): Level[] {
   return entries
     .filter((entry) => entry[visibleField])
-    .map((entry) => ({ value: parseLevel(entry[valueField]), style: entry }))
-    .filter((level) => Number.isFinite(level.value))
+    .map((entry) => ({ ratio: parseLevel(entry[ratioField]), text: `${entry[ratioField]}`, style: entry }))
+    .filter(({ ratio }) => Number.isFinite(ratio))
 }
+
+/** Returns each item together with the one after it. */
+export const neighbours = <Item>(items: readonly Item[]): [Item, Item][] =>
+  items.slice(1).map((nextItem, i) => [items[i], nextItem])
