@@ -15,7 +15,7 @@ import {
 import type { SyncRecord } from '../../records'
 import { objectsByName, pickSymbolFields, settingKey } from './changeTimes'
 
-export type ChartContent = Pick<SyncRecord, 'panelInfo' | 'drawList'>
+export type ChartContent = Pick<SyncRecord, 'name' | 'panelInfo' | 'drawList'>
 
 export function useBaseline(getPanelName: () => string | undefined) {
   let baseline: ChartContent | undefined
@@ -35,7 +35,7 @@ export function useBaseline(getPanelName: () => string | undefined) {
         const baselineObj = baselineObjects.get(obj.name)
         return baselineObj && isSameObject(baselineObj, withoutPreview(obj)) ? baselineObj : savedCopy(obj)
       })
-    return { panelInfo, drawList }
+    return { name, panelInfo, drawList }
   }
 
   return {

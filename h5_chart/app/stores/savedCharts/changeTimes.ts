@@ -3,6 +3,8 @@
  * indicator or a setting). A deleted item leaves a tombstone, which has the time of the deletion. `mergeCharts.ts` uses
  * these times to merge the versions of two devices.
  */
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { DrawObj } from '../../../webchart/engine'
 import type { ChangeTime, StoredChangeTimes, SyncRecord } from '../../records'
 import { isPlainRecord } from '../../storage'
@@ -61,18 +63,44 @@ export function settingFieldsOf(itemKey: string): readonly string[] {
   return itemKey.startsWith(settingKey('')) ? [itemKey.slice(settingKey('').length)] : []
 }
 
+type ObjectsOfChart = Pick<SyncRecord, 'name' | 'drawList'>
+
+/** Caches the results of `contentHash`, because a chart may have a thousand objects without names. */
+const hashCache = new WeakMap<DrawObj, string>()
+
+/** Returns the same text for all objects with the same fields, in any order. */
+function contentHash(obj: DrawObj): string {
+  const cachedHash = hashCache.get(obj)
+  if (cachedHash) return cachedHash
+  const sortFields = (record: Record<string, unknown>) =>
+    Object.fromEntries(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)))
+  const json = JSON.stringify(obj, (_field, value) => (isPlainRecord(value) ? sortFields(value) : value))
+  const hash = bytesToHex(sha256(utf8ToBytes(json))).slice(0, 16)
+  hashCache.set(obj, hash)
+  return hash
+}
+
 /**
- * Returns the drawings and indicators of a chart without damaged entries. An object without a name is named after its
- * position in the list, so that all devices give it the same name.
+ * Returns the drawings and indicators of a chart without damaged entries. An object without a name gets one that
+ * contains the name of the chart and a hash of the object. So all devices give the object the same name, wherever it is
+ * in the list, and equal objects of two charts have different names. Equal objects of one chart are numbered.
  */
-export const readObjects = ({ drawList }: Pick<SyncRecord, 'drawList'>): DrawObj[] =>
-  (Array.isArray(drawList) ? drawList : [])
-    .filter(isPlainRecord)
-    .map((obj, i) => (typeof obj.name === 'string' ? obj : { ...obj, name: `${obj.belong} ${i}` }))
+export function readObjects({ name: chartName, drawList }: ObjectsOfChart): DrawObj[] {
+  const objects = (Array.isArray(drawList) ? drawList : []).filter(isPlainRecord) as DrawObj[]
+  const existingNames = new Set(objects.map(({ name }) => name))
+  const lastNumbers = new Map<string, number>()
+  return objects.map((obj) => {
+    if (obj.name && typeof obj.name === 'string') return obj
+    const hash = contentHash(obj)
+    let number = (lastNumbers.get(hash) ?? 0) + 1
+    while (existingNames.has(`${chartName} ${hash} ${number}`)) number++
+    lastNumbers.set(hash, number)
+    return { ...obj, name: `${chartName} ${hash} ${number}` }
+  })
+}
 
 /** Maps the names of a chart's drawings and indicators to the objects. Older lists may contain an object twice. */
-export const objectsByName = (record: Pick<SyncRecord, 'drawList'>) =>
-  new Map(readObjects(record).map((obj) => [obj.name, obj]))
+export const objectsByName = (record: ObjectsOfChart) => new Map(readObjects(record).map((obj) => [obj.name, obj]))
 
 function parseTimes(stored: unknown): [string, ChangeTime][] {
   return Object.entries(isPlainRecord(stored) ? stored : {}).map(([key, storedTime]) => {

@@ -265,6 +265,23 @@ test('deleting a chart also works if it is merged into another one while the use
   expect(chart.panelList).toEqual([])
 })
 
+test('deleting a chart that is deleted on another device meanwhile deletes no other chart, even if both have equal drawings without names', async () => {
+  const chart = useChartStore()
+  const [gold, euro] = ['gold', 'euro'].map(
+    (name) => ({ name, panelInfo: {}, drawList: [{ type: webChart_ToolType.SLASH }], updateTime: 1 }) as object,
+  ) as SyncRecord[]
+  chart.panelList = [euro]
+  await chart.deleteChart(gold.name, gold)
+  expect(chart.panelList).toEqual([euro])
+
+  chart.panelList = [mergeProvisional(euro, gold)]
+  await chart.deleteChart(gold.name, gold)
+  expect(
+    chart.panelList.map(({ name, drawList }) => [name, drawList.length]),
+    'merged meanwhile',
+  ).toEqual([['euro', 1]])
+})
+
 test('if a drawing arrives while the user is asked to confirm the deletion of its chart, the chart stays with only this drawing', async () => {
   const chart = useChartStore()
   changeWidth(3)

@@ -6,7 +6,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { seededRandom } from '../../../../standin/market/random'
 import type { PushedChart, SyncRecord } from '../../records'
-import { createVersion, nextUpdateTime, nextVersion, objectsByName, sharingKey, symbolKey } from './changeTimes'
+import { createVersion, nextUpdateTime, nextVersion, readObjects, sharingKey, symbolKey } from './changeTimes'
 import { findSymbolChart } from './chartSymbols'
 import { mergeCharts } from './mergeCharts'
 import { findMergeTarget, mergeProvisional, replaceChart } from './provisionalCharts'
@@ -82,7 +82,8 @@ class Service {
    * after the user's deletion, because they can't be distinguished from earlier ones.
    */
   remove(name: string): void {
-    for (const drawing of this.charts.get(name)?.drawList ?? []) this.expectedDrawings.get(name)?.delete(drawing.name)
+    const record = this.charts.get(name)
+    for (const drawing of record ? readObjects(record) : []) this.expectedDrawings.get(name)?.delete(drawing.name)
     this.charts.delete(name)
   }
 
@@ -141,12 +142,12 @@ abstract class Device {
       return
     }
     const chart = this.charts.find((record) => record.name === name)
-    const { panelInfo = { period: '', k_line_type: 0 }, drawList = [] } = chart ?? {}
+    const { panelInfo = { period: '', k_line_type: 0 }, drawList: savedList = [] } = chart ?? {}
     const value = `${random.below(1e9)}`
     if (random.happens(0.05)) {
       // The user looks at another symbol.
       const stock = { symbolId: random.pick(symbols) } as SyncRecord['panelInfo']['stock']
-      this.save(name, { panelInfo: { ...panelInfo, stock }, drawList }, ['panelInfo.stock'])
+      this.save(name, { panelInfo: { ...panelInfo, stock }, drawList: savedList }, ['panelInfo.stock'])
       return
     }
     if (random.happens(0.15)) {
@@ -154,14 +155,16 @@ abstract class Device {
       const { [field]: _, ...others } = panelInfo
       // Older releases never report which settings were removed.
       const isRemoved = this instanceof Page && random.happens(0.3)
-      this.save(name, { panelInfo: isRemoved ? others : { ...others, [field]: value }, drawList }, [
+      this.save(name, { panelInfo: isRemoved ? others : { ...others, [field]: value }, drawList: savedList }, [
         `panelInfo.${field}`,
       ])
       return
     }
+    // Only the current release gives names to drawings without names.
+    const drawList = chart && this instanceof Page ? readObjects(chart) : savedList
     const expected = this.service.expectedDrawings.get(name) ?? new Set()
     this.service.expectedDrawings.set(name, expected)
-    const existing = random.happens(0.6) ? random.pick(drawList) : undefined
+    const existing = random.happens(0.6) ? random.pick(drawList.filter((obj) => obj.name)) : undefined
     if (existing && random.happens(0.3)) {
       // Deleting a sub-panel deletes everything on it.
       const deletedObjects = drawList.filter(
@@ -375,13 +378,8 @@ class OlderRelease extends Device {
   private merge(local: SyncRecord | undefined, incoming: SyncRecord): SyncRecord {
     const names = this.unsavedItems.get(incoming.name)
     if (!local || !names) return incoming
-    const localObjects = objectsByName(local)
-    const mergedObjects = objectsByName(incoming)
-    for (const name of names) {
-      const obj = localObjects.get(name)
-      if (obj) mergedObjects.set(name, obj)
-      else mergedObjects.delete(name)
-    }
+    const unsavedObjects = local.drawList.filter((obj) => names.has(obj.name))
+    const incomingObjects = incoming.drawList.filter((obj) => !names.has(obj.name))
     const panelInfo: Record<string, unknown> = { ...incoming.panelInfo }
     for (const [field, value] of Object.entries(local.panelInfo)) {
       if (names.has(`panelInfo.${field}`)) panelInfo[field] = value
@@ -389,7 +387,7 @@ class OlderRelease extends Device {
     return {
       ...incoming,
       panelInfo,
-      drawList: [...mergedObjects.values()],
+      drawList: [...incomingObjects, ...unsavedObjects],
       updateTime: nextUpdateTime(local, incoming),
     }
   }
@@ -448,10 +446,11 @@ const contentOf = (charts: Iterable<SyncRecord>) =>
   Object.fromEntries(
     [...charts]
       .sort((a, b) => (a.name < b.name ? -1 : 1))
-      .map(({ name, panelInfo: { changeTimes: _, ...panelInfo }, drawList }) => [
-        name,
-        { panelInfo, drawings: Object.fromEntries(drawList.map((obj) => [obj.name, obj.value]).sort()) },
-      ]),
+      .map((record) => {
+        const { changeTimes: _, ...panelInfo } = record.panelInfo
+        const drawings = readObjects(record).map((obj) => [obj.name, obj.value])
+        return [record.name, { panelInfo, drawings: Object.fromEntries(drawings.sort()) }]
+      }),
   )
 
 /** Wakes the devices one after the other, with good connections. */
@@ -467,11 +466,30 @@ async function wakeAll(devices: readonly Device[]): Promise<void> {
   await vi.advanceTimersByTimeAsync(5 * minute)
 }
 
+/** The values of the drawings without names that each damaged chart has at the beginning. */
+const namelessValues = ['first', 'second', 'second']
+
+/**
+ * Adds two damaged charts to the server. Both have the same three drawings without names, two of which are equal. The
+ * drawing before them is likely to be moved or deleted.
+ */
+function addDamagedCharts({ charts, expectedDrawings }: Service): void {
+  for (const name of ['A', 'B']) {
+    const drawing = { draw_where: '', symbolId: symbols[0] }
+    const drawList = [{ ...drawing, name: `line ${name}` }, ...namelessValues.map((value) => ({ ...drawing, value }))]
+    const record = { name, panelInfo: {}, drawList, sync: true, updateTime: Date.now() } as object as SyncRecord
+    charts.set(name, record)
+    const [, ...nameless] = readObjects(record)
+    expectedDrawings.set(name, new Set(nameless.map((obj) => obj.name)))
+  }
+}
+
 /** Makes random changes on three devices, then lets all of them sync. */
 async function simulateChanges(seed: number, withOlderRelease: boolean) {
   const random = createRandom(seed)
   vi.spyOn(Math, 'random').mockImplementation(createRandom(seed + 1).next)
   const service = new Service(random)
+  addDamagedCharts(service)
   const twoHoursBehind = -2 * 60 * minute
   const storage = new Storage()
   const pages = [
@@ -619,9 +637,13 @@ test('three devices have the same charts in the end, whatever they do', {
     for (const { name, drawList } of seed % 2 ? service.charts.values() : []) {
       const panels = new Set([name, ...drawList.map(({ draw_where }) => draw_where)])
       expect(
-        drawList.filter(({ belong = '' }) => !panels.has(belong)),
+        drawList.filter(({ belong = name }) => !panels.has(belong)),
         `seed ${seed}`,
       ).toEqual([])
+    }
+    for (const { drawings } of Object.values(serverContent)) {
+      const unchangedValues = Object.values(drawings).filter((value) => namelessValues.includes(String(value)))
+      expect(unchangedValues.length, `seed ${seed}: drawings without names`).toBeLessThanOrEqual(namelessValues.length)
     }
     for (const [name, expected] of service.expectedDrawings) {
       expect(Object.keys(serverContent[name]?.drawings ?? {}), `seed ${seed}`).toEqual(

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SyncRecord } from '../../records'
-import { createVersion, versionId } from './changeTimes'
+import { createVersion, readObjects, versionId } from './changeTimes'
 import { mergeCharts } from './mergeCharts'
 
 vi.mock('../../../webchart/engine', () => import('../../../webchart/panels/panelParam'))
@@ -218,17 +218,24 @@ test('two copies of a chart without drawings are the same version, even if one l
   expect(mergeCharts(chart, { ...chart, drawList: undefined } as object as SyncRecord)).toBe(chart)
 })
 
-test('a merge neither loses nor duplicates a drawing that has no name', () => {
-  const damaged = legacyVersion(100, { objects: { a: 'first', b: 'second' } })
-  for (const obj of damaged.drawList) Reflect.deleteProperty(obj, 'name')
-  const [here, there] = ['here', 'there'].map((name, i) => {
-    const { drawList } = legacyVersion(200, { objects: { [name]: name } })
-    const drawn = { ...damaged, drawList: [...damaged.drawList, ...drawList], updateTime: 200 + i }
-    return createVersion(damaged, drawn, [name])
-  })
-  expect(
-    merge(here, there)
-      .drawList.map(({ value }) => value)
-      .sort(),
-  ).toEqual(['first', 'here', 'second', 'there'])
+test('a merge neither loses nor duplicates drawings without names, even if two are equal, or if their order or that of their fields differs', () => {
+  const nameless = ['first', 'twice', 'twice'].map((value) => ({ value, points: [{ t: 1, yPrice: 2 }] }))
+  const reordered = nameless.map(({ value }) => ({ points: [{ yPrice: 2, t: 1 }], value })).reverse()
+  const withObjects = (updateTime: number, drawList: object[]) =>
+    ({ ...legacyVersion(updateTime, { objects: {} }), drawList }) as SyncRecord
+  const damaged = withObjects(100, nameless)
+  const edit = (updateTime: number, drawList: object[], changedKey: string) =>
+    createVersion(damaged, withObjects(updateTime, drawList), [changedKey])
+  const mergedValues = (a: SyncRecord, b: SyncRecord) => merge(a, b).drawList.map(({ value }) => value)
+  const drawnHere = edit(200, [...nameless, { name: 'here', value: 'here' }], 'here')
+  const drawnThere = edit(201, [{ name: 'there', value: 'there' }, ...reordered], 'there')
+  expect(mergedValues(drawnHere, drawnThere).sort()).toEqual(['first', 'here', 'there', 'twice', 'twice'])
+
+  const [first, second, third] = readObjects(damaged)
+  const withoutThird = edit(202, [first, second], third.name)
+  expect(mergedValues(withoutThird, drawnThere).sort(), 'one of two equal drawings is deleted').toEqual([
+    'first',
+    'there',
+    'twice',
+  ])
 })

@@ -125,7 +125,7 @@ export function mergeCharts(local: SyncRecord, remote: SyncRecord): SyncRecord {
   const itemTimes = [...sources.keys()].map((itemKey) => [itemKey, lastChangeTime(newer, older, itemKey)] as const)
   // `syncStates.ts` can't distinguish versions with the same `updateTime`, so merging two of them makes a new version.
   const mayKeepNewer = newer.updateTime > older.updateTime || isSameVersion(newer, older)
-  const keptTimes = removeOldTombstones(itemTimes, objectsByName({ drawList }))
+  const keptTimes = removeOldTombstones(itemTimes, objectsByName({ ...newer, drawList }))
   const isFromNewer = ([itemKey, time]: (typeof keptTimes)[0]) =>
     sources.get(itemKey) === newer && compareTimes(time, itemTimeOf(newer, itemKey)) === 0
   // No new version is needed if the newer version already contains all changes of the older one.
