@@ -98,12 +98,10 @@ function paintLevel(
   const text = levelText(drawing, level, getValueByY(start.y, panel))
   if (!text) return undefined
 
-  const [p1, p2] = drawing.points
-  const runsRight = p1.x <= p2.x
-  const isLabelAtEnd = drawing.textPosition !== textPosition.LEFT
-  const isLabelRight = isLabelAtEnd ? runsRight : !runsRight
-  const { x, y } = isLabelAtEnd ? end : start
-  return isLabelRight
+  const isAtEnd = drawing.textPosition !== textPosition.LEFT
+  const { x, y } = isAtEnd ? end : start
+  const isRightOfLine = isAtEnd ? start.x <= end.x : start.x > end.x
+  return isRightOfLine
     ? writeLabel(ctx, drawing, level.style, text, { x: x + labelGap, y }, 'left')
     : writeLabel(ctx, drawing, level.style, text, { x: x - labelGap, y }, 'right')
 }

@@ -56,9 +56,6 @@ export function circlePointAtSlot(centre: Point, radius: number, target: Point, 
   return { x: centre.x + dx, y: Math.sin(angle) > 0 ? centre.y + dy : centre.y - dy }
 }
 
-/** Returns the position to which a point was dragged, before it was moved to the centre of a slot and onto the arc. */
-const draggedPosition = ({ x, y, xEditing = x, yEditing = y }: DrawPoint): Point => ({ x: xEditing, y: yEditing })
-
 /**
  * Moves point 3 so that points 2 and 3 have the same distance from point 1. While the user drags point
  * 3, moves point 2 instead.
@@ -70,9 +67,15 @@ function equalizeDistances({ points, status, edit_status }: Drawing, { wItem }: 
   const isPoint3Dragged = isDragged && edit_status === 2
   const fixedPoint = isPoint3Dragged ? p3 : p2
   const movedPoint = isPoint3Dragged ? p2 : p3
-  const target = isDragged ? draggedPosition(movedPoint) : movedPoint
-  Object.assign(movedPoint, circlePointAtSlot(centre, distanceOf(centre, fixedPoint), target, wItem))
+  const direction = isDragged ? exactPosition(movedPoint) : movedPoint
+  Object.assign(movedPoint, circlePointAtSlot(centre, distanceOf(centre, fixedPoint), direction, wItem))
 }
+
+/**
+ * Returns the position that a point had during a drag before it was rounded to a slot. With the rounded position, the
+ * direction of the point would change a little with each step of the drag.
+ */
+const exactPosition = ({ x, y, xEditing = x, yEditing = y }: DrawPoint): Point => ({ x: xEditing, y: yEditing })
 
 /**
  * Returns an arc whose radius is `ratio` times the distance between points 1 and 2. It runs from the direction of point

@@ -99,6 +99,23 @@ function visibleArcsOf({ circles }: SquareOptions): GridArc[] {
     .map((level) => ({ radius: arcRadiusInCells(level), style: level }))
 }
 
+/** Adds an arc of the grid to the current path. An arc that is larger than the grid begins and ends at its sides. */
+function traceArc(
+  ctx: Context,
+  { x, y }: Point,
+  grid: Grid,
+  radius: number,
+  direction: 'forwards' | 'backwards',
+): void {
+  const xRadius = radius * Math.abs(grid.xStep)
+  const yRadius = radius * Math.abs(grid.yStep)
+  const hiddenAngle = radius > gridSize ? Math.acos(gridSize / radius) : 0
+  const startAngle = grid.startAngle + hiddenAngle
+  const endAngle = grid.endAngle - hiddenAngle
+  if (direction === 'forwards') ctx.ellipse(x, y, xRadius, yRadius, 0, startAngle, endAngle)
+  else ctx.ellipse(x, y, xRadius, yRadius, 0, endAngle, startAngle, true)
+}
+
 /** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
 export const angleLineEnd = (xPerY: number): Point =>
   xPerY <= 1 ? { x: gridSize * xPerY, y: gridSize } : { x: gridSize, y: gridSize / xPerY }
@@ -138,29 +155,18 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
 
   private renderCircle(ctx: Context, drawing: Square, grid: Grid): void {
     const { points, showBg, opacity } = drawing
-    const [{ x, y }] = points
-    const traceArc = (radius: number, isReversed = false): void => {
-      const xRadius = radius * Math.abs(grid.xStep)
-      const yRadius = radius * Math.abs(grid.yStep)
-      // An arc that is larger than the grid begins and ends at the sides of the grid.
-      const hiddenAngle = Math.acos(Math.min(gridSize / radius, 1))
-      const startAngle = grid.startAngle + hiddenAngle
-      const endAngle = grid.endAngle - hiddenAngle
-      if (isReversed) ctx.ellipse(x, y, xRadius, yRadius, 0, endAngle, startAngle, true)
-      else ctx.ellipse(x, y, xRadius, yRadius, 0, startAngle, endAngle)
-    }
-
+    const [centre] = points
     const arcs = visibleArcsOf(drawing)
     if (showBg) {
       arcs.forEach(({ radius, style }, i) => {
         const innerRadius = i > 0 ? arcs[i - 1].radius : 0
         fillCurve(ctx, style, opacity / 100, () => {
-          traceArc(radius)
-          traceArc(innerRadius, true)
+          traceArc(ctx, centre, grid, radius, 'forwards')
+          traceArc(ctx, centre, grid, innerRadius, 'backwards')
         })
       })
     }
-    for (const { radius, style } of arcs) strokeCurve(ctx, style, () => traceArc(radius))
+    for (const { radius, style } of arcs) strokeCurve(ctx, style, () => traceArc(ctx, centre, grid, radius, 'forwards'))
   }
 
   /** Paints a horizontal and a vertical line for each level. */

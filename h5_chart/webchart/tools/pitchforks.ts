@@ -90,12 +90,18 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     const levelLines = levels.flatMap(({ lines }) => lines)
     if (isBesideArea([...points, ...median, ...levelLines.flat()], area)) return
 
+    // The part of the median that begins between points 2 and 3, where the lines of the levels begin, too.
     const shortMedian = this.parallelFrom(middleOf(p2, p3), drawing, area)
-    let innerLines: readonly HitSegment[] = [shortMedian, shortMedian]
+    let [innerLine2, innerLine3] = [shortMedian, shortMedian]
     for (const { style, lines } of levels) {
-      if (showBg) lines.forEach((line, side) => void fillBand(ctx, style, opacity / 100, innerLines[side], line))
+      const [line2, line3] = lines
+      if (showBg) {
+        fillBand(ctx, style, opacity / 100, innerLine2, line2)
+        fillBand(ctx, style, opacity / 100, innerLine3, line3)
+      }
       strokeSegments(ctx, style, lines)
-      innerLines = lines
+      innerLine2 = line2
+      innerLine3 = line3
     }
     if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(drawing, median, shortMedian))
 

@@ -117,8 +117,8 @@ export function levelText({ showRatio, showPrice }: LevelTextOptions, { text }: 
 }
 
 /**
- * Records where touches can hit a drawing: on the lines of its levels and on `otherShapes`. If bands are switched on,
- * the eraser also hits the area between the lowest and the highest level.
+ * Records where touches can hit a drawing: on the lines of its levels and on `otherShapes`. Also records the area
+ * between the lowest and the highest level for the eraser, which `isEraserOnLevels` uses if bands are switched on.
  */
 export function recordLevels(drawing: Drawing, levels: readonly LineLevel[], otherShapes: readonly HitShape[]): void {
   setHitShapes(drawing, [...levels.map(({ line }) => line), ...otherShapes])
