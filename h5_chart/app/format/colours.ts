@@ -33,52 +33,69 @@ export function replaceOpacity(text: string, opacityPercent: number): string {
   return hex ? withOpacity(hex, opacityPercent) : text
 }
 
+const parseHex = (digits: string): number => Number.parseInt(digits, 16)
+
 /** Parses six hexadecimal digits, with or without "#". Returns undefined for any other text. */
 export function colorHexToRgb(text: string): Rgb | undefined {
-  const digits = /^#?([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(text)
-  if (!digits) return undefined
-  const [r, g, b] = digits.slice(1).map((pair) => Number.parseInt(pair, 16))
-  return { r, g, b }
+  const match = /^#?(?<r>[0-9a-f]{2})(?<g>[0-9a-f]{2})(?<b>[0-9a-f]{2})$/i.exec(text)
+  if (!match?.groups) return undefined
+  const { r, g, b } = match.groups
+  return { r: parseHex(r), g: parseHex(g), b: parseHex(b) }
 }
 
 /** Parses "#rrggbb", "#rrggbbaa", "rgb(…)" or "rgba(…)". Returns an empty record for any other text. */
-export function parseColorString(text: string): ParsedColor {
-  const hex = /^(#[0-9a-f]{6})([0-9a-f]{2})?$/i.exec(text)
-  if (hex) return { hex: hex[1], alpha: hex[2] ? Math.round((Number.parseInt(hex[2], 16) / 255) * 100) : 100 }
-  const channels = /^rgba?\(([^)]*)\)$/.exec(text)?.[1].split(',').map(Number)
-  if (!channels || channels.length < 3 || channels.length > 4 || channels.some(Number.isNaN)) return {}
-  const [r, g, b, a = 1] = channels
-  if (Math.min(r, g, b) < 0 || Math.max(r, g, b) > 255) return {}
-  return { hex: colorRgbToHex({ r, g, b }), alpha: Math.round(a * 100) }
+export const parseColorString = (text: string): ParsedColor => parseHexColor(text) ?? parseRgbColor(text) ?? {}
+
+function parseHexColor(text: string): ParsedColor | undefined {
+  const match = /^(?<hex>#[0-9a-f]{6})(?<alpha>[0-9a-f]{2})?$/i.exec(text)
+  if (!match?.groups) return undefined
+  const { hex, alpha = 'ff' } = match.groups
+  return { hex, alpha: Math.round((parseHex(alpha) / 255) * 100) }
+}
+
+function parseRgbColor(text: string): ParsedColor | undefined {
+  const match = /^rgba?\((?<channels>[^)]*)\)$/.exec(text)
+  if (!match?.groups) return undefined
+  const channels = match.groups.channels.split(',').map(Number)
+  if (channels.length < 3 || channels.length > 4 || channels.some(Number.isNaN)) return undefined
+
+  const [r, g, b, opacity = 1] = channels
+  const isInRange = Math.min(r, g, b) >= 0 && Math.max(r, g, b) <= 255
+  return isInRange ? { hex: colorRgbToHex({ r, g, b }), alpha: Math.round(opacity * 100) } : undefined
 }
 
 export function colorRgbToHsv({ r, g, b }: Rgb): Hsv {
-  const [red, green, blue] = [r / 255, g / 255, b / 255]
+  const red = r / 255
+  const green = g / 255
+  const blue = b / 255
   const max = Math.max(red, green, blue)
   const chroma = max - Math.min(red, green, blue)
-  let h = 0
+  /** The sector of the colour wheel, from 0 to 6, with a fraction. */
+  let sector = 0
   if (chroma > 0) {
-    if (max === red) h = (green - blue) / chroma + (green < blue ? 6 : 0)
-    else if (max === green) h = (blue - red) / chroma + 2
-    else h = (red - green) / chroma + 4
+    if (max === red) sector = (green - blue) / chroma + (green < blue ? 6 : 0)
+    else if (max === green) sector = (blue - red) / chroma + 2
+    else sector = (red - green) / chroma + 4
   }
-  return { h: h * 60, s: max === 0 ? 0 : (chroma / max) * 100, v: max * 100 }
+  return { h: sector * 60, s: max === 0 ? 0 : (chroma / max) * 100, v: max * 100 }
 }
 
 export function colorHsvToRgb({ h, s, v }: Hsv): Rgb {
-  const [saturation, value] = [s / 100, v / 100]
+  const saturation = s / 100
+  const value = v / 100
   const sector = Math.floor(h / 60)
   const sectorFraction = h / 60 - sector
   const lowest = value * (1 - saturation)
   const falling = value * (1 - sectorFraction * saturation)
   const rising = value * (1 - (1 - sectorFraction) * saturation)
-  const [r, g, b] = [
+  const channelsBySector = [
     [value, rising, lowest],
     [falling, value, lowest],
     [lowest, value, rising],
     [lowest, falling, value],
     [rising, lowest, value],
     [value, lowest, falling],
-  ][sector % 6].map((channel) => Math.round(channel * 255))
-  return { r, g, b }
+  ]
+  const [r, g, b] = channelsBySector[sector % 6]
+  return { r: Math.round(r * 255), g: Math.round(g * 255), b: Math.round(b * 255) }
 }

@@ -11,7 +11,9 @@ import {
 } from './datePatterns'
 import { formatFixed } from './numbers'
 
-const [secondMs, hourMs, dayMs] = [1000, 3_600_000, 86_400_000]
+const secondMs = 1000
+const hourMs = 3_600_000
+const dayMs = 86_400_000
 
 /** Returns the device's offset from UTC in hours. It depends on the time because of summer time. */
 export const deviceOffset = (time = Date.now()): number => -new Date(time).getTimezoneOffset() / 60
@@ -97,6 +99,12 @@ function formatMonthDay(month: number, dayOfMonth: number): string {
 
 const agoText = (key: string, count: number) => t(key, { x: count }, count)
 
+function timeAgoText(seconds: number): string {
+  if (seconds < 60) return t('chart.justNow')
+  if (seconds < 3600) return agoText('chart.minuteAgo', Math.floor(seconds / 60))
+  return agoText('chart.hourAgo', Math.floor(seconds / 3600))
+}
+
 /**
  * Returns when a saved chart was changed: as "5 minutes ago" if it was today, otherwise as a date, which may include
  * the clock time. Uses the device's time zone.
@@ -104,11 +112,7 @@ const agoText = (key: string, count: number) => t(key, { x: count }, count)
 export function formatRelativeTime(time: number): string {
   const now = new Date()
   const date = new Date(time)
-  const ageSeconds = Math.round(Math.abs(now.getTime() - time) / secondMs)
-  if (isSameDay(date, now)) {
-    if (ageSeconds >= 3600) return agoText('chart.hourAgo', Math.floor(ageSeconds / 3600))
-    return ageSeconds >= 60 ? agoText('chart.minuteAgo', Math.floor(ageSeconds / 60)) : t('chart.justNow')
-  }
+  if (isSameDay(date, now)) return timeAgoText(Math.round(Math.abs(now.getTime() - time) / secondMs))
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
   if (isSameDay(date, yesterday)) return yesterdayText(formatPattern('HH:mm', date))
   if (date.getFullYear() === now.getFullYear()) return formatDate(time, language() === 'en' ? 10 : 16)
@@ -139,13 +143,14 @@ function yesterdayText(timeText: string): string {
  */
 export function formatTimeAgo(time: number, utcOffset?: number | null): string {
   const ageSeconds = (Date.now() - time) / secondMs
-  if (ageSeconds > 0 && ageSeconds < 60) return t('chart.justNow')
-  if (ageSeconds >= 60 && ageSeconds < 3600) return agoText('chart.minuteAgo', Math.floor(ageSeconds / 60))
+  if (ageSeconds > 0 && ageSeconds < 3600) return timeAgoText(ageSeconds)
+
   const shiftedTime = shiftToUtc(time, utcOffset)
-  const midnight = new Date().setHours(0, 0, 0, 0)
   const timeText = formatPattern('HH:mm', new Date(shiftedTime))
-  if (shiftedTime >= midnight && shiftedTime < midnight + dayMs) return timeText
-  if (shiftedTime >= midnight - dayMs && shiftedTime < midnight) return t('chart.yesterday', { x: timeText })
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const daysAfterMidnight = Math.floor((shiftedTime - midnight) / dayMs)
+  if (daysAfterMidnight === 0) return timeText
+  if (daysAfterMidnight === -1) return t('chart.yesterday', { x: timeText })
   return formatDate(time, 3, utcOffset)
 }
 

@@ -15,9 +15,11 @@ export function formatFixed(value: Numeric, digits?: number | string | null): st
   if (decimals === undefined) return String(value)
   const number = Number(value)
   if (value === '' || Number.isNaN(number)) return null
+
   const factor = 10 ** decimals
   const absoluteValue = Math.round(Math.abs(number) * factor) / factor
-  return `${number < 0 && absoluteValue !== 0 ? '-' : ''}${absoluteValue.toFixed(decimals)}`
+  const sign = number < 0 && absoluteValue !== 0 ? '-' : ''
+  return sign + absoluteValue.toFixed(decimals)
 }
 
 export const isNumeric = (value: Numeric): value is number | string =>
@@ -56,33 +58,27 @@ function unitSize(unitWord: string): number {
 function scaleByUnit(value: Numeric, unitWord: string, digits?: number): string {
   if (value === '--') return '--'
   const scaledValue = Number(value) / unitSize(unitWord)
-  const fraction = String(scaledValue).split('.')[1]
-  if (!fraction) return String(scaledValue)
+  const [, decimals] = String(scaledValue).split('.')
+  if (!decimals) return String(scaledValue)
   if (digits !== undefined) return formatFixed(scaledValue, digits) ?? ''
-  return fraction.length <= 3 ? String(scaledValue) : String(Number(formatFixed(scaledValue, 3)))
-}
-
-/** Returns the number, a space and the unit. There is no space before a percent sign. */
-function formatWithUnit(value: Numeric, scaleUnit: string, unitLabel: string, digits?: number): string {
-  const unit = unitLabel || scaleUnit
-  return `${scaleByUnit(value, scaleUnit, digits)}${unit === '%' ? '%' : ` ${unit}`}`.trim()
+  return decimals.length > 3 ? String(Number(formatFixed(scaledValue, 3))) : String(scaledValue)
 }
 
 /**
  * The Arabic unit words, each with the minimum amount that uses it, largest first. Most units have several entries,
  * because their plural is used for 3 to 10 of them (for billions, 3 to 109).
  */
-const arabicWords: readonly (readonly [minAmount: number, word: string])[] = [
-  [999_999_499_000, 'تريليون'],
-  [109_999_499_000, 'مليار'],
-  [2_999_500_000, 'مليارات'],
-  [999_999_499, 'مليار'],
-  [10_999_499, 'مليون'],
-  [2_999_500, 'ملايين'],
-  [1_000_000, 'مليون'],
-  [11_000, 'ألف'],
-  [3000, 'آلاف'],
-  [1000, 'ألف'],
+const arabicWords: readonly { readonly minAmount: number; readonly word: string }[] = [
+  { minAmount: 999_999_499_000, word: 'تريليون' },
+  { minAmount: 109_999_499_000, word: 'مليار' },
+  { minAmount: 2_999_500_000, word: 'مليارات' },
+  { minAmount: 999_999_499, word: 'مليار' },
+  { minAmount: 10_999_499, word: 'مليون' },
+  { minAmount: 2_999_500, word: 'ملايين' },
+  { minAmount: 1_000_000, word: 'مليون' },
+  { minAmount: 11_000, word: 'ألف' },
+  { minAmount: 3000, word: 'آلاف' },
+  { minAmount: 1000, word: 'ألف' },
 ]
 
 /** The Chinese words for the powers of 10,000. */
@@ -114,20 +110,33 @@ export function formatBigNumber(value: Numeric, unit?: string | null, digits?: n
   const absoluteValue = Math.abs(number)
   if (absoluteValue < 0.01) return number.toExponential(2).replace('e', 'E')
 
-  const chineseUnits = chineseWords[language.value]
-  if (chineseUnits) {
-    let [scaled, power] = [absoluteValue, 0]
-    while (Math.trunc(scaled) >= 10_000 && power < chineseUnits.length - 1) {
-      scaled /= 10_000
-      power += 1
-    }
-    const text = formatFixed(scaled, digits ?? 3) ?? ''
-    return `${number < 0 ? '-' : ''}${digits === undefined ? Number(text) : text}${chineseUnits[power]}${suffix}`
-  }
-  if (language.value === 'ar') {
-    const unitWord = arabicWords.find(([minAmount]) => absoluteValue >= minAmount)?.[1] ?? ''
-    return formatWithUnit(value, unitWord, suffix === '%' ? `${unitWord}%` : `${unitWord} ${suffix}`, digits)
-  }
+  if (language.value in chineseWords) return formatInChinese(number, digits) + suffix
+  if (language.value === 'ar') return formatInArabic(value, suffix, digits)
   const unitWord = unitWordFor(absoluteValue, localUnitWords[language.value] ?? ['K', 'M', 'B'])
-  return `${scaleByUnit(value, unitWord, digits)}${unitWord}${suffix === '%' ? '%' : ` ${suffix}`}`
+  const separator = suffix === '%' ? '' : ' '
+  return scaleByUnit(value, unitWord, digits) + unitWord + separator + suffix
+}
+
+/** Formats an amount with the Chinese word for the largest power of 10,000 that it reaches. */
+function formatInChinese(amount: number, digits?: number): string {
+  const words = chineseWords[language.value]
+  let scaledAmount = Math.abs(amount)
+  let power = 0
+  while (Math.trunc(scaledAmount) >= 10_000 && power < words.length - 1) {
+    scaledAmount /= 10_000
+    power += 1
+  }
+
+  const sign = amount < 0 ? '-' : ''
+  const text = formatFixed(scaledAmount, digits ?? 3) ?? ''
+  const textWithoutZeros = digits === undefined ? String(Number(text)) : text
+  return sign + textWithoutZeros + words[power]
+}
+
+function formatInArabic(value: Numeric, suffix: string, digits?: number): string {
+  const unit = arabicWords.find(({ minAmount }) => Math.abs(Number(value)) >= minAmount)
+  const unitWord = unit?.word ?? ''
+  const number = scaleByUnit(value, unitWord, digits)
+  if (suffix === '%') return unitWord ? `${number} ${unitWord}%` : `${number}%`
+  return `${number} ${unitWord} ${suffix}`.trim()
 }

@@ -3,19 +3,25 @@
  * "2,741", which is 2.741 in some countries and 2741 in others.
  */
 
-/** Matches a number with separators between groups of three digits. Decimals may follow after a different separator. */
-const groupedNumber = /^(-?[1-9]\d{0,2}(?:([\s'’,.])\d{3}(?:\2\d{3})*))((?!\2)[.,]\d+)?$/
+/**
+ * Matches a number with a separator between groups of three digits. Decimals may follow after a different separator.
+ */
+const groupedNumber =
+  /^(?<integer>-?[1-9]\d{0,2}(?:(?<separator>[\s'’,.])\d{3}(?:\k<separator>\d{3})*))(?<decimals>(?!\k<separator>)[.,]\d+)?$/
 
 /**
  * Converts "2,741.50", "2.741,50" and "2 741,50" to "2741.50". Ambiguous texts such as "2,741" stay as they are.
  * "1.234.567" is ambiguous, too, because number fields turn typed commas into points (see `widgets/numberFields.ts`).
  */
 function normalizeSeparators(text: string): string {
-  const [, integerPart, separator, decimals = ''] = groupedNumber.exec(text) ?? []
-  if (integerPart === undefined) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
-  const groups = integerPart.split(separator)
-  const isUnambiguous = decimals !== '' || (groups.length > 2 && separator !== '.') || !/[.,]/.test(separator)
-  return isUnambiguous ? groups.join('') + decimals.replace(',', '.') : text
+  const match = groupedNumber.exec(text)
+  if (!match?.groups) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
+
+  const { integer, separator, decimals = '' } = match.groups
+  const groups = integer.split(separator)
+  const mayBeDecimalSeparator = separator === '.' || (separator === ',' && groups.length === 2)
+  if (mayBeDecimalSeparator && decimals === '') return text
+  return groups.join('') + decimals.replace(',', '.')
 }
 
 /**
@@ -41,8 +47,9 @@ export const normalizeNumberText = (text: string): string => normalizeSeparators
  * the previous value than 2.741. Compares the ratios, not the differences.
  */
 export function dropThousandsPoint(text: string, previousValue: number): string {
+  const isOneThousandsGroup = /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)
   const isCloserWithoutPoint = Math.abs(previousValue) > Math.abs(Number(text)) * Math.sqrt(1000)
-  return isCloserWithoutPoint && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) ? text.replace('.', '') : text
+  return isOneThousandsGroup && isCloserWithoutPoint ? text.replace('.', '') : text
 }
 
 /**
@@ -68,7 +75,12 @@ function parseLoosely(text: string): number {
  * shortens "1.234" to "1.23".
  */
 export function isSafeCleanup(text: string, cleanedText: string): boolean {
-  if (/\d[^\d.]+\d|^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)) return false
-  const [entered, cleaned] = [parseLoosely(text), Number(cleanedText)]
-  return Number.isNaN(entered) || (entered * cleaned >= 0 && Math.abs(cleaned) <= Math.abs(entered))
+  const hasOtherSeparator = /\d[^\d.]+\d/.test(text)
+  const mayHaveThousandsPoints = /^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)
+  if (hasOtherSeparator || mayHaveThousandsPoints) return false
+
+  const enteredNumber = parseLoosely(text)
+  const cleanedNumber = Number(cleanedText)
+  if (Number.isNaN(enteredNumber)) return true
+  return enteredNumber * cleanedNumber >= 0 && Math.abs(cleanedNumber) <= Math.abs(enteredNumber)
 }
