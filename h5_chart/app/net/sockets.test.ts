@@ -342,6 +342,31 @@ test('the price from before a new tick connection counts as old after one second
   newestSocket().closeByServer(4444)
 })
 
+test.each([
+  { event: 'the newest price', maxSeconds: 7, reconnect: () => {} },
+  { event: 'a reconnect', maxSeconds: 1, reconnect: () => eventBus.emit('tick_socket_connected') },
+])(
+  'while the price is polled, it is stale $maxSeconds s after $event, even if a request is pending',
+  async ({ maxSeconds, reconnect }) => {
+    const responses: (() => void)[] = []
+    vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(
+      () => new Promise((resolve) => responses.push(() => resolve([{ symbolId: '7', close: '1' } as SnapshotRecord]))),
+    )
+    const feed = usePriceFeed()
+    feed.isTickFeedDown = true
+    // The response to the first request arrives after the second request. The second one never gets a response.
+    for (let i = 0; i < 2; i++) feed.requestPrice(() => '7', feed.markPriceLive)
+    await vi.advanceTimersByTimeAsync(1000)
+    responses[0]()
+    await vi.advanceTimersByTimeAsync(0)
+    reconnect()
+    await vi.advanceTimersByTimeAsync(maxSeconds * 1000 - 100)
+    expect(feed.isPriceStale).toBe(false)
+    await vi.advanceTimersByTimeAsync(200)
+    expect(feed.isPriceStale).toBe(true)
+  },
+)
+
 test('while the price is polled, it is requested at once when a new tick connection opens', async () => {
   const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
   const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])

@@ -20,12 +20,8 @@ const staleAfterRequestMs = 4000
  * BUY after each reconnect on a slow network, and more would let the user trade at a stale price.
  */
 const staleAfterReconnectMs = 1000
-let stalenessTimer: ReturnType<typeof setTimeout> | undefined
-
-function cancelStalenessTimer(): void {
-  clearTimeout(stalenessTimer)
-  stalenessTimer = undefined
-}
+/** Increases with each new price, and when another symbol or account makes the previous price irrelevant. */
+let priceCount = 0
 
 /**
  * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.
@@ -52,14 +48,16 @@ export const usePriceFeed = defineStore('priceFeed', {
     /** Call when a new price has arrived. */
     markPriceLive(): void {
       this.isPriceStale = false
-      cancelStalenessTimer()
+      priceCount += 1
+      // Without ticks, only another response can replace this price, and that may be lost.
+      if (this.isTickFeedDown) this.markPriceStaleAfter(pollInterval + staleAfterRequestMs)
     },
 
-    /** Marks the price as stale after `ms`, unless a new one arrives before. */
+    /** Marks the price as stale after `ms`, unless a new one arrives before. Later calls don't extend this time. */
     markPriceStaleAfter(ms: number): void {
-      clearTimeout(stalenessTimer)
-      stalenessTimer = setTimeout(() => {
-        this.isPriceStale = true
+      const currentPrice = priceCount
+      setTimeout(() => {
+        if (priceCount === currentPrice) this.isPriceStale = true
       }, ms)
     },
 
@@ -69,7 +67,7 @@ export const usePriceFeed = defineStore('priceFeed', {
      */
     abortSnapshots(): void {
       snapshotController.abort()
-      cancelStalenessTimer()
+      priceCount += 1
     },
 
     /**
@@ -87,7 +85,7 @@ export const usePriceFeed = defineStore('priceFeed', {
       const request = {}
       newestRequest = request
       const isNewestRequest = () => request === newestRequest && !useReplayStore().isReplay
-      if (stalenessTimer === undefined) this.markPriceStaleAfter(staleAfterRequestMs)
+      this.markPriceStaleAfter(staleAfterRequestMs)
       try {
         await requestUntilAnswered({
           request: async () => {
@@ -115,7 +113,6 @@ export const usePriceFeed = defineStore('priceFeed', {
 // After a reconnect, the price may be outdated: ticks may be missing, and the connection may break
 // again before it sends any.
 eventBus.on('tick_socket_connected', () => {
-  const feed = usePriceFeed()
-  if (feed.isTickFeedDown) pollNow()
-  else if (stalenessTimer === undefined) feed.markPriceStaleAfter(staleAfterReconnectMs)
+  usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs)
+  pollNow()
 })
