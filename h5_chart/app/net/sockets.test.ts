@@ -6,6 +6,7 @@ import { eventBus } from '../eventBus'
 import type { SnapshotRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { usePriceFeed } from '../stores/priceFeed'
+import { useVarietyStore } from '../stores/variety'
 import { PushSocket } from './PushSocket'
 import { QuoteSocket } from './QuoteSocket'
 import { quotesApi } from './quotesApi'
@@ -68,6 +69,8 @@ afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
+  // Ends `watchMissedTicks`. Otherwise, each watcher would request the price in later tests.
+  eventBus.removeAllListeners('tick_socket_opened')
 })
 
 test('the page reconnects after a lost connection and sends all subscriptions again, but not after close code 4444', () => {
@@ -367,16 +370,35 @@ test.each([
   },
 )
 
-test('while the price is polled, it is requested at once when a new tick connection opens', async () => {
+/** Starts to poll the price while there is no tick connection. Returns the mock of the request. */
+async function startPollingPrice() {
+  startWatchingMissedTicks()
   const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
   const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
-  const feed = usePriceFeed()
-  feed.isTickFeedDown = true
-  feed.requestPrice(() => '7', feed.markPriceLive)
+  const symbolStore = useVarietyStore()
+  symbolStore.updateStock({ symbolId: '7' }, { isChange: true })
+  new TickSocket('ws://x/tick')
+  // The socket's own requests for snapshots end after five seconds.
+  await vi.advanceTimersByTimeAsync(6000)
+  symbolStore.startPricePolling()
   await vi.advanceTimersByTimeAsync(1000)
-  expect(getSnapshots).toHaveBeenCalledTimes(1)
-  eventBus.emit('tick_socket_connected')
-  await vi.advanceTimersByTimeAsync(1000)
-  expect([getSnapshots.mock.calls.length, feed.isPriceStale]).toEqual([2, false])
-  feed.isTickFeedDown = false
+  return getSnapshots.mockClear()
+}
+
+test('while the price is polled, it is requested at once when a new tick connection opens', async () => {
+  const getSnapshots = await startPollingPrice()
+  newestSocket().accept()
+  expect(getSnapshots).toHaveBeenCalledOnce()
+  newestSocket().closeByServer(4444)
+})
+
+test('if the service closes each tick connection at once, the price is requested at most 25 times a minute', async () => {
+  const getSnapshots = await startPollingPrice()
+  for (let seconds = 0; seconds < 60; seconds++) {
+    newestSocket().accept()
+    newestSocket().closeByServer()
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(getSnapshots.mock.calls.length).toBeLessThanOrEqual(25)
+  newestSocket().closeByServer(4444)
 })

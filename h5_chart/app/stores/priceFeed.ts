@@ -28,8 +28,6 @@ let priceCount = 0
  */
 let snapshotController = new AbortController()
 let newestRequest = {}
-/** Ends the pause before the next poll. */
-let pollNow = () => {}
 // Aborts pending requests, because a phone may deliver old responses after sleep. The price is requested again when
 // the page becomes visible.
 document.addEventListener('visibilitychange', () => snapshotController.abort())
@@ -100,10 +98,7 @@ export const usePriceFeed = defineStore('priceFeed', {
       } catch {
         // Without a response, the price becomes stale.
       }
-      await new Promise<void>((resolve) => {
-        pollNow = resolve
-        setTimeout(resolve, pollInterval)
-      })
+      await new Promise((resolve) => setTimeout(resolve, pollInterval))
       // A hidden page doesn't poll. It requests the price when it becomes visible.
       if (this.isTickFeedDown && isNewestRequest() && !document.hidden) this.requestPrice(getSymbolId, addSnapshot)
     },
@@ -111,8 +106,6 @@ export const usePriceFeed = defineStore('priceFeed', {
 })
 
 // After a reconnect, the price may be outdated: ticks may be missing, and the connection may break
-// again before it sends any.
-eventBus.on('tick_socket_connected', () => {
-  usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs)
-  pollNow()
-})
+// again before it sends any. The price isn't requested here: if a failing service accepts each connection and
+// closes it at once, all pages would request it every second. `chart/missedTicks.ts` requests it.
+eventBus.on('tick_socket_connected', () => usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs))
