@@ -68,6 +68,9 @@ let newestLoad: Promise<void> | undefined
 let newestIdsToSkip = new Set<string>()
 
 eventBus.on('order_socket', (order) => {
+  const { acctId } = useMainStore()
+  // Just after a change of the account, a push may still be about the previous one.
+  if (String(order.accountId ?? acctId) !== String(acctId)) return
   newestIdsToSkip.add(String(order.orderId))
   update_chart_order_list([order])
 })

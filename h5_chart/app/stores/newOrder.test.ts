@@ -403,6 +403,16 @@ test('if an order is open, a response of null doesn’t count as an empty list o
   expect(result.value).toBe(placed.orderId)
 })
 
+test('a late push about the previous account doesn’t prolong the search for an order without a response', async () => {
+  eventBus.emit('order_socket', makeRecord({ accountId: 71 }))
+  eventBus.emit('order_socket', makeRecord({ accountId: '70', orderStatus: 9 }))
+  loadOpen.mockResolvedValue(null)
+  const result = placeOrder()
+  await wait(110)
+  expect(result.value).toBe('No answer')
+  expect(chart_order_list).toMatchObject([{ accountId: '70' }])
+})
+
 const createStatusError = (code: number) => new ApiError('1', '', `Status ${code}`, code)
 
 test('an order counts as refused as unauthorised only after two refused searches in a row', async () => {
