@@ -22,7 +22,7 @@ export const TermsState = {
    * chooses a period or a time.
    */
   failed: 'failed',
-  /** The chart works without terms, and keeps its bars if later requests for the terms fail. */
+  /** The chart works without terms, and keeps its bars if later requests for the same account fail. */
   optional: 'optional',
   known: 'known',
 } as const

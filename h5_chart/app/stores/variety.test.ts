@@ -266,20 +266,33 @@ test('a live chart keeps its bars after a change of the account, even if the con
   vi.useRealTimers()
 })
 
-test('a chart shows that its symbol isn’t available to the account, even if the response for the previous account was empty', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
-  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
-  vi.spyOn(tradeApi, 'getTradeSymbol')
-    .mockResolvedValueOnce(undefined)
-    .mockRejectedValue(new ApiError('1', 'B221021', ''))
-  symbolStore.changeAccount(true)
-  await vi.advanceTimersByTimeAsync(10)
-  symbolStore.changeAccount(true)
-  await vi.advanceTimersByTimeAsync(10)
-  expect(useChartStore().notSupport).toBe(true)
-  vi.useRealTimers()
-})
+test.each([
+  { event: 'when the chart opened', contractTerms: TermsState.awaited },
+  { event: 'after the chart had opened', contractTerms: TermsState.known },
+])(
+  'a chart shows that its symbol isn’t available to the account, even if the response for the previous account was empty $event',
+  async ({ contractTerms }) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
+    vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+    const request = vi
+      .spyOn(tradeApi, 'getTradeSymbol')
+      .mockResolvedValueOnce(undefined)
+      .mockRejectedValue(new ApiError('1', 'B221021', ''))
+    useChartStore().panelData.contractTerms = contractTerms
+    symbolStore.changeAccount(true)
+    await vi.advanceTimersByTimeAsync(10)
+    symbolStore.changeAccount(true)
+    // The host may report the account again when its user signs in.
+    symbolStore.changeAccount(false)
+    await vi.advanceTimersByTimeAsync(10)
+    expect([useChartStore().notSupport, panelPointsMap.main]).toEqual([true, []])
+    request.mockClear()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(request).not.toHaveBeenCalled()
+    vi.useRealTimers()
+  },
+)
 
 test('a symbol whose terms can’t be loaded doesn’t keep the trading hours of the previous symbol', () => {
   const hours = () => panel.trading_session.ori_array.flat().length

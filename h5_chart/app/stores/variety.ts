@@ -51,6 +51,11 @@ const quotesCrossDay = 2
  * when the user changes the period.
  */
 let termsController = new AbortController()
+/**
+ * Whether the chart has continued without terms (`TermsState.optional`) for the current account. Otherwise, a refusal
+ * means that the account can't have the symbol.
+ */
+let isOptionalForAccount = false
 
 /**
  * Maximum duration of a request, ms. Requests for the newest bars end this far in the future, so that the response
@@ -338,6 +343,7 @@ export const useVarietyStore = defineStore('variety', {
      */
     changeAccount(isOtherAccount: boolean): void {
       if (isOtherAccount) {
+        isOptionalForAccount = false
         deleteFields(this.stock, accountFields)
         this.clearPrices()
       }
@@ -403,6 +409,7 @@ export const useVarietyStore = defineStore('variety', {
       if (!this.isSymbolOnChart()) this.applySymbolToChart()
       panelData.pendingAdjustment = undefined
       panelData.contractTerms = response ? TermsState.known : TermsState.optional
+      isOptionalForAccount = !response
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
       return Boolean(response)
     },
@@ -417,9 +424,10 @@ export const useVarietyStore = defineStore('variety', {
       const isRefusal = !isOutcomeUnknown(error)
       // Keeps the bars that the chart already has. They may still be valid, because the terms are also requested again
       // after a change of the account.
-      if (contractTerms === TermsState.optional || (contractTerms !== TermsState.awaited && !isRefusal)) return false
+      const isOptional = contractTerms === TermsState.optional
+      if ((isOptional && isOptionalForAccount) || (contractTerms !== TermsState.awaited && !isRefusal)) return false
       // The bars are removed below, so a pending batch must not be added afterwards.
-      if (contractTerms === TermsState.known) chart.resetLoading()
+      if (isOptional || contractTerms === TermsState.known) chart.resetLoading()
       Object.assign(chart.panelData, { contractTerms: TermsState.failed, hasHostBars: false })
       this.showSymbolFailure(error)
       return isRefusal
@@ -430,6 +438,7 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (panelData.contractTerms === TermsState.known || panelData.contractTerms === TermsState.optional) return
       panelData.contractTerms = TermsState.optional
+      isOptionalForAccount = true
       this.getSymbolData()
     },
 
