@@ -12,6 +12,8 @@ import { itemsOrNull, requireListOrNull } from '../net/responses'
 import { client, tradeApi } from '../net/tradeApi'
 import { useMainStore } from './main'
 import { awaitOrderResult, createOrder } from './newOrder'
+import { useOrderStore } from './order'
+import { useVarietyStore } from './variety'
 
 const tapTime = Date.UTC(2026, 2, 18, 14)
 const orderValues = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10 }
@@ -141,6 +143,16 @@ test('another order with similar values isn’t mistaken for the order that was 
   const pendingResult = placeOrder({ orderType: 2 })
   await wait(0)
   expect(pendingResult.value).toBe(filledOrder.orderId)
+})
+
+test('before the first tick, an older equal order isn’t mistaken for the order that was just placed', async () => {
+  // The host passes the time of the last price in seconds.
+  useVarietyStore().updateStock({ symbolId: '5625', isStock: true, time: tapTime / 1000 }, { isChange: true })
+  const [olderOrder, placed] = [makeRecord({ openTime: tapTime - 60_000 }), makeRecord()]
+  loadOpen.mockResolvedValue([olderOrder, placed])
+  const result = useOrderStore().createdOrder({ orderType: 0, ticketAmount: 0.1, price: 1 })
+  await wait(0)
+  expect((await result).orderId).toBe(placed.orderId)
 })
 
 test('the response decides whether an order was placed, even if it arrives late or after a push about an equal order', async () => {

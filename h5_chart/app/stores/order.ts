@@ -100,7 +100,9 @@ export const useOrderStore = defineStore('order', {
       const { symbolId, isStock, time } = symbol
       const accountId = useMainStore().acctId || 0
       const lots = isStock ? order.ticketAmount : lotsOf(symbol, order.ticketAmount).toNumber()
-      return createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime: Number(time) })
+      // The time from the host is in seconds, that of ticks in milliseconds.
+      const priceTime = Number(time) * (Number(time) < 1e11 ? 1000 : 1)
+      return createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime })
     },
 
     closeOrder: (request: CloseRequest): Promise<ReplayOrder & Journal> =>
