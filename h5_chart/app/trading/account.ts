@@ -14,17 +14,21 @@ const zero = exactDecimal(0)
  * larger side needs margin.
  */
 export function usedMarginOf(positions: readonly Position[]): number {
-  const marginsBySide = new Map<string, { symbolId: Position['symbolId']; margin: typeof zero }>()
+  const marginsBySymbol = new Map<Position['symbolId'], Map<Position['orderType'], typeof zero>>()
   for (const { symbolId, orderType, margin } of positions) {
-    const sideKey = `${symbolId} ${orderType}`
-    marginsBySide.set(sideKey, { symbolId, margin: (marginsBySide.get(sideKey)?.margin ?? zero).plus(margin) })
+    const marginsBySide = marginsBySymbol.get(symbolId) ?? new Map<Position['orderType'], typeof zero>()
+    marginsBySymbol.set(symbolId, marginsBySide)
+    marginsBySide.set(orderType, (marginsBySide.get(orderType) ?? zero).plus(margin))
   }
-  const marginsBySymbol = new Map<Position['symbolId'], typeof zero>()
-  for (const { symbolId, margin } of marginsBySide.values()) {
-    const largestMargin = marginsBySymbol.get(symbolId)
-    if (!largestMargin || margin.gt(largestMargin)) marginsBySymbol.set(symbolId, margin)
+
+  let usedMargin = zero
+  for (const marginsBySide of marginsBySymbol.values()) {
+    const largerMargin = [...marginsBySide.values()].reduce((largest, margin) =>
+      margin.gt(largest) ? margin : largest,
+    )
+    usedMargin = usedMargin.plus(largerMargin)
   }
-  return [...marginsBySymbol.values()].reduce((sum, margin) => sum.plus(margin), zero).toNumber()
+  return usedMargin.toNumber()
 }
 
 /** Returns the account's values with these open orders. The field `position` is their total profit. */

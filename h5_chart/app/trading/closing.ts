@@ -84,28 +84,23 @@ export async function replayCloseOrder(request: CloseRequest, context: TradingCo
  * with the opening price and time of the old one.
  */
 function splitOrder(context: TradingContext, order: ReplayOrder, closedAmount: number) {
-  const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = order
+  const { orderType, realOpenPrice, openStartTime, openEndTime, since } = order
   const remainingAmount = DecimalSub(order.ticketAmount, closedAmount)
   const { margin } = replayOrderMargin(context, realOpenPrice, orderType, remainingAmount)
-  const { takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade } = order
   const remainder = createReplayOrder(
     context,
-    {
-      ...{ orderType, takeProfit, stopLoss, digits, slippage, expirationType, expiration, overTrade },
-      price: realOpenPrice,
-      ticketAmount: remainingAmount,
-      comment: `from ${orderId}`,
-    },
+    { ...order, price: realOpenPrice, ticketAmount: remainingAmount, comment: `from ${order.orderId}` },
     { margin, commissions: 0 },
     { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, since, source: 'SYSTEM' },
   )
-  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, {
-    ...order,
-    ticketAmount: closedAmount,
-  })
+
+  const partialOrder = { ...order, ticketAmount: closedAmount }
+  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, partialOrder)
   const closedPart: ReplayOrder = {
-    ...order,
-    ...{ profitAsProfitCurrency, profit, totalProfit, ticketAmount: closedAmount },
+    ...partialOrder,
+    profitAsProfitCurrency,
+    profit,
+    totalProfit,
     ticket: lotsOf(context.symbol, closedAmount).toNumber(),
     comment: `to ${remainder.orderId}`,
   }

@@ -70,14 +70,16 @@ function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: num
   if (tradeRight === TradeRight.all) return undefined
   if (tradeRight === TradeRight.closeOnly) return 'st10026'
   if (orderType === OrderType.sell && !(tradeRight & TradeRight.short)) return 'st10024'
-  return orderType === OrderType.buy && !(tradeRight & TradeRight.long) ? 'st10025' : undefined
+  if (orderType === OrderType.buy && !(tradeRight & TradeRight.long)) return 'st10025'
+  return undefined
 }
 
 function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): CheckResult {
   if (orderRight === OrderRight.all) return undefined
   if (!(orderRight & OrderRight.market)) return 'st10017'
   if (typeof takeProfit === 'number' && !(orderRight & OrderRight.takeProfit)) return 'st10018'
-  return typeof stopLoss === 'number' && !(orderRight & OrderRight.stopLoss) ? 'st10019' : undefined
+  if (typeof stopLoss === 'number' && !(orderRight & OrderRight.stopLoss)) return 'st10019'
+  return undefined
 }
 
 /**
@@ -91,7 +93,8 @@ export function checkTradeRight(
 ): CheckResult {
   if (!symbol.tradeRight) return 'st10011'
   if (!symbol.orderRight) return 'st10012'
-  return (action === 'open' && checkTradeRightBits(symbol, order.orderType)) || checkOrderRight(symbol, order)
+  const sideRefusal = action === 'open' ? checkTradeRightBits(symbol, order.orderType) : undefined
+  return sideRefusal ?? checkOrderRight(symbol, order)
 }
 
 /** Compares the free margin with the order's initial margin, which isn't converted to the account's currency. */
@@ -106,7 +109,12 @@ export function checkStopsLevel({ symbol, bar }: ValuationContext, order: Levels
   const { orderType, takeProfit, stopLoss } = order
   const price = exitPriceOf(bar, orderType)
   const minDistance = pointsToPrice(symbol.stopsLevel, symbol.digits).toNumber()
-  const [minLevelAbove, maxLevelBelow] = [DecimalAdd(price, minDistance), DecimalSub(price, minDistance)]
-  if (takeProfit && (isSell(orderType) ? takeProfit > maxLevelBelow : takeProfit < minLevelAbove)) return 'st10001'
-  return stopLoss && (isSell(orderType) ? stopLoss < minLevelAbove : stopLoss > maxLevelBelow) ? 'st10002' : undefined
+  const minLevelAbove = DecimalAdd(price, minDistance)
+  const maxLevelBelow = DecimalSub(price, minDistance)
+  const isTooClose = (level: number, side: 'above' | 'below') =>
+    side === 'above' ? level < minLevelAbove : level > maxLevelBelow
+
+  if (takeProfit && isTooClose(takeProfit, isSell(orderType) ? 'below' : 'above')) return 'st10001'
+  if (stopLoss && isTooClose(stopLoss, isSell(orderType) ? 'above' : 'below')) return 'st10002'
+  return undefined
 }

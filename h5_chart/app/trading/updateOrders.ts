@@ -51,76 +51,103 @@ function checkTakeProfitStopLossHit(
   return undefined
 }
 
-export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
-  const { account, bar, orders, symbol } = context
-  const closings: Closing[] = []
-  let { balance } = account
-  let positions = orders.userHoldOrderList.map((order): Position => {
-    const { symbolId, orderType, margin, totalProfit, since = 0 } = order
-    const isNewerThanBar = bar.startTime < since
-    return {
-      order,
-      symbolId,
-      orderType,
-      margin,
-      totalProfit,
-      isNewerThanBar,
-      profitAt: createProfitCalculator(symbol, order),
-    }
-  })
+/** The state of the account while the prices of a bar are checked. */
+interface BarCheck {
+  readonly context: TradingContext
+  /** The orders that are still open. */
+  positions: readonly Position[]
+  balance: number
   /** The margin that `positions` use. Undefined after an order has closed, until the margin is needed again. */
-  let usedMargin: number | undefined
-  /**
-   * Returns the exit price of a position at the bar's open, high, low or close. The first three don't apply to a
-   * position that is newer than the bar: its current price is returned instead.
-   */
-  const exitPriceOf = ({ orderType, isNewerThanBar, order }: Position, { name, buyPrice, sellPrice }: BarPrice) =>
-    isNewerThanBar && name !== 'close' ? order.currentPrice : bar[isSell(orderType) ? buyPrice : sellPrice]
+  usedMargin: number | undefined
+  readonly closings: Closing[]
+}
 
-  function closePosition(position: Position, price: number, comment: string): void {
-    const { order, profitAt } = position
-    const valuation = replayOrderProfit(context, order, price, profitAt)
-    closings.push({
-      ...valuation,
-      ...closingValues(context, price),
-      orderId: order.orderId,
-      currentPrice: valuation.latestPrice,
-      comment,
-    })
-    balance = DecimalAdd(balance, valuation.totalProfit)
-    positions = positions.filter((openPosition) => openPosition !== position)
-    usedMargin = undefined
+function createPosition(order: ReplayOrder, { bar, symbol }: TradingContext): Position {
+  const { symbolId, orderType, margin, totalProfit, since = 0 } = order
+  const profitAt = createProfitCalculator(symbol, order)
+  return { order, symbolId, orderType, margin, totalProfit, profitAt, isNewerThanBar: bar.startTime < since }
+}
+
+export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
+  const { account, orders } = context
+  const check: BarCheck = {
+    context,
+    positions: orders.userHoldOrderList.map((order) => createPosition(order, context)),
+    balance: account.balance,
+    usedMargin: undefined,
+    closings: [],
   }
-
-  function replayStopOut(barPrice: BarPrice): void {
-    for (let count = 0; count < maxStopOuts && positions.length > 0; count++) {
-      usedMargin ??= usedMarginOf(positions)
-      const { netWorth } = accountTotals(positions, balance, usedMargin)
-      const marginLevel = (netWorth / usedMargin) * 100
-      if (!(marginLevel < account.openPositionRatio)) return
-      const largest = positions.reduce((current, position) => (position.margin > current.margin ? position : current))
-      const amounts = [netWorth, usedMargin].map((amount) => amount.toFixed(2)).join(' / ')
-      closePosition(largest, exitPriceOf(largest, barPrice), `so: ${marginLevel.toFixed(2)}% / ${amounts}`)
-    }
-  }
-
   for (const barPrice of barPrices) {
-    for (const position of positions) {
-      const price = exitPriceOf(position, barPrice)
-      // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
-      // are only checked at the open, high and low.
-      const isChecked = position.isNewerThanBar === (barPrice.name === 'close')
-      const reachedLimit = isChecked ? checkTakeProfitStopLossHit(position.order, price) : undefined
-      // If the bar opens beyond the take profit or stop loss, there was no trade at that level, so the order
-      // closes at the opening price.
-      if (reachedLimit)
-        closePosition(position, barPrice.name === 'open' ? price : reachedLimit.level, reachedLimit.comment)
-      else position.totalProfit = position.profitAt(price).totalProfit
-    }
-    replayStopOut(barPrice)
+    for (const position of check.positions) updatePosition(check, position, barPrice)
+    replayStopOut(check, barPrice)
   }
 
-  for (const { order, profitAt } of positions)
+  for (const { order, profitAt } of check.positions)
     Object.assign(order, replayOrderProfit(context, order, undefined, profitAt))
-  reportClosedOrders(context, bookClosings(context, closings))
+  reportClosedOrders(context, bookClosings(context, check.closings))
+}
+
+/**
+ * Returns the exit price of a position at the bar's open, high, low or close. The first three don't apply to a
+ * position that is newer than the bar: its current price is returned instead.
+ */
+function exitPriceOf(
+  { orderType, isNewerThanBar, order }: Position,
+  { name, buyPrice, sellPrice }: BarPrice,
+  bar: Readonly<ReplayCurrentPrice>,
+): number {
+  if (isNewerThanBar && name !== 'close') return order.currentPrice
+  return isSell(orderType) ? bar[buyPrice] : bar[sellPrice]
+}
+
+/** Closes a position if it reaches its take profit or stop loss at a price of the bar. Otherwise, updates its profit. */
+function updatePosition(check: BarCheck, position: Position, barPrice: BarPrice): void {
+  const price = exitPriceOf(position, barPrice, check.context.bar)
+  // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
+  // are only checked at the open, high and low.
+  const isChecked = position.isNewerThanBar === (barPrice.name === 'close')
+  const reachedLimit = isChecked ? checkTakeProfitStopLossHit(position.order, price) : undefined
+  if (!reachedLimit) {
+    position.totalProfit = position.profitAt(price).totalProfit
+    return
+  }
+
+  // If the bar opens beyond the take profit or stop loss, there was no trade at that level, so the order
+  // closes at the opening price.
+  const closePrice = barPrice.name === 'open' ? price : reachedLimit.level
+  closePosition(check, position, closePrice, reachedLimit.comment)
+}
+
+function closePosition(check: BarCheck, position: Position, price: number, comment: string): void {
+  const { context } = check
+  const { order, profitAt } = position
+  const valuation = replayOrderProfit(context, order, price, profitAt)
+  check.closings.push({
+    ...valuation,
+    ...closingValues(context, price),
+    orderId: order.orderId,
+    currentPrice: valuation.latestPrice,
+    comment,
+  })
+  check.balance = DecimalAdd(check.balance, valuation.totalProfit)
+  check.positions = check.positions.filter((openPosition) => openPosition !== position)
+  check.usedMargin = undefined
+}
+
+/** Closes the positions with the largest margins until the margin level is high enough. */
+function replayStopOut(check: BarCheck, barPrice: BarPrice): void {
+  const { account, bar } = check.context
+  for (let count = 0; count < maxStopOuts && check.positions.length > 0; count++) {
+    const usedMargin = check.usedMargin ?? usedMarginOf(check.positions)
+    check.usedMargin = usedMargin
+    const { netWorth } = accountTotals(check.positions, check.balance, usedMargin)
+    const marginLevel = (netWorth / usedMargin) * 100
+    if (!(marginLevel < account.openPositionRatio)) return
+
+    const largest = check.positions.reduce((current, position) =>
+      position.margin > current.margin ? position : current,
+    )
+    const comment = `so: ${marginLevel.toFixed(2)}% / ${netWorth.toFixed(2)} / ${usedMargin.toFixed(2)}`
+    closePosition(check, largest, exitPriceOf(largest, barPrice, bar), comment)
+  }
 }

@@ -78,12 +78,12 @@ const hasTickPriceAndSize = ({ tickPrice, tickSize }: Readonly<Stock>) => Boolea
 
 const fullValue = ({ units, price }: MarginInputs) => units.times(price)
 const unitCount = ({ units }: MarginInputs) => units
-const valueByTicks = (inputs: MarginInputs) => {
-  const { tickPrice, tickSize } = inputs.symbol
-  return hasTickPriceAndSize(inputs.symbol)
-    ? fullValue(inputs).times(exactDecimal(tickPrice)).div(exactDecimal(tickSize))
-    : fullValue(inputs)
+function valueByTicks(inputs: MarginInputs): ExactNumber {
+  const { symbol } = inputs
+  if (!hasTickPriceAndSize(symbol)) return fullValue(inputs)
+  return fullValue(inputs).times(exactDecimal(symbol.tickPrice)).div(exactDecimal(symbol.tickSize))
 }
+
 /**
  * The rules for the value from which the margin is calculated. The index is the symbol's `calculation`. An unknown
  * `calculation` uses the first rule: the full value of the order, without leverage.
@@ -99,9 +99,12 @@ const marginRules: readonly MarginRule[] = [
 /** The `calculation` of symbols whose profit is calculated in ticks. */
 const tickCalculation = 3
 
-const rateNames: Readonly<Record<number, readonly [initial: keyof MarginRates, maintenance: keyof MarginRates]>> = {
-  [OrderType.buy]: ['initBuy', 'maintenanceBuy'],
-  [OrderType.sell]: ['initSell', 'maintenanceSell'],
+/** The names of the margin rates in the contract terms. Other types of orders need no margin. */
+const rateNames: Readonly<
+  Record<number, { readonly initial: keyof MarginRates; readonly maintenance: keyof MarginRates }>
+> = {
+  [OrderType.buy]: { initial: 'initBuy', maintenance: 'maintenanceBuy' },
+  [OrderType.sell]: { initial: 'initSell', maintenance: 'maintenanceSell' },
 }
 
 const minCommission = 0.01
@@ -116,19 +119,23 @@ export function replayOrderMargin(
   orderType: number,
   ticketAmount: number,
 ) {
-  const inputs = { units: exactDecimal(ticketAmount), lots: lotsOf(symbol, ticketAmount), price, symbol }
+  const lots = lotsOf(symbol, ticketAmount)
   const { calculateValue, isLeveraged } = marginRules[symbol.calculation ?? 0] ?? marginRules[0]
-  const contractValue = calculateValue(inputs)
-  const [initialMargin, maintenanceMargin] = (rateNames[orderType] ?? []).map((name) => {
-    const margin = contractValue.times(exactDecimal(symbol.market?.[name] || 1))
+  const contractValue = calculateValue({ units: exactDecimal(ticketAmount), lots, price, symbol })
+  const marginAtRate = (rateName: keyof MarginRates): ExactNumber => {
+    const margin = contractValue.times(exactDecimal(symbol.market?.[rateName] || 1))
     return isLeveraged ? margin.div(account.leverage) : margin
-  })
-  const commission = inputs.lots
+  }
+
+  const rates = rateNames[orderType]
+  const initialMargin = rates ? marginAtRate(rates.initial) : exactDecimal(0)
+  const maintenanceMargin = rates ? marginAtRate(rates.maintenance) : exactDecimal(0)
+  const commission = lots
     .times(exactDecimal(account.commissions))
     .times(exactDecimal(symbol.commissions2DepositRate || 1))
   return {
-    margin: (maintenanceMargin ?? exactDecimal(0)).times(exactDecimal(symbol.margin2DepositRate || 1)).toNumber(),
-    mainMargin: (initialMargin ?? exactDecimal(0)).toNumber(),
+    margin: maintenanceMargin.times(exactDecimal(symbol.margin2DepositRate || 1)).toNumber(),
+    mainMargin: initialMargin.toNumber(),
     commissions: -Math.max(minCommission, commission.toNumber()),
     orderValue: contractValue.times(exactDecimal(symbol.profit2DepositRate || 1)).toNumber(),
   }
@@ -145,19 +152,17 @@ export function createProfitCalculator(symbol: Readonly<Stock>, trade: Trade) {
   const openPrice = exactDecimal(realOpenPrice)
   const conversionRate = exactDecimal(symbol.profit2DepositRate || 1)
   const usesTicks = symbol.calculation === tickCalculation && hasTickPriceAndSize(symbol)
-  const profitFactor = usesTicks
-    ? lotsOf(symbol, ticketAmount).times(exactDecimal(symbol.tickPrice))
-    : exactDecimal(ticketAmount)
-  const tickSize = usesTicks ? exactDecimal(symbol.tickSize) : undefined
+  const units = exactDecimal(ticketAmount)
+  const tickValue = lotsOf(symbol, ticketAmount).times(exactDecimal(symbol.tickPrice))
+  const tickSize = exactDecimal(symbol.tickSize)
 
   return (closePrice: number) => {
     const priceGain = isSell(orderType) ? openPrice.minus(closePrice) : exactDecimal(closePrice).minus(openPrice)
-    const profitAsProfitCurrency = tickSize
-      ? priceGain.times(profitFactor).div(tickSize)
-      : priceGain.times(profitFactor)
+    const profitAsProfitCurrency = usesTicks ? priceGain.times(tickValue).div(tickSize) : priceGain.times(units)
     // Rounds only the profit. The commission, which is added below, may contain fractions of a cent.
     const profit = profitAsProfitCurrency.times(conversionRate).toDecimalPlaces(2).toNumber()
-    return { priceGain, profitAsProfitCurrency, profit, totalProfit: DecimalAdd(DecimalAdd(profit, commissions), swap) }
+    const totalProfit = DecimalAdd(DecimalAdd(profit, commissions), swap)
+    return { priceGain, profitAsProfitCurrency, profit, totalProfit }
   }
 }
 
