@@ -57,11 +57,11 @@ const spreadLabels: Readonly<Record<number, string>> = { 1: 'chart.floatMode', 2
 const spreadText = (mode: number | undefined) => (mode && spreadLabels[mode] ? t(spreadLabels[mode]) : '')
 
 /** Joins the names of `rights`, which are trading or order rights. Leaves out rights without a name. */
-const rightsText = (rights: number | number[], labelKeys: Readonly<Record<number, string>>): string =>
-  [rights]
-    .flat()
-    .flatMap((right) => (labelKeys[right] ? [t(labelKeys[right])] : []))
-    .join(', ')
+function rightsText(rights: number | number[], labelKeys: Readonly<Record<number, string>>): string {
+  const namedRights = [rights].flat().filter((right) => labelKeys[right])
+  return namedRights.map((right) => t(labelKeys[right])).join(', ')
+}
+
 /** Returns the names of the rights that `mask` grants, or an empty text if the service has sent no mask. */
 export const tradeRightsText = (mask: number | undefined): string =>
   mask === undefined ? '' : rightsText(splitTradeRights(mask), tradeRightLabels)
@@ -86,14 +86,17 @@ export function commissionText(rule: CommissionRule): string {
   } = rule
   const timingKey = timingKeys[commissionsTiming]
   if (!timingKey) return ''
-  const isPercent = mode === CommissionMode.percentagePrice
   const minimumKey = Number(minCommissions) ? 'WidthMin' : ''
-  return t(`chart.commissions${minimumKey}${isPercent ? 'Percent' : 'Fixed'}${timingKey}`, {
-    x: isPercent ? toPlainNumberText(Number((Number(commissions) * 100).toFixed(10))) : commissions,
-    xunit: isPercent ? '' : mode === CommissionMode.fixedPoints ? 'Points' : commissionsCurrency,
-    y: minCommissions,
-    yunit: minCommissionsCurrency,
-  })
+  const minimum = { y: minCommissions, yunit: minCommissionsCurrency }
+  if (mode === CommissionMode.percentagePrice) {
+    // Removes rounding errors, such as 0.07 * 100 = 7.000000000000001.
+    const percentage = Number((Number(commissions) * 100).toFixed(10))
+    const values = { x: toPlainNumberText(percentage), xunit: '', ...minimum }
+    return t(`chart.commissions${minimumKey}Percent${timingKey}`, values)
+  }
+
+  const unit = mode === CommissionMode.fixedPoints ? 'Points' : commissionsCurrency
+  return t(`chart.commissions${minimumKey}Fixed${timingKey}`, { x: commissions, xunit: unit, ...minimum })
 }
 
 function commissionRows(stock: Stock, { isReplay }: Account): ContractRow[] {
@@ -101,15 +104,18 @@ function commissionRows(stock: Stock, { isReplay }: Account): ContractRow[] {
     const values = { x: stock.commissions ?? 0, xunit: 'USD', y: 0.01, yunit: 'USD' }
     return [{ label: '', value: t('chart.commissionsWidthMinFixedByBuy', values) }]
   }
-  return [...(stock.commissionsConf ?? [])].reverse().map((rule) => ({ label: '', value: commissionText(rule) }))
+  const newestRulesFirst = [...(stock.commissionsConf ?? [])].reverse()
+  return newestRulesFirst.map((rule) => ({ label: '', value: commissionText(rule) }))
 }
 
 /** The type of swap fees that are in the currency of the trading account. */
 const depositCurrencySwapType = 4
-const swapTypeText = ({ swapType }: Stock, account: Account) =>
-  Number(swapType) === depositCurrencySwapType && account.depositCurrency
-    ? account.depositCurrency
-    : labelOf(specLabelTables.swapType, swapType)
+function swapTypeText({ swapType }: Stock, { depositCurrency }: Account): string {
+  if (Number(swapType) === depositCurrencySwapType && depositCurrency) return depositCurrency
+  return labelOf(specLabelTables.swapType, swapType)
+}
+
+const section = (titleKey: string, rows: ContractRow[]): ContractSection => ({ title: t(titleKey), rows })
 
 /**
  * Returns the contract terms in sections, without the trading hours. Leaves out commissions and swap
@@ -117,10 +123,8 @@ const swapTypeText = ({ swapType }: Stock, account: Account) =>
  */
 export function contractSections(stock: Stock, account: Account): ContractSection[] {
   const commissions = commissionRows(stock, account)
-  const section = (titleKey: string, ...rows: ContractRow[]) => ({ title: t(titleKey), rows })
-  return [
-    section(
-      'chart.baseInfo',
+  const sections = [
+    section('chart.baseInfo', [
       row('chart.stockCode', toText(stock.uniqueCode)),
       row('chart.stockFullName', toText(stock.name)),
       row('chart.symbolType', labelOf(symbolTypeLabels, stock.symbolType)),
@@ -129,9 +133,8 @@ export function contractSections(stock: Stock, account: Account): ContractSectio
       row('chart.tradespred', spreadText(stock.spread)),
       row('chart.stoplosslevel', toText(stock.stopsLevel)),
       row('chart.Icondrawing', labelOf(specLabelTables.chartMode, stock.chartMode)),
-    ),
-    section(
-      'chart.profitLoassPay',
+    ]),
+    section('chart.profitLoassPay', [
       row('chart.prePaymentcurrency', toText(stock.marginCurrency)),
       row('chart.profitLoassCurrency', toText(stock.profitCurrency)),
       row('chart.settlementMode', labelOf(specLabelTables.calculation, stock.calculation)),
@@ -140,56 +143,61 @@ export function contractSections(stock: Stock, account: Account): ContractSectio
       row('chart.initialprepayment', formatMoney(stock.initialMargin)),
       row('chart.maintenanceMargin', formatMoney(stock.maintenanceMargin)),
       { label: t('chart.prepaymentratio'), value: t('chart.clickToView'), opensRates: true },
-    ),
-    section(
-      'chart.tradeAttrube',
+    ]),
+    section('chart.tradeAttrube', [
       row('chart.transactionMode', labelOf(specLabelTables.matchMode, stock.matchMode)),
       row('chart.tradePower', tradeRightsText(stock.tradeRight)),
       row('chart.orderType', orderRightsText(stock.orderRight)),
       row('chart.fillMode', labelOf(specLabelTables.fillingType, stock.fillingType)),
       row('chart.overtimeType', bitNamesText(stock.expirationType, expirationTypeLabels)),
-    ),
-    section(
-      'chart.closeAttrubete',
+    ]),
+    section('chart.closeAttrubete', [
       row('chart.mintradeCount', formatPlain(stock.dispMinVolume)),
       row('chart.maxtradeCount', formatPlain(stock.dispMaxVolume)),
       row('chart.tradeStep', formatPlain(stock.volumeStep)),
-    ),
-    ...(commissions.length > 0 ? [section('chart.procedure', ...commissions)] : []),
-    ...(stock.swapStatus === 1
-      ? [
-          section(
-            'chart.inventoryfeerules',
-            row('chart.inventoryfeecompute', swapTypeText(stock, account)),
-            row('chart.buyorderinventoryfee', toText(stock.swapLong)),
-            row('chart.sellorderinventoryfee', toText(stock.swapShort)),
-            row(
-              'chart.swapCoefficient',
-              stock.swapCoefficient ? `${t('chart.fromSunToSat')}${stock.swapCoefficient}` : '',
-            ),
-          ),
-        ]
-      : []),
+    ]),
   ]
+  if (commissions.length > 0) sections.push(section('chart.procedure', commissions))
+  if (stock.swapStatus === 1) sections.push(swapSection(stock, account))
+  return sections
+}
+
+function swapSection(stock: Stock, account: Account): ContractSection {
+  const { swapLong, swapShort, swapCoefficient } = stock
+  return section('chart.inventoryfeerules', [
+    row('chart.inventoryfeecompute', swapTypeText(stock, account)),
+    row('chart.buyorderinventoryfee', toText(swapLong)),
+    row('chart.sellorderinventoryfee', toText(swapShort)),
+    row('chart.swapCoefficient', swapCoefficient ? `${t('chart.fromSunToSat')}${swapCoefficient}` : ''),
+  ])
+}
+
+interface HoursColumn {
+  readonly name: string
+  readonly days: readonly string[]
 }
 
 interface HoursTable {
   readonly title: string
-  /** The columns of the table: the weekdays, then the trading hours for each kind of session. */
-  readonly columns: readonly { readonly name: string; readonly days: readonly string[] }[]
+  /** The weekdays, then the trading hours for each kind of session. */
+  readonly columns: readonly HoursColumn[]
 }
 
-/** Kinds of sessions, with the text keys of their names. */
-const regularSessions: readonly (readonly [SessionKind, string])[] = [
-  ['quotes', 'chart.maincontainer_market'],
-  ['trade', 'chart.trade'],
+interface SessionName {
+  readonly kind: SessionKind
+  readonly labelKey: string
+}
+
+const regularSessions: readonly SessionName[] = [
+  { kind: 'quotes', labelKey: 'chart.maincontainer_market' },
+  { kind: 'trade', labelKey: 'chart.trade' },
 ]
-const specialSessions: readonly (readonly [SessionKind, string])[] = [
-  ['preMarket', 'chart.preMarketTrading'],
-  ['afterHours', 'chart.nextMarketTrading'],
-  ['openCompetition', 'chart.openCompetition'],
-  ['closeCompetition', 'chart.closeCompetition'],
-  ['pricing', 'chart.nextMarketTradingPostPrice'],
+const specialSessions: readonly SessionName[] = [
+  { kind: 'preMarket', labelKey: 'chart.preMarketTrading' },
+  { kind: 'afterHours', labelKey: 'chart.nextMarketTrading' },
+  { kind: 'openCompetition', labelKey: 'chart.openCompetition' },
+  { kind: 'closeCompetition', labelKey: 'chart.closeCompetition' },
+  { kind: 'pricing', labelKey: 'chart.nextMarketTradingPostPrice' },
 ]
 
 /** Converts 930 to "9:30". */
@@ -202,25 +210,26 @@ const formatClock = (hhmm: number) => `${Math.floor(hhmm / 100)}:${String(hhmm %
 export function tradingHoursTables({ tradeSessions, timezone }: Stock): HoursTable[] {
   if (!tradeSessions) return []
   const { data } = parseTradeSessions(tradeSessions)
-  const createTable = (titleKey: string, sessionKinds: typeof regularSessions): HoursTable => ({
-    title: `${t(titleKey)} (${timezone ?? ''})`,
-    columns: [
-      { name: t('chart.time'), days: specLabelTables.week.map((day) => t(day)) },
-      ...sessionKinds.flatMap(([kind, labelKey]) => {
-        const days = data[kind].map((sessions) =>
-          sessions
-            .filter(({ open, close }) => open !== 0 || close !== 0)
-            .map(({ open, close }) => `${formatClock(open)} - ${formatClock(close)}`)
-            .join(', '),
-        )
-        return days.some(Boolean) ? [{ name: t(labelKey), days: days.map((text) => text || '---') }] : []
-      }),
-    ],
-  })
-  return [
+  const weekdays: HoursColumn = { name: t('chart.time'), days: specLabelTables.week.map((day) => t(day)) }
+  const createTable = (titleKey: string, sessionNames: readonly SessionName[]): HoursTable => {
+    const hours = sessionNames.map(({ kind, labelKey }) => ({ name: t(labelKey), days: data[kind].map(sessionsText) }))
+    const usedKinds = hours.filter(({ days }) => days.some((text) => text !== noSessions))
+    return { title: `${t(titleKey)} (${timezone ?? ''})`, columns: [weekdays, ...usedKinds] }
+  }
+  const tables = [
     createTable('chart.tradeTimeRange', regularSessions),
     createTable('chart.specialPeriod', specialSessions),
-  ].filter(({ columns }) => columns.length > 1)
+  ]
+  return tables.filter(({ columns }) => columns.length > 1)
+}
+
+/** The text for a day without trading hours. */
+const noSessions = '---'
+
+/** Returns the trading hours of a day. A session from 0 to 0 is an empty entry. */
+function sessionsText(sessions: readonly { readonly open: number; readonly close: number }[]): string {
+  const realSessions = sessions.filter(({ open, close }) => open !== 0 || close !== 0)
+  return realSessions.map(({ open, close }) => `${formatClock(open)} - ${formatClock(close)}`).join(', ') || noSessions
 }
 
 /** Returns the name, the initial margin rate and the maintenance margin rate of each order type. */

@@ -118,8 +118,9 @@ export function eventTimeText(item: EventItem, type: number, chartOffset = devic
 
 /** Returns the number of stars of an event. Holidays and news have none. */
 export function eventStarCount(item: EventItem, type: number): number | undefined {
-  if (type === NEWS || (type === CALENDAR && item.type === CalendarItemType.HOLIDAY)) return undefined
+  if (type === NEWS) return undefined
   if (type !== CALENDAR) return item.star ?? 0
+  if (item.type === CalendarItemType.HOLIDAY) return undefined
   return (item.calendarDataModel ?? item.calenderEventModel)?.star ?? 0
 }
 
@@ -134,69 +135,76 @@ interface LabelledValue {
   readonly isRevised?: boolean
 }
 
-const trendClassOf = (difference: number) => (difference > 0 ? 'rise-color' : difference < 0 ? 'fall-color' : undefined)
+function trendClassOf(difference: number): string | undefined {
+  if (difference > 0) return 'rise-color'
+  return difference < 0 ? 'fall-color' : undefined
+}
 
-export function calendarValues({
-  actual,
-  consensus,
-  previous,
-  revised,
-  unit,
-}: NonNullable<EventItem['calendarDataModel']>) {
+/** Returns the published, the expected and the previous value of a calendar event. */
+export function calendarValues(data: NonNullable<EventItem['calendarDataModel']>): LabelledValue[] {
+  const { actual, consensus, previous, revised, unit } = data
   const valueText = (value: ReportedValue | undefined) =>
     isEmptyOrZero(value) ? '--' : addDirectionMarks(formatBigNumber(value, unit === '%' ? '%' : ''))
-  const isRevised = !isEmptyOrZero(revised)
   const isComparable = !isEmptyOrZero(actual) && !isEmptyOrZero(consensus)
-  const values: LabelledValue[] = [
-    {
-      label: t('chart.calendar_act_up'),
-      value: valueText(actual),
-      colour: isComparable ? trendClassOf(Number(actual) - Number(consensus)) : undefined,
-    },
+  const trendClass = isComparable ? trendClassOf(Number(actual) - Number(consensus)) : undefined
+  const isRevised = !isEmptyOrZero(revised)
+  return [
+    { label: t('chart.calendar_act_up'), value: valueText(actual), colour: trendClass },
     { label: t('chart.calendar_est_up'), value: valueText(consensus) },
     { label: t('chart.calendar_prev_up'), value: valueText(isRevised ? revised : previous), isRevised },
   ]
-  return values
 }
 
 function formatAmount(value: ReportedValue | undefined, currency = '', isSigned = false): string {
   if (isEmptyOrZero(value)) return '--'
   const sign = isSigned && Number(value) >= 0 ? '+' : ''
-  return addDirectionMarks(`${sign}${formatBigNumber(formatFixed(value, 2), '', 2).trim()} ${currency}`.trim())
+  const amount = formatBigNumber(formatFixed(value, 2), '', 2).trim()
+  return addDirectionMarks(`${sign}${amount} ${currency}`.trim())
+}
+
+interface ReportedFigure {
+  readonly labelKey: string
+  readonly value?: ReportedValue
+  readonly expected?: ReportedValue
+  /** The difference between the value and the expected value. */
+  readonly difference?: ReportedValue
+}
+
+/** Returns a row with a figure of a financial report, and rows that compare it with the expected value if there is one. */
+function figureRows({ labelKey, value, expected, difference }: ReportedFigure, currency?: string): LabelledValue[] {
+  const valueRow = { label: t(labelKey), value: formatAmount(value, currency) }
+  if (isEmptyOrZero(expected)) return [valueRow]
+  return [
+    valueRow,
+    { label: t('chart.expectedValue'), value: formatAmount(expected, currency) },
+    {
+      label: t('chart.compareExpected'),
+      value: formatAmount(difference, currency, true),
+      colour: Number(difference) >= 0 ? 'rise-color' : 'fall-color',
+    },
+  ]
 }
 
 /** Returns the revenue and the earnings per share of each report, compared with the expected values. */
 export function financialReports({ currency, timezone, incomeList = [] }: EventItem) {
-  const comparisonRows = (
-    name: string,
-    value?: ReportedValue,
-    expected?: ReportedValue,
-    difference?: ReportedValue,
-  ): LabelledValue[] => [
-    { label: name, value: formatAmount(value, currency) },
-    ...(isEmptyOrZero(expected)
-      ? []
-      : [
-          { label: t('chart.expectedValue'), value: formatAmount(expected, currency) },
-          {
-            label: t('chart.compareExpected'),
-            value: formatAmount(difference, currency, true),
-            colour: Number(difference) >= 0 ? 'rise-color' : 'fall-color',
-          },
-        ]),
-  ]
-  return incomeList.map((income) => ({
-    title: `${t('chart.reportPublish')} (${dateText(income.period, 21, timezone)})`,
-    blocks: [
-      comparisonRows(
-        t('chart.operatingIncome'),
-        income.operatingRevenue,
-        income.predictionRate,
-        income.firstPredictionRate,
-      ),
-      comparisonRows(t('chart.earningsPerShare'), income.eps, income.consensus, income.secondPredictionRate),
-    ],
-  }))
+  return incomeList.map((income) => {
+    const revenue: ReportedFigure = {
+      labelKey: 'chart.operatingIncome',
+      value: income.operatingRevenue,
+      expected: income.predictionRate,
+      difference: income.firstPredictionRate,
+    }
+    const earningsPerShare: ReportedFigure = {
+      labelKey: 'chart.earningsPerShare',
+      value: income.eps,
+      expected: income.consensus,
+      difference: income.secondPredictionRate,
+    }
+    return {
+      title: `${t('chart.reportPublish')} (${dateText(income.period, 21, timezone)})`,
+      blocks: [figureRows(revenue, currency), figureRows(earningsPerShare, currency)],
+    }
+  })
 }
 
 /** Describes a dividend or a split in one line. */

@@ -11,17 +11,19 @@ interface Cell {
   readonly colour?: 'rise-color' | 'fall-color'
 }
 
-const toFiniteNumber = (value: unknown) => {
-  const number = value === undefined || value === null || value === '' ? Number.NaN : Number(value)
+function toFiniteNumber(value: unknown): number | undefined {
+  if (value === undefined || value === null || value === '') return undefined
+  const number = Number(value)
   return Number.isFinite(number) ? number : undefined
 }
+
 const formatPercent = (value: number) => `${formatFixed(value * 100, 2)}%`
 
 function priceChangeCell(label: string, field: string, stats: ChangeStats): Cell {
   const value = toFiniteNumber(stats[field])
   if (value === undefined) return { label, value: '--' }
-  const colour = value > 0 ? 'rise-color' : value < 0 ? 'fall-color' : undefined
-  return { label, value: `${value >= 0 ? '+' : ''}${formatPercent(value)}`, colour }
+  if (value < 0) return { label, value: formatPercent(value), colour: 'fall-color' }
+  return { label, value: `+${formatPercent(value)}`, colour: value > 0 ? 'rise-color' : undefined }
 }
 
 /**
@@ -36,7 +38,8 @@ function yearExtremeCell(
 ): Cell {
   const value = toFiniteNumber(pastExtreme)
   if (value === undefined) return { label, value: '--' }
-  return { label, value: formatFixed(pickExtreme(value, Number(stock.close) || value), stock.digits) ?? '--' }
+  const extreme = pickExtreme(value, Number(stock.close) || value)
+  return { label, value: formatFixed(extreme, stock.digits) ?? '--' }
 }
 
 export function performanceCells(stats: ChangeStats, stock: Stock): Cell[] {
