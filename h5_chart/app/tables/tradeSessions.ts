@@ -36,18 +36,22 @@ const hasNoSession = ([session]: readonly SessionHours[]): boolean =>
 
 export function parseTradeSessions(table: string | SessionTable): TradeSessions {
   const week: SessionTable = typeof table === 'string' ? JSON.parse(table) : table
-  const dailySessionsOf = (sessionKey: string) => {
+  const dailySessionsOf = (sessionKey: string): SessionHours[][] => {
     const days = weekdays.map((day) => {
       const sessions = week[day]?.[sessionKey] ?? []
       return hasNoSession(sessions) ? [] : sessions
     })
-    return days.some((sessions) => sessions.length > 0) ? days : []
+    const hasSessions = days.some((sessions) => sessions.length > 0)
+    return hasSessions ? days : []
   }
   const sessionsByKind = Object.fromEntries(
     Object.entries(sessionKeys).map(([kind, sessionKey]) => [kind, dailySessionsOf(sessionKey)]),
   ) as Record<SessionKind, SessionHours[][]>
-  const crossesMidnight = sessionsByKind.trade.some(
-    (sessions) => (sessions[0]?.open ?? 0) >= (sessions.at(-1)?.close ?? 24),
-  )
+  // On such a day, the last session closes at an earlier clock time than the first one opens.
+  const crossesMidnight = sessionsByKind.trade.some((sessions) => {
+    const firstOpen = sessions.at(0)?.open ?? 0
+    const lastClose = sessions.at(-1)?.close ?? 24
+    return firstOpen >= lastClose
+  })
   return { state: crossesMidnight, data: sessionsByKind }
 }

@@ -34,11 +34,12 @@ export interface ListPosition {
 function computeVerticalPosition(opener: Rect, height: number, viewport: Size, gap: number): ListPosition | undefined {
   const spaceAbove = opener.top - gap
   const spaceBelow = viewport.height - opener.bottom - gap
-  const fitsNowhere = height > spaceAbove && height > spaceBelow
-  const maxHeight = fitsNowhere ? Math.max(spaceAbove, spaceBelow) : undefined
-  if (height <= spaceBelow || (fitsNowhere && spaceBelow > spaceAbove)) return { top: opener.bottom + gap, maxHeight }
-  if (height <= spaceAbove || (fitsNowhere && spaceAbove > spaceBelow))
-    return { bottom: viewport.height - opener.top + gap, maxHeight }
+  const below = { top: opener.bottom + gap }
+  const above = { bottom: viewport.height - opener.top + gap }
+  if (height <= spaceBelow) return below
+  if (height <= spaceAbove) return above
+  if (spaceBelow > spaceAbove) return { ...below, maxHeight: spaceBelow }
+  if (spaceAbove > spaceBelow) return { ...above, maxHeight: spaceAbove }
   return undefined
 }
 
@@ -49,9 +50,11 @@ const dropdownGap = 6
  */
 export function computeDropdownPosition(opener: Rect, list: Size, viewport: Size): ListPosition | undefined {
   const vertical = computeVerticalPosition(opener, list.height + 8, viewport, dropdownGap)
-  const alignsLeft = opener.right < list.width + 40
-  const left = Math.max(Math.min(opener.left, viewport.width - list.width - dropdownGap), dropdownGap)
-  return vertical && { ...(alignsLeft ? { left } : { right: viewport.width - opener.right }), ...vertical }
+  if (!vertical) return undefined
+  const isNearLeftEdge = opener.right < list.width + 40
+  if (!isNearLeftEdge) return { right: viewport.width - opener.right, ...vertical }
+  const maxLeft = viewport.width - list.width - dropdownGap
+  return { left: Math.max(Math.min(opener.left, maxLeft), dropdownGap), ...vertical }
 }
 
 const selectorGap = 4
@@ -62,10 +65,12 @@ const maxSelectorHeight = 240
  */
 export function computeSelectorPosition(field: Rect, list: Size, viewport: Size): ListPosition | undefined {
   const vertical = computeVerticalPosition(field, Math.min(list.height, maxSelectorHeight), viewport, selectorGap)
+  if (!vertical) return undefined
   const minWidth = field.right - field.left
   const width = Math.max(list.width, minWidth)
-  const left = field.left + width > viewport.width ? viewport.width - width - selectorGap : field.left
-  return vertical && { left, minWidth, ...vertical, maxHeight: vertical.maxHeight ?? maxSelectorHeight }
+  const leavesWindow = field.left + width > viewport.width
+  const left = leavesWindow ? viewport.width - width - selectorGap : field.left
+  return { left, minWidth, maxHeight: maxSelectorHeight, ...vertical }
 }
 
 const toolbarGap = 8
@@ -81,24 +86,35 @@ export function findFreePosition(
   toolbars: readonly Rect[],
   avoided: readonly Rect[] = [],
 ): Position {
-  const { width, height } = size
-  const obstacles = [...toolbars, ...avoided]
-  const clamp = (value: number, max: number) => Math.max(Math.min(value, max), 0)
-  const [maxLeft, maxTop] = [area.width - width, area.height - height]
+  const maxLeft = area.width - size.width
+  const maxTop = area.height - size.height
   const start = { left: clamp(target.left, maxLeft), top: clamp(target.top, maxTop) }
-  const candidateLefts = obstacles.flatMap(({ left, right }) => [left - toolbarGap - width, right + toolbarGap])
-  const candidateTops = obstacles.flatMap(({ top, bottom }) => [top - toolbarGap - height, bottom + toolbarGap])
-  const isFree = ({ left, top }: Position) =>
-    left === clamp(left, maxLeft) &&
-    top === clamp(top, maxTop) &&
-    obstacles.every((o) => left >= o.right || left + width <= o.left || top >= o.bottom || top + height <= o.top)
+  const obstacles = [...toolbars, ...avoided]
+  // The nearest free position touches the edges of obstacles, or has a coordinate of the target.
+  const lefts = [start.left]
+  const tops = [start.top]
+  for (const { left, top, right, bottom } of obstacles) {
+    lefts.push(left - toolbarGap - size.width, right + toolbarGap)
+    tops.push(top - toolbarGap - size.height, bottom + toolbarGap)
+  }
+
+  const isFree = ({ left, top }: Position): boolean => {
+    const isInArea = left === clamp(left, maxLeft) && top === clamp(top, maxTop)
+    const toolbar = { left, top, right: left + size.width, bottom: top + size.height }
+    return isInArea && !obstacles.some((obstacle) => overlaps(toolbar, obstacle))
+  }
   const distanceToTarget = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
-  const [nearest] = [start.left, ...candidateLefts]
-    .flatMap((left) => [start.top, ...candidateTops].map((top) => ({ left, top })))
-    .filter(isFree)
-    .sort((a, b) => distanceToTarget(a) - distanceToTarget(b))
-  return nearest ?? (avoided.length > 0 ? findFreePosition(target, size, area, toolbars, avoided.slice(0, -1)) : start)
+
+  const positions = lefts.flatMap((left) => tops.map((top) => ({ left, top })))
+  const [nearest] = positions.filter(isFree).sort((a, b) => distanceToTarget(a) - distanceToTarget(b))
+  if (nearest) return nearest
+  return avoided.length > 0 ? findFreePosition(target, size, area, toolbars, avoided.slice(0, -1)) : start
 }
+
+const clamp = (value: number, max: number): number => Math.max(Math.min(value, max), 0)
+
+const overlaps = (a: Rect, b: Rect): boolean =>
+  a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top
 
 export interface TipLayout {
   /** Left edge of the arrow in the window. */
