@@ -62,11 +62,22 @@ type Position = Drawing<PositionOptions>
 
 const isLongPosition = ({ type }: Position): boolean => type === webChart_ToolType.LONG_POSITION
 
-/** `newest` is an argument because the trade contains indices of bars, which change with each new bar. */
-const getSimulatedTrade = cacheByBarRange(
-  (bars, range, _newest: number, ...prices: [entry: number, target: number, stop: number]) =>
-    simulateTrade(bars, range, ...prices),
-)
+/** The points of a position by their names. The target and the stop are the upper and the lower point. */
+interface PositionPoints {
+  readonly entry: DrawPoint
+  readonly rightEnd: DrawPoint
+  readonly upper: DrawPoint
+  readonly lower: DrawPoint
+  readonly target: DrawPoint
+  readonly stop: DrawPoint
+}
+
+function pointsOf(drawing: Position): PositionPoints {
+  const [entry, rightEnd, upper, lower] = drawing.points
+  return isLongPosition(drawing)
+    ? { entry, rightEnd, upper, lower, target: upper, stop: lower }
+    : { entry, rightEnd, upper, lower, target: lower, stop: upper }
+}
 
 /**
  * Adds the other three points to the entry that the user has tapped. The zones above and below the
@@ -76,11 +87,11 @@ function addZonePoints({ points }: Position, panel: _PanelParam): void {
   const [entry] = points
   const { x, y } = entry
   const zoneHeight = 0.15 * panel.height
-  const right = anchorAt({ x: x + 0.3 * panel.width, y }, panel)
+  const rightEnd = { ...anchorAt({ x: x + 0.3 * panel.width, y }, panel), yPrice: entry.yPrice }
   const upper = anchorAt({ x, y: y - zoneHeight }, panel)
   const lowerPrice = 2 * Number(entry.yPrice) - Number(upper.yPrice)
   const lower = { ...upper, y: y + zoneHeight, yPrice: lowerPrice.toFixed(panel.y_axis.precision) }
-  for (const point of [{ ...right, yPrice: entry.yPrice }, upper, lower]) points.push({ ...point, ing: 1 })
+  for (const point of [rightEnd, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
 const copyTimeTo = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
@@ -90,10 +101,11 @@ const copyPriceTo = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => O
  * Moves the right end to the price of the entry, and the points of the upper and the lower price to the time of the
  * entry. If the user drags one of these prices across the entry, it stays at the entry until it is dragged back.
  */
-function alignPoints([entry, right, upper, lower]: readonly DrawPoint[]): void {
-  if (right.x < entry.x) copyTimeTo(right, entry)
-  copyPriceTo(right, entry)
-  for (const point of [upper, lower]) copyTimeTo(point, entry)
+function alignPoints({ entry, rightEnd, upper, lower }: PositionPoints): void {
+  if (rightEnd.x < entry.x) copyTimeTo(rightEnd, entry)
+  copyPriceTo(rightEnd, entry)
+  copyTimeTo(upper, entry)
+  copyTimeTo(lower, entry)
   if (upper.y > entry.y) copyPriceTo(upper, entry)
   if (lower.y < entry.y) copyPriceTo(lower, entry)
 }
@@ -102,15 +114,18 @@ function alignPoints([entry, right, upper, lower]: readonly DrawPoint[]): void {
  * Updates the prices of the dragged points, and keeps the right end at least one slot away from the entry. The times of
  * the points are updated when the drag ends.
  */
-function applyDragStep({ points, edit_status: draggedHandle }: Position, panel: _PanelParam): void {
-  const [entry, right] = points
+function applyDragStep(drawing: Position, panel: _PanelParam): void {
+  const { points, edit_status: draggedHandle } = drawing
   for (const [i, point] of points.entries()) {
     if (draggedHandle === 'move' || draggedHandle === i) point.yPrice = getValueByY(point.y, panel)
   }
-  if (right.x < entry.x && draggedHandle === 0) copyTimeTo(right, entry)
-  if (right.x - entry.x >= panel.wItem) return
-  if (draggedHandle === 0) entry.x = right.x - panel.wItem
-  else right.x = entry.x + panel.wItem
+
+  const { entry, rightEnd } = pointsOf(drawing)
+  const isEntryDragged = draggedHandle === 0
+  if (isEntryDragged && rightEnd.x < entry.x) copyTimeTo(rightEnd, entry)
+  if (rightEnd.x - entry.x >= panel.wItem) return
+  if (isEntryDragged) entry.x = rightEnd.x - panel.wItem
+  else rightEnd.x = entry.x + panel.wItem
 }
 
 /** The course and the result of a planned trade. Amounts of money are NaN while the contract size isn't known. */
@@ -130,58 +145,77 @@ interface PlanResult {
 }
 
 function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): PlanResult {
-  const { points, lotSize, acountSize } = drawing
-  const { entry, target, stop } = prices
-  const barRange = barRangeBetween(points[0], points[1], panel)
-  const trade = barRange && getSimulatedTrade(drawing, panel, barRange, barRange.newest, entry, target, stop)
-  const lastClose = trade ? barsOfPanel(panel)[trade.to].c : entry
-  const exitPrice = { target, stop, open: lastClose }[trade?.outcome ?? 'open']
+  const trade = simulatedTradeOf(drawing, prices, panel)
+  const exitPrice = exitPriceOf(trade, prices, panel)
+
   const direction = isLongPosition(drawing) ? 1 : -1
-  const profitPerPriceUnit =
-    direction * Number(lotSize || Number.NaN) * Number(get_webchart_stock_detail_msg(panel)?.contractSize)
-  const accountSize = Number(acountSize)
+  const lots = Number(drawing.lotSize || Number.NaN)
+  const contractSize = Number(get_webchart_stock_detail_msg(panel)?.contractSize)
+  const profitPerPriceUnit = direction * lots * contractSize
+  const profitAt = (price: number) => (price - prices.entry) * profitPerPriceUnit
+  const accountSize = Number(drawing.acountSize)
   return {
     trade,
     exitPrice,
-    gain: direction * (exitPrice - entry),
-    balanceAtTarget: accountSize + (target - entry) * profitPerPriceUnit,
-    balanceAtStop: accountSize + (stop - entry) * profitPerPriceUnit,
-    profit: (exitPrice - entry) * profitPerPriceUnit,
+    gain: direction * (exitPrice - prices.entry),
+    balanceAtTarget: accountSize + profitAt(prices.target),
+    balanceAtStop: accountSize + profitAt(prices.stop),
+    profit: profitAt(exitPrice),
   }
 }
 
+/** `newest` is an argument because the trade contains indices of bars, which change with each new bar. */
+const getSimulatedTrade = cacheByBarRange(
+  (bars, range, _newest: number, ...prices: [entry: number, target: number, stop: number]) =>
+    simulateTrade(bars, range, ...prices),
+)
+
+function simulatedTradeOf(drawing: Position, prices: PlannedPrices, panel: _PanelParam): Trade | undefined {
+  const { entry, rightEnd } = pointsOf(drawing)
+  const barRange = barRangeBetween(entry, rightEnd, panel)
+  if (!barRange) return undefined
+  return getSimulatedTrade(drawing, panel, barRange, barRange.newest, prices.entry, prices.target, prices.stop)
+}
+
+function exitPriceOf(trade: Trade | undefined, prices: PlannedPrices, panel: _PanelParam): number {
+  if (!trade) return prices.entry
+  return trade.outcome === 'open' ? barsOfPanel(panel)[trade.to].c : prices[trade.outcome]
+}
+
+type LabelTexts = Readonly<Record<'target' | 'entry' | 'stop', string>>
+
 const formatAmount = (value: number): string => (Number.isFinite(value) ? value.toFixed(2) : '--')
 
-/** Returns the label texts for the target, the entry and the stop. */
 function labelTextsOf(
   drawing: Position,
-  { entry, target, stop }: PlannedPrices,
+  prices: PlannedPrices,
   planResult: PlanResult,
   panel: _PanelParam,
-): string[] {
-  const { showStatsMode, entryPrice, profitTicks, stopTicks } = drawing
+): LabelTexts {
+  const { entryPrice, profitTicks, stopTicks } = drawing
   const lots = drawing.lotSize || '--'
-  const [profit, balanceAtTarget, balanceAtStop] = [
-    planResult.profit,
-    planResult.balanceAtTarget,
-    planResult.balanceAtStop,
-  ].map(formatAmount)
-  const [targetPercent, stopPercent] = [target, stop].map((price) => percentText(Math.abs(price - entry), entry))
-  if (showStatsMode) {
-    return [
-      `${profitTicks} (${targetPercent}) ${balanceAtTarget}`,
-      `${entryPrice} ${lots} ${profit}`,
-      `${stopTicks} (${stopPercent}) ${balanceAtStop}`,
-    ]
+  const targetPercent = percentText(Math.abs(prices.target - prices.entry), prices.entry)
+  const stopPercent = percentText(Math.abs(prices.stop - prices.entry), prices.entry)
+  const balanceAtTarget = formatAmount(planResult.balanceAtTarget)
+  const balanceAtStop = formatAmount(planResult.balanceAtStop)
+  const profit = formatAmount(planResult.profit)
+  if (drawing.showStatsMode) {
+    return {
+      target: `${profitTicks} (${targetPercent}) ${balanceAtTarget}`,
+      entry: `${entryPrice} ${lots} ${profit}`,
+      stop: `${stopTicks} (${stopPercent}) ${balanceAtStop}`,
+    }
   }
+
   const currency = webchart_getStockUnit_byPanel(panel) ?? ''
-  const sizeText = translate(webchart_check_stock_isSymbolType(panel) ? 'thigh' : 'handle', { x: lots })
   const equity = translate('netval')
-  return [
-    `${translate('profit')} ${profitTicks} points (${targetPercent}), ${equity} ${balanceAtTarget} ${currency}`,
-    `${translate('entryPrice')}: ${entryPrice}, ${sizeText}, ${translate('profit_loss')} ${profit} ${currency}`,
-    `${translate('stop')} ${stopTicks} points (${stopPercent}), ${equity} ${balanceAtStop} ${currency}`,
-  ]
+  const sizeKey = webchart_check_stock_isSymbolType(panel) ? 'thigh' : 'handle'
+  const size = translate(sizeKey, { x: lots })
+  return {
+    target: `${translate('profit')} ${profitTicks} points (${targetPercent}), ${equity} ${balanceAtTarget} ${currency}`,
+    entry: `${translate('entryPrice')}: ${entryPrice}, ${size}, ${translate('profit_loss')} ${profit} ${currency}`,
+    stop: `${translate('stop')} ${stopTicks} points (${stopPercent}), ${equity} ${balanceAtStop} ${currency}`,
+  }
 }
 
 interface Label {
@@ -189,34 +223,65 @@ interface Label {
   readonly fill: string
   /** The y position of the line to which the label belongs. */
   readonly y: number
-  /** The side of the line on which the label is painted: -1 is above, 1 is below. */
-  readonly side: number
+  /** Whether the label is painted above its line. Otherwise, it is below. */
+  readonly isAbove: boolean
   /** Whether the label is painted on its line if the line is long enough. */
   readonly isOnLine?: boolean
 }
 
-/**
- * Paints labels, centred on the zones. Near the border of the plot, a label moves back into the plot, but never so far
- * that it leaves the centre of the zones.
- */
-function paintLabels(ctx: Context, drawing: Position, panel: _PanelParam, labels: readonly Label[]): void {
-  const { points, fontSize, textColor } = drawing
+function labelsOf(drawing: Position, texts: LabelTexts, profit: number): Label[] {
+  const { entry, upper, lower, target, stop } = pointsOf(drawing)
+  const targetFill = opaque(drawing.targetColor)
+  const stopFill = opaque(drawing.stopColor)
+  const entryFill = opaque(profitColour(drawing, profit))
+  const isUpperZoneTaller = entry.y - upper.y > lower.y - entry.y
+  return [
+    { text: texts.target, fill: targetFill, y: target.y, isAbove: target === upper },
+    { text: texts.stop, fill: stopFill, y: stop.y, isAbove: stop === upper },
+    { text: texts.entry, fill: entryFill, y: entry.y, isAbove: isUpperZoneTaller, isOnLine: true },
+  ]
+}
+
+function profitColour({ targetColor, stopColor, entryColor }: Position, profit: number): string {
+  if (profit > 0) return targetColor
+  if (profit < 0) return stopColor
+  return entryColor
+}
+
+function paintLabel(ctx: Context, drawing: Position, panel: _PanelParam, label: Label): void {
+  const { fontSize, textColor } = drawing
   const { fontFamily, font_y_offset: margin } = panel.x_axis
-  const [zoneWidth, centreX] = [points[1].x - points[0].x, (points[0].x + points[1].x) / 2]
-  const { right } = plotArea(panel)
-  const height = fontSize + 2 * margin
   setContext(ctx, { font: `${fontSize}px ${fontFamily}`, textBaseline: 'middle', textAlign: 'center' })
-  for (const { text, fill, y, side, isOnLine } of labels) {
-    const width = textWidth(ctx, text) + 2 * margin
-    const xInPlot = Math.max(Math.min(centreX, right - width / 2), width / 2)
-    const x = Math.max(Math.min(xInPlot, centreX + width / 2), centreX - width / 2)
-    // A label that reaches the handles at both ends of its line is moved 10 px away from the line.
-    const handleSpace = width - zoneWidth > (isOnLine ? -10 : 10) ? 10 : 0
-    const centreY = isOnLine && handleSpace === 0 ? y : y + side * (handleSpace + height / 2)
-    _draw_round_rect(ctx, { x: x - width / 2, y: centreY - height / 2, w: width, h: height, r: 4 }, { fill })
-    setContext(ctx, { fillStyle: textColor || '#ffffff' })
-    fillTextLine(ctx, text, x, centreY + 1)
-  }
+  const width = textWidth(ctx, label.text) + 2 * margin
+  const height = fontSize + 2 * margin
+
+  const { entry, rightEnd } = pointsOf(drawing)
+  const x = labelCentreX((entry.x + rightEnd.x) / 2, width, plotArea(panel).right)
+  const y = labelCentreY(label, height, width - (rightEnd.x - entry.x))
+  const box = { x: x - width / 2, y: y - height / 2, w: width, h: height, r: 4 }
+  _draw_round_rect(ctx, box, { fill: label.fill })
+  setContext(ctx, { fillStyle: textColor || '#ffffff' })
+  fillTextLine(ctx, label.text, x, y + 1)
+}
+
+/**
+ * Centres a label on the zones. Near the border of the plot, the label moves back into the plot, but never so far that
+ * it leaves the centre of the zones.
+ */
+function labelCentreX(zoneCentre: number, width: number, plotRight: number): number {
+  const xInPlot = Math.max(Math.min(zoneCentre, plotRight - width / 2), width / 2)
+  return Math.max(Math.min(xInPlot, zoneCentre + width / 2), zoneCentre - width / 2)
+}
+
+/**
+ * Places a label on, above or below its line. `overhang` is the width of the label minus the length of the line. A label
+ * that reaches the handles at both ends of its line is moved 10 px away from the line.
+ */
+function labelCentreY({ y, isAbove, isOnLine }: Label, height: number, overhang: number): number {
+  const reachesHandles = overhang > (isOnLine ? -10 : 10)
+  if (isOnLine && !reachesHandles) return y
+  const distance = (reachesHandles ? 10 : 0) + height / 2
+  return isAbove ? y - distance : y + distance
 }
 
 const opaque = (colour: string): string => colorFrom16toRgba(colour, 1)
@@ -245,59 +310,58 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
    * Returns the tags of the upper price, the entry and the lower price. Undefined before the first
    * paint, which adds the points.
    */
-  priceTags({ points, showPriceLabel, topColor, entryColor, bottomColor }: Position): AxisTag[] | undefined {
-    if (points.length < 4 || !(showPriceLabel || points[0].ing)) return undefined
+  priceTags(drawing: Position): AxisTag[] | undefined {
+    if (drawing.points.length < 4) return undefined
+    const { entry, upper, lower } = pointsOf(drawing)
+    if (!drawing.showPriceLabel && !entry.ing) return undefined
     return [
-      { y: points[2].y, fillColor: topColor },
-      { y: points[0].y, fillColor: entryColor },
-      { y: points[3].y, fillColor: bottomColor },
+      { y: upper.y, fillColor: drawing.topColor },
+      { y: entry.y, fillColor: drawing.entryColor },
+      { y: lower.y, fillColor: drawing.bottomColor },
     ]
   }
 
   protected render(ctx: Context, drawing: Position, panel: _PanelParam): void {
-    const { points, targetColor, stopColor, entryColor, alwaysShowInfo } = drawing
-    if (points.length === 1) addZonePoints(drawing, panel)
+    if (drawing.points.length === 1) addZonePoints(drawing, panel)
+    const points = pointsOf(drawing)
     alignPoints(points)
-    const [entry, , upper, lower] = points
-    const [target, stop] = isLongPosition(drawing) ? [upper, lower] : [lower, upper]
+    const { entry, rightEnd, target, stop } = points
     const prices = { entry: Number(entry.yPrice), target: Number(target.yPrice), stop: Number(stop.yPrice) }
     this.storePlan(drawing, prices, panel)
     const planResult = evaluatePlan(drawing, prices, panel)
 
-    paintZone(ctx, drawing, target, targetColor)
-    paintZone(ctx, drawing, stop, stopColor)
-    strokeSegments(ctx, drawing, [horizontalSegment(entry.y, entry.x, points[1].x)])
+    paintZone(ctx, drawing, target, drawing.targetColor)
+    paintZone(ctx, drawing, stop, drawing.stopColor)
+    strokeSegments(ctx, drawing, [horizontalSegment(entry.y, entry.x, rightEnd.x)])
     paintTrade(ctx, drawing, panel, planResult)
-    if (alwaysShowInfo || entry.ing) {
-      const [targetText, entryText, stopText] = labelTextsOf(drawing, prices, planResult, panel)
-      const colour = planResult.profit > 0 ? targetColor : planResult.profit < 0 ? stopColor : entryColor
-      const isUpperZoneTaller = entry.y - upper.y > lower.y - entry.y
-      const sideOf = (point: Point) => (point === upper ? -1 : 1)
-      paintLabels(ctx, drawing, panel, [
-        { text: targetText, fill: opaque(targetColor), y: target.y, side: sideOf(target) },
-        { text: stopText, fill: opaque(stopColor), y: stop.y, side: sideOf(stop) },
-        { text: entryText, fill: opaque(colour), y: entry.y, side: isUpperZoneTaller ? -1 : 1, isOnLine: true },
-      ])
+    if (drawing.alwaysShowInfo || entry.ing) {
+      const texts = labelTextsOf(drawing, prices, planResult, panel)
+      for (const label of labelsOf(drawing, texts, planResult.profit)) paintLabel(ctx, drawing, panel, label)
     }
     if (!entry.ing) return
-    for (const [i, { x, y }] of points.entries()) _draw_single_inflection_point(ctx, drawing, x, y, i > 0)
+    for (const point of drawing.points) {
+      const isSquare = point !== entry
+      _draw_single_inflection_point(ctx, drawing, point.x, point.y, isSquare)
+    }
   }
 
-  /** Stores the values that the settings and the tags on the price axis show. */
+  /** Stores the lots and the values that the settings and the tags on the price axis show. */
   private storePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): void {
-    const { targetColor, stopColor } = drawing
     const { entry, target, stop } = prices
     const { precision } = (webChart_GetMainPanelByPanel(panel) ?? panel).y_axis
-    const [topColor, bottomColor] = isLongPosition(drawing) ? [targetColor, stopColor] : [stopColor, targetColor]
+    const contractTerms = get_webchart_stock_detail_msg(panel) ?? {}
+    const targetColor = opaque(drawing.targetColor)
+    const stopColor = opaque(drawing.stopColor)
+    const isLong = isLongPosition(drawing)
     Object.assign(drawing, {
       entryPrice: entry.toFixed(precision),
       profitPrice: target.toFixed(precision),
       stopPrice: stop.toFixed(precision),
       profitTicks: Math.round(this.getTick(target - entry)),
       stopTicks: Math.round(this.getTick(entry - stop)),
-      lotSize: calculateLots(drawing, prices, get_webchart_stock_detail_msg(panel) ?? {}) ?? '',
-      topColor: opaque(topColor),
-      bottomColor: opaque(bottomColor),
+      lotSize: calculateLots(drawing, prices, contractTerms) ?? '',
+      topColor: isLong ? targetColor : stopColor,
+      bottomColor: isLong ? stopColor : targetColor,
     })
   }
 
@@ -317,43 +381,45 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
   isMouseIn(x: number, y: number, drawing: Position): boolean {
     const { points } = drawing
     const handleIndex = handlesByPriority.find((i) => points[i] && isNear(x, y, points[i], handleTolerance))
-    if (handleIndex === undefined && !isInZones(x, y, points)) return false
+    if (handleIndex === undefined && !isInZones(x, y, drawing)) return false
     drawing.edit_status = handleIndex ?? this._movePoint
     return true
   }
 
   isEraserIn(x: number, y: number, drawing: Position): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || isInZones(x, y, drawing.points)
+    return this.mouse_isIn_point(x, y, drawing) || isInZones(x, y, drawing)
   }
 }
 
 export class DrawTools_shortPosition extends DrawTools_longPosition {}
 
-function isInZones(x: number, y: number, [entry, right, upper, lower]: readonly Point[]): boolean {
-  return !!lower && isMouseOnRect(x, y, entry.x, upper.y, right.x - entry.x, lower.y - upper.y)
+function isInZones(x: number, y: number, drawing: Position): boolean {
+  // Before the first paint, there is only the entry.
+  if (drawing.points.length < 4) return false
+  const { entry, rightEnd, upper, lower } = pointsOf(drawing)
+  return isMouseOnRect(x, y, entry.x, upper.y, rightEnd.x - entry.x, lower.y - upper.y)
 }
 
 /** Paints the area between the entry and the target or the stop. */
-function paintZone(ctx: Context, { points, lineWidth, lineStyle }: Position, { y }: Point, colour: string): void {
-  const [entry, right] = points
-  const zoneBorder = horizontalSegment(y, entry.x, right.x)
-  fillBetween(ctx, colour, horizontalSegment(entry.y, entry.x, right.x), zoneBorder)
+function paintZone(ctx: Context, drawing: Position, { y }: Point, colour: string): void {
+  const { entry, rightEnd } = pointsOf(drawing)
+  const entryLine = horizontalSegment(entry.y, entry.x, rightEnd.x)
+  const zoneBorder = horizontalSegment(y, entry.x, rightEnd.x)
+  fillBetween(ctx, colour, entryLine, zoneBorder)
+  const { lineWidth, lineStyle } = drawing
   strokeSegments(ctx, { lineColor: colorFrom16toRgba(colour, 0.2), lineWidth, lineStyle }, [zoneBorder])
 }
 
 /** Paints the course of the trade, from the bar of the entry to the bar of the exit. */
 function paintTrade(ctx: Context, drawing: Position, panel: _PanelParam, { trade, exitPrice, gain }: PlanResult): void {
   if (!trade || trade.from === trade.to) return
-  const { points, targetColor, stopColor } = drawing
-  const entryPoint = { x: getXValueByIdx(trade.from, panel), y: points[0].y }
+  const entryPoint = { x: getXValueByIdx(trade.from, panel), y: pointsOf(drawing).entry.y }
   const exitPoint = { x: getXValueByIdx(trade.to, panel), y: getYaxisValue(exitPrice, panel) }
-  const isProfitable = trade.outcome === 'target' || (trade.outcome === 'open' && gain > 0)
-  fillBetween(
-    ctx,
-    isProfitable ? targetColor : stopColor,
-    horizontalSegment(entryPoint.y, entryPoint.x, exitPoint.x),
-    horizontalSegment(exitPoint.y, entryPoint.x, exitPoint.x),
-  )
+  const entryLine = horizontalSegment(entryPoint.y, entryPoint.x, exitPoint.x)
+  const exitLine = horizontalSegment(exitPoint.y, entryPoint.x, exitPoint.x)
+  const isProfitable = trade.outcome === 'open' ? gain > 0 : trade.outcome === 'target'
+  fillBetween(ctx, isProfitable ? drawing.targetColor : drawing.stopColor, entryLine, exitLine)
+
   strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.DASHED }, [[entryPoint, exitPoint]])
   drawOpenArrow(ctx, drawing, entryPoint, exitPoint)
   ctx.setLineDash([])

@@ -32,17 +32,23 @@ interface ContractTerms {
  * contract terms aren't known.
  */
 export function calculateLots(
-  { acountSize, risk, riskMode }: RiskOptions,
+  riskOptions: RiskOptions,
   { entry, stop }: PlannedPrices,
-  { calculation, contractSize, tickPrice, tickSize }: ContractTerms,
+  contractTerms: ContractTerms,
 ): string | undefined {
   if (stop === entry) return '0.00'
-  const riskedAmount = riskMode === 1 ? (Number(acountSize) * Number(risk)) / 100 : Number(risk)
-  const isFutures = calculation === webchart_stop_calculation.futuresMode
-  // The amount that one lot gains or loses if the price changes by 1.
-  const lotValue = isFutures ? Number(tickPrice) / Number(tickSize) : Number(contractSize)
-  const lots = riskedAmount / Math.abs(stop - entry) / lotValue
+  const lots = riskedAmount(riskOptions) / Math.abs(stop - entry) / lotValue(contractTerms)
   return Number.isFinite(lots) ? lots.toFixed(2) : undefined
+}
+
+function riskedAmount({ acountSize, risk, riskMode }: RiskOptions): number {
+  return riskMode === 1 ? (Number(acountSize) * Number(risk)) / 100 : Number(risk)
+}
+
+/** Returns the amount that one lot gains or loses if the price changes by 1. */
+function lotValue({ calculation, contractSize, tickPrice, tickSize }: ContractTerms): number {
+  const isFutures = calculation === webchart_stop_calculation.futuresMode
+  return isFutures ? Number(tickPrice) / Number(tickSize) : Number(contractSize)
 }
 
 /**
@@ -66,14 +72,16 @@ export function simulateTrade(
   target: number,
   stop: number,
 ): Trade | undefined {
-  let entryIndex: number | undefined
-  for (let i = oldest; i >= newest; i--) {
-    const barTouches = (price: number) => bars[i].l <= price && price <= bars[i].h
-    if (entryIndex === undefined && barTouches(entry)) entryIndex = i
-    if (entryIndex === undefined) continue
+  let entryIndex = oldest
+  while (entryIndex >= newest && !barTouches(bars[entryIndex], entry)) entryIndex--
+  if (entryIndex < newest) return undefined
+
+  for (let i = entryIndex; i >= newest; i--) {
     // If a bar touches both prices, nobody knows which came first. The target then counts as reached.
-    if (barTouches(target)) return { from: entryIndex, to: i, outcome: 'target' }
-    if (barTouches(stop)) return { from: entryIndex, to: i, outcome: 'stop' }
+    if (barTouches(bars[i], target)) return { from: entryIndex, to: i, outcome: 'target' }
+    if (barTouches(bars[i], stop)) return { from: entryIndex, to: i, outcome: 'stop' }
   }
-  return entryIndex === undefined ? undefined : { from: entryIndex, to: newest, outcome: 'open' }
+  return { from: entryIndex, to: newest, outcome: 'open' }
 }
+
+const barTouches = ({ l, h }: KLinePoint, price: number): boolean => l <= price && price <= h
