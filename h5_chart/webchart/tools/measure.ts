@@ -30,36 +30,43 @@ const labelGap = 6
 export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOptions> {
   protected render(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const [p1, p2] = drawing.points
-    fillBetween(ctx, drawing.fillColor, horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x))
+    const startPriceLine = horizontalSegment(p1.y, p1.x, p2.x)
+    const endPriceLine = horizontalSegment(p2.y, p1.x, p2.x)
+    fillBetween(ctx, drawing.fillColor, startPriceLine, endPriceLine)
     paintArrows(ctx, drawing, [verticalArrow(p1, p2), horizontalArrow(p1, p2)])
     this.paintLabel(ctx, drawing, panel)
   }
 
   private paintLabel(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
-    const { points, labelColor, labelFontSize, labelFillColor } = drawing
-    const [p1, p2] = points
+    const { labelFontSize } = drawing
     const { fontFamily, font_x_offset: padding } = panel.y_axis
-    const info = statisticsOf(drawing, panel, { needVol: true })
-    const lines = [priceRangeText(info), ...timeRangeTexts(info, ',')]
+    const statistics = statisticsOf(drawing, panel, { needVol: true })
+    const priceText = priceRangeText(statistics)
+    const lines = [priceText, ...timeRangeTexts(statistics, ',')]
     setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
-    const widths = lines.map((line) => textWidth(ctx, line))
-    const [centreX, width] = [(p1.x + p2.x) / 2, Math.max(...widths)]
+    const lineWidths = lines.map((line) => textWidth(ctx, line))
+    const width = Math.max(...lineWidths)
     const lineHeight = labelFontSize + padding
+
+    const [p1, p2] = drawing.points
+    const centreX = (p1.x + p2.x) / 2
     // Above point 2, the label always has space for three lines.
-    const top = Math.round(p2.y > p1.y ? p2.y + labelGap : p2.y - labelGap - 3 * lineHeight - padding)
-    const box = {
-      x: centreX - width / 2 - padding,
-      y: top,
-      w: width + 2 * padding,
-      h: lines.length * lineHeight + padding,
-      r: 4,
-    }
-    _draw_round_rect(ctx, box, { fill: labelFillColor })
-    setContext(ctx, { fillStyle: labelColor })
+    const topAbove = p2.y - labelGap - 3 * lineHeight - padding
+    const top = Math.round(p2.y > p1.y ? p2.y + labelGap : topAbove)
+    const left = centreX - width / 2 - padding
+    const height = lines.length * lineHeight + padding
+    _draw_round_rect(
+      ctx,
+      { x: left, y: top, w: width + 2 * padding, h: height, r: 4 },
+      { fill: drawing.labelFillColor },
+    )
+
+    setContext(ctx, { fillStyle: drawing.labelColor })
+    // The price is aligned to the left. The other lines are centred.
+    const priceCentreX = centreX - (width - textWidth(ctx, priceText)) / 2
     lines.forEach((line, i) => {
-      // The first line is aligned to the left. The other lines are centred.
-      const centre = i === 0 ? centreX - (width - widths[0]) / 2 : centreX
-      fillTextLine(ctx, line, Math.round(centre), top + padding + i * lineHeight)
+      const x = line === priceText ? priceCentreX : centreX
+      fillTextLine(ctx, line, Math.round(x), top + padding + i * lineHeight)
     })
   }
 }

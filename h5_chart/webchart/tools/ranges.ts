@@ -56,21 +56,25 @@ function paintLabelLines(
   lines: readonly string[],
   padding: Padding,
 ): void {
-  const { points, labelColor, labelFontSize, labelFillColor, showLabelBg } = drawing
-  const [p1, p2] = points
+  const { labelFontSize } = drawing
   const { fontFamily, font_x_offset: gap } = panel.y_axis
   setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
-  const width = Math.max(...lines.map((line) => textWidth(ctx, line))) + 2 * padding.x
-  const height = lines.length * (labelFontSize + gap) - gap + 2 * padding.y
+  const lineWidths = lines.map((line) => textWidth(ctx, line))
+  const width = Math.max(...lineWidths) + 2 * padding.x
+  const lineHeight = labelFontSize + gap
+  const height = lines.length * lineHeight - gap + 2 * padding.y
+
+  const [p1, p2] = drawing.points
+  const isBelow = p2.y > p1.y
   const centreX = Math.round((p1.x + p2.x) / 2)
-  const top = Math.round(p2.y > p1.y ? p2.y + gap : p2.y - height - gap)
-  if (showLabelBg) {
+  const top = Math.round(isBelow ? p2.y + gap : p2.y - height - gap)
+  if (drawing.showLabelBg) {
     const box = { x: Math.round(centreX - width / 2), y: top, w: Math.round(width), h: height, r: 4 }
-    _draw_round_rect(ctx, box, { fill: labelFillColor }, true)
+    _draw_round_rect(ctx, box, { fill: drawing.labelFillColor }, true)
   }
-  setContext(ctx, { fillStyle: labelColor })
+  setContext(ctx, { fillStyle: drawing.labelColor })
   lines.forEach((line, i) => {
-    fillTextLine(ctx, line, centreX, top + padding.y + i * (labelFontSize + gap))
+    fillTextLine(ctx, line, centreX, top + padding.y + i * lineHeight)
   })
 }
 
@@ -82,33 +86,32 @@ type Borders = readonly [HitSegment, HitSegment]
 abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   /** Returns the two parallel lines between which the range lies. */
   protected abstract bordersOf(drawing: Range, panel: _PanelParam): Borders
-  /** Functions that return the segments of the arrows. */
-  protected abstract readonly arrowBuilders: readonly ((p1: Point, p2: Point) => HitSegment)[]
+  protected abstract arrowsOf(drawing: Range): HitSegment[]
   protected abstract paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void
 
   bounds(drawing: Range, positions: readonly Point[]): Bounds {
-    const { extendLeft, extendRight, extendTop, extendBottom, labelFontSize } = drawing
-    const margin = labelMarginFactor * labelFontSize
+    const labelMargin = labelMarginFactor * drawing.labelFontSize
+    const isWidthUnlimited = drawing.extendLeft || drawing.extendRight
+    const isHeightUnlimited = drawing.extendTop || drawing.extendBottom
     return boundsAround(
       positions,
-      extendLeft || extendRight ? Number.POSITIVE_INFINITY : margin,
-      extendTop || extendBottom ? Number.POSITIVE_INFINITY : margin,
+      isWidthUnlimited ? Number.POSITIVE_INFINITY : labelMargin,
+      isHeightUnlimited ? Number.POSITIVE_INFINITY : labelMargin,
     )
   }
 
   protected render(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const { points, showBg, fillColor, lineWidth } = drawing
+    const { lineWidth } = drawing
     const borders = this.bordersOf(drawing, panel)
-    const arrows = this.arrowBuilders.map((arrowBetween) => arrowBetween(points[0], points[1]))
-    if (showBg) fillBetween(ctx, fillColor, ...borders)
+    const arrows = this.arrowsOf(drawing)
+    if (drawing.showBg) fillBetween(ctx, drawing.fillColor, ...borders)
     this.paintBorders(ctx, drawing, borders)
     paintArrows(ctx, drawing, arrows, (lineWidth ?? 1) + 12)
     this.paintLabel(ctx, drawing, panel)
-    this.drawTools_create_channel_point(points)
-    recordHitLines(
-      drawing,
-      [...borders, ...arrows].map((line): HitLine => [...line, lineWidth]),
-    )
+    this.drawTools_create_channel_point(drawing.points)
+
+    const hitLines = [...borders, ...arrows].map((line): HitLine => [...line, lineWidth])
+    recordHitLines(drawing, hitLines)
   }
 
   protected paintBorders(ctx: Context, drawing: Range, borders: Borders): void {
@@ -123,8 +126,10 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   /** Hit test of the eraser, which also hits the filled area between the two points. */
   isEraserIn(x: number, y: number, drawing: Range): boolean {
     const [p1, p2] = drawing.points
-    const [left, top] = [Math.min(p1.x, p2.x), Math.min(p1.y, p2.y)]
-    const [width, height] = [Math.abs(p2.x - p1.x), Math.abs(p2.y - p1.y)]
+    const left = Math.min(p1.x, p2.x)
+    const top = Math.min(p1.y, p2.y)
+    const width = Math.abs(p2.x - p1.x)
+    const height = Math.abs(p2.y - p1.y)
     return this.isMouseIn(x, y, drawing) || (drawing.showBg && isMouseOnRect(x, y, left, top, width, height))
   }
 }
@@ -132,61 +137,64 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
 const timePadding: Padding = { x: 12, y: 8 }
 
 export class DrawTools_time_range extends RangeTool {
-  protected readonly arrowBuilders = [horizontalArrow]
-
-  protected bordersOf({ points: [p1, p2], extendTop, extendBottom }: Range, { height }: _PanelParam): Borders {
-    const top = extendTop ? 0 : Math.min(p1.y, p2.y)
-    const bottom = extendBottom ? height : Math.max(p1.y, p2.y)
+  protected bordersOf(drawing: Range, panel: _PanelParam): Borders {
+    const [p1, p2] = drawing.points
+    const top = drawing.extendTop ? 0 : Math.min(p1.y, p2.y)
+    const bottom = drawing.extendBottom ? panel.height : Math.max(p1.y, p2.y)
     return [verticalSegment(p1.x, top, bottom), verticalSegment(p2.x, top, bottom)]
   }
 
+  protected arrowsOf({ points: [p1, p2] }: Range): HitSegment[] {
+    return [horizontalArrow(p1, p2)]
+  }
+
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const info = statisticsOf(drawing, panel, { needVol: true })
-    paintLabelLines(ctx, drawing, panel, timeRangeTexts(info, ', '), timePadding)
+    const statistics = statisticsOf(drawing, panel, { needVol: true })
+    paintLabelLines(ctx, drawing, panel, timeRangeTexts(statistics, ', '), timePadding)
   }
 }
 
 export class DrawTools_price_range extends RangeTool {
-  protected readonly arrowBuilders = [verticalArrow]
-
-  protected bordersOf({ points: [p1, p2], extendLeft, extendRight }: Range, { width }: _PanelParam): Borders {
-    const left = extendLeft ? 0 : Math.min(p1.x, p2.x)
-    const right = extendRight ? width : Math.max(p1.x, p2.x)
+  protected bordersOf(drawing: Range, panel: _PanelParam): Borders {
+    const [p1, p2] = drawing.points
+    const left = drawing.extendLeft ? 0 : Math.min(p1.x, p2.x)
+    const right = drawing.extendRight ? panel.width : Math.max(p1.x, p2.x)
     return [horizontalSegment(p1.y, left, right), horizontalSegment(p2.y, left, right)]
   }
 
+  protected arrowsOf({ points: [p1, p2] }: Range): HitSegment[] {
+    return [verticalArrow(p1, p2)]
+  }
+
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const gap = panel.y_axis.font_x_offset
-    paintLabelLines(ctx, drawing, panel, [priceRangeText(statisticsOf(drawing, panel))], { x: gap, y: gap })
+    const text = priceRangeText(statisticsOf(drawing, panel))
+    const padding = panel.y_axis.font_x_offset
+    paintLabelLines(ctx, drawing, panel, [text], { x: padding, y: padding })
   }
 }
 
 export class DrawTools_time_and_price_range extends RangeTool {
-  protected readonly arrowBuilders = [horizontalArrow, verticalArrow]
-
   protected bordersOf({ points: [p1, p2] }: Range): Borders {
     return [horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x)]
   }
 
+  protected arrowsOf({ points: [p1, p2] }: Range): HitSegment[] {
+    return [horizontalArrow(p1, p2), verticalArrow(p1, p2)]
+  }
+
   /** Paints a frame around the range if the frame is switched on. */
-  protected override paintBorders(
-    ctx: Context,
-    { showFrame, frameLineColor, frameLineWidth }: Range,
-    [firstBorder, secondBorder]: Borders,
-  ): void {
+  protected override paintBorders(ctx: Context, drawing: Range, borders: Borders): void {
+    const { points, showFrame, frameLineColor, frameLineWidth } = drawing
     if (!showFrame) return
+    const [p1, p2] = points
+    const sides = [verticalSegment(p1.x, p1.y, p2.y), verticalSegment(p2.x, p1.y, p2.y)]
     const style = { lineColor: frameLineColor, lineWidth: frameLineWidth, lineStyle: webChart_LineType.SOLID }
-    strokeSegments(ctx, style, [
-      firstBorder,
-      secondBorder,
-      [firstBorder[0], secondBorder[0]],
-      [firstBorder[1], secondBorder[1]],
-    ])
+    strokeSegments(ctx, style, [...borders, ...sides])
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const info = statisticsOf(drawing, panel, { needVol: true })
-    const lines = [priceRangeText(info), ...timeRangeTexts(info, ', ')]
+    const statistics = statisticsOf(drawing, panel, { needVol: true })
+    const lines = [priceRangeText(statistics), ...timeRangeTexts(statistics, ', ')]
     paintLabelLines(ctx, drawing, panel, lines, timePadding)
   }
 }

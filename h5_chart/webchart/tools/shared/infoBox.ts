@@ -2,7 +2,7 @@
  * Paints the info box beside a trend line. It shows the price change, the time range and the angle
  * between the line's points.
  */
-import type { Area } from '../../paint/geometry'
+import { type Area, middleOf } from '../../paint/geometry'
 import { setContext } from '../../paint/lineStyle'
 import { _draw_round_rect, PatternTextColor } from '../../paint/primitives'
 import { fillTextLine, textWidth } from '../../paint/text'
@@ -44,22 +44,34 @@ export interface InfoOptions {
 }
 
 /** Returns the text lines of the info box, with the values that the drawing's options switch on. */
-export function infoLines(drawObj: Omit<InfoOptions, 'position'>, info: PointStatistics): InfoLine[] {
-  const { showPriceRange, showPercent, showPoints, showKLineRange, showTimeRange, showDistance, showAngle } = drawObj
-  const priceParts = [
-    showPriceRange && info.priceDiff,
-    showPercent && ` (${info.percent})`,
-    showPoints && `${showPriceRange || showPercent ? ', ' : ''}${info.points}`,
+export function infoLines(options: Omit<InfoOptions, 'position'>, statistics: PointStatistics): InfoLine[] {
+  const [priceIcon, timeIcon, angleIcon] = infoIconList
+  const lines = [
+    { icon: priceIcon, text: priceInfo(options, statistics) },
+    { icon: timeIcon, text: timeInfo(options, statistics) },
+    { icon: angleIcon, text: options.showAngle ? `${statistics.angle}°` : '' },
   ]
-  const timeParts = [
-    showKLineRange && translate('kLineCount', { x: info.bars }),
-    showTimeRange && info.timeStr && `(${info.timeStr})`,
-    showDistance && `${showKLineRange || showTimeRange ? '，' : ''}${info.distance}`,
-  ]
-  const angleParts = [showAngle && `${info.angle}°`]
-  return [priceParts, timeParts, angleParts]
-    .map((parts, i) => ({ icon: infoIconList[i], text: parts.filter(Boolean).join('') }))
-    .filter(({ text }) => text !== '')
+  return lines.filter(({ text }) => text !== '')
+}
+
+function priceInfo(options: Omit<InfoOptions, 'position'>, { priceDiff, percent, points }: PointStatistics): string {
+  const { showPriceRange, showPercent, showPoints } = options
+  let text = ''
+  if (showPriceRange) text += priceDiff
+  if (showPercent) text += ` (${percent})`
+  if (showPoints && text) text += ', '
+  if (showPoints) text += points
+  return text
+}
+
+function timeInfo(options: Omit<InfoOptions, 'position'>, { bars, timeStr, distance }: PointStatistics): string {
+  const { showKLineRange, showTimeRange, showDistance } = options
+  let text = ''
+  if (showKLineRange) text += translate('kLineCount', { x: bars })
+  if (showTimeRange && timeStr) text += `(${timeStr})`
+  if (showDistance && (showKLineRange || showTimeRange)) text += '，'
+  if (showDistance) text += distance
+  return text
 }
 
 /**
@@ -71,36 +83,49 @@ export function drawInfoBox(
   lines: readonly InfoLine[],
   plot: Area,
 ): void {
-  const [p1, p2] = drawObj.points
-  const middle = { x: (p1.x + p2.x) / 2, y: (p1.y + p2.y) / 2 }
-  const anchors: Readonly<Record<number, Point>> = { [infoPosition.LEFT]: p1, [infoPosition.RIGHT]: p2 }
-  const anchor = anchors[drawObj.position] ?? middle
-
   setContext(ctx, { font: '12px Arial' })
-  const textStart = padding + iconSize + iconGap
-  const w = Math.max(...lines.map(({ text }) => textWidth(ctx, text))) + textStart + padding
-  const h = lines.length * (iconSize + lineGap) + lineGap
-  const isBelow = p2.x > p1.x !== p2.y > p1.y
-  // Near the border of the plot, the box is moved inwards, at most to the opposite side of the anchor. If the box is
-  // wider than the plot, its left edge stays in the plot, so that the sign of the price change is visible.
-  const rightOfAnchor = anchor.x + padding
-  const [above, below] = [anchor.y - lineGap - h, anchor.y + lineGap]
-  const box = {
-    x: Math.min(rightOfAnchor, Math.max(plot.right - w, anchor.x - padding - w, plot.left)),
-    y: isBelow ? Math.min(below, Math.max(plot.bottom - h, above)) : Math.max(above, Math.min(plot.top, below)),
-    w,
-    h,
-    r: 4,
-  }
-  _draw_round_rect(ctx, box, { fill: '#e6f3fddd' })
-  drawObj.assistEraser = [{ x: box.x, y: box.y, width: w, height: h }]
+  const textIndent = padding + iconSize + iconGap
+  const textWidths = lines.map(({ text }) => textWidth(ctx, text))
+  const width = Math.max(...textWidths) + textIndent + padding
+  const rowHeight = iconSize + lineGap
+  const height = lines.length * rowHeight + lineGap
+  const { x, y } = infoBoxPosition(drawObj, width, height, plot)
+  _draw_round_rect(ctx, { x, y, w: width, h: height, r: 4 }, { fill: '#e6f3fddd' })
+  drawObj.assistEraser = [{ x, y, width, height }]
 
   setContext(ctx, { fillStyle: PatternTextColor, textBaseline: 'top', textAlign: 'left' })
   lines.forEach(({ icon, text }, row) => {
-    const y = box.y + lineGap + row * (iconSize + lineGap)
-    paintIcon(ctx, icon, box.x + padding, y)
-    fillTextLine(ctx, text, box.x + textStart, y + 4)
+    const rowY = y + lineGap + row * rowHeight
+    paintIcon(ctx, icon, x + padding, rowY)
+    fillTextLine(ctx, text, x + textIndent, rowY + 4)
   })
+}
+
+/**
+ * Returns the upper left corner of the info box. Near the border of the plot, the box is moved inwards, at most to the
+ * opposite side of its anchor. If the box is wider than the plot, its left edge stays in the plot, so that the sign of
+ * the price change is visible.
+ */
+function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: number, plot: Area): Point {
+  const [p1, p2] = drawObj.points
+  const anchor = infoBoxAnchor(drawObj)
+  const xRightOfAnchor = anchor.x + padding
+  const xLeftOfAnchor = anchor.x - padding - width
+  const x = Math.min(xRightOfAnchor, Math.max(plot.right - width, xLeftOfAnchor, plot.left))
+
+  const yAboveAnchor = anchor.y - lineGap - height
+  const yBelowAnchor = anchor.y + lineGap
+  const isLineRising = p2.x > p1.x !== p2.y > p1.y
+  const y = isLineRising
+    ? Math.min(yBelowAnchor, Math.max(plot.bottom - height, yAboveAnchor))
+    : Math.max(yAboveAnchor, Math.min(plot.top, yBelowAnchor))
+  return { x, y }
+}
+
+function infoBoxAnchor({ points: [p1, p2], position }: Drawing<InfoOptions>): Point {
+  if (position === infoPosition.LEFT) return p1
+  if (position === infoPosition.RIGHT) return p2
+  return middleOf(p1, p2)
 }
 
 export function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number, colour = '#000000'): void {
