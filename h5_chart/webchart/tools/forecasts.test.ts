@@ -10,7 +10,7 @@ import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { measureBars } from './bars_pattern'
-import { forecastBoxes, hasMissedTarget } from './price_forecast'
+import { hasMissedTarget, sourceBoxOf, targetBoxOf } from './price_forecast'
 import { type ForecastCandle, fitLeg } from './shared/forecastCandles'
 
 test.each([
@@ -26,8 +26,9 @@ test.each([
 
 test("the boxes of a price forecast don't cover its curve, and stay in the plot if possible", () => {
   const plot = { left: 0, top: 0, right: 300, bottom: 300 }
+  const source = { x: 50, y: 100 }
   const boxPositions = (target: { x: number; y: number }) =>
-    forecastBoxes({ x: 50, y: 100 }, target, [80, 150], plot).map(({ x, y }) => [x, y])
+    [sourceBoxOf(source, target, 80), targetBoxOf(source, target, 150, plot)].map(({ x, y }) => [x, y])
   expect(boxPositions({ x: 150, y: 60 })).toEqual([
     [20, 112],
     [120, 6],

@@ -13,7 +13,7 @@ import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfTimeRange } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type ForecastCandle, type ForecastLeg, fitLeg } from './shared/forecastCandles'
+import { type ForecastLeg, fitLeg, type LegShape } from './shared/forecastCandles'
 import { polylineSegments, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -43,10 +43,6 @@ function averageBarRange(panel: _PanelParam): number {
   return bars.reduce((sum, { h, l }) => sum + h - l, 0) / Math.max(bars.length, 1)
 }
 
-const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg => leg?.kLineArr !== undefined
-/** Whether a leg has all its fields. Some are missing in charts that were saved by older releases. */
-const isComplete = ({ a, kLineArr }: ForecastLeg): boolean => a !== undefined && kLineArr[0]?.bo !== undefined
-
 /**
  * Fits the legs to the current points, and stores them in the drawing. Reuses stored legs whose length
  * and prices haven't changed.
@@ -54,71 +50,85 @@ const isComplete = ({ a, kLineArr }: ForecastLeg): boolean => a !== undefined &&
 function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
   const storedLegs = drawing.period === period ? drawing.kLineStep : undefined
-  const priceAt = ({ y }: Point) => Number(getValueByY(y, panel))
   const legs = legPoints.slice(1).map((legEnd, i) => {
     const legStart = legPoints[i]
     const slotCount = Math.round(Math.abs(legEnd.x - legStart.x) / panel.wItem) + 1
-    const legShape = { n: slotCount, startYprice: priceAt(legStart), endYprice: priceAt(legEnd) }
+    const startYprice = Number(getValueByY(legStart.y, panel))
+    const endYprice = Number(getValueByY(legEnd.y, panel))
+    const legShape = { n: slotCount, startYprice, endYprice }
     const storedLeg = storedLegs?.[i]
-    if (hasCandles(storedLeg) && isComplete(storedLeg) && storedLeg.kLineArr.length === slotCount - 1) {
-      if (storedLeg.startYprice === legShape.startYprice && storedLeg.endYprice === legShape.endYprice) return storedLeg
-    }
+    if (hasCandles(storedLeg) && hasShape(storedLeg, legShape)) return storedLeg
+
+    const start = { ...legStart, xIdx: getXaxisIdx(legStart.x, panel).idx }
+    const position = { ...legShape, start, end: { ...legEnd }, endIndex: i + 1 }
     const previousLeg = hasCandles(storedLeg) ? storedLeg : { ...legShape, kLineArr: [], Bh: averageBarRange(panel) }
-    const xIdx = getXaxisIdx(legStart.x, panel).idx
-    return fitLeg(
-      previousLeg,
-      { ...legShape, start: { ...legStart, xIdx }, end: { ...legEnd }, endIndex: i + 1 },
-      Math.random,
-    )
+    return fitLeg(previousLeg, position, Math.random)
   })
   Object.assign(drawing, { kLineStep: legs, period })
   return legs
 }
 
-interface PlacedCandle {
-  readonly candle: ForecastCandle
-  readonly x: number
-  /** The y positions of the high, of the top and the bottom of the body, and of the low. */
-  readonly yPositions: readonly [high: number, top: number, bottom: number, low: number]
+const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg => leg?.kLineArr !== undefined
+
+function hasShape(leg: ForecastLeg, { n: slotCount, startYprice, endYprice }: LegShape): boolean {
+  // Some fields are missing in charts that were saved by older releases.
+  const isComplete = leg.a !== undefined && leg.kLineArr[0]?.bo !== undefined
+  const hasSameLength = leg.kLineArr.length === slotCount - 1
+  return isComplete && hasSameLength && leg.startYprice === startYprice && leg.endYprice === endYprice
 }
 
-/** Returns the visible candles with their positions in px. */
+/** The position of a candle in px. */
+interface PlacedCandle {
+  readonly isRising: boolean
+  readonly x: number
+  readonly highY: number
+  readonly bodyTop: number
+  readonly bodyBottom: number
+  readonly lowY: number
+}
+
+/** Returns the positions of the visible candles. */
 function placeCandles(legs: readonly ForecastLeg[], legPoints: readonly Point[], panel: _PanelParam): PlacedCandle[] {
   const { y } = panelScale(panel)
   const { wItem, width } = panel
-  const candles = legs.flatMap(({ kLineArr }, i) => {
-    const xStep = legPoints[i + 1].x < legPoints[i].x ? -wItem : wItem
-    return kLineArr.map((candle, k): PlacedCandle => {
-      const { o, h, l, c } = candle
-      return { candle, x: legPoints[i].x + k * xStep, yPositions: [y(h), y(Math.max(o, c)), y(Math.min(o, c)), y(l)] }
-    })
-  })
-  return candles.filter(({ x }) => x > -wItem && x < width + wItem)
+  const placedCandles: PlacedCandle[] = []
+  for (const [i, { kLineArr: candles }] of legs.entries()) {
+    const startX = legPoints[i].x
+    const xStep = legPoints[i + 1].x < startX ? -wItem : wItem
+    for (const [k, { o, h, l, c }] of candles.entries()) {
+      const x = startX + k * xStep
+      const isVisible = x > -wItem && x < width + wItem
+      if (!isVisible) continue
+      const bodyTop = y(Math.max(o, c))
+      const bodyBottom = y(Math.min(o, c))
+      placedCandles.push({ isRising: c > o, x, highY: y(h), bodyTop, bodyBottom, lowY: y(l) })
+    }
+  }
+  return placedCandles
 }
 
 function paintCandles(ctx: Context, drawing: Forecast, bodyWidth: number, candles: readonly PlacedCandle[]): void {
+  const { riseSolidColor, riseFrameColor, fallSolidColor, fallFrameColor, middleLineColor } = drawing
   const withOpacity = (colour: string) =>
     colorFrom16toRgba(colour, (webchart_getColorOpacity(colour) * Number(drawing.opacity)) / 100)
-  const { riseSolidColor, riseFrameColor, fallSolidColor, fallFrameColor, middleLineColor } = drawing
-  const isRising = ({ candle: { o, c } }: PlacedCandle) => c > o
-  const candleGroups = [
-    { bars: candles.filter(isRising), solid: riseSolidColor, frame: riseFrameColor },
-    { bars: candles.filter((candle) => !isRising(candle)), solid: fallSolidColor, frame: fallFrameColor },
-  ]
-  ctx.setLineDash([])
-  for (const { bars, solid, frame } of candleGroups) {
-    setContext(ctx, { fillStyle: withOpacity(solid), strokeStyle: withOpacity(frame), lineWidth: 1 })
-    for (const { x, yPositions } of bars) {
-      const [, top, bottom] = yPositions
-      ctx.fillRect(x - bodyWidth / 2, top, bodyWidth, bottom - top)
-      ctx.strokeRect(x - bodyWidth / 2, top, bodyWidth, bottom - top)
+  const paintBodies = (bodies: readonly PlacedCandle[], fillColour: string, frameColour: string) => {
+    setContext(ctx, { fillStyle: withOpacity(fillColour), strokeStyle: withOpacity(frameColour), lineWidth: 1 })
+    for (const { x, bodyTop, bodyBottom } of bodies) {
+      ctx.fillRect(x - bodyWidth / 2, bodyTop, bodyWidth, bodyBottom - bodyTop)
+      ctx.strokeRect(x - bodyWidth / 2, bodyTop, bodyWidth, bodyBottom - bodyTop)
     }
   }
+
+  ctx.setLineDash([])
+  const risingCandles = candles.filter(({ isRising }) => isRising)
+  const otherCandles = candles.filter(({ isRising }) => !isRising)
+  paintBodies(risingCandles, riseSolidColor, riseFrameColor)
+  paintBodies(otherCandles, fallSolidColor, fallFrameColor)
+
   setContext(ctx, { fillStyle: withOpacity(middleLineColor) })
-  for (const { x, yPositions } of candles) {
-    const [high, top, bottom, low] = yPositions
-    ctx.fillRect(x - 0.5, high, 1, top - high)
-    ctx.fillRect(x - 0.5, bottom, 1, low - bottom)
+  for (const { x, highY, bodyTop, bodyBottom, lowY } of candles) {
+    ctx.fillRect(x - 0.5, highY, 1, bodyTop - highY)
+    ctx.fillRect(x - 0.5, bodyBottom, 1, lowY - bodyBottom)
   }
 }
 
@@ -130,27 +140,29 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
 
   protected render(ctx: Context, drawing: Forecast, panel: _PanelParam): void {
     const legPoints = placedPoints(drawing)
-    const candles = placeCandles(updateLegs(drawing, legPoints, panel), legPoints, panel)
+    const legs = updateLegs(drawing, legPoints, panel)
+    const candles = placeCandles(legs, legPoints, panel)
     paintCandles(ctx, drawing, panel.wItemRect, candles)
     strokePath(ctx, { lineColor: '#787b86', lineWidth: 1, lineStyle: drawing.lineStyle }, legPoints)
     this.drawTools_create_channel_point(legPoints)
+
     const bodyTolerance = panel.wItemRect
-    setHitShapes(
-      drawing,
-      candles.flatMap(({ x, yPositions: [high, top, bottom, low] }): HitRect[] => [
-        { x: x - bodyTolerance, y: top, width: 2 * bodyTolerance, height: bottom - top },
-        { x: x - wickTolerance, y: high, width: 2 * wickTolerance, height: low - high },
-      ]),
-    )
+    const hitRects = candles.flatMap(({ x, highY, bodyTop, bodyBottom, lowY }): HitRect[] => [
+      { x: x - bodyTolerance, y: bodyTop, width: 2 * bodyTolerance, height: bodyBottom - bodyTop },
+      { x: x - wickTolerance, y: highY, width: 2 * wickTolerance, height: lowY - highY },
+    ])
+    setHitShapes(drawing, hitRects)
   }
 
   isMouseIn(x: number, y: number, drawing: Forecast): boolean {
-    const { points, assistSelect, lineWidth } = drawing
-    const isOnBody = () =>
-      polylineSegments(points).some(([p1, p2]) =>
-        _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, lineWidth ?? 0, 2),
-      ) || (assistSelect as HitRect[]).some((part) => isOnShape(x, y, part))
-    return this.mouse_isIn_point(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnBody)
+    if (this.mouse_isIn_point(x, y, drawing)) return true
+    const lineWidth = drawing.lineWidth ?? 0
+    const isOnLine = () =>
+      polylineSegments(drawing.points).some(([p1, p2]) =>
+        _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, lineWidth, 2),
+      )
+    const isOnCandle = () => (drawing.assistSelect as HitRect[]).some((rect) => isOnShape(x, y, rect))
+    return hitTestObject(x, y, drawing, [], () => isOnLine() || isOnCandle())
   }
 }
 

@@ -76,45 +76,40 @@ export function hasMissedTarget(
  * Returns whether a forecast has failed, or undefined if it has no result yet. In a sub-panel, there is never a result,
  * because the values there can't be compared with the prices of the bars.
  */
-function hasForecastFailed(
-  { points: [, { x }] }: Forecast,
-  startPrice: number,
-  targetPrice: number,
-  panel: _PanelParam,
-): boolean | undefined {
-  const { idx } = getXaxisIdx(x, panel)
-  const bar = panel.panel_type === webChartPanelType.main ? getElement(idx, panel) : undefined
-  return bar && hasMissedTarget(bar, startPrice, targetPrice, idx > 0 || Date.now() > bar.te)
+function hasForecastFailed(drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): boolean | undefined {
+  if (panel.panel_type !== webChartPanelType.main) return undefined
+  const [, target] = drawing.points
+  const { idx } = getXaxisIdx(target.x, panel)
+  const bar = getElement(idx, panel)
+  if (!bar) return undefined
+  const hasBarEnded = idx > 0 || Date.now() > bar.te
+  return hasMissedTarget(bar, Number(statistics.sPrice), Number(statistics.ePrice), hasBarEnded)
 }
 
-function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, arrowTarget: Point, paint: BoxPaint): void {
+function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, paint: BoxPaint, arrowTarget?: Point): void {
   _draw_round_rect(ctx, { x, y, w, h, r: 4 }, paint, false, arrowTarget)
 }
 
+const isRising = (source: Point, target: Point): boolean => target.y < source.y
+
 /**
- * Returns the boxes of both points: one above the higher point, and one below the lower point, so that they don't cover
- * the curve. The box of the target moves to the left if it would leave the plot.
+ * Returns the box of the source. The boxes don't cover the curve: one is above the higher point, and one below the lower
+ * point.
  */
-export function forecastBoxes(source: Point, target: Point, widths: readonly number[], { right }: Area): HitRect[] {
-  const isRising = target.y < source.y
-  const [aboveOffset, belowOffset] = [-boxGap - boxHeight, boxGap]
-  const [sourceWidth, targetWidth] = widths
-  const targetLeft = target.x - edgeDistance
-  const isOutsidePlot = targetLeft + targetWidth > right
-  return [
-    {
-      x: source.x - edgeDistance,
-      y: source.y + (isRising ? belowOffset : aboveOffset),
-      width: sourceWidth,
-      height: boxHeight,
-    },
-    {
-      x: isOutsidePlot ? Math.max(right - targetWidth, target.x + edgeDistance - targetWidth) : targetLeft,
-      y: target.y + (isRising ? aboveOffset : belowOffset),
-      width: targetWidth,
-      height: boxHeight,
-    },
-  ]
+export function sourceBoxOf(source: Point, target: Point, width: number): HitRect {
+  return boxBeside(source, width, !isRising(source, target))
+}
+
+/** Returns the box of the target. It moves to the left if it would leave the plot. */
+export function targetBoxOf(source: Point, target: Point, width: number, { right }: Area): HitRect {
+  const box = boxBeside(target, width, isRising(source, target))
+  const isOutsidePlot = box.x + width > right
+  return isOutsidePlot ? { ...box, x: Math.max(right - width, target.x + edgeDistance - width) } : box
+}
+
+function boxBeside({ x, y }: Point, width: number, isAbove: boolean): HitRect {
+  const top = isAbove ? y - (boxGap + boxHeight) : y + boxGap
+  return { x: x - edgeDistance, y: top, width, height: boxHeight }
 }
 
 /** Paints the curve, which begins horizontally and ends vertically. Returns it as short segments for the hit test. */
@@ -138,59 +133,72 @@ function paintCurve(ctx: Context, drawing: Forecast): HitSegment[] {
  * Paints a badge with the result: above the box of the target if the forecast is rising, otherwise below it.
  * Returns the box of the badge.
  */
-function paintResult(ctx: Context, drawing: Forecast, { x, y, width }: HitRect, isRising: boolean): HitRect {
-  const [text, icon, colour, fill] = drawing.fail
-    ? [translate('failed'), crossIcon, drawing.failedTextColor, drawing.failedBgColor]
-    : [translate('success'), checkIcon, drawing.successTextColor, drawing.successBgColor]
-  const badge = { x, y: isRising ? y - 4 - badgeHeight : y + boxHeight + 4, width, height: badgeHeight }
-  _draw_round_rect(ctx, { x, y: badge.y, w: width, h: badgeHeight, r: 4 }, { fill })
-  const centre = { x: x + width / 2, y: badge.y + badgeHeight / 2 }
+function paintResult(ctx: Context, drawing: Forecast, targetBox: HitRect): HitRect {
+  const [source, target] = drawing.points
+  const { x, y, width } = targetBox
+  const badgeY = isRising(source, target) ? y - 4 - badgeHeight : y + boxHeight + 4
+  const badge = { x, y: badgeY, width, height: badgeHeight }
+  const { text, icon, colour, fill } = drawing.fail
+    ? { text: 'failed', icon: crossIcon, colour: drawing.failedTextColor, fill: drawing.failedBgColor }
+    : { text: 'success', icon: checkIcon, colour: drawing.successTextColor, fill: drawing.successBgColor }
+  paintBox(ctx, badge, { fill })
+
+  const translatedText = translate(text)
+  const centreX = x + width / 2
+  const centreY = badgeY + badgeHeight / 2
   setContext(ctx, { fillStyle: colour, textAlign: 'center', textBaseline: 'middle' })
-  fillTextLine(ctx, text, centre.x, centre.y)
-  paintIcon(ctx, icon, centre.x - textWidth(ctx, text) / 2 - 20, centre.y - 9, colour)
+  fillTextLine(ctx, translatedText, centreX, centreY)
+  paintIcon(ctx, icon, centreX - textWidth(ctx, translatedText) / 2 - 20, centreY - 9, colour)
   return badge
 }
 
-/**
- * Paints the boxes with the prices and times of both points. The box of the target also shows the change between them.
- */
-function paintBoxes(ctx: Context, drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): HitRect[] {
+const paddedWidth = (ctx: Context, text: string): number => textWidth(ctx, text) + 2 * padding
+
+function writeRow(ctx: Context, text: string, box: HitRect, row: number, indent = 0): void {
+  fillTextLine(ctx, text, box.x + padding + indent, box.y + padding + row * lineHeight)
+}
+
+/** Paints the box with the price and the time of the source. */
+function paintSourceBox(
+  ctx: Context,
+  drawing: Forecast,
+  panel: _PanelParam,
+  { sPrice, sTime }: PointStatistics,
+): HitRect {
   const [source, target] = drawing.points
-  const mainPanel = webChart_GetMainPanelByPanel(panel) ?? panel
-  const [sourceTime, targetTime] = [statistics.sTime, statistics.eTime].map((time) => barTimeText(time, mainPanel))
+  const time = barTimeText(sTime, webChart_GetMainPanelByPanel(panel) ?? panel)
+  const box = sourceBoxOf(source, target, Math.max(paddedWidth(ctx, sPrice), paddedWidth(ctx, time)))
+  paintBox(ctx, box, { fill: drawing.sourceBgColor, stroke: drawing.sourceLineColor, lineW: 1 }, source)
+  setContext(ctx, { fillStyle: drawing.sourceTextColor })
+  writeRow(ctx, sPrice, box, 0)
+  writeRow(ctx, time, box, 1)
+  return box
+}
+
+/**
+ * Paints the box of the target: the change since the source in the first row, and the price, a clock and the time in the
+ * second row.
+ */
+function paintTargetBox(ctx: Context, drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): HitRect {
+  const [source, target] = drawing.points
+  const { ePrice, priceDiff, percent } = statistics
   const duration = (target.x < source.x ? '-' : '') + statistics.timeStr.trim()
-  const change = `${statistics.priceDiff} (${statistics.percent}) ${translate('inDuration', { x: duration })}`
+  const change = `${priceDiff} (${percent}) ${translate('inDuration', { x: duration })}`
+  const time = barTimeText(statistics.eTime, webChart_GetMainPanelByPanel(panel) ?? panel)
 
-  setContext(ctx, { font: '12px Arial' })
-  const boxWidthOf = (...texts: string[]) => Math.max(...texts.map((text) => textWidth(ctx, text))) + 2 * padding
-  const clockIconIndent = textWidth(ctx, statistics.ePrice) + 4
-  const timeIndent = clockIconIndent + 20
-  const boxWidths = [
-    boxWidthOf(statistics.sPrice, sourceTime),
-    Math.max(boxWidthOf(change), timeIndent + boxWidthOf(targetTime)),
-  ]
-  const [sourceBox, targetBox] = forecastBoxes(source, target, boxWidths, plotArea(panel))
-  const writeRow = (text: string, { x, y }: HitRect, row: number, indent = 0) =>
-    fillTextLine(ctx, text, x + padding + indent, y + padding + row * lineHeight)
+  const clockIndent = textWidth(ctx, ePrice) + 4
+  const timeIndent = clockIndent + 20
+  const width = Math.max(paddedWidth(ctx, change), timeIndent + paddedWidth(ctx, time))
+  const box = targetBoxOf(source, target, width, plotArea(panel))
+  paintBox(ctx, box, { fill: drawing.targetBgColor, stroke: drawing.targetLineColor, lineW: 2 }, target)
 
-  const { sourceTextColor, sourceBgColor, sourceLineColor, targetTextColor, targetBgColor, targetLineColor } = drawing
-  paintBox(ctx, sourceBox, source, { fill: sourceBgColor, stroke: sourceLineColor, lineW: 1 })
-  setContext(ctx, { fillStyle: sourceTextColor, textAlign: 'left', textBaseline: 'top' })
-  writeRow(statistics.sPrice, sourceBox, 0)
-  writeRow(sourceTime, sourceBox, 1)
-  paintBox(ctx, targetBox, target, { fill: targetBgColor, stroke: targetLineColor, lineW: 2 })
+  const { targetTextColor } = drawing
   setContext(ctx, { fillStyle: targetTextColor })
-  writeRow(change, targetBox, 0)
-  writeRow(statistics.ePrice, targetBox, 1)
-  writeRow(targetTime, targetBox, 1, timeIndent)
-  paintIcon(
-    ctx,
-    clockIcon,
-    targetBox.x + padding + clockIconIndent,
-    targetBox.y + padding + lineHeight - 3,
-    targetTextColor,
-  )
-  return [sourceBox, targetBox]
+  writeRow(ctx, change, box, 0)
+  writeRow(ctx, ePrice, box, 1)
+  writeRow(ctx, time, box, 1, timeIndent)
+  paintIcon(ctx, clockIcon, box.x + padding + clockIndent, box.y + padding + lineHeight - 3, targetTextColor)
+  return box
 }
 
 /** Space in px around the points for the boxes and the badge. */
@@ -199,19 +207,22 @@ const [marginX, marginY] = [500, 100]
 export const price_forecast: DrawTool<ForecastOptions> = {
   bounds: (_drawing, positions) => boundsAround(positions, marginX, marginY),
   draw(ctx, drawing, panel) {
-    const { points, status } = drawing
     const curveSegments = paintCurve(ctx, drawing)
     const statistics = statisticsOf(drawing, panel)
-    const boxes = paintBoxes(ctx, drawing, panel, statistics)
+    setContext(ctx, { font: '12px Arial', textAlign: 'left', textBaseline: 'top' })
+    const sourceBox = paintSourceBox(ctx, drawing, panel, statistics)
+    const targetBox = paintTargetBox(ctx, drawing, panel, statistics)
+    const hitShapes = [...curveSegments, sourceBox, targetBox]
 
-    const hasFailed = hasForecastFailed(drawing, Number(statistics.sPrice), Number(statistics.ePrice), panel)
-    // Stores a new result only when the user has finished placing or dragging the points.
-    const isEditing = status === webChart_DrawObjStatus.new_one || status === webChart_DrawObjStatus.edit_ing
-    if (hasFailed !== undefined && !isEditing) drawing.fail = hasFailed
-    if (hasFailed !== undefined && drawing.fail !== undefined) {
-      boxes.push(paintResult(ctx, drawing, boxes[1], points[1].y < points[0].y))
+    const hasFailed = hasForecastFailed(drawing, panel, statistics)
+    if (hasFailed !== undefined) {
+      // Stores a new result only when the user has finished placing or dragging the points.
+      const { new_one, edit_ing } = webChart_DrawObjStatus
+      const isEditing = drawing.status === new_one || drawing.status === edit_ing
+      if (!isEditing) drawing.fail = hasFailed
+      if (drawing.fail !== undefined) hitShapes.push(paintResult(ctx, drawing, targetBox))
     }
-    setHitShapes(drawing, [...curveSegments, ...boxes])
+    setHitShapes(drawing, hitShapes)
     _draw_all_inflextion_point(ctx, drawing)
   },
 }

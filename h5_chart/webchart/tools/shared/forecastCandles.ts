@@ -22,8 +22,15 @@ export interface ForecastCandle extends Prices {
   bxIdx: number
 }
 
-/** The position of a leg, which is the straight line between two neighbouring points of a forecast. */
-interface LegPosition {
+/** The length and the prices of a leg, which is the straight line between two neighbouring points of a forecast. */
+export interface LegShape {
+  /** Number of slots from the start to the end, including both. */
+  n: number
+  startYprice: number
+  endYprice: number
+}
+
+interface LegPosition extends LegShape {
   /**
    * The points at both ends of the leg, as they were when its candles were last updated. `endIndex` is the index of the
    * point `end` in the drawing.
@@ -31,10 +38,6 @@ interface LegPosition {
   start: DrawPoint
   end: DrawPoint
   endIndex: number
-  /** Number of slots from the start to the end, including both. */
-  n: number
-  startYprice: number
-  endYprice: number
 }
 
 /** A leg with its candles, as it is stored in the drawing. Each slot of the leg but the last has a candle. */
@@ -48,7 +51,7 @@ export interface ForecastLeg extends LegPosition {
   b: number
 }
 
-const slopeOf = ({ n: slotCount, startYprice, endYprice }: Omit<LegPosition, 'start' | 'end' | 'endIndex'>): number =>
+const slopeOf = ({ n: slotCount, startYprice, endYprice }: LegShape): number =>
   slotCount > 1 ? (endYprice - startYprice) / (slotCount - 1) : 0
 
 /**
@@ -63,42 +66,48 @@ function makeCandle(linePrice: number, slope: number, candleSize: number, random
   const { doji, counterTrend } = slope === 0 ? percentages.flat : percentages.sloped
   const percentile = 100 * random()
   const legDirection = slope < 0 ? -1 : 1
-  const direction = percentile <= doji ? 0 : percentile <= doji + counterTrend ? -legDirection : legDirection
+  let direction = legDirection
+  if (percentile <= doji) direction = 0
+  else if (percentile <= doji + counterTrend) direction = -legDirection
+
   const c = linePrice + candleSize * 0.38 * (2 * random() - 1)
   const o = c - direction * bodySize
-  const [top, bottom] = [Math.max(o, c), Math.min(o, c)]
-  return {
-    o,
-    c,
-    h: top + random() * Math.max(linePrice + candleSize - top, 0),
-    l: bottom - random() * Math.max(bottom - (linePrice - candleSize), 0),
-  }
+  const top = Math.max(o, c)
+  const bottom = Math.min(o, c)
+  const maxUpperWick = Math.max(linePrice + candleSize - top, 0)
+  const maxLowerWick = Math.max(bottom - (linePrice - candleSize), 0)
+  return { o, c, h: top + random() * maxUpperWick, l: bottom - random() * maxLowerWick }
 }
 
-type PreviousLeg = Pick<ForecastLeg, 'kLineArr' | 'n' | 'startYprice' | 'endYprice' | 'Bh'>
+type PreviousLeg = LegShape & Pick<ForecastLeg, 'kLineArr' | 'Bh'>
 
 /**
  * Returns a leg of the forecast line at a new position. Its candles move with the line. If the leg has become longer,
  * new candles are added. If it has become shorter, the last ones are removed.
  */
 export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: () => number): ForecastLeg {
-  const [previousSlope, slope] = [slopeOf(previousLeg), slopeOf(position)]
-  const { start, end, n: slotCount } = position
+  const { start, end, n: slotCount, startYprice } = position
+  const slope = slopeOf(position)
+  const startShift = startYprice - previousLeg.startYprice
+  const slopeChange = slope - slopeOf(previousLeg)
   const slotWidth = (end.x - start.x) / Math.max(slotCount - 1, 1)
-  const kLineArr = Array.from({ length: position.n - 1 }, (_, i) => {
+  const kLineArr = Array.from({ length: slotCount - 1 }, (_, i) => {
     const previousCandle = previousLeg.kLineArr[i]
-    const priceShift = position.startYprice - previousLeg.startYprice + (slope - previousSlope) * i
-    const { o, h, l, c } = previousCandle
-      ? {
-          o: previousCandle.o + priceShift,
-          h: previousCandle.h + priceShift,
-          l: previousCandle.l + priceShift,
-          c: previousCandle.c + priceShift,
-        }
-      : makeCandle(position.startYprice + slope * i, slope, previousLeg.Bh, random)
-    const x = start.x + i * slotWidth
-    const xIdx = Number(start.xIdx) - i * Math.sign(slotWidth)
-    return { o, h, l, c, x, xIdx, bo: o, bh: h, bl: l, bc: c, bxIdx: xIdx }
+    const prices = previousCandle
+      ? shiftPrices(previousCandle, startShift + slopeChange * i)
+      : makeCandle(startYprice + slope * i, slope, previousLeg.Bh, random)
+    return placeCandle(prices, start.x + i * slotWidth, Number(start.xIdx) - i * Math.sign(slotWidth))
   })
-  return { ...position, kLineArr, Bh: previousLeg.Bh, D: previousLeg.Bh, a: slope, b: position.startYprice }
+  return { ...position, kLineArr, Bh: previousLeg.Bh, D: previousLeg.Bh, a: slope, b: startYprice }
+}
+
+const shiftPrices = ({ o, h, l, c }: Prices, priceShift: number): Prices => ({
+  o: o + priceShift,
+  h: h + priceShift,
+  l: l + priceShift,
+  c: c + priceShift,
+})
+
+function placeCandle({ o, h, l, c }: Prices, x: number, xIdx: number): ForecastCandle {
+  return { o, h, l, c, x, xIdx, bo: o, bh: h, bl: l, bc: c, bxIdx: xIdx }
 }
