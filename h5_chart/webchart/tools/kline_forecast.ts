@@ -52,10 +52,7 @@ function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _
   const storedLegs = drawing.period === period ? drawing.kLineStep : undefined
   const legs = legPoints.slice(1).map((legEnd, i) => {
     const legStart = legPoints[i]
-    const slotCount = Math.round(Math.abs(legEnd.x - legStart.x) / panel.wItem) + 1
-    const startYprice = Number(getValueByY(legStart.y, panel))
-    const endYprice = Number(getValueByY(legEnd.y, panel))
-    const legShape = { n: slotCount, startYprice, endYprice }
+    const legShape = legShapeBetween(legStart, legEnd, panel)
     const storedLeg = storedLegs?.[i]
     if (hasCandles(storedLeg) && hasShape(storedLeg, legShape)) return storedLeg
 
@@ -66,6 +63,13 @@ function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _
   })
   Object.assign(drawing, { kLineStep: legs, period })
   return legs
+}
+
+function legShapeBetween(start: Point, end: Point, panel: _PanelParam): LegShape {
+  const slotDistance = Math.round(Math.abs(end.x - start.x) / panel.wItem)
+  const startYprice = Number(getValueByY(start.y, panel))
+  const endYprice = Number(getValueByY(end.y, panel))
+  return { n: slotDistance + 1, startYprice, endYprice }
 }
 
 const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg => leg?.kLineArr !== undefined

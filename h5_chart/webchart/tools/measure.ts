@@ -55,11 +55,8 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     const top = Math.round(p2.y > p1.y ? p2.y + labelGap : topAbove)
     const left = centreX - width / 2 - padding
     const height = lines.length * lineHeight + padding
-    _draw_round_rect(
-      ctx,
-      { x: left, y: top, w: width + 2 * padding, h: height, r: 4 },
-      { fill: drawing.labelFillColor },
-    )
+    const box = { x: left, y: top, w: width + 2 * padding, h: height, r: 4 }
+    _draw_round_rect(ctx, box, { fill: drawing.labelFillColor })
 
     setContext(ctx, { fillStyle: drawing.labelColor })
     // The price is aligned to the left. The other lines are centred.

@@ -62,21 +62,11 @@ type Position = Drawing<PositionOptions>
 
 const isLongPosition = ({ type }: Position): boolean => type === webChart_ToolType.LONG_POSITION
 
-/** The points of a position by their names. The target and the stop are the upper and the lower point. */
-interface PositionPoints {
-  readonly entry: DrawPoint
-  readonly rightEnd: DrawPoint
-  readonly upper: DrawPoint
-  readonly lower: DrawPoint
-  readonly target: DrawPoint
-  readonly stop: DrawPoint
-}
-
-function pointsOf(drawing: Position): PositionPoints {
+/** Returns the points of a position by their names. The target of a short position is its lower price. */
+function pointsOf(drawing: Position) {
   const [entry, rightEnd, upper, lower] = drawing.points
-  return isLongPosition(drawing)
-    ? { entry, rightEnd, upper, lower, target: upper, stop: lower }
-    : { entry, rightEnd, upper, lower, target: lower, stop: upper }
+  const isLong = isLongPosition(drawing)
+  return { entry, rightEnd, upper, lower, target: isLong ? upper : lower, stop: isLong ? lower : upper }
 }
 
 /**
@@ -101,7 +91,8 @@ const copyPriceTo = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => O
  * Moves the right end to the price of the entry, and the points of the upper and the lower price to the time of the
  * entry. If the user drags one of these prices across the entry, it stays at the entry until it is dragged back.
  */
-function alignPoints({ entry, rightEnd, upper, lower }: PositionPoints): void {
+function alignPoints(drawing: Position): void {
+  const { entry, rightEnd, upper, lower } = pointsOf(drawing)
   if (rightEnd.x < entry.x) copyTimeTo(rightEnd, entry)
   copyPriceTo(rightEnd, entry)
   copyTimeTo(upper, entry)
@@ -144,37 +135,32 @@ interface PlanResult {
   readonly profit: number
 }
 
-function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): PlanResult {
-  const trade = simulatedTradeOf(drawing, prices, panel)
-  const exitPrice = exitPriceOf(trade, prices, panel)
-
-  const direction = isLongPosition(drawing) ? 1 : -1
-  const lots = Number(drawing.lotSize || Number.NaN)
-  const contractSize = Number(get_webchart_stock_detail_msg(panel)?.contractSize)
-  const profitPerPriceUnit = direction * lots * contractSize
-  const profitAt = (price: number) => (price - prices.entry) * profitPerPriceUnit
-  const accountSize = Number(drawing.acountSize)
-  return {
-    trade,
-    exitPrice,
-    gain: direction * (exitPrice - prices.entry),
-    balanceAtTarget: accountSize + profitAt(prices.target),
-    balanceAtStop: accountSize + profitAt(prices.stop),
-    profit: profitAt(exitPrice),
-  }
-}
-
 /** `newest` is an argument because the trade contains indices of bars, which change with each new bar. */
 const getSimulatedTrade = cacheByBarRange(
   (bars, range, _newest: number, ...prices: [entry: number, target: number, stop: number]) =>
     simulateTrade(bars, range, ...prices),
 )
 
-function simulatedTradeOf(drawing: Position, prices: PlannedPrices, panel: _PanelParam): Trade | undefined {
-  const { entry, rightEnd } = pointsOf(drawing)
-  const barRange = barRangeBetween(entry, rightEnd, panel)
-  if (!barRange) return undefined
-  return getSimulatedTrade(drawing, panel, barRange, barRange.newest, prices.entry, prices.target, prices.stop)
+function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): PlanResult {
+  const { entry, target, stop } = prices
+  const barRange = barRangeBetween(drawing.points[0], drawing.points[1], panel)
+  const trade = barRange && getSimulatedTrade(drawing, panel, barRange, barRange.newest, entry, target, stop)
+  const exitPrice = exitPriceOf(trade, prices, panel)
+
+  const direction = isLongPosition(drawing) ? 1 : -1
+  const lots = Number(drawing.lotSize || Number.NaN)
+  const contractSize = Number(get_webchart_stock_detail_msg(panel)?.contractSize)
+  const profitPerPriceUnit = direction * lots * contractSize
+  const profitAt = (price: number) => (price - entry) * profitPerPriceUnit
+  const accountSize = Number(drawing.acountSize)
+  return {
+    trade,
+    exitPrice,
+    gain: direction * (exitPrice - entry),
+    balanceAtTarget: accountSize + profitAt(target),
+    balanceAtStop: accountSize + profitAt(stop),
+    profit: profitAt(exitPrice),
+  }
 }
 
 function exitPriceOf(trade: Trade | undefined, prices: PlannedPrices, panel: _PanelParam): number {
@@ -186,19 +172,14 @@ type LabelTexts = Readonly<Record<'target' | 'entry' | 'stop', string>>
 
 const formatAmount = (value: number): string => (Number.isFinite(value) ? value.toFixed(2) : '--')
 
-function labelTextsOf(
-  drawing: Position,
-  prices: PlannedPrices,
-  planResult: PlanResult,
-  panel: _PanelParam,
-): LabelTexts {
+function labelTextsOf(drawing: Position, prices: PlannedPrices, result: PlanResult, panel: _PanelParam): LabelTexts {
   const { entryPrice, profitTicks, stopTicks } = drawing
   const lots = drawing.lotSize || '--'
   const targetPercent = percentText(Math.abs(prices.target - prices.entry), prices.entry)
   const stopPercent = percentText(Math.abs(prices.stop - prices.entry), prices.entry)
-  const balanceAtTarget = formatAmount(planResult.balanceAtTarget)
-  const balanceAtStop = formatAmount(planResult.balanceAtStop)
-  const profit = formatAmount(planResult.profit)
+  const balanceAtTarget = formatAmount(result.balanceAtTarget)
+  const balanceAtStop = formatAmount(result.balanceAtStop)
+  const profit = formatAmount(result.profit)
   if (drawing.showStatsMode) {
     return {
       target: `${profitTicks} (${targetPercent}) ${balanceAtTarget}`,
@@ -256,8 +237,10 @@ function paintLabel(ctx: Context, drawing: Position, panel: _PanelParam, label: 
   const height = fontSize + 2 * margin
 
   const { entry, rightEnd } = pointsOf(drawing)
-  const x = labelCentreX((entry.x + rightEnd.x) / 2, width, plotArea(panel).right)
-  const y = labelCentreY(label, height, width - (rightEnd.x - entry.x))
+  const zoneCentre = (entry.x + rightEnd.x) / 2
+  const zoneWidth = rightEnd.x - entry.x
+  const x = labelCentreX(zoneCentre, width, plotArea(panel).right)
+  const y = labelCentreY(label, height, width - zoneWidth)
   const box = { x: x - width / 2, y: y - height / 2, w: width, h: height, r: 4 }
   _draw_round_rect(ctx, box, { fill: label.fill })
   setContext(ctx, { fillStyle: textColor || '#ffffff' })
@@ -278,7 +261,8 @@ function labelCentreX(zoneCentre: number, width: number, plotRight: number): num
  * that reaches the handles at both ends of its line is moved 10 px away from the line.
  */
 function labelCentreY({ y, isAbove, isOnLine }: Label, height: number, overhang: number): number {
-  const reachesHandles = overhang > (isOnLine ? -10 : 10)
+  const maxOverhang = isOnLine ? -10 : 10
+  const reachesHandles = overhang > maxOverhang
   if (isOnLine && !reachesHandles) return y
   const distance = (reachesHandles ? 10 : 0) + height / 2
   return isAbove ? y - distance : y + distance
@@ -323,20 +307,20 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
 
   protected render(ctx: Context, drawing: Position, panel: _PanelParam): void {
     if (drawing.points.length === 1) addZonePoints(drawing, panel)
-    const points = pointsOf(drawing)
-    alignPoints(points)
-    const { entry, rightEnd, target, stop } = points
+    alignPoints(drawing)
+    const { entry, rightEnd, target, stop } = pointsOf(drawing)
     const prices = { entry: Number(entry.yPrice), target: Number(target.yPrice), stop: Number(stop.yPrice) }
+    // The next steps need the lots and the ticks that this call stores.
     this.storePlan(drawing, prices, panel)
-    const planResult = evaluatePlan(drawing, prices, panel)
+    const result = evaluatePlan(drawing, prices, panel)
 
     paintZone(ctx, drawing, target, drawing.targetColor)
     paintZone(ctx, drawing, stop, drawing.stopColor)
     strokeSegments(ctx, drawing, [horizontalSegment(entry.y, entry.x, rightEnd.x)])
-    paintTrade(ctx, drawing, panel, planResult)
+    paintTrade(ctx, drawing, panel, result)
     if (drawing.alwaysShowInfo || entry.ing) {
-      const texts = labelTextsOf(drawing, prices, planResult, panel)
-      for (const label of labelsOf(drawing, texts, planResult.profit)) paintLabel(ctx, drawing, panel, label)
+      const texts = labelTextsOf(drawing, prices, result, panel)
+      for (const label of labelsOf(drawing, texts, result.profit)) paintLabel(ctx, drawing, panel, label)
     }
     if (!entry.ing) return
     for (const point of drawing.points) {
@@ -345,7 +329,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
     }
   }
 
-  /** Stores the lots and the values that the settings and the tags on the price axis show. */
+  /** Stores the values that the labels, the settings and the tags on the price axis show. */
   private storePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): void {
     const { entry, target, stop } = prices
     const { precision } = (webChart_GetMainPanelByPanel(panel) ?? panel).y_axis

@@ -138,17 +138,17 @@ function paintResult(ctx: Context, drawing: Forecast, targetBox: HitRect): HitRe
   const { x, y, width } = targetBox
   const badgeY = isRising(source, target) ? y - 4 - badgeHeight : y + boxHeight + 4
   const badge = { x, y: badgeY, width, height: badgeHeight }
-  const { text, icon, colour, fill } = drawing.fail
-    ? { text: 'failed', icon: crossIcon, colour: drawing.failedTextColor, fill: drawing.failedBgColor }
-    : { text: 'success', icon: checkIcon, colour: drawing.successTextColor, fill: drawing.successBgColor }
+  const { textKey, icon, colour, fill } = drawing.fail
+    ? { textKey: 'failed', icon: crossIcon, colour: drawing.failedTextColor, fill: drawing.failedBgColor }
+    : { textKey: 'success', icon: checkIcon, colour: drawing.successTextColor, fill: drawing.successBgColor }
   paintBox(ctx, badge, { fill })
 
-  const translatedText = translate(text)
+  const text = translate(textKey)
   const centreX = x + width / 2
   const centreY = badgeY + badgeHeight / 2
   setContext(ctx, { fillStyle: colour, textAlign: 'center', textBaseline: 'middle' })
-  fillTextLine(ctx, translatedText, centreX, centreY)
-  paintIcon(ctx, icon, centreX - textWidth(ctx, translatedText) / 2 - 20, centreY - 9, colour)
+  fillTextLine(ctx, text, centreX, centreY)
+  paintIcon(ctx, icon, centreX - textWidth(ctx, text) / 2 - 20, centreY - 9, colour)
   return badge
 }
 
@@ -159,15 +159,12 @@ function writeRow(ctx: Context, text: string, box: HitRect, row: number, indent 
 }
 
 /** Paints the box with the price and the time of the source. */
-function paintSourceBox(
-  ctx: Context,
-  drawing: Forecast,
-  panel: _PanelParam,
-  { sPrice, sTime }: PointStatistics,
-): HitRect {
+function paintSourceBox(ctx: Context, drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): HitRect {
   const [source, target] = drawing.points
-  const time = barTimeText(sTime, webChart_GetMainPanelByPanel(panel) ?? panel)
-  const box = sourceBoxOf(source, target, Math.max(paddedWidth(ctx, sPrice), paddedWidth(ctx, time)))
+  const { sPrice } = statistics
+  const time = barTimeText(statistics.sTime, webChart_GetMainPanelByPanel(panel) ?? panel)
+  const width = Math.max(paddedWidth(ctx, sPrice), paddedWidth(ctx, time))
+  const box = sourceBoxOf(source, target, width)
   paintBox(ctx, box, { fill: drawing.sourceBgColor, stroke: drawing.sourceLineColor, lineW: 1 }, source)
   setContext(ctx, { fillStyle: drawing.sourceTextColor })
   writeRow(ctx, sPrice, box, 0)

@@ -81,12 +81,14 @@ function paintLabelLines(
 /** The space around the points for the label is the label's font size times this number. */
 const labelMarginFactor = 30
 
-type Borders = readonly [HitSegment, HitSegment]
+interface RangeLines {
+  /** The two parallel lines between which the range lies. */
+  readonly borders: readonly [HitSegment, HitSegment]
+  readonly arrows: readonly HitSegment[]
+}
 
 abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
-  /** Returns the two parallel lines between which the range lies. */
-  protected abstract bordersOf(drawing: Range, panel: _PanelParam): Borders
-  protected abstract arrowsOf(drawing: Range): HitSegment[]
+  protected abstract linesOf(drawing: Range, panel: _PanelParam): RangeLines
   protected abstract paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void
 
   bounds(drawing: Range, positions: readonly Point[]): Bounds {
@@ -102,8 +104,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
 
   protected render(ctx: Context, drawing: Range, panel: _PanelParam): void {
     const { lineWidth } = drawing
-    const borders = this.bordersOf(drawing, panel)
-    const arrows = this.arrowsOf(drawing)
+    const { borders, arrows } = this.linesOf(drawing, panel)
     if (drawing.showBg) fillBetween(ctx, drawing.fillColor, ...borders)
     this.paintBorders(ctx, drawing, borders)
     paintArrows(ctx, drawing, arrows, (lineWidth ?? 1) + 12)
@@ -114,7 +115,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
     recordHitLines(drawing, hitLines)
   }
 
-  protected paintBorders(ctx: Context, drawing: Range, borders: Borders): void {
+  protected paintBorders(ctx: Context, drawing: Range, borders: RangeLines['borders']): void {
     strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.SOLID }, borders)
   }
 
@@ -137,15 +138,14 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
 const timePadding: Padding = { x: 12, y: 8 }
 
 export class DrawTools_time_range extends RangeTool {
-  protected bordersOf(drawing: Range, panel: _PanelParam): Borders {
+  protected linesOf(drawing: Range, panel: _PanelParam): RangeLines {
     const [p1, p2] = drawing.points
     const top = drawing.extendTop ? 0 : Math.min(p1.y, p2.y)
     const bottom = drawing.extendBottom ? panel.height : Math.max(p1.y, p2.y)
-    return [verticalSegment(p1.x, top, bottom), verticalSegment(p2.x, top, bottom)]
-  }
-
-  protected arrowsOf({ points: [p1, p2] }: Range): HitSegment[] {
-    return [horizontalArrow(p1, p2)]
+    return {
+      borders: [verticalSegment(p1.x, top, bottom), verticalSegment(p2.x, top, bottom)],
+      arrows: [horizontalArrow(p1, p2)],
+    }
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
@@ -155,15 +155,14 @@ export class DrawTools_time_range extends RangeTool {
 }
 
 export class DrawTools_price_range extends RangeTool {
-  protected bordersOf(drawing: Range, panel: _PanelParam): Borders {
+  protected linesOf(drawing: Range, panel: _PanelParam): RangeLines {
     const [p1, p2] = drawing.points
     const left = drawing.extendLeft ? 0 : Math.min(p1.x, p2.x)
     const right = drawing.extendRight ? panel.width : Math.max(p1.x, p2.x)
-    return [horizontalSegment(p1.y, left, right), horizontalSegment(p2.y, left, right)]
-  }
-
-  protected arrowsOf({ points: [p1, p2] }: Range): HitSegment[] {
-    return [verticalArrow(p1, p2)]
+    return {
+      borders: [horizontalSegment(p1.y, left, right), horizontalSegment(p2.y, left, right)],
+      arrows: [verticalArrow(p1, p2)],
+    }
   }
 
   protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
@@ -174,16 +173,15 @@ export class DrawTools_price_range extends RangeTool {
 }
 
 export class DrawTools_time_and_price_range extends RangeTool {
-  protected bordersOf({ points: [p1, p2] }: Range): Borders {
-    return [horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x)]
-  }
-
-  protected arrowsOf({ points: [p1, p2] }: Range): HitSegment[] {
-    return [horizontalArrow(p1, p2), verticalArrow(p1, p2)]
+  protected linesOf({ points: [p1, p2] }: Range): RangeLines {
+    return {
+      borders: [horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x)],
+      arrows: [horizontalArrow(p1, p2), verticalArrow(p1, p2)],
+    }
   }
 
   /** Paints a frame around the range if the frame is switched on. */
-  protected override paintBorders(ctx: Context, drawing: Range, borders: Borders): void {
+  protected override paintBorders(ctx: Context, drawing: Range, borders: RangeLines['borders']): void {
     const { points, showFrame, frameLineColor, frameLineWidth } = drawing
     if (!showFrame) return
     const [p1, p2] = points

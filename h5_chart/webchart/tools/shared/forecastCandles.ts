@@ -101,12 +101,9 @@ export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: 
   return { ...position, kLineArr, Bh: previousLeg.Bh, D: previousLeg.Bh, a: slope, b: startYprice }
 }
 
-const shiftPrices = ({ o, h, l, c }: Prices, priceShift: number): Prices => ({
-  o: o + priceShift,
-  h: h + priceShift,
-  l: l + priceShift,
-  c: c + priceShift,
-})
+function shiftPrices({ o, h, l, c }: Prices, shift: number): Prices {
+  return { o: o + shift, h: h + shift, l: l + shift, c: c + shift }
+}
 
 function placeCandle({ o, h, l, c }: Prices, x: number, xIdx: number): ForecastCandle {
   return { o, h, l, c, x, xIdx, bo: o, bh: h, bl: l, bc: c, bxIdx: xIdx }

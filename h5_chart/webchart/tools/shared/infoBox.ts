@@ -43,8 +43,10 @@ export interface InfoOptions {
   position: number
 }
 
+type VisibleValues = Omit<InfoOptions, 'position'>
+
 /** Returns the text lines of the info box, with the values that the drawing's options switch on. */
-export function infoLines(options: Omit<InfoOptions, 'position'>, statistics: PointStatistics): InfoLine[] {
+export function infoLines(options: VisibleValues, statistics: PointStatistics): InfoLine[] {
   const [priceIcon, timeIcon, angleIcon] = infoIconList
   const lines = [
     { icon: priceIcon, text: priceInfo(options, statistics) },
@@ -54,7 +56,7 @@ export function infoLines(options: Omit<InfoOptions, 'position'>, statistics: Po
   return lines.filter(({ text }) => text !== '')
 }
 
-function priceInfo(options: Omit<InfoOptions, 'position'>, { priceDiff, percent, points }: PointStatistics): string {
+function priceInfo(options: VisibleValues, { priceDiff, percent, points }: PointStatistics): string {
   const { showPriceRange, showPercent, showPoints } = options
   let text = ''
   if (showPriceRange) text += priceDiff
@@ -64,7 +66,7 @@ function priceInfo(options: Omit<InfoOptions, 'position'>, { priceDiff, percent,
   return text
 }
 
-function timeInfo(options: Omit<InfoOptions, 'position'>, { bars, timeStr, distance }: PointStatistics): string {
+function timeInfo(options: VisibleValues, { bars, timeStr, distance }: PointStatistics): string {
   const { showKLineRange, showTimeRange, showDistance } = options
   let text = ''
   if (showKLineRange) text += translate('kLineCount', { x: bars })
@@ -108,24 +110,22 @@ export function drawInfoBox(
  */
 function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: number, plot: Area): Point {
   const [p1, p2] = drawObj.points
-  const anchor = infoBoxAnchor(drawObj)
+  const pointsByPosition: Readonly<Record<number, Point>> = { [infoPosition.LEFT]: p1, [infoPosition.RIGHT]: p2 }
+  const anchor = pointsByPosition[drawObj.position] ?? middleOf(p1, p2)
+
   const xRightOfAnchor = anchor.x + padding
   const xLeftOfAnchor = anchor.x - padding - width
   const x = Math.min(xRightOfAnchor, Math.max(plot.right - width, xLeftOfAnchor, plot.left))
 
   const yAboveAnchor = anchor.y - lineGap - height
   const yBelowAnchor = anchor.y + lineGap
-  const isLineRising = p2.x > p1.x !== p2.y > p1.y
-  const y = isLineRising
+  const runsRight = p2.x > p1.x
+  const runsDown = p2.y > p1.y
+  const isBelowLine = runsRight !== runsDown
+  const y = isBelowLine
     ? Math.min(yBelowAnchor, Math.max(plot.bottom - height, yAboveAnchor))
     : Math.max(yAboveAnchor, Math.min(plot.top, yBelowAnchor))
   return { x, y }
-}
-
-function infoBoxAnchor({ points: [p1, p2], position }: Drawing<InfoOptions>): Point {
-  if (position === infoPosition.LEFT) return p1
-  if (position === infoPosition.RIGHT) return p2
-  return middleOf(p1, p2)
 }
 
 export function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number, colour = '#000000'): void {
