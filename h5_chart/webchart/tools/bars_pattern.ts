@@ -17,7 +17,7 @@ import type { _PanelParam, Drawing, DrawPoint, KLinePoint, Point } from '../stat
 import { barsPatternMode as Mode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { barRangeBetween } from './shared/barRanges'
+import { type BarRange, barRangeBetween } from './shared/barRanges'
 import { boundsOfTimeRange } from './shared/bounds'
 import { verticalSegment } from './shared/rangeParts'
 import { polylineSegments, strokePath, strokeSegments } from './shared/strokes'
@@ -53,15 +53,19 @@ interface PatternOptions {
 
 type Pattern = Drawing<PatternOptions>
 
-/** For each mode, returns the upper and the lower price that are copied from a bar. */
-const pricesByMode: Readonly<Record<number, (bar: Prices) => readonly [top: number, bottom: number]>> = {
-  [Mode.HIGH_LOW]: ({ h, l }) => [h, l],
-  [Mode.OPEN_CLOSE]: ({ o, c }) => [o, c],
-  [Mode.CLOSE]: ({ c }) => [c, c],
-  [Mode.OPEN]: ({ o }) => [o, o],
-  [Mode.HIGH]: ({ h }) => [h, h],
-  [Mode.LOW]: ({ l }) => [l, l],
-  [Mode.HALF_HIGH_LOW]: ({ h, l }) => [(h + l) / 2, (h + l) / 2],
+type CopiedPrices = Readonly<Record<'top' | 'bottom', number>>
+
+const samePrice = (price: number): CopiedPrices => ({ top: price, bottom: price })
+
+/** For each mode, returns the prices that are copied from a bar. */
+const copiedPricesByMode: Readonly<Record<number, (bar: Prices) => CopiedPrices>> = {
+  [Mode.HIGH_LOW]: ({ h, l }) => ({ top: h, bottom: l }),
+  [Mode.OPEN_CLOSE]: ({ o, c }) => ({ top: o, bottom: c }),
+  [Mode.CLOSE]: ({ c }) => samePrice(c),
+  [Mode.OPEN]: ({ o }) => samePrice(o),
+  [Mode.HIGH]: ({ h }) => samePrice(h),
+  [Mode.LOW]: ({ l }) => samePrice(l),
+  [Mode.HALF_HIGH_LOW]: ({ h, l }) => samePrice((h + l) / 2),
 }
 
 /**
@@ -71,15 +75,15 @@ const pricesByMode: Readonly<Record<number, (bar: Prices) => readonly [top: numb
  * fractions in that direction are 0.
  */
 export function measureBars(bars: readonly Prices[], mode: number): { priceChange: number; copiedBars: CopiedBar[] } {
-  const topBottomPairs = bars.map(pricesByMode[mode] ?? pricesByMode[Mode.HIGH_LOW])
-  const lastIndex = topBottomPairs.length - 1
-  const [startPrice] = topBottomPairs[lastIndex]
-  const priceChange = topBottomPairs[0][1] - startPrice
-  const fractionOf = (price: number) => (priceChange === 0 ? 0 : (price - startPrice) / priceChange)
-  const copiedBars = topBottomPairs.map(([top, bottom], i) => ({
-    xRatio: lastIndex === 0 ? 0 : 1 - i / lastIndex,
-    yTopR: fractionOf(top),
-    yBottomR: fractionOf(bottom),
+  const copiedPrices = bars.map(copiedPricesByMode[mode] ?? copiedPricesByMode[Mode.HIGH_LOW])
+  const oldestIndex = bars.length - 1
+  const startPrice = copiedPrices[oldestIndex].top
+  const priceChange = copiedPrices[0].bottom - startPrice
+  const yRatioOf = (price: number) => (priceChange === 0 ? 0 : (price - startPrice) / priceChange)
+  const copiedBars = copiedPrices.map(({ top, bottom }, i) => ({
+    xRatio: oldestIndex === 0 ? 0 : 1 - i / oldestIndex,
+    yTopR: yRatioOf(top),
+    yBottomR: yRatioOf(bottom),
   }))
   return { priceChange, copiedBars }
 }
@@ -88,34 +92,36 @@ const guideStyle = { lineColor: '#adb1b9', lineWidth: 1, lineStyle: webChart_Lin
 /** Distance in px between the chosen bars and their copy above them. */
 const gapBelowCopy = 40
 
-/**
- * Returns the positions of the leftmost and the rightmost copied bar in panel pixels. The copy is painted above the
- * range of bars between the two points.
- */
-function endsOfCopiedBars([p1, p2]: readonly Point[], panel: _PanelParam) {
-  const { newest, oldest } = barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
-  return [oldest, newest].map((index) => {
-    const { h, l } = barsOfPanel(panel)[index]
-    const [highY, lowY] = [h, l].map((price) => getYaxisValue(price, panel) - gapBelowCopy)
-    return { x: getXValueByIdx(index, panel), highY, lowY }
-  })
+/** Returns the bars between the two points, or the newest bar if there are none, as in future slots. */
+const chosenBars = ([p1, p2]: readonly Point[], panel: _PanelParam): BarRange =>
+  barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
+
+/** Returns where a bar is first copied to, in panel pixels: above the bar itself. */
+function firstCopyPosition(index: number, panel: _PanelParam): { x: number; highY: number; lowY: number } {
+  const { h, l } = barsOfPanel(panel)[index]
+  return {
+    x: getXValueByIdx(index, panel),
+    highY: getYaxisValue(h, panel) - gapBelowCopy,
+    lowY: getYaxisValue(l, panel) - gapBelowCopy,
+  }
 }
 
 const isMainPanel = ({ panel_type }: _PanelParam): boolean => panel_type === webChartPanelType.main
 
+/** Paints vertical lines at both points, and a line where the copy will begin and end. */
 function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[], panel: _PanelParam): void {
   const newestX = getXValueByIdx(0, panel)
   const { bottom } = plotArea(panel)
-  strokeSegments(
-    ctx,
-    guideStyle,
-    points.map(({ x }) => verticalSegment(Math.min(x, newestX), 0, bottom)),
-  )
+  const borders = points.map(({ x }) => verticalSegment(Math.min(x, newestX), 0, bottom))
+  strokeSegments(ctx, guideStyle, borders)
   if (!isMainPanel(panel)) return
-  const [left, right] = endsOfCopiedBars(points, panel)
+
+  const { newest, oldest } = chosenBars(points, panel)
+  const start = firstCopyPosition(oldest, panel)
+  const end = firstCopyPosition(newest, panel)
   strokePath(ctx, guideStyle, [
-    { x: left.x, y: left.highY },
-    { x: right.x, y: right.highY },
+    { x: start.x, y: start.highY },
+    { x: end.x, y: end.highY },
   ])
 }
 
@@ -126,73 +132,91 @@ function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[
 function copyBars(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
   const [p1, p2] = drawing.points
   if (!drawing.kLineData?.length) {
-    const { newest, oldest } = barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
-    drawing.kLineData = barsOfPanel(panel)
-      .slice(newest, oldest + 1)
-      .map((bar) => ({ ...bar }))
+    const { newest, oldest } = chosenBars(drawing.points, panel)
+    const bars = barsOfPanel(panel).slice(newest, oldest + 1)
+    drawing.kLineData = bars.map((bar) => ({ ...bar }))
   }
   const { priceChange, copiedBars } = measureBars(drawing.kLineData, drawing.mode)
   const price = Number(p1.yPrice) + (drawing.alreadyMirror ? -priceChange : priceChange)
-  Object.assign(p2, { yPrice: price.toFixed(panel.y_axis.precision), y: getYaxisValue(price, panel) })
+  p2.yPrice = price.toFixed(panel.y_axis.precision)
+  p2.y = getYaxisValue(price, panel)
   drawing.barsInfo = copiedBars
   return copiedBars
 }
 
 /** Exchanges the positions of the corners if the user has switched `mirror` or `overturn`. */
 function applyFlips(drawing: Pattern): void {
-  const { points, mirror: flipsVertically, overturn: flipsHorizontally } = drawing
-  const swapFields = (fields: readonly (keyof DrawPoint)[]) => {
-    const [first, second] = points.map((point) => Object.fromEntries(fields.map((field) => [field, point[field]])))
-    Object.assign(points[0], second)
-    Object.assign(points[1], first)
-  }
-  if (flipsVertically !== drawing.alreadyMirror) swapFields(['y', 'yPrice'])
-  if (flipsHorizontally !== drawing.alreadyOverturn) swapFields(['x', 't', 'xIdx'])
-  Object.assign(drawing, { alreadyMirror: flipsVertically, alreadyOverturn: flipsHorizontally })
+  const { mirror: flipsVertically, overturn: flipsHorizontally } = drawing
+  if (flipsVertically !== drawing.alreadyMirror) swapFields(drawing, ['y', 'yPrice'])
+  if (flipsHorizontally !== drawing.alreadyOverturn) swapFields(drawing, ['x', 't', 'xIdx'])
+  drawing.alreadyMirror = flipsVertically
+  drawing.alreadyOverturn = flipsHorizontally
 }
 
-const barPositions = ([p1, p2]: readonly Point[], copiedBars: readonly CopiedBar[]) => {
-  const [width, height] = [p2.x - p1.x, p2.y - p1.y]
-  return copiedBars.map(({ xRatio, yTopR, yBottomR }) => ({
-    x: p1.x + xRatio * width,
-    yTop: p1.y + yTopR * height,
-    yBottom: p1.y + yBottomR * height,
-  }))
+function swapFields({ points: [p1, p2] }: Pattern, fields: readonly (keyof DrawPoint)[]): void {
+  for (const field of fields) {
+    const value = p1[field]
+    p1[field] = p2[field]
+    p2[field] = value
+  }
+}
+
+/** Returns the position of a copied bar in panel pixels. */
+function barPosition({ points: [p1, p2] }: Pattern, { xRatio, yTopR, yBottomR }: CopiedBar) {
+  const width = p2.x - p1.x
+  const height = p2.y - p1.y
+  return { x: p1.x + xRatio * width, yTop: p1.y + yTopR * height, yBottom: p1.y + yBottomR * height }
 }
 
 /** Returns a vertical segment for each copied bar, or the line through all bars, depending on the mode. */
-function linesOf({ points, mode }: Pattern, copiedBars: readonly CopiedBar[]): HitSegment[] {
-  const barSegments = barPositions(points, copiedBars).map(({ x, yTop, yBottom }) =>
+function linesOf(drawing: Pattern, copiedBars: readonly CopiedBar[]): HitSegment[] {
+  const positions = copiedBars.map((bar) => barPosition(drawing, bar))
+  const hasBars = drawing.mode === Mode.HIGH_LOW || drawing.mode === Mode.OPEN_CLOSE
+  if (!hasBars && positions.length > 1) return polylineSegments(positions.map(({ x, yTop }) => ({ x, y: yTop })))
+
+  return positions.map(({ x, yTop, yBottom }) => {
     // At least 1 px high, so that a bar with equal prices is visible.
-    verticalSegment(x, yTop, Math.abs(yBottom - yTop) < 1 ? yTop + 1 : yBottom),
-  )
-  const isLine = mode !== Mode.HIGH_LOW && mode !== Mode.OPEN_CLOSE && barSegments.length > 1
-  return isLine ? polylineSegments(barSegments.map(([top]) => top)) : barSegments
+    const isFlat = Math.abs(yBottom - yTop) < 1
+    return verticalSegment(x, yTop, isFlat ? yTop + 1 : yBottom)
+  })
+}
+
+/** Paints the lines as a single path. Vertical lines cover whole device pixels. */
+function paintLines(ctx: CanvasRenderingContext2D, { lineColor }: Pattern, lines: readonly HitSegment[]): void {
+  const pen = crispPen(ctx, 3)
+  setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: pen.lineWidth })
+  ctx.beginPath()
+  for (const [from, to] of lines) {
+    const isVertical = from.x === to.x
+    ctx.moveTo(isVertical ? pen.lineCentre(from.x) : from.x, from.y)
+    ctx.lineTo(isVertical ? pen.lineCentre(to.x) : to.x, to.y)
+  }
+  ctx.stroke()
+}
+
+/** Keeps the dragged corner at least one slot away from the other one. */
+function separateCorners(drawing: Pattern, panel: _PanelParam): void {
+  const { edit_status: draggedHandle } = drawing
+  const [p1, p2] = drawing.points
+  const slotStep = drawing.overturn ? -panel.wItem : panel.wItem
+  const areTooClose = (p2.x - p1.x) / slotStep < 1
+  if (areTooClose && draggedHandle === 0) p1.x = p2.x - slotStep
+  if (areTooClose && draggedHandle === 1) p2.x = p1.x + slotStep
 }
 
 export const bars_pattern: DrawTool<PatternOptions> = {
   bounds: boundsOfTimeRange,
   draw(ctx, drawing, panel) {
-    const { points, status, lineColor } = drawing
     setHitShapes(drawing, [])
-    if (status === webChart_DrawObjStatus.new_one) {
-      paintChosenRange(ctx, points, panel)
+    if (drawing.status === webChart_DrawObjStatus.new_one) {
+      paintChosenRange(ctx, drawing.points, panel)
     } else if (isMainPanel(panel)) {
       const copiedBars = drawing.barsInfo?.length ? drawing.barsInfo : copyBars(drawing, panel)
       applyFlips(drawing)
-      if (copiedBars[0]?.yTop === undefined) {
-        for (const [i, position] of barPositions(points, copiedBars).entries()) Object.assign(copiedBars[i], position)
-      }
+      const hasPositions = copiedBars[0]?.yTop !== undefined
+      if (!hasPositions) for (const bar of copiedBars) Object.assign(bar, barPosition(drawing, bar))
       const lines = linesOf(drawing, copiedBars)
-      const pen = crispPen(ctx, 3)
-      setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: pen.lineWidth })
-      ctx.beginPath()
-      for (const [from, to] of lines) {
-        const isVertical = from.x === to.x
-        ctx.moveTo(isVertical ? pen.lineCentre(from.x) : from.x, from.y)
-        ctx.lineTo(isVertical ? pen.lineCentre(to.x) : to.x, to.y)
-      }
-      ctx.stroke()
+      paintLines(ctx, drawing, lines)
       setHitShapes(drawing, lines)
     }
     _draw_all_inflextion_point(ctx, drawing)
@@ -200,15 +224,8 @@ export const bars_pattern: DrawTool<PatternOptions> = {
 
   /** Drags all copied bars, or one of their two corners. A corner can't be dragged past the other one. */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
-    const { points, edit_status: draggedHandle, overturn } = drawing
     editGraph(ctx, drawing, panel, xOffset, yOffset, () => {
-      const [p1, p2] = points
-      const slotStep = overturn ? -panel.wItem : panel.wItem
-      const hasMoved = xOffset !== 0 || yOffset !== 0
-      if (hasMoved && (p2.x - p1.x) / slotStep < 1) {
-        if (draggedHandle === 0) p1.x = p2.x - slotStep
-        if (draggedHandle === 1) p2.x = p1.x + slotStep
-      }
+      if (xOffset !== 0 || yOffset !== 0) separateCorners(drawing, panel)
       this.draw(ctx, drawing, panel)
     })
   },
@@ -217,12 +234,13 @@ export const bars_pattern: DrawTool<PatternOptions> = {
   drawFinish(drawing, panel) {
     if (!isMainPanel(panel)) return
     const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y }))
-    const [left, right] = endsOfCopiedBars(positions, panel)
-    const corners = [
-      { x: left.x, y: left.highY },
-      { x: right.x, y: right.lowY },
+    const { newest, oldest } = chosenBars(positions, panel)
+    const start = firstCopyPosition(oldest, panel)
+    const end = firstCopyPosition(newest, panel)
+    drawing.points = [
+      { x: start.x + panel.x, y: start.highY + panel.y, ing: 1 },
+      { x: end.x + panel.x, y: end.lowY + panel.y, ing: 1 },
     ]
-    drawing.points = corners.map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y, ing: 1 }))
   },
 }
 
