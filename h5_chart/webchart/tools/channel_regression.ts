@@ -7,7 +7,7 @@ import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { drawToolModules } from '../objects/kinds'
-import { isBesideArea, isPointInPolygon, panelArea, rayEndPastArea } from '../paint/geometry'
+import { type Area, isBesideArea, isPointInPolygon, panelArea, rayEndPastArea } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, KLinePoint } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
@@ -54,7 +54,10 @@ interface FittedLine {
  */
 export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRange, field: PriceField): FittedLine {
   const barCount = oldest - newest + 1
-  let [sumX, sumY, sumXX, sumXY] = [0, 0, 0, 0]
+  let sumX = 0
+  let sumY = 0
+  let sumXX = 0
+  let sumXY = 0
   for (let x = 0; x < barCount; x++) {
     const y = Number(bars[oldest - x][field])
     sumX += x
@@ -64,11 +67,15 @@ export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRang
   }
   const slope = (sumX * sumY - barCount * sumXY) / (sumX * sumX - barCount * sumXX)
   const startPrice = (sumY - slope * sumX) / barCount
+
   let squares = 0
-  for (let x = 0; x < barCount; x++) squares += (startPrice + slope * x - Number(bars[oldest - x][field])) ** 2
+  for (let x = 0; x < barCount; x++) {
+    const linePrice = startPrice + slope * x
+    squares += (linePrice - Number(bars[oldest - x][field])) ** 2
+  }
   const radiansPerDegree = Math.PI / 180
-  const deviation =
-    Math.sqrt(squares / (barCount + 1)) / Math.cos(Math.atan(slope * radiansPerDegree) * radiansPerDegree)
+  const slopeAngle = Math.atan(slope * radiansPerDegree) * radiansPerDegree
+  const deviation = Math.sqrt(squares / (barCount + 1)) / Math.cos(slopeAngle)
   return { startPrice, slope, deviation }
 }
 
@@ -81,6 +88,12 @@ const guideStyle: LineStyle = { lineColor: '#787b86', lineWidth: 1, lineStyle: w
  */
 const verticalHitWidth = 10
 
+/** The fitted line, or the line above or below it. */
+interface ChannelLine {
+  readonly style: LineStyle
+  readonly line: HitSegment
+}
+
 export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_channel<RegressionOptions> {
   protected render(ctx: Context, drawing: Regression, panel: _PanelParam): void {
     recordHitLines(drawing, [])
@@ -88,13 +101,14 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     const { points } = drawing
     limitToNewestBar(points, panel)
     const [p1, p2] = points
-    const verticalLines = points.map(({ x }) => verticalLineAt(x, panel))
     if (isBeingPlaced(drawing)) {
-      strokeSegments(ctx, guideStyle, [...verticalLines, [p1, p2]])
+      const borders = points.map(({ x }) => verticalLineAt(x, panel))
+      strokeSegments(ctx, guideStyle, [...borders, [p1, p2]])
       this.drawTools_create_channel_point(points, false)
     } else if (p1.x === p2.x) {
-      strokeSegments(ctx, guideStyle, verticalLines.slice(1))
-      recordHitLines(drawing, [[...verticalLines[0], verticalHitWidth]])
+      const line = verticalLineAt(p1.x, panel)
+      strokeSegments(ctx, guideStyle, [line])
+      recordHitLines(drawing, [[...line, verticalHitWidth]])
       this.drawTools_create_channel_point(points)
     } else {
       this.computerPoints(ctx, drawing, panel)
@@ -105,7 +119,9 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
   private computerPoints(ctx: Context, drawing: Regression, panel: _PanelParam): void {
     const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
     const barRange = { newest: getXaxisIdx(rightPoint.x, panel).idx, oldest: getXaxisIdx(leftPoint.x, panel).idx }
-    if (barRange.oldest >= barsOfPanel(panel).length) return
+    const areBarsLoaded = barRange.oldest < barsOfPanel(panel).length
+    if (!areBarsLoaded) return
+
     const { startPrice, slope, deviation } = cachedFitLine(drawing, panel, barRange, drawing.dataOrigin)
     const endPrice = startPrice + slope * (barRange.oldest - barRange.newest)
     const lineAt = (deviationCount: number): HitSegment => [
@@ -113,41 +129,34 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
       { x: rightPoint.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
     ]
     const middleLine = lineAt(0)
-    for (const [i, point] of [leftPoint, rightPoint].entries()) {
-      point.y = middleLine[i].y
-      point.yPrice = getValueByY(point.y, panel)
-    }
-    const { topOffset, bottomOffset } = drawing
-    const lines = [lineAt(Number(topOffset.val)), middleLine, lineAt(Number(bottomOffset.val))]
+    const lines = [
+      { style: drawing.topChannel, line: lineAt(Number(drawing.topOffset.val)) },
+      { style: drawing.midChannel, line: middleLine },
+      { style: drawing.bottomChannel, line: lineAt(Number(drawing.bottomOffset.val)) },
+    ]
+
+    const [start, end] = middleLine
+    Object.assign(leftPoint, { y: start.y, yPrice: getValueByY(start.y, panel) })
+    Object.assign(rightPoint, { y: end.y, yPrice: getValueByY(end.y, panel) })
     this.finishRender(ctx, drawing, panel, lines)
     this.drawTools_create_channel_point(drawing.points)
   }
 
-  private finishRender(ctx: Context, drawing: Regression, panel: _PanelParam, lines: readonly HitSegment[]): void {
-    const { extendLeft, extendRight, topChannel, midChannel, bottomChannel, showBg } = drawing
+  private finishRender(ctx: Context, drawing: Regression, panel: _PanelParam, lines: readonly ChannelLine[]): void {
     const area = panelArea(panel)
-    const [top, middle, bottom] = lines.map(
-      ([left, right]): HitSegment => [
-        extendLeft ? rayEndPastArea(left, { x: 2 * left.x - right.x, y: 2 * left.y - right.y }, area) : left,
-        extendRight ? rayEndPastArea(right, { x: 2 * right.x - left.x, y: 2 * right.y - left.y }, area) : right,
-      ],
-    )
-    if (isBesideArea([top, middle, bottom].flat(), area)) return
-    if (showBg) {
+    const extendedLines = lines.map(({ style, line }) => ({ style, line: extendLine(line, drawing, area) }))
+    const linePoints = extendedLines.flatMap(({ line }) => line)
+    if (isBesideArea(linePoints, area)) return
+
+    if (drawing.showBg) {
+      const [top, middle, bottom] = extendedLines
       const alpha = opacityFraction(drawing.opacity)
-      fillBand(ctx, topChannel, alpha, top, middle)
-      fillBand(ctx, bottomChannel, alpha, middle, bottom)
+      fillBand(ctx, top.style, alpha, top.line, middle.line)
+      fillBand(ctx, bottom.style, alpha, middle.line, bottom.line)
     }
-    const styledLines = [
-      [top, topChannel],
-      [middle, midChannel],
-      [bottom, bottomChannel],
-    ] as const
-    for (const [line, style] of styledLines) strokeSegments(ctx, style, [line])
-    recordHitLines(
-      drawing,
-      styledLines.map(([line, { lineWidth }]): HitLine => [...line, lineWidth]),
-    )
+    for (const { style, line } of extendedLines) strokeSegments(ctx, style, [line])
+    const hitLines = extendedLines.map(({ style, line }): HitLine => [...line, style.lineWidth])
+    recordHitLines(drawing, hitLines)
   }
 
   isMouseIn(x: number, y: number, drawing: Regression): boolean {
@@ -165,9 +174,21 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
   /** Hit test of the eraser, which also hits the area between the upper and the lower line. */
   isEraserIn(x: number, y: number, drawing: Regression): boolean {
     if (this.isMouseIn(x, y, drawing)) return true
-    const [top, , bottom] = hitLinesOf(drawing)
-    return drawing.showBg && !!bottom && isPointInPolygon(x, y, [top[0], top[1], bottom[1], bottom[0]]) === 1
+    const lines = hitLinesOf(drawing)
+    if (!drawing.showBg || lines.length < 3) return false
+    const [upperLeft, upperRight] = lines[0]
+    const [lowerLeft, lowerRight] = lines[2]
+    return isPointInPolygon(x, y, [upperLeft, upperRight, lowerRight, lowerLeft]) === 1
   }
+}
+
+function extendLine([left, right]: HitSegment, { extendLeft, extendRight }: Regression, area: Area): HitSegment {
+  const pointFurtherLeft = { x: 2 * left.x - right.x, y: 2 * left.y - right.y }
+  const pointFurtherRight = { x: 2 * right.x - left.x, y: 2 * right.y - left.y }
+  return [
+    extendLeft ? rayEndPastArea(left, pointFurtherLeft, area) : left,
+    extendRight ? rayEndPastArea(right, pointFurtherRight, area) : right,
+  ]
 }
 
 /**
@@ -176,7 +197,8 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
  */
 function limitToNewestBar(points: Regression['points'], panel: _PanelParam): void {
   const newestX = getXValueByIdx(0, panel)
-  for (const point of points) if (point.x > newestX) Object.assign(point, { x: newestX, xIdx: 0 })
+  const futurePoints = points.filter(({ x }) => x > newestX)
+  for (const point of futurePoints) Object.assign(point, { x: newestX, xIdx: 0 })
 }
 
 const verticalLineAt = (x: number, { height }: _PanelParam): HitSegment => [
