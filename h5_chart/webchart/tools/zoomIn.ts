@@ -14,6 +14,7 @@ import type { _PanelParam } from '../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { webchart_rateLevel_range } from '../vocabulary/zoomLevels'
+import type { BarRange } from './shared/barRanges'
 import { setPen } from './shared/strokes'
 
 /** Fits the price scale to a price range. If `isAutomatic` is true, the scale then adapts to the visible bars again. */
@@ -37,28 +38,35 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
   /** Zooms to the box. Its points are still in display pixels, because a zoom box is never stored. */
   drawFinish(drawing, panel) {
     const mainPanel = webChart_GetMainPanelByPanel(panel)
-    const [firstCorner, secondCorner] = drawing.points.map(({ x, y }) => ({
-      idx: getXaxisIdx(x - panel.x, panel).idx,
-      price: Number(getValueByY(y - panel.y, panel)),
-    }))
-    if (!mainPanel || firstCorner.idx === secondCorner.idx) return
+    const corners = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y: y - panel.y }))
+    const indices = corners.map(({ x }) => getXaxisIdx(x, panel).idx)
+    const prices = corners.map(({ y }) => Number(getValueByY(y, panel)))
+    const newest = Math.min(...indices)
+    const oldest = Math.max(...indices)
+    if (!mainPanel || newest === oldest) return
+
     drawing.status = webChart_DrawObjStatus.normal
     const { name, _yMaxPrice: yMaxPrice = 0, _yMinPrice: yMinPrice = 0 } = panel
     const { rateLevel, xOffset } = mainPanel
     mainPanel.zoomInList.push({ panelName: name, rateLevel, xOffset, yMaxPrice, yMinPrice, fixed: panel.y_axis.fixed })
     webChart_sendMsg(webChart_msgType.AREA_ZOOM, mainPanel)
 
-    const barCount = Math.abs(firstCorner.idx - secondCorner.idx) + 1
-    const maxSlotWidth = (mainPanel.width - mainPanel.y_axis.width) / barCount
-    const level = webchart_rateLevel_range.filter(({ wItem }) => wItem < maxSlotWidth).at(-1)
-    if (!level) return
-    webChart_ChangePanelRateLevel(mainPanel, true, -1, level)
-    // Scrolls until the newest bar of the box is the last bar that is completely visible.
-    webChart_SetMainPanelXOffset(mainPanel, (Math.min(firstCorner.idx, secondCorner.idx) - 0.5) * mainPanel.wItem)
-    const prices = [firstCorner.price, secondCorner.price]
+    if (!zoomToBars(mainPanel, { newest, oldest })) return
     fitPriceScale(panel, { max: Math.max(...prices), min: Math.min(...prices) }, false)
     engine.need_refresh = true
   },
+}
+
+/** Zooms and scrolls to a range of slots. Returns false if the range is too long for the smallest zoom level. */
+function zoomToBars(mainPanel: _PanelParam, { newest, oldest }: BarRange): boolean {
+  const slotCount = oldest - newest + 1
+  const maxSlotWidth = (mainPanel.width - mainPanel.y_axis.width) / slotCount
+  const level = webchart_rateLevel_range.filter(({ wItem }) => wItem < maxSlotWidth).at(-1)
+  if (!level) return false
+  webChart_ChangePanelRateLevel(mainPanel, true, -1, level)
+  // Scrolls until the newest bar of the range is the last bar that is completely visible.
+  webChart_SetMainPanelXOffset(mainPanel, (newest - 0.5) * mainPanel.wItem)
+  return true
 }
 
 /** Undoes the latest zoom to a box. */

@@ -56,10 +56,8 @@ export function drawLineAndPoint(
   const newestX = getXValueByIdx(0, panel)
   const positions = points.map(({ x, y }) => ({ x: Math.min(x, newestX), y }))
   const verticalLines = positions.map(({ x }) => verticalSegment(x, 0, plotHeight(panel)))
-  strokeSegments(
-    ctx,
-    guideStyle,
-    positions.length > 1 ? [...verticalLines, [positions[0], positions[1]]] : verticalLines,
-  )
+  strokeSegments(ctx, guideStyle, verticalLines)
+  const [start, end] = positions
+  if (end) strokeSegments(ctx, guideStyle, [[start, end]])
   return verticalLines
 }

@@ -17,9 +17,10 @@ export interface BarRange {
  * before the oldest loaded bar.
  */
 export function barRangeBetween(a: Point, b: Point, panel: _PanelParam): BarRange | undefined {
-  const indices = [a, b].map(({ x }) => getXaxisIdx(x, panel).idx)
-  const newest = Math.max(Math.min(...indices), 0)
-  const oldest = Math.min(Math.max(...indices), barsOfPanel(panel).length - 1)
+  const indexA = getXaxisIdx(a.x, panel).idx
+  const indexB = getXaxisIdx(b.x, panel).idx
+  const newest = Math.max(Math.min(indexA, indexB), 0)
+  const oldest = Math.min(Math.max(indexA, indexB), barsOfPanel(panel).length - 1)
   return newest <= oldest ? { newest, oldest } : undefined
 }
 
@@ -49,11 +50,15 @@ export function cacheByBarRange<Args extends readonly unknown[], Result>(
   const cachedResults = new WeakMap<ChartObject, CachedResult<Args, Result>>()
   return (drawing, panel, range, ...args) => {
     const bars = barsOfPanel(panel)
-    const [oldestBar, newestBar, version] = [bars[range.oldest], bars[range.newest], seriesVersion(bars)]
-    const cachedResult = cachedResults.get(drawing)
-    const areBarsUnchanged =
-      cachedResult?.oldestBar === oldestBar && cachedResult.newestBar === newestBar && cachedResult.version === version
-    if (areBarsUnchanged && args.every((value, i) => value === cachedResult.args[i])) return cachedResult.result
+    const oldestBar = bars[range.oldest]
+    const newestBar = bars[range.newest]
+    const version = seriesVersion(bars)
+    const cached = cachedResults.get(drawing)
+    if (cached) {
+      const hasSameBars = cached.oldestBar === oldestBar && cached.newestBar === newestBar && cached.version === version
+      if (hasSameBars && args.every((value, i) => value === cached.args[i])) return cached.result
+    }
+
     const result = compute(bars, range, ...args)
     cachedResults.set(drawing, { oldestBar, newestBar, version, args, result })
     return result

@@ -41,13 +41,18 @@ export const translate = (key: string, params?: Readonly<Record<string, unknown>
 
 export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { needVol = false } = {}): PointStatistics {
   const [start, end] = drawing.points
-  const barRange = needVol && barRangeBetween(start, end, panelParam)
   const { precision } = panelParam.y_axis
-  const [sPrice, ePrice] = [start, end].map(({ y }) => getValueByY(y, panelParam))
+  const sPrice = getValueByY(start.y, panelParam)
+  const ePrice = getValueByY(end.y, panelParam)
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)
-  const [sTime, eTime] = [start, end].map(({ x }) => displayedTime(webChart_getTimeStampByXInPanel(x, panelParam)))
+
+  const sTime = displayedTime(webChart_getTimeStampByXInPanel(start.x, panelParam))
+  const eTime = displayedTime(webChart_getTimeStampByXInPanel(end.x, panelParam))
   const period = webChart_GetMainPanelByPanel(panelParam)?.period ?? panelParam.period
-  const distance = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
+  const hasLongPeriod = getPeriodDate(period).type >= peiodUnitType.day
+
+  const slotDistance = Math.abs(end.x - start.x) / panelParam.wItem
+  const length = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
   return {
     sPrice,
     ePrice,
@@ -55,14 +60,20 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
     percent: percentText(Number(priceDiff), Number(sPrice)),
     points: Math.round(Number(priceDiff) * 10 ** precision),
     // Points are in the centre of their slots, apart from rounding errors.
-    bars: Math.trunc(Math.abs(end.x - start.x) / panelParam.wItem + 1e-9),
+    bars: Math.trunc(slotDistance + 1e-9),
     sTime,
     eTime,
-    timeStr: durationText(Math.abs(eTime - sTime), getPeriodDate(period).type >= peiodUnitType.day),
-    distance: `${translate('distance')}: ${distance}px`,
+    timeStr: durationText(Math.abs(eTime - sTime), hasLongPeriod),
+    distance: `${translate('distance')}: ${length}px`,
     angle: angleBetween(start, end),
-    valSum: barRange ? volumeText(volumeOf(drawing, panelParam, barRange)) : undefined,
+    valSum: needVol ? volumeBetweenPoints(drawing, panelParam) : undefined,
   }
+}
+
+function volumeBetweenPoints(drawing: ChartObject, panel: _PanelParam): string | 0 | undefined {
+  const [start, end] = drawing.points
+  const barRange = barRangeBetween(start, end, panel)
+  return barRange && volumeText(volumeOf(drawing, panel, barRange))
 }
 
 /**
@@ -85,17 +96,16 @@ export const percentText = (difference: number, startValue: number): string =>
 
 /** Returns a duration as days, hours and minutes, or rounded to days for periods of a day and longer. */
 export function durationText(durationMs: number, inWholeDays: boolean): string {
-  const [days, hours, minutes] = inWholeDays
-    ? [Math.round(durationMs / DAY), 0, 0]
-    : [Math.floor(durationMs / DAY), Math.floor((durationMs % DAY) / HOUR), Math.floor((durationMs % HOUR) / MINUTE)]
-  return [
-    days && `${translate('day', { x: days })} `,
-    hours && `${translate('hour', { x: hours })} `,
-    minutes && translate('minutes', { x: minutes }),
-  ]
-    .filter(Boolean)
-    .join('')
+  if (inWholeDays) return daysText(Math.round(durationMs / DAY))
+  const hours = Math.floor((durationMs % DAY) / HOUR)
+  const minutes = Math.floor((durationMs % HOUR) / MINUTE)
+  let text = daysText(Math.floor(durationMs / DAY))
+  if (hours) text += `${translate('hour', { x: hours })} `
+  if (minutes) text += translate('minutes', { x: minutes })
+  return text
 }
+
+const daysText = (days: number): string => (days ? `${translate('day', { x: days })} ` : '')
 
 /** Returns the direction from one point to another in degrees: 0 is to the right, 90 is up, and -90 is down. */
 export function angleBetween(start: Point, end: Point): number {
@@ -109,15 +119,15 @@ const volumeOf = cacheByBarRange((bars, { newest, oldest }) => {
   return sum
 })
 
-const volumeUnits: readonly (readonly [minVolume: number, unit: string])[] = [
-  [1e9, 'B'],
-  [1e6, 'M'],
-  [1e3, 'K'],
+const volumeUnits = [
+  { size: 1e9, letter: 'B' },
+  { size: 1e6, letter: 'M' },
+  { size: 1e3, letter: 'K' },
 ]
 
 /** Returns a volume with its unit, such as "Vol 1.50K". */
 export function volumeText(volume: number): string | 0 {
   if (volume <= 0) return 0
-  const [unitSize, unit] = volumeUnits.find(([minVolume]) => volume >= minVolume) ?? [1, '']
-  return `Vol ${(volume / unitSize).toFixed(2)}${unit}`
+  const unit = volumeUnits.find(({ size }) => volume >= size) ?? { size: 1, letter: '' }
+  return `Vol ${(volume / unit.size).toFixed(2)}${unit.letter}`
 }
