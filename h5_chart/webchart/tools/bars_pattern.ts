@@ -171,8 +171,11 @@ function barPosition({ points: [p1, p2] }: Pattern, { xRatio, yTopR, yBottomR }:
 /** Returns a vertical segment for each copied bar, or the line through all bars, depending on the mode. */
 function linesOf(drawing: Pattern, copiedBars: readonly CopiedBar[]): HitSegment[] {
   const positions = copiedBars.map((bar) => barPosition(drawing, bar))
-  const hasBars = drawing.mode === Mode.HIGH_LOW || drawing.mode === Mode.OPEN_CLOSE
-  if (!hasBars && positions.length > 1) return polylineSegments(positions.map(({ x, yTop }) => ({ x, y: yTop })))
+  const showsBars = drawing.mode === Mode.HIGH_LOW || drawing.mode === Mode.OPEN_CLOSE
+  if (!showsBars && positions.length > 1) {
+    const linePoints = positions.map(({ x, yTop }) => ({ x, y: yTop }))
+    return polylineSegments(linePoints)
+  }
 
   return positions.map(({ x, yTop, yBottom }) => {
     // At least 1 px high, so that a bar with equal prices is visible.

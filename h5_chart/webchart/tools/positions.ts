@@ -143,7 +143,8 @@ const getSimulatedTrade = cacheByBarRange(
 
 function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): PlanResult {
   const { entry, target, stop } = prices
-  const barRange = barRangeBetween(drawing.points[0], drawing.points[1], panel)
+  const points = pointsOf(drawing)
+  const barRange = barRangeBetween(points.entry, points.rightEnd, panel)
   const trade = barRange && getSimulatedTrade(drawing, panel, barRange, barRange.newest, entry, target, stop)
   const exitPrice = exitPriceOf(trade, prices, panel)
 
