@@ -236,7 +236,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
   /** Places the copy above the chosen bars. The points of a new drawing are in display pixels. */
   drawFinish(drawing, panel) {
     if (!isMainPanel(panel)) return
-    const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y }))
+    const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y: y - panel.y }))
     const { newest, oldest } = chosenBars(positions, panel)
     const start = firstCopyPosition(oldest, panel)
     const end = firstCopyPosition(newest, panel)

@@ -84,8 +84,8 @@ function addZonePoints({ points }: Position, panel: _PanelParam): void {
   for (const point of [rightEnd, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
-const copyTimeTo = (point: DrawPoint, { x, t, xIdx }: DrawPoint): DrawPoint => Object.assign(point, { x, t, xIdx })
-const copyPriceTo = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => Object.assign(point, { y, yPrice })
+const timeOf = ({ x, t, xIdx }: DrawPoint) => ({ x, t, xIdx })
+const priceOf = ({ y, yPrice }: DrawPoint) => ({ y, yPrice })
 
 /**
  * Moves the right end to the price of the entry, and the points of the upper and the lower price to the time of the
@@ -93,12 +93,12 @@ const copyPriceTo = (point: DrawPoint, { y, yPrice }: DrawPoint): DrawPoint => O
  */
 function alignPoints(drawing: Position): void {
   const { entry, rightEnd, upper, lower } = pointsOf(drawing)
-  if (rightEnd.x < entry.x) copyTimeTo(rightEnd, entry)
-  copyPriceTo(rightEnd, entry)
-  copyTimeTo(upper, entry)
-  copyTimeTo(lower, entry)
-  if (upper.y > entry.y) copyPriceTo(upper, entry)
-  if (lower.y < entry.y) copyPriceTo(lower, entry)
+  if (rightEnd.x < entry.x) Object.assign(rightEnd, timeOf(entry))
+  Object.assign(rightEnd, priceOf(entry))
+  Object.assign(upper, timeOf(entry))
+  Object.assign(lower, timeOf(entry))
+  if (upper.y > entry.y) Object.assign(upper, priceOf(entry))
+  if (lower.y < entry.y) Object.assign(lower, priceOf(entry))
 }
 
 /**
@@ -113,7 +113,7 @@ function applyDragStep(drawing: Position, panel: _PanelParam): void {
 
   const { entry, rightEnd } = pointsOf(drawing)
   const isEntryDragged = draggedHandle === 0
-  if (isEntryDragged && rightEnd.x < entry.x) copyTimeTo(rightEnd, entry)
+  if (isEntryDragged && rightEnd.x < entry.x) Object.assign(rightEnd, timeOf(entry))
   if (rightEnd.x - entry.x >= panel.wItem) return
   if (isEntryDragged) entry.x = rightEnd.x - panel.wItem
   else rightEnd.x = entry.x + panel.wItem
