@@ -8,6 +8,10 @@ export function relativeVolumes(rowVolumes: readonly number[]): number[] {
   return rowVolumes.map((rowVolume) => (largestVolume > 0 ? rowVolume / largestVolume : 0))
 }
 
+/** Whether a row lies in the value area. */
+export const isInValueArea = (row: number, { beforeSize, afterSize }: ValueArea): boolean =>
+  row > beforeSize && row < afterSize
+
 /** The value area may exceed the user's percentage by this fraction of the volume. */
 const extraFraction = 0.02
 
@@ -25,18 +29,22 @@ export function calcPocHandle(
 ): ValueArea | undefined {
   const rows = setSize ? profile.volume?.slice(0, setSize) : profile.volume
   if (!rows?.length) return undefined
-  const largest = rows.reduce((max, volume) => Math.max(max, volume))
-  const targetVolume = (volumnPoint * 0.01 + extraFraction) * rows.reduce((sum, volume) => sum + volume)
-  const midSize = rows.indexOf(largest)
-  let [beforeSize, afterSize] = [midSize - 1, midSize + 1]
-  let areaVolume = largest
+
+  const largestVolume = rows.reduce((max, volume) => Math.max(max, volume))
+  const totalVolume = rows.reduce((sum, volume) => sum + volume)
+  const targetVolume = (volumnPoint * 0.01 + extraFraction) * totalVolume
+
+  const midSize = rows.indexOf(largestVolume)
+  let beforeSize = midSize - 1
+  let afterSize = midSize + 1
+  let areaVolume = largestVolume
   while (areaVolume < targetVolume && (beforeSize >= 0 || afterSize < rows.length)) {
     // A missing row counts as minus infinity, not as 0, because volumes can be negative: the deltas of a footprint.
-    const nextVolume = Math.max(
-      rows[beforeSize] ?? Number.NEGATIVE_INFINITY,
-      rows[afterSize] ?? Number.NEGATIVE_INFINITY,
-    )
+    const volumeBelow = rows[beforeSize] ?? Number.NEGATIVE_INFINITY
+    const volumeAbove = rows[afterSize] ?? Number.NEGATIVE_INFINITY
+    const nextVolume = Math.max(volumeBelow, volumeAbove)
     if (areaVolume + nextVolume > targetVolume) break
+
     areaVolume += nextVolume
     if (rows[beforeSize] === nextVolume) beforeSize--
     else afterSize++

@@ -49,13 +49,23 @@ export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd 
   }
 }
 
+/** Returns the left edge and the width of a range of bars in px. */
+export function getSpanPosition(
+  { startXIdx, endXIdx }: BarSpan,
+  panel: _PanelParam,
+): { readonly left: number; readonly width: number } {
+  const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
+  return { left, width: (startXIdx - endXIdx + 1) * panel.wItem }
+}
+
 /** Returns the highest and the lowest price of the bars from `newestIndex` to `oldestIndex`, both included. */
 export function findHighAndLow(
   bars: readonly KLinePoint[],
   newestIndex: number,
   oldestIndex: number,
 ): { high: number; low: number } {
-  let [high, low] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
+  let high = Number.NEGATIVE_INFINITY
+  let low = Number.POSITIVE_INFINITY
   for (let i = newestIndex; i <= oldestIndex && i < bars.length; i++) {
     high = Math.max(high, bars[i].h)
     low = Math.min(low, bars[i].l)
@@ -76,13 +86,15 @@ export function getHighLow(
   panelParam: _PanelParam,
   { forceDraw = false, ...timeSpan }: TimeSpan & { readonly forceDraw?: boolean },
 ): HighLow | { state: false } {
-  const bars = panelPointsMap[belong] ?? []
-  const isLoaded = bars.length > 0 && bars[bars.length - 1].t <= timeSpan.startTime
-  if (!isLoaded && !forceDraw) return { state: false }
   const { startTime, endTime } = timeSpan
+  const bars = panelPointsMap[belong] ?? []
+  const isLoaded = bars.length > 0 && bars[bars.length - 1].t <= startTime
+  if (!isLoaded && !forceDraw) return { state: false }
+
   const { startXIdx, endXIdx } = findBarSpan(panelParam, timeSpan)
+  const { high, low } = findHighAndLow(bars, endXIdx, startXIdx)
   const state = Number.isFinite(endXIdx) && Number.isFinite(startTime)
-  return { state, ...findHighAndLow(bars, endXIdx, startXIdx), startXIdx, endXIdx, startTime, endTime }
+  return { state, high, low, startXIdx, endXIdx, startTime, endTime }
 }
 
 /** Returns the position of a bar and a price in a panel. */

@@ -4,6 +4,7 @@
  * them together, so that each colour and line style is set only once.
  */
 import { getYaxisValue } from '../axes/priceScale'
+import { isInValueArea } from '../objects/valueArea'
 import { getFontColorByBgColor } from '../paint/colours'
 import { crispPen } from '../paint/crispLines'
 import type { HitRect, HitSegment, HitShape } from '../paint/hit'
@@ -46,8 +47,11 @@ export interface ProfileStyle extends Pick<TextStyle, 'paddingSize'> {
   readonly extendVAL?: boolean
 }
 
+type ExtensionSettings = Pick<ProfileStyle, 'extendPOC' | 'extendVAH' | 'extendVAL'>
+
 /** The rows of one profile and their position in the panel, in px. */
-export interface Histogram extends VolumeRows {
+export interface Histogram {
+  readonly rows: VolumeRows
   readonly area: ValueArea | undefined
   readonly rowHeight: number
   readonly left: number
@@ -56,8 +60,8 @@ export interface Histogram extends VolumeRows {
   readonly growsFrom: 'left' | 'right'
   /** Length of the longest bar in px, if `ProfileStyle.width` is 100. */
   readonly baseWidth: number
-  /** Left and right end of the lines at the point of control and the value area. Default: `left` and `right`. */
-  readonly lineRange?: readonly [from: number, to: number]
+  /** Ends of the lines at the point of control and the value area. Default: those of the histogram. */
+  readonly lineRange?: { readonly left: number; readonly right: number }
   /**
    * Returns the x at which an extended line ends. `price` is the lower edge of the price row in which the line lies.
    */
@@ -68,6 +72,14 @@ export interface Histogram extends VolumeRows {
   readonly labelSizes: 'shared' | 'shrinking'
 }
 
+/** A text in a row, in the largest font size that fits. */
+interface RowText {
+  readonly text: string
+  readonly fontSize: number
+  /** The price at the lower edge of the row. */
+  readonly lowerPrice: number
+}
+
 interface Label {
   readonly text: string
   readonly x: number
@@ -76,10 +88,20 @@ interface Label {
   readonly color: string
 }
 
-interface Pen {
+export interface Pen {
   readonly color: string
   readonly width: number
   readonly dash: number
+}
+
+/** A line at the point of control, or at an edge of the value area. */
+interface ValueLine {
+  readonly row: number
+  /** Position of the line within its row, from 0 (bottom) to 1 (top). */
+  readonly heightFraction: number
+  readonly isShown: boolean
+  readonly isExtended?: boolean
+  readonly pen: Pen
 }
 
 /** Minimum height in px of a row with a label. */
@@ -90,6 +112,25 @@ const maxLabelOverhang = 60
 const labelGap = 8
 /** Default colour of the labels. It can't be read on a dark background, and is replaced there. */
 const defaultLabelColor = '#1F2533'
+
+/** Whether a profile has rows. It has none before the first response. */
+export const hasRows = <Profile extends Partial<VolumeRows>>(profile: Profile): profile is Profile & VolumeRows =>
+  Boolean(profile.price?.length && profile.volume && profile.volumeRate)
+
+/** Whether a line of a profile is extended to the right. */
+export const hasExtendedLines = ({ extendPOC, extendVAH, extendVAL }: ExtensionSettings): boolean =>
+  Boolean(extendPOC || extendVAH || extendVAL)
+
+export const horizontalLine = (fromX: number, toX: number, y: number): HitSegment => [
+  { x: fromX, y },
+  { x: toX, y },
+]
+
+/** Returns the box between two prices, in the coordinates of the panel. */
+export function boxBetweenPrices(panel: _PanelParam, x: number, width: number, high: number, low: number): HitRect {
+  const y = getYaxisValue(high, panel)
+  return { x, y, width, height: getYaxisValue(low, panel) - y }
+}
 
 /** Collects the shapes of volume profiles and paints them together. */
 export class ProfileShapes {
@@ -109,13 +150,19 @@ export class ProfileShapes {
     return right > 0 && left < this.plotRight
   }
 
-  /** Adds a filled box. Returns false if the box is outside the plot area. */
-  addBox(color: string, box: HitRect): boolean {
-    if (!this.overlapsPlot(box.x, box.x + box.width)) return false
+  /** Adds a filled box, unless it is outside the plot area. */
+  addBox(color: string, box: HitRect): void {
+    if (!this.overlapsPlot(box.x, box.x + box.width)) return
     const boxes = this.boxesByColor.get(color)
     if (boxes) boxes.push(box)
     else this.boxesByColor.set(color, [box])
-    return true
+  }
+
+  /** Adds a filled box that a touch can hit, unless it is outside the plot area. */
+  addHitBox(color: string, box: HitRect): void {
+    if (!this.overlapsPlot(box.x, box.x + box.width)) return
+    this.addBox(color, box)
+    this.hits.push(box)
   }
 
   /** Adds a horizontal line. */
@@ -128,29 +175,29 @@ export class ProfileShapes {
 
   addHistogram(profile: Histogram, style: ProfileStyle): void {
     if (!(profile.rowHeight > 0)) return
-    this.addBars(profile, style)
+    if (style.showRow) this.addBars(profile, style)
     this.addValueLines(profile, style)
     if (style.showNum && profile.rowHeight >= minLabelledHeight) this.addLabels(profile, style)
   }
 
   private addBars(profile: Histogram, style: ProfileStyle): void {
-    const { price, volume, volumeRate, area, rowHeight, left, right, growsFrom, baseWidth } = profile
-    const maxBarLength = Math.max(style.width * 0.01 * baseWidth, 1)
-    const barsX = growsFrom === 'left' ? left : right - maxBarLength
-    if (!style.showRow || !this.overlapsPlot(barsX, barsX + maxBarLength)) return
-    const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
+    const { rows, area, rowHeight, left, right, growsFrom } = profile
+    const maxLength = Math.max(barLength(1, profile, style), 1)
+    const barsLeft = growsFrom === 'left' ? left : right - maxLength
+    if (!this.overlapsPlot(barsLeft, barsLeft + maxLength)) return
+
     // Leaves a gap of 1 px between the bars of the histogram, unless the rows are too small for it.
     const height = Math.max(rowHeight - 1, 1)
-    for (let groupStart = firstRow; groupStart < endRow; groupStart += rowsPerBar) {
-      let longestRow = groupStart
-      for (let i = groupStart + 1; i < groupStart + rowsPerBar; i++)
-        if (volumeRate[i] > volumeRate[longestRow]) longestRow = i
-      if (!volume[longestRow]) continue
-      const width = Math.max(volumeRate[longestRow] * style.width * 0.01 * baseWidth, 1)
-      const isInValueArea = area && longestRow > area.beforeSize && longestRow < area.afterSize
+    const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
+    for (let lowestRow = firstRow; lowestRow < endRow; lowestRow += rowsPerBar) {
+      const largestRow = findLargestRow(rows, lowestRow, rowsPerBar)
+      if (!rows.volume[largestRow]) continue
+
+      const width = Math.max(barLength(rows.volumeRate[largestRow], profile, style), 1)
       const x = growsFrom === 'left' ? left : right - width
-      const box = { x, y: getYaxisValue(price[groupStart], this.panel) - rowHeight, width, height }
-      if (this.addBox(isInValueArea ? style.valueAreaColor : style.disValueAreaColor, box)) this.hits.push(box)
+      const y = getYaxisValue(rows.price[lowestRow], this.panel) - rowHeight
+      const isInArea = area !== undefined && isInValueArea(largestRow, area)
+      this.addHitBox(isInArea ? style.valueAreaColor : style.disValueAreaColor, { x, y, width, height })
     }
   }
 
@@ -158,64 +205,64 @@ export class ProfileShapes {
    * Returns the range of visible rows. If rows are less than 1 px high, several of them are painted as
    * one bar of the histogram.
    */
-  private visibleRows({ price, rowHeight }: Histogram) {
+  private visibleRows({ rows: { price }, rowHeight }: Histogram) {
     const y = getYaxisValue(price[0], this.panel)
     const rowDistance = price.length > 1 ? y - getYaxisValue(price[1], this.panel) : rowHeight
     const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
     const lowestRow = Math.max(Math.floor((y - rowHeight - this.panel.height) / rowDistance), 0)
     // The first row is a multiple of `rowsPerBar`, so that each bar of the histogram combines the same rows
     // after the chart was scrolled.
-    return {
-      firstRow: lowestRow - (lowestRow % rowsPerBar),
-      endRow: Math.min(Math.ceil(y / rowDistance), price.length),
-      rowsPerBar,
-    }
+    const firstRow = lowestRow - (lowestRow % rowsPerBar)
+    const endRow = Math.min(Math.ceil(y / rowDistance), price.length)
+    return { firstRow, endRow, rowsPerBar }
   }
 
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
-    const { price, volume, area, rowHeight, left, right, lineRange = [left, right], extendedEndX, emptyRows } = profile
-    if (!area) return
-    for (const { row, heightFraction, isShown, isExtended, pen } of valueAreaLines(area, style)) {
-      if (!isShown || price[row] === undefined || (emptyRows === 'nothing' && !volume[row])) continue
-      const [startX, defaultEndX] = lineRange
-      const endX = isExtended && extendedEndX ? extendedEndX(price[row]) : defaultEndX
-      if (!this.overlapsPlot(startX, endX)) continue
-      const y = getYaxisValue(price[row], this.panel) - heightFraction * rowHeight
-      this.addLine(pen, [
-        { x: Math.max(startX, 0), y },
-        { x: endX, y },
-      ])
-      this.hits.push([
-        { x: startX, y },
-        { x: defaultEndX, y },
-      ])
-    }
+    if (!profile.area) return
+    for (const line of valueAreaLines(profile.area, style)) if (line.isShown) this.addValueLine(profile, line)
+  }
+
+  private addValueLine(profile: Histogram, { row, heightFraction, isExtended, pen }: ValueLine): void {
+    const { rows, rowHeight, lineRange, extendedEndX, emptyRows } = profile
+    const price = rows.price[row]
+    const isLeftOut = emptyRows === 'nothing' && !rows.volume[row]
+    if (price === undefined || isLeftOut) return
+
+    const { left, right } = lineRange ?? profile
+    const endX = isExtended && extendedEndX ? extendedEndX(price) : right
+    if (!this.overlapsPlot(left, endX)) return
+
+    const y = getYaxisValue(price, this.panel) - heightFraction * rowHeight
+    this.addLine(pen, horizontalLine(Math.max(left, 0), endX, y))
+    // A touch can't hit the extension.
+    this.hits.push(horizontalLine(left, right, y))
   }
 
   private addLabels(profile: Histogram, style: ProfileStyle): void {
-    const { price, volume, rowHeight, left, right, growsFrom, baseWidth, emptyRows, labelSizes } = profile
+    const { rowHeight, left, right, growsFrom, labelSizes } = profile
     if (growsFrom === 'left' && !this.overlapsPlot(left, left + maxLabelOverhang)) return
-    const mayAbbreviate = volume.some((rowVolume) => rowVolume >= largeVolume)
-    const { paddingSize, fontColor } = style
-    const { backgroundColor, foregroundColor } = this.panel._themeOption
-    const isUnreadable = fontColor === defaultLabelColor && getFontColorByBgColor(backgroundColor) === '#fff'
-    const color = isUnreadable ? foregroundColor : fontColor
-    const maxBarLength = style.width * 0.01 * baseWidth
-    let fontSize = largestFontSize
-    const rows = price.flatMap((lowerPrice, i) => {
-      if (!volume[i] && emptyRows !== 'labels') return []
-      const text = transFormNum(volume[i] ?? 0, mayAbbreviate)
-      fontSize = getFontSize(maxBarLength, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
-      return { lowerPrice, text, fontSize }
-    })
-    for (const row of rows) {
-      const textStyle = { fontSize: labelSizes === 'shared' ? fontSize : row.fontSize, paddingSize }
-      const { clientWidth, clientHeight } = labelSize(row.text, textStyle)
+
+    const color = this.labelColor(style)
+    const rowTexts = fitRowTexts(profile, style)
+    const smallestFontSize = rowTexts.at(-1)?.fontSize
+    for (const { text, fontSize, lowerPrice } of rowTexts) {
+      const textStyle = {
+        fontSize: labelSizes === 'shared' ? smallestFontSize : fontSize,
+        paddingSize: style.paddingSize,
+      }
+      const { clientWidth, clientHeight } = labelSize(text, textStyle)
       const x = growsFrom === 'left' ? left : right - clientWidth - labelGap
       if (!this.overlapsPlot(x, x + maxLabelOverhang)) continue
-      const y = getYaxisValue(row.lowerPrice, this.panel) - (rowHeight + clientHeight) / 2
-      this.labels.push({ text: row.text, x, y, style: textStyle, color })
+
+      const y = getYaxisValue(lowerPrice, this.panel) - (rowHeight + clientHeight) / 2
+      this.labels.push({ text, x, y, style: textStyle, color })
     }
+  }
+
+  private labelColor({ fontColor }: ProfileStyle): string {
+    const { backgroundColor, foregroundColor } = this.panel._themeOption
+    const isUnreadable = fontColor === defaultLabelColor && getFontColorByBgColor(backgroundColor) === '#fff'
+    return isUnreadable ? foregroundColor : fontColor
   }
 
   paint(ctx: Context): void {
@@ -225,6 +272,7 @@ export class ProfileShapes {
       for (const { x, y, width, height } of boxes) ctx.rect(x, y, width, height)
       ctx.fill()
     }
+
     for (const { pen, segments } of this.linesByPen.values()) {
       const { lineWidth, lineCentre } = crispPen(ctx, pen.width)
       setContext(ctx, { strokeStyle: pen.color, lineWidth })
@@ -237,15 +285,45 @@ export class ProfileShapes {
       ctx.stroke()
     }
     ctx.setLineDash([])
+
     for (const { text, x, y, style, color } of this.labels) canvasFillText(ctx, x, y, text, style, color)
   }
 }
 
-/**
- * Returns the lines at the point of control and at the edges of the value area. `heightFraction` is the position of a
- * line within its row, from 0 (bottom) to 1 (top).
- */
-function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
+/** Returns the length in px of the bar for a volume. `volumeRate` is the volume as a fraction of the largest one. */
+const barLength = (volumeRate: number, { baseWidth }: Histogram, { width }: ProfileStyle): number =>
+  volumeRate * width * 0.01 * baseWidth
+
+/** Returns the row with the largest volume among `count` rows. */
+function findLargestRow({ volumeRate }: VolumeRows, firstRow: number, count: number): number {
+  let largestRow = firstRow
+  for (let row = firstRow + 1; row < firstRow + count; row++) {
+    if (volumeRate[row] > volumeRate[largestRow]) largestRow = row
+  }
+  return largestRow
+}
+
+/** Returns the volumes as texts. From the lowest row to the highest one, the font size never grows. */
+function fitRowTexts(profile: Histogram, style: ProfileStyle): RowText[] {
+  const { rows, rowHeight, emptyRows } = profile
+  const { paddingSize } = style
+  const maxWidth = barLength(1, profile, style)
+  const mayAbbreviate = rows.volume.some((rowVolume) => rowVolume >= largeVolume)
+  const rowTexts: RowText[] = []
+  let fontSize = largestFontSize
+  for (const [row, lowerPrice] of rows.price.entries()) {
+    const rowVolume = rows.volume[row] ?? 0
+    if (!rowVolume && emptyRows !== 'labels') continue
+
+    const text = transFormNum(rowVolume, mayAbbreviate)
+    fontSize = getFontSize(maxWidth, rowHeight - 1, { paddingSize, maxFontSize: fontSize }, text)
+    rowTexts.push({ text, fontSize, lowerPrice })
+  }
+  return rowTexts
+}
+
+/** Returns the lines at the point of control and at the edges of the value area. */
+function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle): ValueLine[] {
   return [
     {
       row: midSize,

@@ -8,7 +8,7 @@ import { type MarketProfile, marketProfileOf, type TpoRangeData, volumnDistribut
 import { yearCode } from '../time/calendar'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { parseTimeString, periodTypeList } from '../time/periodCodes'
-import { getLongXstandTradingTime5FutureWithVelmarsh, type TimeRange } from '../time/tradingRanges'
+import { getLongXstandTradingTime5FutureWithVelmarsh } from '../time/tradingRanges'
 import { findHighAndLow } from './barSpans'
 import { getStartOf } from './calendarStarts'
 
@@ -71,9 +71,11 @@ export function rowHeightInPoints(
   bars: readonly KLinePoint[],
 ): number {
   if (TPOHeightType !== 'Auto') return Math.max(Math.round(Number(TPOHeight)) || 1, 1)
+
   const { high, low } = findHighAndLow(bars, 0, autoRowBars - 1)
   const toPoints = (price: number) => Math.round(price * 10 ** precision)
-  return Math.max(Math.ceil((toPoints(high) - toPoints(low)) / autoRowCount), 1)
+  const heightInPoints = (toPoints(high) - toPoints(low)) / autoRowCount
+  return Math.max(Math.ceil(heightInPoints), 1)
 }
 
 const pointsToPrice = (points: number, precision: number): number =>
@@ -81,28 +83,41 @@ const pointsToPrice = (points: number, precision: number): number =>
 
 /** Returns the key of the text that says why a chart can't show the market profile, or undefined if it can. */
 export function errorKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
-  const { period: periodUnit, TPOWidth } = settings
-  const periodLength = Number(settings.periodLength)
-  const [unit = '', count = 1] = parseTimeString(panel.period, true)
-  const unitRank = periodMap[unit] ?? -1
-  if (unitRank > periodUnit || (unitRank === periodUnit && count > periodLength)) return 'chart.profileCalcFailed'
+  if (isBarLongerThanRange(settings, panel)) return 'chart.profileCalcFailed'
+
   const { idx0_value: topPrice, idxBottom_value: bottomPrice = Number.NaN, precision } = panel.y_axis
-  const rowCount = (topPrice - bottomPrice) / pointsToPrice(rowHeightInPoints(settings, panel, bars), precision)
-  const columnCount = (unitMs[periodUnit] * periodLength) / (TPOWidth * MINUTE)
+  const rowHeight = pointsToPrice(rowHeightInPoints(settings, panel, bars), precision)
+  const rowCount = (topPrice - bottomPrice) / rowHeight
+  const rangeMs = unitMs[settings.period] * Number(settings.periodLength)
+  const columnCount = rangeMs / (settings.TPOWidth * MINUTE)
   return rowCount >= countLimit || columnCount >= countLimit ? 'chart.TPOCalcFailed' : undefined
+}
+
+function isBarLongerThanRange({ period: rangeUnit, periodLength }: MarketSettings, { period }: Chart): boolean {
+  const [barUnit = '', barLength = 1] = parseTimeString(period, true)
+  const barUnitRank = periodMap[barUnit] ?? -1
+  if (barUnitRank === rangeUnit) return barLength > Number(periodLength)
+  return barUnitRank > rangeUnit
 }
 
 /**
  * Returns the ranges that cover the bars, oldest first. Ranges begin at midnight. If a week opens on the evening before
  * its first trading day, that day's range begins with the evening, which would otherwise belong to no range.
  */
-function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodCode: string): TimeRange[] {
+function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodCode: string): TpoRangeData[] {
+  const newestEnd = bars[0].te
   const earlyStartMs = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
   const startOfYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
-  const ranges = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, bars[0].te + earlyStartMs, panel, periodCode)
+  const days = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, newestEnd + earlyStartMs, panel, periodCode)
+  const ranges: TpoRangeData[] = []
+  let previousEnd = Number.POSITIVE_INFINITY
+  for (const [midnight, te] of days) {
+    const earlyStart = midnight - earlyStartMs
+    const t = previousEnd <= earlyStart ? earlyStart : midnight
+    if (t < newestEnd) ranges.push({ t, te })
+    previousEnd = te
+  }
   return ranges
-    .map(([t, te], i): TimeRange => [i > 0 && ranges[i - 1][1] <= t - earlyStartMs ? t - earlyStartMs : t, te])
-    .filter(([t]) => t < bars[0].te)
 }
 
 /**
@@ -113,15 +128,18 @@ export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _Pan
   const bars = panelPointsMap[panel.name]
   const { period, periodLength, TPOWidth, TPOHeightType, TPOHeight } = settings
   const key = [panel.period, period, periodLength, TPOWidth, TPOHeightType, TPOHeight].join('-')
-  const previous = marketProfileOf(obj)
-  const reusableProfile = previous?.key === key ? previous : undefined
+  const existingProfile = marketProfileOf(obj)
+  const reusableProfile = existingProfile?.key === key ? existingProfile : undefined
   if (!reusableProfile) deleteMarketProfile(obj)
-  const existingRanges = new Map(reusableProfile?.tRdata.map((range) => [`${range.t}-${range.te}`, range]))
-  const tRdata = rangesCovering(bars, panel, `${periodTypeList[period]}${periodLength}`)
-    .map(([t, te]): TpoRangeData => existingRanges.get(`${t}-${te}`) ?? { t, te })
-    .reverse()
+
+  const rangeKeyOf = ({ t, te }: TpoRangeData) => `${t}-${te}`
+  const loadedRanges = new Map(reusableProfile?.tRdata.map((range) => [rangeKeyOf(range), range]))
+  const ranges = rangesCovering(bars, panel, `${periodTypeList[period]}${periodLength}`)
+  const tRdata = ranges.map((range) => loadedRanges.get(rangeKeyOf(range)) ?? range).reverse()
+
   const TPOPricePoint = rowHeightInPoints(settings, panel, bars)
-  const params = { ...TPOWidthMap[TPOWidth], priceStep: pointsToPrice(TPOPricePoint, panel.y_axis.precision) }
+  const priceStep = pointsToPrice(TPOPricePoint, panel.y_axis.precision)
+  const params = { ...TPOWidthMap[TPOWidth], priceStep }
   const requestInfo = reusableProfile?.requestInfo ?? { key, chunks: [], requesting: false, tokens: [] }
   volumnDistributionData[obj.name] = { key, tRdata, TPOPricePoint, params, requestInfo }
 }

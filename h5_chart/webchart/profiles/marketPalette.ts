@@ -5,14 +5,26 @@ export const wordMap = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz'
 
 const paletteSteps = 14
 
-type Channels = [red: number, green: number, blue: number, alpha: number]
-
-function parseColor(color: string): Channels {
-  const { r = 0, g = 0, b = 0, a } = webchartAllColorChangeToRgba(color)
-  return [r, g, b, Number(a)]
+interface Color {
+  readonly r: number
+  readonly g: number
+  readonly b: number
+  readonly a: number
 }
 
-const toRgba = ([r, g, b, a]: Channels): string => `rgba(${Math.round(r)}, ${Math.round(g)}, ${Math.round(b)}, ${a})`
+function parseColor(color: string): Color {
+  const { r = 0, g = 0, b = 0, a } = webchartAllColorChangeToRgba(color)
+  return { r, g, b, a: Number(a) }
+}
+
+/** Returns a colour between two others. `fraction` is 0 for the start colour and 1 for the end colour. */
+function mixColors(start: Color, end: Color, fraction: number): string {
+  const mix = (from: number, to: number) => from + (to - from) * fraction
+  const red = Math.round(mix(start.r, end.r))
+  const green = Math.round(mix(start.g, end.g))
+  const blue = Math.round(mix(start.b, end.b))
+  return `rgba(${red}, ${green}, ${blue}, ${mix(start.a, end.a)})`
+}
 
 let cached = { key: '', palette: [] as readonly string[] }
 /**
@@ -31,10 +43,11 @@ export function paletteOf(colours: readonly string[]): readonly string[] {
  */
 export function generateGradient(colours: readonly string[], steps: number): string[] {
   const stops = [...colours, colours[0]].map(parseColor)
-  return stops.slice(1).flatMap((end, i) =>
-    Array.from({ length: steps - 1 }, (_, step) => {
-      const fraction = step / (steps - 1)
-      return toRgba(stops[i].map((start, channel) => start + (end[channel] - start) * fraction) as Channels)
-    }),
-  )
+  const gradients: string[] = []
+  for (let i = 0; i + 1 < stops.length; i++) {
+    for (let step = 0; step < steps - 1; step++) {
+      gradients.push(mixColors(stops[i], stops[i + 1], step / (steps - 1)))
+    }
+  }
+  return gradients
 }

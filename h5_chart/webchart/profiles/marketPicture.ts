@@ -5,14 +5,22 @@
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { calcPocHandle } from '../objects/valueArea'
+import { calcPocHandle, isInValueArea } from '../objects/valueArea'
 import { colorFrom16toRgba, getFillColorByLineColor, getFontColorByBgColor } from '../paint/colours'
 import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
 import { type BarSpan, findBarSpan, findHighAndLow, isPriceRangeVisible } from './barSpans'
-import { ProfileShapes, type ProfileStyle } from './histogram'
+import {
+  boxBetweenPrices,
+  type Histogram,
+  hasExtendedLines,
+  horizontalLine,
+  type Pen,
+  ProfileShapes,
+  type ProfileStyle,
+} from './histogram'
 import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
 
@@ -65,14 +73,24 @@ interface Letter extends Point {
   readonly fontSize: number
 }
 
-/** Position and cell size of a profile in the panel, in px. */
-interface RangeLayout extends BarSpan {
+/** The bars of a range and their position in the panel, in px. */
+interface RangePosition extends BarSpan {
   readonly left: number
   readonly right: number
+}
+
+interface RangeLayout extends RangePosition {
   /** Right end of the cells. The volumes are painted to the right of it. */
   readonly cellsRight: number
   readonly cellWidth: number
   readonly rowHeight: number
+}
+
+/** A line at the upper (VAH) or lower (VAL) edge of the value area. */
+interface AreaEdge {
+  readonly label: 'VAH' | 'VAL'
+  readonly isExtended?: boolean
+  readonly pen: Pen
 }
 
 /** Fraction of a profile's width that its cells take up if volumes are painted beside them. */
@@ -89,27 +107,56 @@ const autoColor = 'rgb(0, 0, 0)'
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0)
 
-/** The number of cells in each row, and the value area that follows from it. */
-interface Totals {
-  readonly rowCounts: readonly number[]
-  readonly maxCount: number
-  readonly areaPercent: number
-  readonly area: ValueArea
+/** A price row of a market profile. */
+interface CellRow {
+  /** One entry for each time block, oldest first. It is 0 if the price wasn't traded in that time block. */
+  readonly cells: readonly number[]
+  /** Number of time blocks in which the price was traded. */
+  readonly cellCount: number
+  readonly lowerPrice: number
+  readonly upperPrice: number
+  /** Whether the row is the point of control. */
+  readonly isPoc: boolean
+  readonly isInValueArea: boolean
+  readonly isAreaBottom: boolean
+  readonly isAreaTop: boolean
 }
-const cachedTotals = new WeakMap<TpoRows, Totals>()
+
+interface CellTable {
+  /** Lowest price first. */
+  readonly rows: readonly CellRow[]
+  /** The largest total of a row. */
+  readonly maxTotal: number
+  readonly areaPercent: number
+}
+
+const cachedTables = new WeakMap<TpoRows, CellTable>()
 
 /**
- * Returns the number of cells in each row, and the value area. They are cached, because they are needed in every frame,
- * and only change with the loaded data and the size of the value area.
+ * Returns the price rows of a range, and which of them are in the value area. They are cached, because they are needed
+ * in every frame, and only change with the loaded data and the size of the value area.
  */
-function totalsOf(tpoRows: TpoRows, areaPercent: number): Totals {
-  const cached = cachedTotals.get(tpoRows)
+function getCellTable(tpoRows: TpoRows, areaPercent: number): CellTable {
+  const cached = cachedTables.get(tpoRows)
   if (cached?.areaPercent === areaPercent) return cached
-  const rowCounts = cached?.rowCounts ?? tpoRows.tpoMatrix.map(sum)
-  const area = calcPocHandle({ volume: rowCounts }, areaPercent) ?? { beforeSize: -1, midSize: -1, afterSize: 0 }
-  const totals = { rowCounts, maxCount: cached?.maxCount ?? Math.max(...rowCounts), areaPercent, area }
-  cachedTotals.set(tpoRows, totals)
-  return totals
+
+  const { tpoMatrix, priceRange } = tpoRows
+  const totals = tpoMatrix.map(sum)
+  // Only undefined for an empty matrix, which has no rows to paint.
+  const area = calcPocHandle({ volume: totals }, areaPercent) as ValueArea
+  const rows = tpoMatrix.map((cells, row) => ({
+    cells,
+    cellCount: cells.filter((cell) => cell).length,
+    lowerPrice: priceRange[row],
+    upperPrice: priceRange[row + 1],
+    isPoc: row === area.midSize,
+    isInValueArea: isInValueArea(row, area),
+    isAreaBottom: row === area.beforeSize + 1,
+    isAreaTop: row === area.afterSize - 1,
+  }))
+  const table = { rows, maxTotal: Math.max(...totals), areaPercent }
+  cachedTables.set(tpoRows, table)
+  return table
 }
 
 class MarketPicture {
@@ -125,6 +172,8 @@ class MarketPicture {
   private readonly pocColor: string
   /** Colour of the letters in the POC row. It can't always be white, because `pocColor` may be white. */
   private readonly pocLetterColor: string
+  private readonly areaTop: AreaEdge
+  private readonly areaBottom: AreaEdge
   private readonly plotRight: number
 
   constructor(
@@ -139,87 +188,129 @@ class MarketPicture {
     this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity))
     this.pocColor = style.pocBg === autoColor ? this.contrastColor : style.pocBg
     this.pocLetterColor = this.pocColor.startsWith('#') ? getFontColorByBgColor(this.pocColor) : '#fff'
+    this.areaTop = {
+      label: 'VAH',
+      isExtended: style.extendVAH,
+      pen: { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle },
+    }
+    this.areaBottom = {
+      label: 'VAL',
+      isExtended: style.extendVAL,
+      pen: { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle },
+    }
     this.plotRight = panel.width - panel.y_axis.width
   }
 
   addRange(range: TpoRangeData): void {
     const { tpoDatas: tpoRows } = range
     if (!tpoRows?.tpoMatrix.length || !isPriceRangeVisible(tpoRows.high, tpoRows.low, this.panel)) return
-    const layout = this.layoutOf(range, tpoRows)
-    if (!layout || !(layout.rowHeight > 0) || (layout.right < 0 && !this.hasExtendedLines())) return
-    for (const row of tpoRows.tpoMatrix.keys()) this.addRow(layout, tpoRows, row)
+    const position = this.findVisiblePosition(range)
+    if (!position) return
+
+    const table = getCellTable(tpoRows, this.style.volumnPoint)
+    const layout = this.layoutOf(position, table)
+    if (!(layout.rowHeight > 0)) return
+
+    for (const row of table.rows) {
+      if (row.cellCount === 0) continue
+      this.addCells(layout, row)
+      this.addValueMarks(layout, row)
+    }
+    if (this.style.showClose) this.addCloseMark(layout, table.rows)
     this.addBarMarks(layout)
     if (layout.cellsRight < layout.right) this.addVolumeBars(layout, range)
   }
 
-  private hasExtendedLines(): boolean {
-    const { vp, ...marketStyle } = this.style
-    return [marketStyle, vp].some(({ extendPOC, extendVAH, extendVAL }) => extendPOC || extendVAH || extendVAL)
-  }
-
-  private layoutOf({ t, te }: TpoRangeData, tpoRows: TpoRows): RangeLayout | undefined {
-    const { panel, style } = this
+  /** Returns the position of a range, or undefined if neither its bars nor its extended lines are visible. */
+  private findVisiblePosition({ t, te }: TpoRangeData): RangePosition | undefined {
+    const { panel, bars } = this
     const span = findBarSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
     const { startXIdx } = span
     // The newest range may end beyond the time axis, so it is painted up to the newest bar.
-    const endXIdx = te > this.bars[0].t ? 0 : span.endXIdx
-    if (!(endXIdx <= startXIdx && endXIdx < this.bars.length)) return undefined
+    const endXIdx = te > bars[0].t ? 0 : span.endXIdx
+    const hasBars = endXIdx <= startXIdx && endXIdx < bars.length
+    if (!hasBars) return undefined
+
     const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
     const right = getXValueByIdx(endXIdx, panel) + panel.wItem / 2
-    if (left > this.plotRight) return undefined
-    const hasVolumes = !style.expand && style.vpDirection !== 'none'
-    const cellsRight = hasVolumes ? left + cellsFraction * (right - left) - panel.wItem : right
-    const [lowerEdge, upperEdge] = tpoRows.priceRange
-    const rowHeight = getYaxisValue(lowerEdge, panel) - getYaxisValue(upperEdge, panel)
-    const cellWidth = style.expand
-      ? (right - left) / tpoRows.tpoMatrix[0].length
-      : Math.min(rowHeight, Math.max(cellsRight - left, 0) / totalsOf(tpoRows, style.volumnPoint).maxCount)
-    return { startXIdx, endXIdx, left, right, cellsRight, cellWidth, rowHeight }
+    const isVisible = left <= this.plotRight && (right >= 0 || this.hasExtendedLines())
+    return isVisible ? { startXIdx, endXIdx, left, right } : undefined
   }
 
-  private addRow(layout: RangeLayout, tpoRows: TpoRows, row: number): void {
-    const { style, panel } = this
-    const { left, cellWidth, rowHeight } = layout
-    const cells = tpoRows.tpoMatrix[row]
-    const { area } = totalsOf(tpoRows, style.volumnPoint)
-    const y = getYaxisValue(tpoRows.priceRange[row + 1], panel)
-    const isInValueArea = row > area.beforeSize && row < area.afterSize
-    const isPocRow = row === area.midSize
-    const columnColors = isInValueArea ? this.palette : this.dimmedPalette
-    const rowColor = isPocRow && isInValueArea && style.showPOC ? this.pocColor : undefined
-    const letterColor = rowColor ? this.pocLetterColor : '#fff'
-    let cellCount = 0
-    for (let column = 0; column < cells.length; column++) {
-      if (!cells[column]) continue
-      const color = rowColor ?? columnColors[column % columnColors.length] ?? this.contrastColor
-      const x = left + (style.expand ? column : cellCount) * cellWidth
-      cellCount++
-      if (style.showBlock) {
-        const box = { x, y, width: Math.max(cellWidth - 1, 1), height: Math.max(rowHeight - 1, 1) }
-        if (this.cellShapes.addBox(color, box)) this.cellShapes.hits.push(box)
-      }
-      if (style.showText && cellWidth > minLetteredSize && rowHeight > minLetteredSize) {
-        this.letters.push({
-          text: wordMap[column % wordMap.length],
-          x: x + (cellWidth - 1) / 2,
-          y: y + (rowHeight + 3) / 2,
-          color: style.showBlock ? letterColor : color,
-          fontSize: letterFraction * Math.min(cellWidth, rowHeight),
-        })
-      }
+  private hasExtendedLines(): boolean {
+    return hasExtendedLines(this.style) || hasExtendedLines(this.style.vp)
+  }
+
+  private layoutOf(position: RangePosition, { rows, maxTotal }: CellTable): RangeLayout {
+    const { panel, style } = this
+    const { left, right } = position
+    const [lowestRow] = rows
+    const rowHeight = getYaxisValue(lowestRow.lowerPrice, panel) - getYaxisValue(lowestRow.upperPrice, panel)
+    if (style.expand) {
+      const cellWidth = (right - left) / lowestRow.cells.length
+      return { ...position, cellsRight: right, cellWidth, rowHeight }
     }
-    if (cellCount === 0) return
-    if (isPocRow && style.showPOC) {
-      this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
-      const rowRight = left + (style.expand ? cells.length : cellCount) * cellWidth
-      if (style.extendPOC && cells[cells.length - 1]) this.extendPocRow(layout, tpoRows.priceRange[row + 1], rowRight)
+
+    const hasVolumes = style.vpDirection !== 'none'
+    const cellsRight = hasVolumes ? left + cellsFraction * (right - left) - panel.wItem : right
+    const maxCellWidth = Math.max(cellsRight - left, 0) / maxTotal
+    return { ...position, cellsRight, cellWidth: Math.min(rowHeight, maxCellWidth), rowHeight }
+  }
+
+  private addCells({ left, cellWidth, rowHeight }: RangeLayout, row: CellRow): void {
+    const { style } = this
+    const isPocColored = row.isPoc && style.showPOC
+    const blockColors = row.isInValueArea ? this.palette : this.dimmedPalette
+    const hasLetters = style.showText && cellWidth > minLetteredSize && rowHeight > minLetteredSize
+    const y = getYaxisValue(row.upperPrice, this.panel)
+    const width = Math.max(cellWidth - 1, 1)
+    const height = Math.max(rowHeight - 1, 1)
+    let packedColumn = 0
+    for (let column = 0; column < row.cells.length; column++) {
+      if (!row.cells[column]) continue
+
+      const x = left + (style.expand ? column : packedColumn) * cellWidth
+      packedColumn++
+      const blockColor = blockColors[column % blockColors.length] ?? this.contrastColor
+      const color = isPocColored ? this.pocColor : blockColor
+      if (style.showBlock) this.cellShapes.addHitBox(color, { x, y, width, height })
+      if (!hasLetters) continue
+
+      const colorOnBlock = isPocColored ? this.pocLetterColor : '#fff'
+      this.letters.push({
+        text: wordMap[column % wordMap.length],
+        x: x + (cellWidth - 1) / 2,
+        y: y + (rowHeight + 3) / 2,
+        color: style.showBlock ? colorOnBlock : color,
+        fontSize: letterFraction * Math.min(cellWidth, rowHeight),
+      })
     }
-    const isAreaBottom = row === area.beforeSize + 1 && style.showVAL
-    if (isAreaBottom) this.addAreaEdge('VAL', layout, tpoRows.priceRange[row])
+  }
+
+  /** Marks the point of control and the edges of the value area, if they are in this row. */
+  private addValueMarks(layout: RangeLayout, row: CellRow): void {
+    const { style } = this
+    if (row.isPoc && style.showPOC) this.addPocMark(layout, row)
+
+    const hasBottomMark = row.isAreaBottom && style.showVAL
+    if (hasBottomMark) this.addAreaEdge(layout, this.areaBottom, row.lowerPrice)
     // A row with a single cell has no room for the marks of both edges.
-    const isAreaTop = row === area.afterSize - 1 && style.showVAH
-    if (isAreaTop && !(isAreaBottom && cellCount === 1)) this.addAreaEdge('VAH', layout, tpoRows.priceRange[row + 1])
-    this.addCloseMark(layout, tpoRows, row, left + cellCount * cellWidth)
+    const hasRoom = !hasBottomMark || row.cellCount > 1
+    if (row.isAreaTop && style.showVAH && hasRoom) this.addAreaEdge(layout, this.areaTop, row.upperPrice)
+  }
+
+  private addPocMark(layout: RangeLayout, { cells, cellCount, upperPrice }: CellRow): void {
+    const { style } = this
+    const { left, cellWidth, rowHeight } = layout
+    const y = getYaxisValue(upperPrice, this.panel)
+    this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
+
+    const hasNewestCell = Boolean(cells[cells.length - 1])
+    if (!style.extendPOC || !style.showBlock || !hasNewestCell) return
+    const x = left + (style.expand ? cells.length : cellCount) * cellWidth
+    const width = this.extendedEndX(layout, upperPrice) - x
+    const color = colorFrom16toRgba(this.pocColor, extensionOpacity)
+    if (width > 0) this.frontShapes.addBox(color, { x, y, width, height: Math.max(rowHeight - 1, 1) })
   }
 
   /**
@@ -231,88 +322,74 @@ class MarketPicture {
     return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
 
-  private extendPocRow(layout: RangeLayout, price: number, x: number): void {
-    if (!this.style.showBlock) return
-    const y = getYaxisValue(price, this.panel)
-    const box = { x, y, width: this.extendedEndX(layout, price) - x, height: Math.max(layout.rowHeight - 1, 1) }
-    if (box.width > 0) this.frontShapes.addBox(colorFrom16toRgba(this.pocColor, extensionOpacity), box)
+  private addAreaEdge(layout: RangeLayout, { label, isExtended, pen }: AreaEdge, price: number): void {
+    this.markPrice(label, layout, price, pen.color)
+    const endX = isExtended ? this.extendedEndX(layout, price) : layout.cellsRight
+    const line = horizontalLine(layout.left, endX, getYaxisValue(price, this.panel))
+    this.frontShapes.addLine(pen, line)
+    this.frontShapes.hits.push(line)
   }
 
-  private addAreaEdge(label: 'VAH' | 'VAL', layout: RangeLayout, price: number): void {
-    const { style } = this
-    const isHigh = label === 'VAH'
-    const color = isHigh ? style.vahLineColor : style.valLineColor
-    const width = isHigh ? style.vahLineWidth : style.valLineWidth
-    const dash = isHigh ? style.vahLineStyle : style.valLineStyle
-    const isExtended = isHigh ? style.extendVAH : style.extendVAL
-    const { left } = layout
-    const y = getYaxisValue(price, this.panel)
-    this.marks.push({ x: left, y, label, color, side: 'left' })
-    const endX = isExtended ? this.extendedEndX(layout, price) : layout.cellsRight
-    const line = [
-      { x: left, y },
-      { x: endX, y },
-    ] as const
-    this.frontShapes.addLine({ color, width, dash }, line)
-    this.frontShapes.hits.push(line)
+  /** Marks a price at the left side of a range. */
+  private markPrice(label: string, { left }: RangeLayout, price: number, color: string): void {
+    this.marks.push({ x: left, y: getYaxisValue(price, this.panel), label, color, side: 'left' })
   }
 
   /**
    * Marks the close price beside the row that contains it. Marks nothing if the last time block of the range
    * has no cell in that row.
    */
-  private addCloseMark(layout: RangeLayout, { tpoMatrix, priceRange }: TpoRows, row: number, rowRight: number): void {
-    const { style } = this
-    const cells = tpoMatrix[row]
-    if (!style.showClose || !cells[cells.length - 1]) return
-    const { c: close } = this.bars[layout.endXIdx]
-    const closeRow = priceRange.findIndex((price, i) => price <= close && close < priceRange[i + 1])
-    if (row !== Math.max(closeRow, 0)) return
-    const x = style.expand ? layout.cellsRight : rowRight
-    this.marks.push({
-      ...{ x, y: getYaxisValue(close, this.panel), label: 'CLOSE' },
-      color: style.closePointColor,
-      side: 'right',
-    })
+  private addCloseMark({ left, endXIdx, cellsRight, cellWidth }: RangeLayout, rows: readonly CellRow[]): void {
+    const { panel, style } = this
+    const { c: close } = this.bars[endXIdx]
+    const closeRow = rows.find(({ lowerPrice, upperPrice }) => lowerPrice <= close && close < upperPrice) ?? rows[0]
+    const { cells, cellCount } = closeRow
+    if (!cells[cells.length - 1]) return
+
+    const x = style.expand ? cellsRight : left + cellCount * cellWidth
+    this.marks.push({ x, y: getYaxisValue(close, panel), label: 'CLOSE', color: style.closePointColor, side: 'right' })
   }
 
   /** Marks the open price, the middle of the price range, and the price range of the first bars. */
-  private addBarMarks({ left: x, startXIdx, endXIdx }: RangeLayout): void {
-    const { panel, style, bars } = this
-    const oldestIndex = Math.min(startXIdx, bars.length - 1)
-    const y = (price: number) => getYaxisValue(price, panel)
+  private addBarMarks(layout: RangeLayout): void {
+    const { style, bars } = this
+    const { endXIdx } = layout
+    const oldestIndex = Math.min(layout.startXIdx, bars.length - 1)
     if (style.IBR > 0) {
-      const { high, low } = findHighAndLow(bars, Math.max(oldestIndex - style.IBR + 1, endXIdx), oldestIndex)
-      const box = { x: x - initialBalanceWidth / 2, y: y(high), width: initialBalanceWidth, height: y(low) - y(high) }
-      if (this.frontShapes.addBox(initialBalanceColor, box)) this.frontShapes.hits.push(box)
+      const newestIndex = Math.max(oldestIndex - style.IBR + 1, endXIdx)
+      const { high, low } = findHighAndLow(bars, newestIndex, oldestIndex)
+      const x = layout.left - initialBalanceWidth / 2
+      const box = boxBetweenPrices(this.panel, x, initialBalanceWidth, high, low)
+      this.frontShapes.addHitBox(initialBalanceColor, box)
     }
-    if (style.showOpen)
-      this.marks.push({ x, y: y(bars[oldestIndex].o), label: 'OPEN', color: this.contrastColor, side: 'left' })
-    if (!style.showMid) return
-    const { high, low } = findHighAndLow(bars, endXIdx, oldestIndex)
-    this.marks.push({ x, y: y((high + low) / 2), label: 'Mid', color: style.midPointColor, side: 'left' })
+    if (style.showOpen) this.markPrice('OPEN', layout, bars[oldestIndex].o, this.contrastColor)
+    if (style.showMid) {
+      const { high, low } = findHighAndLow(bars, endXIdx, oldestIndex)
+      this.markPrice('Mid', layout, (high + low) / 2, style.midPointColor)
+    }
   }
 
   private addVolumeBars(layout: RangeLayout, { vpDatas: rows }: TpoRangeData): void {
     const { vp, vpDirection, volumnPoint } = this.style
     if (!rows?.price.length || vpDirection === 'none') return
-    const { left, right } = layout
-    const volumesX = left + cellsFraction * (right - left)
-    const baseWidth = right - volumesX
-    const [lowerPrice, upperPrice] = rows.price
-    const profile = {
-      ...rows,
+
+    const { right } = layout
+    const left = layout.left + cellsFraction * (right - layout.left)
+    const baseWidth = right - left
+    const [lowestPrice, nextPrice] = rows.price
+    const profile: Histogram = {
+      rows,
       area: calcPocHandle(rows, volumnPoint),
-      rowHeight: getYaxisValue(lowerPrice, this.panel) - getYaxisValue(upperPrice, this.panel),
-      left: volumesX,
-      right: vpDirection === 'right' ? volumesX + baseWidth * vp.width * 0.01 : right,
+      rowHeight: getYaxisValue(lowestPrice, this.panel) - getYaxisValue(nextPrice, this.panel),
+      left,
+      right: vpDirection === 'right' ? left + baseWidth * vp.width * 0.01 : right,
       growsFrom: vpDirection,
       baseWidth,
-      lineRange: [volumesX, right],
-      extendedEndX: (price: number) => this.extendedEndX(layout, price),
+      lineRange: { left, right },
+      extendedEndX: (price) => this.extendedEndX(layout, price),
       emptyRows: 'nothing',
       labelSizes: 'shared',
-    } as const
+    }
     this.frontShapes.addHistogram(profile, vp)
   }
 

@@ -21,13 +21,20 @@ export function requestRanges(obj: DrawObj, panel: _PanelParam): void {
   const bars = panelPointsMap[panel.name]
   if (!profile || !bars?.length) return
   indexDataMap[obj.name].lastRequestMinute = new Date().getMinutes()
-  const isDue = ({ t, te, tpoDatas, vpDatas, isRequested }: TpoRangeData, i: number) =>
-    !isRequested && (i === 0 || !tpoDatas || !vpDatas) && te >= bars[bars.length - 1].t && t <= bars[0].t
-  const dueRanges = profile.tRdata.filter(isDue)
+
+  const oldestTime = bars[bars.length - 1].t
+  const newestTime = bars[0].t
+  const newestRange = profile.tRdata[0]
+  const dueRanges = profile.tRdata.filter((range) => {
+    const isOutdated = range === newestRange || !range.tpoDatas || !range.vpDatas
+    const hasLoadedBars = range.te >= oldestTime && range.t <= newestTime
+    return isOutdated && hasLoadedBars && !range.isRequested
+  })
   for (const range of dueRanges) range.isRequested = true
-  for (let i = 0; i < dueRanges.length; i += chunkSize)
-    profile.requestInfo.chunks.push(dueRanges.slice(i, i + chunkSize))
-  void sendQueuedRequests(obj, panel, profile.requestInfo)
+
+  const { requestInfo } = profile
+  for (let i = 0; i < dueRanges.length; i += chunkSize) requestInfo.chunks.push(dueRanges.slice(i, i + chunkSize))
+  void sendQueuedRequests(obj, panel, requestInfo)
 }
 
 /**
@@ -55,22 +62,33 @@ async function sendQueuedRequests(
     if (profile?.requestInfo !== requestInfo) return
     const chunk = requestInfo.chunks.shift()
     if (!chunk) break
+
     // Allows another request for the newest range, because a replay may add bars while this one is pending.
     if (panel.isReplay) profile.tRdata[0].isRequested = false
     const timeRange = chunk.map(({ t, te }): [number, number] => [t, requestableEnd(te, panel)])
     const results = await loadRanges(requestInfo, { ...profile.params, timeRange }, panel, true, profile.TPOPricePoint)
     requestInfo.tokens.length = 0
-    const [tpoList, volumeList] = results.map(parseList)
-    for (const [i, range] of chunk.entries()) {
-      range.isRequested = false
-      range.tpoDatas = parseTpoRows(tpoList?.[i]) ?? range.tpoDatas
-      range.vpDatas = parseVolumeRows(volumeList?.[i]) ?? range.vpDatas
-    }
-    if (!tpoList && !volumeList) break
+    const hasData = storeResults(chunk, results)
+    if (!hasData) break
+
     services.redrawPanel(panel)
     await sleep(pauseMs)
   }
   requestInfo.requesting = false
+}
+
+/**
+ * Writes the results of a request into its ranges. A range whose result is missing keeps its data. Returns false if the
+ * request failed.
+ */
+function storeResults(ranges: readonly TpoRangeData[], results: readonly PromiseSettledResult<unknown>[]): boolean {
+  const [tpoList, volumeList] = results.map(parseList)
+  for (const [i, range] of ranges.entries()) {
+    range.isRequested = false
+    range.tpoDatas = parseTpoRows(tpoList?.[i]) ?? range.tpoDatas
+    range.vpDatas = parseVolumeRows(volumeList?.[i]) ?? range.vpDatas
+  }
+  return Boolean(tpoList || volumeList)
 }
 
 /** Parses a value that may be a JSON string. Both lists and their entries can arrive as strings. */
@@ -95,6 +113,7 @@ function parseTpoRows(response: unknown): TpoRangeData['tpoDatas'] {
 }
 
 function parseVolumeRows(response: unknown): TpoRangeData['vpDatas'] {
-  const { price, volume } = (parseIfString(response) ?? {}) as Partial<NonNullable<TpoRangeData['vpDatas']>>
-  return price && volume ? { price, volume, volumeRate: relativeVolumes(volume) } : undefined
+  const rows = parseIfString(response) as TpoRangeData['vpDatas'] | null
+  if (!rows?.price || !rows.volume) return undefined
+  return { price: rows.price, volume: rows.volume, volumeRate: relativeVolumes(rows.volume) }
 }

@@ -187,7 +187,7 @@ function shapesOf(panel: _PanelParam, changes: Partial<Histogram>, options: Part
   const position = { rowHeight: 20, left: 50, right: 250, growsFrom: 'left', baseWidth: 200 } as const
   const area = { beforeSize: 0, midSize: 1, afterSize: 4 }
   const rules = { emptyRows: 'lines', labelSizes: 'shared' } as const
-  shapes.addHistogram({ ...rows, ...position, area: area, ...rules, ...changes }, { ...style, ...options })
+  shapes.addHistogram({ rows, ...position, area: area, ...rules, ...changes }, { ...style, ...options })
   return shapes
 }
 
@@ -202,7 +202,11 @@ test('a volume profile has a bar for each volume, and the lines of the value are
   expect(shapesOf(panel, {}).hits).toEqual([...bars, line(170), line(120), line(180)])
   // With `emptyRows: 'nothing'`, a row without volume has no line either.
   expect(shapesOf(panel, { emptyRows: 'nothing' }).hits).toEqual([...bars, line(170), line(180)])
-  const fromRight = shapesOf(panel, { growsFrom: 'right', lineRange: [0, 390] }, { showVAH: false, showVAL: false })
+  const fromRight = shapesOf(
+    panel,
+    { growsFrom: 'right', lineRange: { left: 0, right: 390 } },
+    { showVAH: false, showVAL: false },
+  )
   expect(fromRight.hits).toEqual([bar(225, 180, 25), bar(150, 160, 100), bar(200, 140, 50), line(170, 0, 390)])
   expect(shapesOf(panel, { left: 360, right: 560 }).hits).toEqual([])
   expect(shapesOf(panel, { rowHeight: Number.NaN }).hits).toEqual([])
@@ -212,8 +216,12 @@ test('a volume profile paints only the longest of several rows within a pixel, a
   const panel = addPanel('main', [], { _yCurBottomPixel: 200, _yCurBottomValue: 100, vItemFixed: 1, hItemFixed: 20 })
   const price = Array.from({ length: 40_000 }, (_, i) => 90 + i / 100)
   const volumeRate = price.map((_, i) => (i === 1003 ? 1 : 0.1))
-  const rows = { price, volumeRate, volume: volumeRate, rowHeight: 0.2, area: undefined }
-  const bars = shapesOf(panel, rows).hits as { y: number; width: number; height: number }[]
+  const rows = { price, volumeRate, volume: volumeRate }
+  const bars = shapesOf(panel, { rows, rowHeight: 0.2, area: undefined }).hits as {
+    y: number
+    width: number
+    height: number
+  }[]
   expect(bars.length).toBeLessThan(400)
   expect(bars.filter(({ width }) => width === 100)).toEqual([expect.objectContaining({ y: 199.8, height: 1 })])
 })

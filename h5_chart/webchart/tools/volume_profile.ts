@@ -12,7 +12,7 @@ import { plotArea } from '../paint/geometry'
 import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { findHighAndLow, getPoint } from '../profiles/barSpans'
-import { ProfileShapes, type ProfileStyle } from '../profiles/histogram'
+import { boxBetweenPrices, type Histogram, hasRows, ProfileShapes, type ProfileStyle } from '../profiles/histogram'
 import { addTickToRows } from '../profiles/liveRows'
 import { getFontSize, transFormNum } from '../profiles/volumeTexts'
 import { webChart_GetMainPanelByPanel, webChart_GetObjByName } from '../state/lookups'
@@ -25,6 +25,7 @@ import {
   type RangeProfile,
   type RangeRequest,
   rangeProfileOf,
+  type ValueArea,
   volumnDistributionData,
 } from '../state/volumeProfiles'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
@@ -77,17 +78,21 @@ function judgmentIsDraw({ points }: Profile, panel: _PanelParam): boolean {
 
 /** Moves anchors whose time is in the future to the newest bar. Returns false if the bar of an anchor isn't loaded. */
 function moveFutureAnchors({ points }: Profile, panel: _PanelParam): boolean {
-  const [newestBar] = barsOfPanel(panel)
   const anchorsWithoutBar = points.filter((point) => !(barIndexOf(point, panel) >= 0))
   if (anchorsWithoutBar.some(({ t = 0 }) => t <= Date.now())) return false
+
+  const [newestBar] = barsOfPanel(panel)
   for (const point of anchorsWithoutBar) Object.assign(point, { t: newestBar.t, xIdx: 0, x: getXValueByIdx(0, panel) })
   return true
 }
 
 /** Returns the indices of the newest (`rightIdx`) and the oldest bar (`leftIdx`) of the range. */
 function barRangeOf(drawing: Profile, panel: _PanelParam) {
-  const [olderIndex, newerIndex = olderIndex] = drawing.points.map((point) => barIndexOf(point, panel))
-  return { rightIdx: endsAtNewestBar(drawing) ? 0 : newerIndex, leftIdx: olderIndex }
+  const [olderAnchor, newerAnchor = olderAnchor] = drawing.points
+  return {
+    rightIdx: endsAtNewestBar(drawing) ? 0 : barIndexOf(newerAnchor, panel),
+    leftIdx: barIndexOf(olderAnchor, panel),
+  }
 }
 
 /**
@@ -97,26 +102,32 @@ function barRangeOf(drawing: Profile, panel: _PanelParam) {
 function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
   const isPlacedAndVisible = drawing.status !== webChart_DrawObjStatus.new_one && isDrawObjVisible(drawing, panel)
   if (!isPlacedAndVisible || !judgmentIsDraw(drawing, panel) || !moveFutureAnchors(drawing, panel)) return
+
   const { points } = drawing
   if (points.length > 1 && Number(points[0].t) > Number(points[1].t)) points.reverse()
   const barRange = barRangeOf(drawing, panel)
   const { high, low } = findHighAndLow(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
-  if (drawing.spaceBetween) {
+  if (!drawing.spaceBetween) {
+    moveToPrice(points[0], high, panel)
+    moveToPrice(points[1], low, panel)
+  } else if (!isUpdate) {
     const y = plotHeight(panel) / 2
-    if (!isUpdate) Object.assign(points[0], { y, yPrice: getValueByY(y, panel) })
-  } else {
-    for (const [i, yPrice] of [high, low].entries())
-      Object.assign(points[i], { y: getYaxisValue(yPrice, panel), yPrice })
+    Object.assign(points[0], { y, yPrice: getValueByY(y, panel) })
   }
+
   const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
-  const profile = isUpdate && rangeProfileOf(drawing)
-  if (profile) {
-    Object.assign(profile, range)
+  const existingProfile = isUpdate && rangeProfileOf(drawing)
+  if (existingProfile) {
+    Object.assign(existingProfile, range)
   } else {
     deleteProfile(drawing)
     volumnDistributionData[drawing.name] = range
   }
   calcPoc(drawing)
+}
+
+function moveToPrice(point: DrawPoint, yPrice: number, panel: _PanelParam): void {
+  Object.assign(point, { y: getYaxisValue(yPrice, panel), yPrice })
 }
 
 /** Requests the rows now, and again every minute if a tick has changed the rows or the response is missing. */
@@ -136,17 +147,25 @@ function requestRows(name: string, panelParam: _PanelParam): void {
   const drawObj = webChart_GetObjByName(name)
   const profile = rangeProfileOf({ name })
   if (!drawObj || !profile?.isNeedRequest) return
-  const { layout, rowCount, points, spaceBetween, extendRight } = drawObj
-  const bars = barsOfPanel(panelParam)
-  const now = panelParam.isReplay ? bars[0].te : Date.now()
-  const endTime = spaceBetween || extendRight ? now : (bars[barIndexOf(points[1], panelParam)]?.te ?? now)
+
+  const { layout, rowCount, points } = drawObj
   const params = {
     setType: layout,
     setSize: Math.max(1, rowCount),
     startTime: Math.floor(Number(points[0].t) / 1000),
-    endTime: Math.floor(endTime / 1000),
+    endTime: Math.floor(endTimeOf(drawObj as Profile, panelParam) / 1000),
   }
   webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
+}
+
+/** Returns the end of the profile's newest bar, or the current time if the profile ends at the chart's newest bar. */
+function endTimeOf(drawing: Profile, panel: _PanelParam): number {
+  const bars = barsOfPanel(panel)
+  const now = panel.isReplay ? bars[0].te : Date.now()
+  if (endsAtNewestBar(drawing)) return now
+
+  const newerAnchor = drawing.points[1]
+  return bars[barIndexOf(newerAnchor, panel)]?.te ?? now
 }
 
 /**
@@ -164,38 +183,36 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
 }
 
 function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelParam, profile: RangeProfile): void {
-  const { high, low, step = 0, price, volume, volumeRate, beforeSize = 0, afterSize = 0, midSize } = profile
-  const { rightIdx, leftIdx } = Object.assign(profile, barRangeOf(drawing, panel))
-  const left = getXValueByIdx(leftIdx, panel) - panel.wItem / 2
-  const right = getXValueByIdx(rightIdx, panel) + panel.wItem / 2
-  const top = getYaxisValue(high, panel)
-  const height = getYaxisValue(low, panel) - top
-  shapes.addBox(drawing.bgFillColor, { x: left, y: top, width: right - left, height })
-  if (!price?.length || !volume || !volumeRate) return
-  const isFullWidth = drawing.spaceBetween
+  const barRange = barRangeOf(drawing, panel)
+  Object.assign(profile, barRange)
+
+  const left = getXValueByIdx(barRange.leftIdx, panel) - panel.wItem / 2
+  const right = getXValueByIdx(barRange.rightIdx, panel) + panel.wItem / 2
+  const background = boxBetweenPrices(panel, left, right - left, profile.high, profile.low)
+  shapes.addBox(drawing.bgFillColor, background)
+  if (!hasRows(profile)) return
+
   // If some bars of the range aren't loaded, the box around the loaded bars isn't high enough for all rows. Each row is
   // therefore at least as high as its price step.
-  const rowHeight = Math.max(
-    height / Math.max(price.length - 1, 1),
-    getYaxisValue(0, panel) - getYaxisValue(step, panel),
-  )
-  shapes.addHistogram(
-    {
-      price,
-      volume,
-      volumeRate,
-      area: midSize === undefined ? undefined : { beforeSize, afterSize, midSize },
-      rowHeight,
-      left: isFullWidth ? 0 : left,
-      right: isFullWidth ? plotArea(panel).right : right,
-      growsFrom: drawing.direction === 'left' ? 'left' : 'right',
-      baseWidth: isFullWidth ? panel.width : right - left,
-      lineRange: isFullWidth ? [0, panel.width] : undefined,
-      emptyRows: 'nothing',
-      labelSizes: 'shared',
-    },
-    drawing,
-  )
+  const stepHeight = getYaxisValue(0, panel) - getYaxisValue(profile.step ?? 0, panel)
+  const rowHeight = Math.max(background.height / Math.max(profile.price.length - 1, 1), stepHeight)
+  const position = drawing.spaceBetween
+    ? { left: 0, right: plotArea(panel).right, baseWidth: panel.width, lineRange: { left: 0, right: panel.width } }
+    : { left, right, baseWidth: right - left }
+  const histogram: Histogram = {
+    ...position,
+    rows: profile,
+    area: valueAreaOf(profile),
+    rowHeight,
+    growsFrom: drawing.direction === 'left' ? 'left' : 'right',
+    emptyRows: 'nothing',
+    labelSizes: 'shared',
+  }
+  shapes.addHistogram(histogram, drawing)
+}
+
+function valueAreaOf({ midSize, beforeSize = 0, afterSize = 0 }: RangeProfile): ValueArea | undefined {
+  return midSize === undefined ? undefined : { midSize, beforeSize, afterSize }
 }
 
 const profileTool: DrawTool<ProfileOptions> = {
@@ -206,14 +223,17 @@ const profileTool: DrawTool<ProfileOptions> = {
     const isBeingDrawn = drawing.status === webChart_DrawObjStatus.new_one
     if (!mainPanel || !(isBeingDrawn || judgmentIsDraw(drawing, mainPanel))) return
     if (moveToMainPanel(drawing, panel)) return
+
     const isDragged = drawing.status === webChart_DrawObjStatus.edit_ing
     const profile = isBeingDrawn || isDragged ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
     const shapes = new ProfileShapes(panel)
     if (profile) paintProfile(shapes, drawing, panel, profile)
     shapes.paint(ctx)
-    const verticalLines =
-      isBeingDrawn || drawing.drawLine || (isDragged && !profile) ? drawLineAndPoint(ctx, drawing, panel) : []
-    setHitShapes(drawing, [...shapes.hits, ...verticalLines])
+
+    const showsAnchorLines = isBeingDrawn || drawing.drawLine || (isDragged && !profile)
+    const anchorLines = showsAnchorLines ? drawLineAndPoint(ctx, drawing, panel) : []
+    setHitShapes(drawing, [...shapes.hits, ...anchorLines])
+
     const newestX = getXValueByIdx(0, panel)
     for (const { x, y, ing } of drawing.points) {
       if (ing === 1) _draw_single_inflection_point(ctx, drawing, Math.min(x, newestX), y)

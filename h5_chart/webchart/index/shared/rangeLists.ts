@@ -6,8 +6,15 @@ import { getXValueByIdx } from '../../axes/viewport'
 import { barsOfPanel, findBarIndexByTime } from '../../bars/barStore'
 import { calcPocHandle } from '../../objects/valueArea'
 import { plotArea } from '../../paint/geometry'
-import { findBarSpan, isPriceRangeVisible } from '../../profiles/barSpans'
-import { type Histogram, ProfileShapes, type ProfileStyle } from '../../profiles/histogram'
+import { findBarSpan, getSpanPosition, isPriceRangeVisible } from '../../profiles/barSpans'
+import {
+  boxBetweenPrices,
+  type Histogram,
+  hasExtendedLines,
+  hasRows,
+  ProfileShapes,
+  type ProfileStyle,
+} from '../../profiles/histogram'
 import { findXIdxByPrice, lineEndIndex } from '../../profiles/lineEnds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import { webChart_sendMsg } from '../../state/messages'
@@ -50,8 +57,10 @@ export function getOrCreateProfile(
 
 /** Requests the volumes of all ranges that are marked for a request. */
 export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, params: RowLayout): void {
-  const timeRanges = periodicProfileOf(drawObj)?.timeDataList.filter(({ isNeedRequest }) => isNeedRequest) ?? []
+  const ranges = periodicProfileOf(drawObj)?.timeDataList ?? []
+  const timeRanges = ranges.filter(({ isNeedRequest }) => isNeedRequest)
   if (timeRanges.length === 0) return
+
   const request: RangeListRequest = { drawObj, panelParam, params, timeRanges }
   webChart_sendMsg(webChart_msgType.CALC_PROFILES_LIST, request)
 }
@@ -61,10 +70,12 @@ export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, para
  * volume at that position.
  */
 export function writePeriodicLegend(obj: DrawObj, title: string, time?: number, price?: number): void {
-  const range =
-    time === undefined ? undefined : periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
+  const range = time === undefined ? undefined : findRangeAt(time, obj)
   writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
 }
+
+const findRangeAt = (time: number, obj: DrawObj): ProfileRangeItem | undefined =>
+  periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
 
 /** Writes the title into the legend, and a message that the chart's bars are too long for the profile. */
 export function writeErrorLegend(obj: DrawObj, title: string): void {
@@ -94,24 +105,39 @@ export function paintProfiles(
   layout: ListLayout,
 ): void {
   const bars = barsOfPanel(panel)
-  const newest = bars[Math.max(firstIndex, 0)]
-  const oldestBar = bars[Math.min(lastIndex + 1, bars.length - 1)]
+  const newestVisibleBar = bars[Math.max(firstIndex, 0)]
+  const oldestVisibleBar = bars[Math.min(lastIndex + 1, bars.length - 1)]
   const ranges = periodicProfileOf(obj)?.timeDataList
-  if (!ranges?.length || !newest || !oldestBar) return
-  const { extendPOC, extendVAH, extendVAL, volumnPoint } = obj.strandOption as ListOptions
-  const showsOldLines = layout.keepsExtendedLines && (extendPOC || extendVAH || extendVAL)
-  // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
-  // of them at other prices.
-  const hasLineInView = (range: ProfileRangeItem) =>
-    isPriceRangeVisible(Number(range.high) + Number(range.priceOffset), Number(range.low), panel) &&
-    extendedLinesEndTime(range, bars, volumnPoint) > oldestBar.t
+  if (!ranges?.length || !newestVisibleBar || !oldestVisibleBar) return
+
+  const options = obj.strandOption as ListOptions
+  const keepsLines = layout.keepsExtendedLines && hasExtendedLines(options)
   const shapes = new ProfileShapes(panel)
   for (const range of ranges) {
-    if (range.t < bars[bars.length - 1].t || range.t >= newest.te) continue
-    if (range.te > oldestBar.t || (showsOldLines && hasLineInView(range))) addRange(shapes, panel, obj, range, layout)
+    const beginsBeforeLoadedBars = range.t < bars[bars.length - 1].t
+    const beginsAfterView = range.t >= newestVisibleBar.te
+    if (beginsBeforeLoadedBars || beginsAfterView) continue
+
+    const hasLeftView = range.te <= oldestVisibleBar.t
+    if (hasLeftView && !(keepsLines && hasLineAfter(oldestVisibleBar.t, range, panel, options))) continue
+    addRange(shapes, panel, options, range, layout)
   }
   shapes.paint(ctx)
   objSelAssistMap[obj.name] = { list: shapes.hits, begin: 0, end: 0 }
+}
+
+/** Whether an extended line of a range is visible, and continues after `time`. */
+function hasLineAfter(
+  time: number,
+  range: ProfileRangeItem,
+  panel: _PanelParam,
+  { volumnPoint }: ListOptions,
+): boolean {
+  const highestPrice = Number(range.high) + Number(range.priceOffset)
+  // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
+  // of them at other prices.
+  if (!isPriceRangeVisible(highestPrice, Number(range.low), panel)) return false
+  return extendedLinesEndTime(range, barsOfPanel(panel), volumnPoint) > time
 }
 
 interface CachedArea {
@@ -131,11 +157,11 @@ const areaCache = new WeakMap<readonly number[], CachedArea>()
  * Returns the value area of a range: the rows that together have about `volumnPoint` percent of its volume. The area is
  * cached, because every frame needs it, and a range may have thousands of rows.
  */
-function getValueArea(volume: readonly number[], cacheKey: readonly number[], volumnPoint: number): CachedArea {
-  const cached = areaCache.get(cacheKey)
+function getValueArea({ volume = [], volumeRate = [] }: ProfileRangeItem, volumnPoint: number): CachedArea {
+  const cached = areaCache.get(volumeRate)
   if (cached?.volumnPoint === volumnPoint) return cached
   const entry = { volumnPoint, area: calcPocHandle({ volume }, volumnPoint) }
-  areaCache.set(cacheKey, entry)
+  areaCache.set(volumeRate, entry)
   return entry
 }
 
@@ -144,55 +170,60 @@ function getValueArea(volume: readonly number[], cacheKey: readonly number[], vo
  * only make the lines shorter.
  */
 function extendedLinesEndTime(range: ProfileRangeItem, bars: readonly KLinePoint[], volumnPoint: number): number {
-  const { te, price = [], volume = [], volumeRate = [], priceOffset = 0 } = range
-  const cachedArea = getValueArea(volume, volumeRate, volumnPoint)
-  const { area } = cachedArea
-  if (area && cachedArea.lastLineEndTime === undefined) {
-    const nextIndex = findBarIndexByTime(bars, te - 1) - 1
-    const endTimes = [area.midSize, area.beforeSize + 1, area.afterSize - 1].map((row) => {
-      const endIndex = findXIdxByPrice(price[row] + priceOffset / 2, bars, nextIndex)
-      return endIndex > 0 ? bars[endIndex].t : Number.POSITIVE_INFINITY
-    })
-    cachedArea.lastLineEndTime = Math.max(...endTimes)
+  const cachedArea = getValueArea(range, volumnPoint)
+  if (!cachedArea.area) return 0
+  cachedArea.lastLineEndTime ??= findLastLineEnd(range, cachedArea.area, bars)
+  return cachedArea.lastLineEndTime
+}
+
+/** Returns the time at which the last extended line ends, or infinity if a line hasn't ended. */
+function findLastLineEnd(
+  { te, price = [], priceOffset = 0 }: ProfileRangeItem,
+  { midSize, beforeSize, afterSize }: ValueArea,
+  bars: readonly KLinePoint[],
+): number {
+  const firstIndexAfterRange = findBarIndexByTime(bars, te - 1) - 1
+  let lastEndTime = Number.NEGATIVE_INFINITY
+  for (const row of [midSize, beforeSize + 1, afterSize - 1]) {
+    const rowMiddle = price[row] + priceOffset / 2
+    const endIndex = findXIdxByPrice(rowMiddle, bars, firstIndexAfterRange)
+    if (endIndex <= 0) return Number.POSITIVE_INFINITY
+    lastEndTime = Math.max(lastEndTime, bars[endIndex].t)
   }
-  return cachedArea.lastLineEndTime ?? 0
+  return lastEndTime
 }
 
 function addRange(
   shapes: ProfileShapes,
   panel: _PanelParam,
-  obj: DrawObj,
+  options: ListOptions,
   range: ProfileRangeItem,
   layout: ListLayout,
 ): void {
-  const { price, volume, volumeRate, priceOffset = 0, low = 0 } = range
-  if (!price?.length || !volumeRate || !volume?.some((size) => size > 0)) return
-  const options = obj.strandOption as ListOptions
-  const { startXIdx, endXIdx } = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
+  if (!hasRows(range) || !range.volume.some((rowVolume) => rowVolume > 0)) return
+  const span = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
+  const { startXIdx, endXIdx } = span
   if (!(startXIdx >= endXIdx)) return
-  const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
-  const width = (startXIdx - endXIdx + 1) * panel.wItem
-  const y = getYaxisValue(layout.topPrice(range), panel)
-  shapes.addBox(options.bgFillColor, { x: left, y, width, height: getYaxisValue(low, panel) - y })
+
+  const { left, width } = getSpanPosition(span, panel)
+  const { price, priceOffset = 0, low = 0 } = range
+  shapes.addBox(options.bgFillColor, boxBetweenPrices(panel, left, width, layout.topPrice(range), low))
   if (price.length < layout.minRows) return
-  shapes.addHistogram(
-    {
-      price,
-      volume,
-      volumeRate,
-      area: getValueArea(volume, volumeRate, options.volumnPoint).area,
-      rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
-      left,
-      right: left + width,
-      growsFrom: 'left',
-      baseWidth: width,
-      extendedEndX(linePrice) {
-        const endIndex = lineEndIndex(linePrice + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
-        return endIndex === undefined ? plotArea(panel).right : getXValueByIdx(endIndex, panel)
-      },
-      emptyRows: layout.emptyRows,
-      labelSizes: 'shrinking',
+
+  const profile: Histogram = {
+    rows: range,
+    area: getValueArea(range, options.volumnPoint).area,
+    rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
+    left,
+    right: left + width,
+    growsFrom: 'left',
+    baseWidth: width,
+    extendedEndX(rowPrice) {
+      const endIndex = lineEndIndex(rowPrice + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
+      return endIndex === undefined ? plotArea(panel).right : getXValueByIdx(endIndex, panel)
     },
-    options,
-  )
+    emptyRows: layout.emptyRows,
+    labelSizes: 'shrinking',
+  }
+  shapes.addHistogram(profile, options)
 }
