@@ -7,7 +7,6 @@ import type { FootprintBar } from './footprintData'
 import {
   findZoneEnd,
   findZonesReachingView,
-  getBarZones,
   getConsecutiveNumbers,
   getImbalances,
   isImbalanced,
@@ -120,14 +119,22 @@ const imbalancedFootprint = () => footprint([10, 11, 12, 13], [1, 2, 5], [10, 20
 
 test('imbalances compare the sold volume of a row with the bought volume one row higher', () => {
   const bar = imbalancedFootprint()
-  expect(getImbalances(bar, rule)).toMatchObject({ sells: [0, 1], buys: [] })
-  expect(getImbalances(bar, { ...rule, imbalanceSize: 3 })?.zones).toEqual([])
+  const sells = [
+    { row: 0, low: 10, high: 11, isBuy: false, isZone: true },
+    { row: 1, low: 11, high: 12, isBuy: false, isZone: true },
+  ]
+  expect(getImbalances(bar, rule)).toEqual(sells)
+  expect(getImbalances(bar, { ...rule, imbalanceSize: 3 })).toEqual(sells.map((sell) => ({ ...sell, isZone: false })))
 })
 
 test('an imbalance zone ends at the bar that trades through it', () => {
   const barBetween = (h: number, l: number) => ({ h, l }) as KLinePoint
   const bars = [barBetween(11.5, 9), barBetween(20, 15), barBetween(11, 9), barBetween(20, 15), barBetween(13, 10)]
-  const zoneEnds = (newest: number) => [findZoneEnd([10, 11], bars, 3, newest), findZoneEnd([11, 12], bars, 3, newest)]
+  const zones = [
+    { low: 10, high: 11 },
+    { low: 11, high: 12 },
+  ]
+  const zoneEnds = (newest: number) => zones.map((zone) => findZoneEnd(zone, bars, 3, newest))
   expect([zoneEnds(0), zoneEnds(1)]).toEqual([
     [2, 0],
     [2, -1],
@@ -176,13 +183,11 @@ test('an outdated footprint cell is used if there is no time to compute it again
 
 test('a footprint cell of several rows is imbalanced if one of its rows is', () => {
   const bar = fiveRowFootprint()
-  expect(getImbalances(bar, rule)).toMatchObject({ sells: [0, 1], buys: [3, 4] })
-  const cellImbalances = getImbalances(bar, rule, 2)
-  expect(cellImbalances).toMatchObject({ sells: [0], buys: [2, 4] })
-  expect(cellImbalances && getBarZones(0, bar, cellImbalances).map(({ edges }) => edges)).toEqual([
-    [1, 3],
-    [3, 5],
-    [5, 6],
+  expect(getImbalances(bar, rule)?.map(({ row }) => row)).toEqual([0, 1, 3, 4])
+  expect(getImbalances(bar, rule, 2)).toEqual([
+    { row: 0, low: 1, high: 3, isBuy: false, isZone: true },
+    { row: 2, low: 3, high: 5, isBuy: true, isZone: true },
+    { row: 4, low: 5, high: 6, isBuy: true, isZone: true },
   ])
 })
 

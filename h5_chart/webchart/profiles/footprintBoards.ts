@@ -72,13 +72,13 @@ export function drawTotals(
   if (!options.showBoard || metrics.right - metrics.left < minTableWidth) return
   for (const placedBar of bars) {
     const lines = createTableLines(placedBar.bar, options, cellNumbers.digits)
-    if (isTwoColumns) drawTable(ctx, createSmallTable(placedBar, metrics, cellNumbers.fontSize, lines), options)
-    else if (
-      !cellNumbers.areVisible ||
-      !drawTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
-    ) {
-      drawTable(ctx, createSmallTable(placedBar, metrics, 0, lines), options)
+    if (isTwoColumns) {
+      drawTable(ctx, createSmallTable(placedBar, metrics, cellNumbers.fontSize, lines), options)
+      continue
     }
+    const hasFullTable =
+      cellNumbers.areVisible && drawTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
+    if (!hasFullTable) drawTable(ctx, createSmallTable(placedBar, metrics, 0, lines), options)
   }
 }
 
@@ -89,32 +89,35 @@ function drawVolumeSums(
   { columnLefts, columnWidth, gap }: FootprintMetrics,
   { fontSize, digits }: CellNumbers,
 ): void {
-  setContext(ctx, { font: getFont(fontSize), textAlign: 'center', textBaseline: 'middle' })
-  const sides = [
-    { volumeName: 'outV', fillStyle: sellBgs[1], left: columnLefts[0] },
-    { volumeName: 'inV', fillStyle: buyBgs[1], left: columnLefts[1] },
-  ] as const
-  for (const { volumeName, fillStyle, left } of sides) {
-    setContext(ctx, { fillStyle })
-    for (const { bar, centreX, bottomY } of bars) {
-      const text = transFormNum(bar[volumeName] ?? 0, true, { digits })
-      ctx.fillText(text, centreX + left + columnWidth / 2, bottomY + 2 * gap + fontSize / 2)
-    }
+  const [sellLeft, buyLeft] = columnLefts
+  const drawSum = (volume: number, columnLeft: number, { centreX, bottomY }: PlacedBar) => {
+    const x = centreX + columnLeft + columnWidth / 2
+    const y = bottomY + 2 * gap + fontSize / 2
+    ctx.fillText(transFormNum(volume, true, { digits }), x, y)
   }
+
+  setContext(ctx, { font: getFont(fontSize), textAlign: 'center', textBaseline: 'middle', fillStyle: sellBgs[1] })
+  for (const placedBar of bars) drawSum(placedBar.bar.outV ?? 0, sellLeft, placedBar)
+  setContext(ctx, { fillStyle: buyBgs[1] })
+  for (const placedBar of bars) drawSum(placedBar.bar.inV ?? 0, buyLeft, placedBar)
 }
 
 function createTableLines(bar: FootprintBar, options: FootprintOptions, digits: number): TableLine[] {
   const formatVolume = (volume = 0) => transFormNum(Math.abs(volume), true, { digits })
-  const delta = deltaOf(bar)
-  const { candlestick_rise_color: riseColor, candlestick_fall_color: fallColor } = webChart_FrameParam
-  const deltaColor = delta === 0 ? options.pointColor : delta > 0 ? riseColor : fallColor
   const translate = (key: string) => page.t?.(`chart.${key}`) ?? ''
+  const delta = deltaOf(bar)
+  const sign = delta < 0 ? '-' : ''
   return [
-    { label: 'Delta', value: (delta < 0 ? '-' : '') + formatVolume(delta), color: deltaColor },
+    { label: 'Delta', value: sign + formatVolume(delta), color: deltaColor(delta, options) },
     { label: translate('total'), value: formatVolume(bar.v), color: options.boardColor },
     { label: translate('totalBuyIn'), value: formatVolume(bar.inV), color: options.buyBgs[1] },
     { label: translate('totalSellOut'), value: formatVolume(bar.outV), color: options.sellBgs[1] },
   ]
+}
+
+function deltaColor(delta: number, { pointColor }: FootprintOptions): string {
+  if (delta === 0) return pointColor
+  return delta > 0 ? webChart_FrameParam.candlestick_rise_color : webChart_FrameParam.candlestick_fall_color
 }
 
 /**
@@ -164,14 +167,15 @@ function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: Fo
   const { x, y, width, height, fontSize, lines, lineMiddle, minFreeWidth } = table
   const boldFont = getFont(fontSize, 'bold')
   setContext(ctx, { font: boldFont })
-  const measureWidestText = (texts: readonly string[]) =>
-    Math.max(...texts.map((text) => textWidth(ctx, text, boldFont)))
-  const labelWidth = measureWidestText(lines.map(({ label }) => `${label} `))
-  const contentWidth = labelWidth + measureWidestText(lines.map(({ value }) => value))
+  const labelWidth = Math.max(...lines.map(({ label }) => textWidth(ctx, `${label} `, boldFont)))
+  const valueWidth = Math.max(...lines.map(({ value }) => textWidth(ctx, value, boldFont)))
+  const contentWidth = labelWidth + valueWidth
   if (width <= contentWidth + minFreeWidth) return false
+
   Object.assign(ctx, { shadowBlur: 10, shadowColor: 'rgba(0, 0, 0, 0.1)', fillStyle: boardBg })
   ctx.fillRect(x, y, width, height)
   Object.assign(ctx, { shadowBlur: 0, shadowColor: 'transparent', textAlign: 'left', textBaseline: 'middle' })
+
   const labelX = x + (width - contentWidth) / 2
   for (const [i, { label, value, color }] of lines.entries()) {
     setContext(ctx, { fillStyle: boardColor, font: getFont(fontSize) })

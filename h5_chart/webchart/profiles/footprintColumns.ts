@@ -76,9 +76,11 @@ export function getFootprintCells(
 export function getFootprintCells(bar: FootprintBar, options: FootprintOptions, rowsPerCell = 1, mayCompute = true) {
   const { volumns = [] } = bar
   const cachedResult = cachedCells.get(volumns)
-  if (!mayCompute || (cachedResult?.options === options && cachedResult.rowsPerCell === rowsPerCell))
-    return cachedResult
-  const valueArea = cachedResult?.options === options ? cachedResult.valueArea : computeValueArea(bar, options)
+  const hasSameOptions = cachedResult?.options === options
+  const isCurrent = hasSameOptions && cachedResult.rowsPerCell === rowsPerCell
+  if (isCurrent || !mayCompute) return cachedResult
+
+  const valueArea = hasSameOptions ? cachedResult.valueArea : computeValueArea(bar, options)
   const cells = { columns: createColumns(bar, options, rowsPerCell), valueArea, rowsPerCell, options }
   cachedCells.set(volumns, cells)
   return cells
@@ -97,35 +99,48 @@ function sumCellVolumes(rowVolumes: readonly number[], rowsPerCell: number): rea
   if (rowsPerCell === 1) return rowVolumes
   const sums: number[] = []
   for (let firstRow = 0; firstRow < rowVolumes.length; firstRow += rowsPerCell) {
+    const endRow = Math.min(firstRow + rowsPerCell, rowVolumes.length)
     let sum = 0
-    for (let row = firstRow; row < firstRow + rowsPerCell && row < rowVolumes.length; row++) sum += rowVolumes[row]
+    for (let row = firstRow; row < endRow; row++) sum += rowVolumes[row]
     sums.push(sum)
   }
   return sums
 }
 
 function createColumns(bar: FootprintBar, options: FootprintOptions, rowsPerCell: number): FootprintColumn[] {
-  const getCellVolumes = (side: 'buyVols' | 'sellVols' | 'volumns') => sumCellVolumes(bar[side] ?? [], rowsPerCell)
-  const delta = Math.abs(deltaOf(bar))
-  /**
-   * Returns a function that chooses the colour of a value. In a gradient, the shade depends on the value as a fraction
-   * of the bar's delta, in steps of a quarter.
-   */
-  const createColorScale = (shades: readonly string[], color: string) => (value: number) =>
-    options.isGradient ? (shades[Math.min(Math.trunc((4 * Math.abs(value)) / delta) || 0, 3)] ?? '#ffffff') : color
-  const sellColor = createColorScale(options.sellBgs, options.sellBg)
-  const buyColor = createColorScale(options.buyBgs, options.buyBg)
-  const createColumn = (values: readonly number[], getColor: (value: number) => string) => ({
-    values,
-    colors: values.map(getColor),
-  })
+  const { buyVols = [], sellVols = [], volumns = [] } = bar
+  const { isGradient, sellBgs, sellBg, buyBgs, buyBg, sumBgs, sumBg } = options
+  const createColorScale = (shades: readonly string[], color: string): ColorScale =>
+    isGradient ? createGradient(shades, bar) : () => color
   if (options.type === footprintLayout.TOTAL) {
-    return [createColumn(getCellVolumes('volumns'), createColorScale(options.sumBgs, options.sumBg))]
+    return [createColumn(sumCellVolumes(volumns, rowsPerCell), createColorScale(sumBgs, sumBg))]
   }
-  const [buys, sells] = [getCellVolumes('buyVols'), getCellVolumes('sellVols')]
+
+  const buys = sumCellVolumes(buyVols, rowsPerCell)
+  const sells = sumCellVolumes(sellVols, rowsPerCell)
+  const buyColor = createColorScale(buyBgs, buyBg)
+  const sellColor = createColorScale(sellBgs, sellBg)
   if (options.type === footprintLayout.DELTA) {
-    const deltas = buys.map((volume, row) => volume - sells[row])
-    return [createColumn(deltas, (value) => (value < 0 ? sellColor(value) : buyColor(value)))]
+    const deltas = buys.map((volume, cell) => volume - sells[cell])
+    return [createColumn(deltas, (delta) => (delta < 0 ? sellColor(delta) : buyColor(delta)))]
   }
   return [createColumn(sells, sellColor), createColumn(buys, buyColor)]
+}
+
+/** Returns the colour of a cell with the given value. */
+type ColorScale = (value: number) => string
+
+const createColumn = (values: readonly number[], colorScale: ColorScale): FootprintColumn => ({
+  values,
+  colors: values.map(colorScale),
+})
+
+/** Chooses one of four shades. It depends on the value as a fraction of the bar's delta, in steps of a quarter. */
+function createGradient(shades: readonly string[], bar: FootprintBar): ColorScale {
+  const delta = Math.abs(deltaOf(bar))
+  return (value) => {
+    // 0 / 0 counts as 0.
+    const quarters = Math.trunc((4 * Math.abs(value)) / delta) || 0
+    return shades[Math.min(quarters, 3)] ?? '#ffffff'
+  }
 }

@@ -33,22 +33,28 @@ interface ImbalanceRule {
   readonly imbalanceSize: number
 }
 
-/** An imbalance that is extended to the right. It covers one row, or a cell that combines several rows. */
-interface Zone {
-  readonly row: number
-  readonly isBuy: boolean
+interface PriceRange {
+  readonly low: number
+  readonly high: number
 }
 
-/** Row indexes of a bar's imbalances. A cell of several rows has the index of its first row. */
-interface Imbalances extends ImbalanceRule {
-  readonly sells: readonly number[]
-  readonly buys: readonly number[]
-  readonly zones: readonly Zone[]
+/** An imbalanced cell of a footprint, and its prices. It covers one row, or several rows that are combined. */
+export interface Imbalance extends PriceRange {
+  /** Index of the cell's lowest row. */
+  readonly row: number
+  readonly isBuy: boolean
+  /** Whether the imbalance is extended to the right. */
+  readonly isZone: boolean
+}
+
+interface CachedImbalances extends ImbalanceRule {
   readonly rowsPerCell: number
+  /** First the sells, then the buys. */
+  readonly imbalances: readonly Imbalance[]
 }
 
 /** Caches the imbalances of each bar. The key is the bar's `volumns` list, which is replaced when a volume changes. */
-const cachedImbalances = new WeakMap<readonly number[], Imbalances>()
+const cachedImbalances = new WeakMap<readonly number[], CachedImbalances>()
 
 /**
  * Returns the imbalances of a bar. A cell of several rows is imbalanced if one of its rows is.
@@ -57,39 +63,54 @@ const cachedImbalances = new WeakMap<readonly number[], Imbalances>()
  * is outdated, or undefined if there is none.
  */
 export function getImbalances(
-  { buyVols = [], sellVols = [], volumns }: FootprintBar,
+  bar: FootprintBar,
   { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
   rowsPerCell = 1,
   mayCompute = true,
-): Imbalances | undefined {
-  if (!volumns?.length) return undefined
-  const cachedResult = cachedImbalances.get(volumns)
-  const hasSameRule =
-    cachedResult?.imbalanceMultiple === imbalanceMultiple && cachedResult.imbalanceSize === imbalanceSize
-  if (!mayCompute || (hasSameRule && cachedResult.rowsPerCell === rowsPerCell)) return cachedResult
+): readonly Imbalance[] | undefined {
+  if (!bar.volumns?.length) return undefined
+  const cached = cachedImbalances.get(bar.volumns)
+  const hasSameRule = cached?.imbalanceMultiple === imbalanceMultiple && cached.imbalanceSize === imbalanceSize
+  const isCurrent = hasSameRule && cached.rowsPerCell === rowsPerCell
+  if (isCurrent || !mayCompute) return cached?.imbalances
 
+  const { sellRows, buyRows } = findImbalancedRows(bar, imbalanceMultiple / 100)
+  const imbalances = [
+    ...combineRows(sellRows, bar, rowsPerCell, imbalanceSize).map((cell) => ({ ...cell, isBuy: false })),
+    ...combineRows(buyRows, bar, rowsPerCell, imbalanceSize).map((cell) => ({ ...cell, isBuy: true })),
+  ]
+  cachedImbalances.set(bar.volumns, { imbalanceMultiple, imbalanceSize, rowsPerCell, imbalances })
+  return imbalances
+}
+
+function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: FootprintBar, multiple: number) {
   const sellRows: number[] = []
   const buyRows: number[] = []
   for (let row = 0; row + 1 < volumns.length; row++) {
-    const largerSide = isImbalanced(sellVols[row], buyVols[row + 1], imbalanceMultiple / 100)
+    const largerSide = isImbalanced(sellVols[row], buyVols[row + 1], multiple)
     if (largerSide === 1) sellRows.push(row)
     if (largerSide === 2) buyRows.push(row + 1)
   }
-  const getCellStarts = (rows: readonly number[]) =>
-    rowsPerCell === 1 ? rows : [...new Set(rows.map((row) => row - (row % rowsPerCell)))]
-  const createZones = (rows: readonly number[], isBuy: boolean): Zone[] =>
-    getCellStarts(getConsecutiveNumbers(rows, imbalanceSize)).map((row) => ({ row, isBuy }))
-  const zones = [...createZones(sellRows, false), ...createZones(buyRows, true)]
-  const imbalances = {
-    imbalanceMultiple,
-    imbalanceSize,
-    rowsPerCell,
-    sells: getCellStarts(sellRows),
-    buys: getCellStarts(buyRows),
-    zones,
-  }
-  cachedImbalances.set(volumns, imbalances)
-  return imbalances
+  return { sellRows, buyRows }
+}
+
+/** Returns the cells that contain the given rows. At least `zoneSize` adjacent rows become zones. */
+function combineRows(
+  rows: readonly number[],
+  { priceRange = [] }: FootprintBar,
+  rowsPerCell: number,
+  zoneSize: number,
+): Omit<Imbalance, 'isBuy'>[] {
+  const lowestRowOfCell = (row: number) => row - (row % rowsPerCell)
+  const cells = new Set(rows.map(lowestRowOfCell))
+  const zones = new Set(getConsecutiveNumbers(rows, zoneSize).map(lowestRowOfCell))
+  const lastEdge = priceRange.length - 1
+  return [...cells].map((row) => ({
+    row,
+    low: priceRange[row],
+    high: priceRange[Math.min(row + rowsPerCell, lastEdge)],
+    isZone: zones.has(row),
+  }))
 }
 
 /**
@@ -97,35 +118,50 @@ export function getImbalances(
  * `startIndex` on towards newer bars. Returns -1 if no bar up to `newestIndex` does.
  */
 export function findZoneEnd(
-  edges: readonly [bottom: number, top: number],
+  { low, high }: PriceRange,
   bars: readonly KLinePoint[],
   startIndex: number,
   newestIndex: number,
 ): number {
-  for (let i = startIndex; i >= newestIndex; i--) if (edges.some((price) => tradesThrough(bars[i], price))) return i
+  for (let i = startIndex; i >= newestIndex; i--) {
+    if (tradesThrough(bars[i], low) || tradesThrough(bars[i], high)) return i
+  }
   return -1
 }
 
-interface PriceRange {
-  readonly low: number
-  readonly high: number
+/** The prices at which bars have traded. */
+class TradedPrices {
+  /** Without overlaps. */
+  private ranges: PriceRange[] = []
+  /**
+   * The range that was extended last. It is checked first, because it contains most of the following bars, and
+   * thousands of bars are checked in every frame.
+   */
+  private lastExtended: PriceRange = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
+
+  /** Whether the bars have traded at all prices from `low` to `high`, and beyond both. */
+  include(low: number, high = low): boolean {
+    if (this.lastExtended.low < low && this.lastExtended.high > high) return true
+    return this.ranges.some((range) => range.low < low && range.high > high)
+  }
+
+  add({ l, h }: KLinePoint): void {
+    const extended = { low: l, high: h }
+    const otherRanges: PriceRange[] = []
+    for (const range of this.ranges) {
+      if (range.low < h && range.high > l) {
+        extended.low = Math.min(extended.low, range.low)
+        extended.high = Math.max(extended.high, range.high)
+      } else otherRanges.push(range)
+    }
+    this.ranges = [...otherRanges, extended]
+    this.lastExtended = extended
+  }
 }
 
-interface BarZone {
+export interface BarZone {
   readonly barIndex: number
-  readonly zone: Zone
-  /** The lower and the upper price of the zone. */
-  readonly edges: readonly [bottom: number, top: number]
-}
-
-/** Returns the zones of a bar with their prices. */
-export function getBarZones(barIndex: number, { priceRange = [] }: FootprintBar, imbalances: Imbalances): BarZone[] {
-  const lastEdgeIndex = priceRange.length - 1
-  return imbalances.zones.map((zone) => ({
-    barIndex,
-    zone,
-    edges: [priceRange[zone.row], priceRange[Math.min(zone.row + imbalances.rowsPerCell, lastEdgeIndex)]],
-  }))
+  readonly zone: Imbalance
 }
 
 /**
@@ -138,36 +174,24 @@ export function findZonesReachingView(
   footprints: readonly FootprintBar[],
   oldestVisibleIndex: number,
   visiblePrices: PriceRange,
-  findImbalances: (bar: FootprintBar) => Imbalances | undefined,
+  findImbalances: (bar: FootprintBar) => readonly Imbalance[] | undefined,
 ): BarZone[] {
   const reachingZones: BarZone[] = []
-  /** The price ranges in which newer bars have traded, without overlaps. */
-  let tradedRanges: PriceRange[] = []
-  /**
-   * The traded range that was extended last. It is checked first, because it contains most of the following bars, and
-   * thousands of bars are checked in every frame.
-   */
-  let lastExtended: PriceRange = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
-  const wasTraded = (bottom: number, top = bottom) => tradedRanges.some(({ low, high }) => low < bottom && high > top)
-  for (let index = oldestVisibleIndex + 1; index < footprints.length; index++) {
-    const { l, h } = bars[index]
+  const tradedPrices = new TradedPrices()
+  for (let barIndex = oldestVisibleIndex + 1; barIndex < footprints.length; barIndex++) {
+    const bar = bars[barIndex]
     // Skips a bar if newer bars have traded in its whole price range. A zone ends when a newer bar trades through one
     // of its edges, so none of the bar's zones is left.
-    if ((lastExtended.low < l && lastExtended.high > h) || wasTraded(l, h)) continue
-    const isVisible = h >= visiblePrices.low && l <= visiblePrices.high
-    const imbalances = isVisible && findImbalances(footprints[index])
-    if (imbalances) {
-      const zones = getBarZones(index, footprints[index], imbalances)
-      reachingZones.push(...zones.filter(({ edges }) => !edges.some((price) => wasTraded(price))))
+    if (tradedPrices.include(bar.l, bar.h)) continue
+
+    const isVisible = bar.h >= visiblePrices.low && bar.l <= visiblePrices.high
+    const imbalances = isVisible ? findImbalances(footprints[barIndex]) : undefined
+    for (const zone of imbalances ?? []) {
+      const hasEnded = tradedPrices.include(zone.low) || tradedPrices.include(zone.high)
+      if (zone.isZone && !hasEnded) reachingZones.push({ barIndex, zone })
     }
-    const overlappingRanges = tradedRanges.filter(({ low, high }) => low < h && high > l)
-    tradedRanges = tradedRanges.filter((range) => !overlappingRanges.includes(range))
-    lastExtended = {
-      low: Math.min(l, ...overlappingRanges.map(({ low }) => low)),
-      high: Math.max(h, ...overlappingRanges.map(({ high }) => high)),
-    }
-    tradedRanges.push(lastExtended)
-    if (wasTraded(visiblePrices.low, visiblePrices.high)) break
+    tradedPrices.add(bar)
+    if (tradedPrices.include(visiblePrices.low, visiblePrices.high)) break
   }
   return reachingZones
 }

@@ -13,8 +13,8 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import { drawTotals, type PlacedBar } from './footprintBoards'
 import { type FootprintCells, type FootprintMetrics, getFootprintCells, getFootprintMetrics } from './footprintColumns'
-import type { FootprintBar } from './footprintData'
-import { findZoneEnd, findZonesReachingView, getBarZones, getImbalances } from './footprintImbalances'
+import type { FootprintBar, FootprintData } from './footprintData'
+import { type BarZone, findZoneEnd, findZonesReachingView, getImbalances, type Imbalance } from './footprintImbalances'
 import { footprintStrip } from './footprintStrips'
 import { rowIndexAt } from './liveRows'
 import { getFontSize, largestFontSize, transFormNum } from './volumeTexts'
@@ -134,51 +134,44 @@ class FootprintPicture {
       return barCells
     })
     if (!cells?.valueArea) return
-    const { valueArea } = cells
+
+    const { midSize: pocRow, beforeSize, afterSize } = cells.valueArea
     const centreX = this.scale.x(index)
     if (this.isDense) this.addStrips(centreX, rowEdges, cells)
-    else this.addCells(centreX, rowEdges, cells, valueArea.midSize)
+    else this.addCells(centreX, rowEdges, cells, pocRow)
     if (this.options.isVolumnPoint) {
       const x = centreX + this.metrics.columnLefts[0]
-      this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(rowEdges[valueArea.beforeSize + 1]) })
-      this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(rowEdges[valueArea.afterSize]) })
+      this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(rowEdges[beforeSize + 1]) })
+      this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(rowEdges[afterSize]) })
     }
     this.placedBars.push({ bar, centreX, bottomY: this.scale.y(rowEdges[0]) })
   }
 
   private addCells(centreX: number, rowEdges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
-    const { columnWidth: width, columnLefts } = this.metrics
-    const height = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
-    const firstRow = Math.max(rowIndexAt(rowEdges, 0, this.getPriceAt(this.panel.height)), 0)
+    const { options, metrics } = this
+    const width = metrics.columnWidth
+    const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
+    const lowestVisibleRow = Math.max(rowIndexAt(rowEdges, 0, this.getPriceAt(this.panel.height)), 0)
     const endRow = Math.min(rowIndexAt(rowEdges, 0, this.getPriceAt(0)) + 1, rowEdges.length - 1)
     for (const [i, { values, colors }] of columns.entries()) {
-      const x = centreX + columnLefts[i]
-      for (let row = firstRow; row < endRow; row++) {
+      const x = centreX + metrics.columnLefts[i]
+      for (let row = lowestVisibleRow; row < endRow; row++) {
         const y = this.scale.y(rowEdges[row + 1])
-        const color = this.options.showPOC && row === pocRow ? this.options.pocColor : colors[row]
-        this.addToGroup(this.cells, color, {
-          x,
-          y,
-          width,
-          height: height - 1,
-          text: this.formatAndFitNumber(values[row], height),
-        })
+        const text = this.formatAndFitNumber(values[row], rowHeight)
+        const color = options.showPOC && row === pocRow ? options.pocColor : colors[row]
+        this.addToGroup(this.cells, color, { x, y, width, height: rowHeight - 1, text })
       }
     }
   }
 
   private addStrips(centreX: number, rowEdges: readonly number[], cells: FootprintCells): void {
     const image = footprintStrip(cells)
+    const cellCount = (rowEdges.length - 1) / cells.rowsPerCell
+    const width = this.metrics.columnWidth
     const y = this.scale.y(rowEdges[rowEdges.length - 1])
-    const stripBox = { y, height: this.scale.y(rowEdges[0]) - y, width: this.metrics.columnWidth }
+    const height = this.scale.y(rowEdges[0]) - y
     for (const [column, left] of this.metrics.columnLefts.entries()) {
-      this.strips.push({
-        image,
-        column,
-        cellCount: (rowEdges.length - 1) / cells.rowsPerCell,
-        x: centreX + left,
-        ...stripBox,
-      })
+      this.strips.push({ image, column, cellCount, x: centreX + left, y, width, height })
     }
   }
 
@@ -204,13 +197,22 @@ class FootprintPicture {
    * Adds a box between two prices, beside the cells of a bar. In a dense footprint, the box is merged with an adjacent
    * one of the same colour below it.
    */
-  private addImbalanceBox(color: string, x: number, width: number, [low, high]: readonly [number, number]): void {
-    const [bottom, y] = [this.scale.y(low), this.scale.y(high)]
-    const boxBelow = this.isDense ? this.boxes.get(color)?.at(-1) : undefined
-    if (boxBelow?.x === x && boxBelow.width === width && Math.abs(boxBelow.y - bottom) < 0.01) {
-      boxBelow.height += boxBelow.y - y
-      boxBelow.y = y
-    } else this.addToGroup(this.boxes, color, { x, y, width, height: bottom - y - (this.isDense ? 0 : 1) })
+  private addImbalanceBox(color: string, x: number, width: number, { low, high }: Imbalance): void {
+    const y = this.scale.y(high)
+    const bottom = this.scale.y(low)
+    if (!this.isDense) {
+      this.addToGroup(this.boxes, color, { x, y, width, height: bottom - y - 1 })
+      return
+    }
+
+    const previousBox = this.boxes.get(color)?.at(-1)
+    const hasSameColumn = previousBox?.x === x && previousBox.width === width
+    if (hasSameColumn && Math.abs(previousBox.y - bottom) < 0.01) {
+      previousBox.height += previousBox.y - y
+      previousBox.y = y
+    } else {
+      this.addToGroup(this.boxes, color, { x, y, width, height: bottom - y })
+    }
   }
 
   /**
@@ -223,39 +225,53 @@ class FootprintPicture {
     newestIndex: number,
     oldestIndex: number,
   ): void {
-    const { options, metrics, scale } = this
-    const findImbalances = (bar: FootprintBar) =>
-      this.withTimeLimit((mayCompute) =>
-        getImbalances(bar, options, this.countRowsPerCell(bar.priceRange ?? []), mayCompute),
-      )
+    const findImbalances = (bar: FootprintBar) => this.findImbalances(bar)
     const visiblePrices = { low: this.getPriceAt(this.panel.height), high: this.getPriceAt(0) }
     const zones = findZonesReachingView(bars, footprints, oldestIndex, visiblePrices, findImbalances)
-    for (let index = newestIndex; index <= oldestIndex; index++) {
-      const imbalances = footprints[index] && findImbalances(footprints[index])
-      const { priceRange: rowEdges } = footprints[index] ?? {}
-      if (!imbalances || !rowEdges) continue
-      zones.push(...getBarZones(index, footprints[index], imbalances))
-      if (!options.imbalanceHighLight) continue
-      const centreX = scale.x(index)
-      const sides = [
-        [imbalances.sells, options.sellImbalanceColor, centreX + metrics.columnLefts[0] - markDistance],
-        [imbalances.buys, options.buyImbalanceColor, centreX + metrics.right + markDistance],
-      ] as const
-      for (const [rows, color, x] of sides) {
-        for (const row of rows) {
-          const topEdge = Math.min(row + imbalances.rowsPerCell, rowEdges.length - 1)
-          this.addImbalanceBox(color, x - 1, 2, [rowEdges[row], rowEdges[topEdge]])
-        }
+    for (let barIndex = newestIndex; barIndex <= oldestIndex; barIndex++) {
+      const footprint = footprints[barIndex]
+      const imbalances = footprint ? this.findImbalances(footprint) : undefined
+      for (const imbalance of imbalances ?? []) {
+        if (imbalance.isZone) zones.push({ barIndex, zone: imbalance })
+        if (this.options.imbalanceHighLight) this.addImbalanceMark(barIndex, imbalance)
       }
     }
-    const zoneColors = [options.sellImbalanceColor, options.buyImbalanceColor].map(
-      (color) => `${hex2rgb(color)?.color}7e`,
-    )
-    for (const { barIndex, zone, edges } of zones) {
-      const endIndex = findZoneEnd(edges, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
-      const x = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
+    this.addZones(zones, bars, newestIndex, oldestIndex)
+  }
+
+  private findImbalances(bar: FootprintBar): readonly Imbalance[] | undefined {
+    const rowsPerCell = this.countRowsPerCell(bar.priceRange ?? [])
+    return this.withTimeLimit((mayCompute) => getImbalances(bar, this.options, rowsPerCell, mayCompute))
+  }
+
+  /** Marks an imbalance beside its cell: a sell at the left side of the footprint, a buy at the right side. */
+  private addImbalanceMark(barIndex: number, imbalance: Imbalance): void {
+    const { options, metrics } = this
+    const centreX = this.scale.x(barIndex)
+    if (imbalance.isBuy) {
+      const x = centreX + metrics.right + markDistance
+      this.addImbalanceBox(options.buyImbalanceColor, x - 1, 2, imbalance)
+    } else {
+      const x = centreX + metrics.columnLefts[0] - markDistance
+      this.addImbalanceBox(options.sellImbalanceColor, x - 1, 2, imbalance)
+    }
+  }
+
+  /** Adds zones from their bar to the visible bar that ends them, or to the price axis. */
+  private addZones(
+    zones: readonly BarZone[],
+    bars: readonly KLinePoint[],
+    newestIndex: number,
+    oldestIndex: number,
+  ): void {
+    const { options, metrics, scale } = this
+    const sellColor = `${hex2rgb(options.sellImbalanceColor)?.color}7e`
+    const buyColor = `${hex2rgb(options.buyImbalanceColor)?.color}7e`
+    for (const { barIndex, zone } of zones) {
+      const endIndex = findZoneEnd(zone, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
+      const left = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
       const right = endIndex < 0 ? this.plotRight : scale.x(endIndex) + metrics.left - markDistance
-      if (right > x) this.addImbalanceBox(zoneColors[Number(zone.isBuy)], x, right - x, edges)
+      if (right > left) this.addImbalanceBox(zone.isBuy ? buyColor : sellColor, left, right - left, zone)
     }
   }
 
@@ -328,17 +344,18 @@ export function drawFootprints(
   ctx: Context,
   panel: _PanelParam,
   visibleBars: readonly VisibleBar[],
-  {
-    series: bars,
-    points: footprints,
-  }: { readonly series: readonly KLinePoint[]; readonly points: readonly FootprintBar[] },
+  data: Pick<FootprintData, 'series' | 'points'>,
   options: FootprintOptions,
 ): void {
+  const { series: bars, points: footprints } = data
   const loadedBars = visibleBars.filter(({ x }) => footprints[x]?.volumns?.length)
   const picture = new FootprintPicture(panel, options, isDense(panel, loadedBars, footprints))
   for (const { x: index } of loadedBars) picture.addBar(index, footprints[index])
-  if (options.showImbalance)
-    picture.addImbalances(bars, footprints, visibleBars[0].x, visibleBars[visibleBars.length - 1].x)
+  if (options.showImbalance) {
+    const newestIndex = visibleBars[0].x
+    const oldestIndex = visibleBars[visibleBars.length - 1].x
+    picture.addImbalances(bars, footprints, newestIndex, oldestIndex)
+  }
   picture.paint(ctx)
 }
 
@@ -346,9 +363,9 @@ export function drawFootprints(
 function isDense(panel: _PanelParam, loadedBars: readonly VisibleBar[], footprints: readonly FootprintBar[]): boolean {
   const { y: priceToY } = panelScale(panel)
   let visibleRowCount = 0
-  for (const { x } of loadedBars) {
-    const { priceRange: [lowerEdge, upperEdge] = [], volumns = [] } = footprints[x]
-    const rowHeight = priceToY(lowerEdge) - priceToY(upperEdge)
+  for (const { x: index } of loadedBars) {
+    const { priceRange = [], volumns = [] } = footprints[index]
+    const rowHeight = priceToY(priceRange[0]) - priceToY(priceRange[1])
     if (rowHeight < 1) return true
     visibleRowCount += Math.min(volumns.length, panel.height / rowHeight)
   }

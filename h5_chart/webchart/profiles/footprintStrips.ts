@@ -18,19 +18,25 @@ function paintStrip({ columns, valueArea, rowsPerCell, options }: FootprintCells
   strip.width = columns.length
   strip.height = columns[0].colors.length
   const ctx = strip.getContext('2d')
-  const pocCell = options.showPOC && valueArea ? Math.floor(valueArea.midSize / rowsPerCell) : -1
+  if (!ctx) return strip
+
   for (const [x, { colors }] of columns.entries()) {
     // Paints neighbouring cells of the same colour as one rectangle.
-    for (let from = 0, to = 1; ctx && from < colors.length; from = to, to++) {
-      while (to < colors.length && colors[to] === colors[from]) to++
+    let from = 0
+    for (let to = 1; to <= colors.length; to++) {
+      if (colors[to] === colors[from]) continue
       ctx.fillStyle = colors[from]
       ctx.fillRect(x, colors.length - to, 1, to - from)
+      from = to
     }
   }
-  if (ctx && pocCell >= 0) {
-    ctx.clearRect(0, strip.height - 1 - pocCell, strip.width, 1)
+
+  if (options.showPOC && valueArea && valueArea.midSize >= 0) {
+    const pocCell = Math.floor(valueArea.midSize / rowsPerCell)
+    const y = strip.height - 1 - pocCell
+    ctx.clearRect(0, y, strip.width, 1)
     ctx.fillStyle = options.pocColor
-    ctx.fillRect(0, strip.height - 1 - pocCell, strip.width, 1)
+    ctx.fillRect(0, y, strip.width, 1)
   }
   return strip
 }

@@ -39,33 +39,41 @@ export function addTickToFootprint(
   bar.state = pointState.request
   const { priceRange, buyVols = [], sellVols = [], volumns = [] } = bar
   if (!priceRange?.length || !Number.isFinite(c)) return
+
   const tickVolume = Number(tickVol) || 0
-  const [bought, sold] = [c > previousClose ? tickVolume : 0, c < previousClose ? tickVolume : 0]
+  const bought = c > previousClose ? tickVolume : 0
+  const sold = c < previousClose ? tickVolume : 0
   bar.inV = DecimalAdd(bar.inV, bought)
   bar.outV = DecimalAdd(bar.outV, sold)
   bar.v = DecimalAdd(bar.v, tickVolume)
   if (!rowHeight) return
+
   const rows = extendRows(c, rowHeight, { priceRange, buyVols, sellVols, volumns })
-  const row = Math.min(Math.max(rowIndexAt(rows.priceRange, rowHeight, c), 0), rows.volumns.length - 1)
-  const addToRow = (volumes: readonly number[], addedVolume: number) =>
-    volumes.map((rowVolume, i) => (i === row ? DecimalAdd(rowVolume, addedVolume) : rowVolume))
+  const lastRow = rows.volumns.length - 1
+  const row = Math.min(Math.max(rowIndexAt(rows.priceRange, rowHeight, c), 0), lastRow)
   bar.priceRange = rows.priceRange
-  bar.buyVols = addToRow(rows.buyVols, bought)
-  bar.sellVols = addToRow(rows.sellVols, sold)
-  bar.volumns = addToRow(rows.volumns, tickVolume)
+  bar.buyVols = addToRow(row, bought, rows.buyVols)
+  bar.sellVols = addToRow(row, sold, rows.sellVols)
+  bar.volumns = addToRow(row, tickVolume, rows.volumns)
 }
+
+const addToRow = (row: number, addedVolume: number, volumes: readonly number[]): number[] =>
+  volumes.map((rowVolume, i) => (i === row ? DecimalAdd(rowVolume, addedVolume) : rowVolume))
 
 /** Returns the rows. If a price is outside of them, adds empty rows up or down to this price. */
 function extendRows(price: number, rowHeight: number, rows: FootprintRows): FootprintRows {
-  const edges = [...rows.priceRange]
   // The response for a bar without trades may have a single row edge at 0. There would be too many rows between 0 and
   // the price, so a new row replaces it.
-  if (edges[0] === 0 && !rows.volumns.some((volume) => volume > 0)) return emptyRowAt(price, rowHeight)
-  const [zerosBelow, zerosAbove]: number[][] = [[], []]
+  const hasTrades = rows.volumns.some((volume) => volume > 0)
+  if (rows.priceRange[0] === 0 && !hasTrades) return emptyRowAt(price, rowHeight)
+
+  const edges = [...rows.priceRange]
+  const zerosBelow: number[] = []
   while (edges[0] > price && zerosBelow.length < maxNewRows) {
     edges.unshift(DecimalSub(edges[0], rowHeight))
     zerosBelow.push(0)
   }
+  const zerosAbove: number[] = []
   while (edges[edges.length - 1] <= price && zerosAbove.length < maxNewRows) {
     edges.push(DecimalAdd(edges[edges.length - 1], rowHeight))
     zerosAbove.push(0)
