@@ -81,14 +81,15 @@ export const getNowTime = (): number => Math.ceil(Date.now() / 1000) * 1000
  * the part begins with the oldest loaded bar.
  */
 export function getVolumeTimeArr(panelName: string, minPeriodType: number, time = Number.NaN): AnchoredRange {
-  const bars = panelPointsMap[panelName] ?? []
   const period = webChart_GetPanelParamByName(panelName)?.period ?? ''
   // If the chart's bars are longer than the period, the period of a bar is used instead: a week on weekly bars.
   const periodType = Math.max(minPeriodType, getPeriodDate(period).type)
   const endTime = Number.isFinite(time) ? time : getNowTime()
   // Uses `endTime` - 1, because the exact end of a period is already the start of the next one.
-  const [startTime, nextBeginTime] = [false, true].map((isEnd) => getStartOf(endTime - 1, periodType, panelName, isEnd))
-  return { startTime: Math.max(startTime, bars.at(-1)?.t ?? startTime), endTime, nextBeginTime }
+  const periodStart = getStartOf(endTime - 1, periodType, panelName)
+  const nextBeginTime = getStartOf(endTime - 1, periodType, panelName, true)
+  const oldestTime = panelPointsMap[panelName]?.at(-1)?.t ?? periodStart
+  return { startTime: Math.max(periodStart, oldestTime), endTime, nextBeginTime }
 }
 
 /**
@@ -100,21 +101,25 @@ function anchorBarTime(obj: DrawObj, panel: _PanelParam): number | undefined {
   const anchorValueOf = anchorValues[timeType]
   const bars = barsOfPanel(panel).slice(0, length)
   if (!anchorValueOf || bars.length === 0) return undefined
+
   const anchorBar = bars.reduce((bestBar, bar) => (anchorValueOf(bar) > anchorValueOf(bestBar) ? bar : bestBar))
-  // If no bar has a volume, there is no anchor.
-  return timeType === 12 && anchorValueOf(anchorBar) <= 0 ? undefined : anchorBar.t
+  const hasNoVolumes = timeType === 12 && anchorValueOf(anchorBar) <= 0
+  return hasNoVolumes ? undefined : anchorBar.t
 }
 
 function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefined {
   const events = eventTimeList[obj.name]
   const [newestBar] = barsOfPanel(panel)
   if (!events || !newestBar) return undefined
+
   const { timeType } = optionsOf(obj)
   const endTime = panel.isReplay ? newestBar.te : Math.max(newestBar.te, events.lastTime)
   if (timeType in calendarIntervals) return getVolumeTimeArr(panel.name, timeType, endTime)
-  const event = timeType === 7 || timeType === 8 || timeType === 9 ? events[timeType] : undefined
-  const startTime = event ? event.time || undefined : anchorBarTime(obj, panel)
-  return startTime === undefined ? undefined : { startTime, endTime, nextBeginTime: Number.POSITIVE_INFINITY }
+
+  const isEvent = timeType === 7 || timeType === 8 || timeType === 9
+  const startTime = isEvent ? events[timeType]?.time : anchorBarTime(obj, panel)
+  // The time of an event may be 0 if there is no such event.
+  return startTime ? { startTime, endTime, nextBeginTime: Number.POSITIVE_INFINITY } : undefined
 }
 
 /**
@@ -173,16 +178,19 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
     endTime: Math.ceil(endTime / 1000),
     setTime: !panelParam.isReplay,
   }
-  const requestRows = () => {
-    const drawObj = currentObjectOf(obj)
-    if (!isIndexNeedDraw(drawObj, panelParam)) deleteProfile(obj)
-    else if (rangeProfileOf(obj)?.isNeedRequest) {
-      webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
-    }
-  }
   clearInterval(requestTimer[name])
-  requestTimer[name] = setInterval(requestRows, minute)
-  requestRows()
+  requestTimer[name] = setInterval(() => requestRows(obj, panelParam, params), minute)
+  requestRows(obj, panelParam, params)
+}
+
+function requestRows(obj: DrawObj, panelParam: _PanelParam, params: RangeRequest['params']): void {
+  const drawObj = currentObjectOf(obj)
+  if (!isIndexNeedDraw(drawObj, panelParam)) {
+    deleteProfile(obj)
+    return
+  }
+  if (!rangeProfileOf(obj)?.isNeedRequest) return
+  webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
 }
 
 function deleteObjectData({ name }: DrawObj): void {
@@ -192,35 +200,40 @@ function deleteObjectData({ name }: DrawObj): void {
 }
 
 /**
- * Starts the indicator. First requests the times of the symbol's latest data and events, on which the range depends,
- * and repeats the request until they have arrived.
+ * Starts the indicator. First requests the times of the symbol's latest data and events, on which the range depends, if
+ * they aren't known yet.
  */
 async function initProfile(obj: DrawObj): Promise<void> {
   const { name } = obj
   const panel = webChart_GetPanelParamByName(obj.belong)
   if (!panel) return
   indexDataMap[name] ??= { begin: 0, _top_left_TextArr: [{ text: 'AAVP', color: '' }], destroyed: deleteObjectData }
+  indexDataMap[name].end = barsOfPanel(panel).length
+  if (eventTimeList[name]) updateProfile(currentObjectOf(obj), panel)
+  else await requestEventTimes(obj, panel)
+}
+
+/** Requests the times of events, and then starts the indicator. Repeats the request until they have arrived. */
+async function requestEventTimes(obj: DrawObj, panel: _PanelParam): Promise<void> {
+  const { name } = obj
   const data = indexDataMap[name]
-  data.end = barsOfPanel(panel).length
-  if (!eventTimeList[name]) {
-    if (data.isWaiting) return
-    data.isWaiting = true
-    const request = page.getEventTime?.({ stockId: panel.stock?.symbolId ?? '' }, obj, panel)
-    await request
-    if (indexDataMap[name] !== data) return
-    if (!eventTimeList[name]) {
-      data.timer = setTimeout(
-        () => {
-          data.isWaiting = false
-          void initProfile(currentObjectOf(obj))
-        },
-        request ? minute : retryDelay,
-      )
-      return
-    }
+  if (data.isWaiting) return
+  data.isWaiting = true
+  const request = page.getEventTime?.({ stockId: panel.stock?.symbolId ?? '' }, obj, panel)
+  await request
+  const isDeleted = indexDataMap[name] !== data
+  if (isDeleted) return
+
+  if (eventTimeList[name]) {
     data.isWaiting = false
+    updateProfile(currentObjectOf(obj), panel)
+    return
   }
-  updateProfile(currentObjectOf(obj), panel)
+  const retry = () => {
+    data.isWaiting = false
+    void initProfile(currentObjectOf(obj))
+  }
+  data.timer = setTimeout(retry, request ? minute : retryDelay)
 }
 
 export const index_profiles_aavp: IndexModule = {
@@ -230,11 +243,13 @@ export const index_profiles_aavp: IndexModule = {
     const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel || !profile?.price) return
+
     if (tick.t > (profile.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
       deleteObjectData(obj)
       void initProfile(obj)
       return
     }
+
     addTickToRows(profile, profile.step ?? 0, tick)
     if (changeType !== indexNewDataType.ADD) return
     // After a new bar, the anchor may be another bar.

@@ -51,18 +51,24 @@ function paintCandles(
   yAxisPanel: _PanelParam,
 ): void {
   const { strandOption: style, status } = obj
-  const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulativeDelta(obj) ? bar.o : 0)
-  const fallingColours = { body: style.bodyColorFail, wick: style.lineColorFail, border: style.borderColorFail }
-  const risingColours = { body: style.bodyColorRice, wick: style.lineColorRice, border: style.borderColorRice }
-  const interval = slotsBetweenHandles(panel)
-  for (const [colours, group] of [
-    [fallingColours, candles.filter(isFalling)],
-    [risingColours, candles.filter((candle) => !isFalling(candle))],
-  ] as const) {
-    const centres = paintDeltaCandles(ctx, group, colours, panel, yAxisPanel)
+  const isCumulative = isCumulativeDelta(obj)
+  const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulative ? bar.o : 0)
+  const groups = [
+    {
+      candles: candles.filter(isFalling),
+      colours: { body: style.bodyColorFail, wick: style.lineColorFail, border: style.borderColorFail },
+    },
+    {
+      candles: candles.filter((candle) => !isFalling(candle)),
+      colours: { body: style.bodyColorRice, wick: style.lineColorRice, border: style.borderColorRice },
+    },
+  ]
+  const handleInterval = slotsBetweenHandles(panel)
+  for (const group of groups) {
+    const centres = paintDeltaCandles(ctx, group.candles, group.colours, panel, yAxisPanel)
     if (status !== webChart_DrawObjStatus.be_selected) continue
-    for (const [i, { x, y }] of centres.entries()) {
-      if (group[i].barIndex % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
+    for (const { barIndex, x, y } of centres) {
+      if (barIndex % handleInterval === 0) _draw_single_inflection_point(ctx, obj, x, y)
     }
   }
 }
@@ -74,6 +80,7 @@ export const index_profiles_delta: IndexModule = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']
     if (!panel || !bars?.length || isTickPeriod(panel.period)) return
+
     const isRefused = checkDisabledPeriod(obj, panel)
     const title = titleOf(obj)
     const _top_left_TextArr = isRefused ? errorLegend(title.text, 'chart.cvdErrorMessage1') : [title]
@@ -92,17 +99,21 @@ export const index_profiles_delta: IndexModule = {
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    const from = Math.max(firstIndex, 0)
-    const visibleDeltas = getDeltaBars(obj).slice(from, lastIndex + 1)
+    const newestIndex = Math.max(firstIndex, 0)
+    const visibleDeltas = getDeltaBars(obj).slice(newestIndex, lastIndex + 1)
     if (visibleDeltas.length === 0) return
-    const candles = visibleDeltas.flatMap((bar, i) => (isLoadedDelta(bar) ? { barIndex: from + i, bar } : []))
+
+    const candles: DeltaCandle[] = []
     const range = emptyRange()
-    for (const { bar } of candles) {
+    for (const [i, bar] of visibleDeltas.entries()) {
+      if (!isLoadedDelta(bar)) continue
+      candles.push({ barIndex: newestIndex + i, bar })
       includeInRange(range, bar.h)
       includeInRange(range, bar.l)
     }
     const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
     if (!yAxisPanel) return
+
     if (obj.strandOption.volumeDelta) {
       const nonZero = candles.filter(({ bar }) => bar.h !== 0 || bar.l !== 0 || bar.c !== 0)
       paintCandles(ctx, nonZero, obj, panel, yAxisPanel)
@@ -117,7 +128,8 @@ export const index_profiles_delta: IndexModule = {
     const isLarge = bar.h > largeVolume
     const values = legendFields.map(([name, typeLabel]) => {
       const value = bar[name]
-      const text = (value < 0 ? '-' : '') + transFormNum(Math.abs(value), isLarge)
+      const sign = value < 0 ? '-' : ''
+      const text = sign + transFormNum(Math.abs(value), isLarge)
       return { text, color: deltaColour(value, obj), typeLabel }
     })
     indexDataMap[obj.name]._top_left_TextArr = [titleOf(obj), ...values]

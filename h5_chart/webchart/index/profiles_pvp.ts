@@ -13,7 +13,7 @@ import { addFirstRow, reuseRows } from '../profiles/rangeItems'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { deleteProfile, type PeriodicProfile, periodicProfileOf } from '../state/volumeProfiles'
+import { deleteProfile, type PeriodicProfile, type ProfileRangeItem, periodicProfileOf } from '../state/volumeProfiles'
 import { yearCode } from '../time/calendar'
 import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType } from '../vocabulary/enumerations'
@@ -45,7 +45,8 @@ interface PeriodicOptions {
 
 function optionsOf({ strandOption }: DrawObj) {
   const { periodType = -2, periodLength = 20 } = strandOption as PeriodicOptions
-  return { periodType: Number(periodType), periodLength: Math.max(Math.trunc(Number(periodLength)) || 1, 1) }
+  const wholeLength = Math.trunc(Number(periodLength)) || 1
+  return { periodType: Number(periodType), periodLength: Math.max(wholeLength, 1) }
 }
 
 /**
@@ -55,7 +56,8 @@ function optionsOf({ strandOption }: DrawObj) {
 function isPeriodAllowed(obj: DrawObj, panel: _PanelParam): boolean {
   const { periodType, periodLength } = optionsOf(obj)
   const { type, n } = getPeriodDate(panel.period)
-  return periodType === -2 || type < periodType || (type === periodType && n <= periodLength)
+  if (periodType === -2) return true
+  return type === periodType ? n <= periodLength : type < periodType
 }
 
 function settingsKey(obj: DrawObj, panel: _PanelParam): string {
@@ -75,6 +77,12 @@ function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: Periodic
   return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
 }
 
+/** Divides the loaded bars into periods. Known periods keep their volumes. */
+function updatePeriods(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfile): void {
+  const periods = loadedPeriods(obj, panel, profile)
+  if (periods) profile.timeDataList = reuseRows(profile.timeDataList, periods)
+}
+
 /** Requests the number of bars between the start of the year and the oldest loaded bar. */
 async function countBarsSinceYearStart(obj: DrawObj, panel: _PanelParam, oldestTime: number): Promise<number> {
   const { periodType } = optionsOf(obj)
@@ -90,6 +98,32 @@ async function countBarsSinceYearStart(obj: DrawObj, panel: _PanelParam, oldestT
 }
 
 /**
+ * Stores the number of bars between the start of the year and the oldest loaded bar, which starts at `oldestTime`.
+ * Returns false if the request failed or is no longer needed, or if the same request is already pending.
+ */
+async function loadOlderBarCount(
+  obj: DrawObj,
+  panel: _PanelParam,
+  profile: PeriodicProfile,
+  oldestTime: number,
+): Promise<boolean> {
+  if (profile.countPendingFor === oldestTime) return false
+  profile.countPendingFor = oldestTime
+  try {
+    const count = await countBarsSinceYearStart(obj, panel, oldestTime)
+    // The indicator may have been deleted meanwhile, or older bars may have been loaded.
+    const isNeeded = periodicProfileOf(obj) === profile && profile.countPendingFor === oldestTime
+    if (isNeeded) profile.olderBars = { endTime: oldestTime, count }
+    return isNeeded
+  } catch (error) {
+    console.error(error)
+    return false
+  } finally {
+    if (profile.countPendingFor === oldestTime) profile.countPendingFor = undefined
+  }
+}
+
+/**
  * Requests the volumes of new and changed periods. First requests the number of bars between the start of the year and
  * the oldest loaded bar, if it isn't known yet. If that fails, it is repeated a minute later.
  */
@@ -98,24 +132,11 @@ async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
   const profile = periodicProfileOf(drawObj)
   const oldestTime = barsOfPanel(panel).at(-1)?.t
   if (!profile || oldestTime === undefined || !isIndexNeedDraw(drawObj, panel)) return
+
   if (profile.olderBars?.endTime !== oldestTime) {
-    if (profile.countPendingFor === oldestTime) return
-    profile.countPendingFor = oldestTime
-    try {
-      const count = await countBarsSinceYearStart(drawObj, panel, oldestTime)
-      // The indicator may have been deleted meanwhile, or older bars may have been loaded.
-      if (periodicProfileOf(drawObj) !== profile || profile.countPendingFor !== oldestTime) return
-      profile.olderBars = { endTime: oldestTime, count }
-    } catch (error) {
-      console.error(error)
-      return
-    } finally {
-      if (profile.countPendingFor === oldestTime) profile.countPendingFor = undefined
-    }
-    profile.timeDataList = reuseRows(
-      profile.timeDataList,
-      loadedPeriods(drawObj, panel, profile) ?? profile.timeDataList,
-    )
+    const isLoaded = await loadOlderBarCount(drawObj, panel, profile, oldestTime)
+    if (!isLoaded) return
+    updatePeriods(drawObj, panel, profile)
   }
   requestDueRanges(drawObj, panel, { ...rowLayoutOf(drawObj), name: 'pvp' })
 }
@@ -127,7 +148,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
     return
   }
   const profile = getOrCreateProfile(obj, settingsKey(obj, panel))
-  profile.timeDataList = reuseRows(profile.timeDataList, loadedPeriods(obj, panel, profile) ?? profile.timeDataList)
+  updatePeriods(obj, panel, profile)
   profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
 }
 
@@ -137,6 +158,18 @@ function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: numb
   const title = `PVP (${periodTypes[periodType]},${periodLength})`
   if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
   else writeErrorLegend(obj, title)
+}
+
+/** Adds the newest bar to the newest period, or starts a new period with it. */
+function addNewestBar(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfile): void {
+  const periods = loadedPeriods(obj, panel, profile)
+  if (!periods) return
+  const newestPeriod = profile.timeDataList[0]
+  const startsPeriod = periods[0].t !== newestPeriod.t
+  // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
+  // previous one has rows. Until then, new bars belong to the previous period.
+  if (startsPeriod && !newestPeriod.price?.length) return
+  profile.timeDataList = reuseRows(profile.timeDataList, periods)
 }
 
 export const index_profiles_pvp: IndexModule = {
@@ -153,12 +186,8 @@ export const index_profiles_pvp: IndexModule = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const previousPeriod = profile?.timeDataList[0]
     if (!panel || !previousPeriod) return
-    const updatedPeriods = changeType === indexNewDataType.ADD ? loadedPeriods(obj, panel, profile) : undefined
-    const isNewPeriod = updatedPeriods !== undefined && updatedPeriods[0].t !== previousPeriod.t
-    // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
-    // previous one has rows. Until then, new bars belong to the previous period.
-    if (updatedPeriods && (!isNewPeriod || previousPeriod.price?.length))
-      profile.timeDataList = reuseRows(profile.timeDataList, updatedPeriods)
+
+    if (changeType === indexNewDataType.ADD) addNewestBar(obj, panel, profile)
     const [currentPeriod] = profile.timeDataList
     if (currentPeriod !== previousPeriod && !currentPeriod.price) {
       addFirstRow(currentPeriod, previousPeriod, point)
@@ -174,12 +203,13 @@ export const index_profiles_pvp: IndexModule = {
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
-    if (isPeriodAllowed(obj, panel) && periodicProfileOf(obj)?.key !== settingsKey(obj, panel))
-      updateProfile(obj, panel)
-    const { setType } = rowLayoutOf(obj)
+    const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
+    if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
+
+    const hasFixedRowHeight = rowLayoutOf(obj).setType === 1
+    const topOfRows = ({ price = [], priceOffset = 0 }: ProfileRangeItem) => price[price.length - 1] + priceOffset
     paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
-      topPrice: ({ price = [], priceOffset = 0, high = 0 }) =>
-        setType === 1 ? price[price.length - 1] + priceOffset : high,
+      topPrice: hasFixedRowHeight ? topOfRows : ({ high = 0 }) => high,
       emptyRows: 'lines',
       minRows: 2,
       keepsExtendedLines: false,

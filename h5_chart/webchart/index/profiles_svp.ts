@@ -7,13 +7,13 @@ import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
-import { addTickToRows } from '../profiles/liveRows'
+import { addTickToRows, type LiveTick } from '../profiles/liveRows'
 import { addFirstRow, reuseRows } from '../profiles/rangeItems'
 import { type SessionHours, sessionAt, sessionsOf } from '../profiles/session'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { deleteProfile, periodicProfileOf, type RowLayout } from '../state/volumeProfiles'
+import { deleteProfile, type ProfileRangeItem, periodicProfileOf, type RowLayout } from '../state/volumeProfiles'
 import { parseTimeString } from '../time/periodCodes'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
@@ -31,14 +31,14 @@ interface ProfileKind {
   readonly title: string
   /** Period units of the charts on which the indicator is available. */
   readonly allowedUnits: readonly string[]
-  /**
-   * Returns the row height in points (units of the price's last decimal), for a profile that computes it from the bars.
-   * Called only when the profile is created, for example after a change of its settings.
-   */
-  readonly rowHeightInPoints?: (panel: _PanelParam) => number
-  /** Returns the number or the height of the rows to request. */
-  layoutOf(obj: DrawObj): RowLayout
+  /** Whether the row height is computed from the bars, instead of chosen by the user. */
+  readonly hasFineRows: boolean
 }
+
+const svp: ProfileKind = { title: 'SVP', allowedUnits: ['S', 'M', 'H'], hasFineRows: false }
+const svpHd: ProfileKind = { title: 'SVP HD', allowedUnits: ['M', 'H'], hasFineRows: true }
+
+const kindOf = ({ type }: DrawObj): ProfileKind => (type === T.INDEX_PROFILES_SVP_HD ? svpHd : svp)
 
 const atrLength = 14
 
@@ -49,113 +49,113 @@ const atrLength = 14
 function fineRowHeightInPoints(panel: _PanelParam): number {
   const bars = barsOfPanel(panel).slice(0, atrLength + 2)
   const averageRange = calculateATR(bars, atrLength).ExtATRBuffer.at(-2) ?? 0
-  return Math.max(Math.round(averageRange * 0.01 * 10 ** panel.y_axis.precision), 1)
+  const rowHeight = averageRange * 0.01
+  return Math.max(Math.round(rowHeight * 10 ** panel.y_axis.precision), 1)
 }
 
 const sessionHoursOf = ({ strandOption }: DrawObj) => strandOption as SessionHours
 
-function createSessionProfile({ title, allowedUnits, rowHeightInPoints, layoutOf }: ProfileKind): IndexModule {
-  const isPeriodAllowed = ({ period }: _PanelParam) =>
-    allowedUnits.includes(parseTimeString(period, true)[0]?.toUpperCase() ?? '')
+function isPeriodAllowed(obj: DrawObj, { period }: _PanelParam): boolean {
+  const [unit = ''] = parseTimeString(period, true)
+  return kindOf(obj).allowedUnits.includes(unit.toUpperCase())
+}
 
-  function settingsKey(obj: DrawObj, panel: _PanelParam): string {
-    const { utc, startTime, endTime } = sessionHoursOf(obj)
-    const { setType, setSize } = rowLayoutOf(obj)
-    return [panel.period, utc, startTime, endTime, setType, setSize].join('-')
+function settingsKey(obj: DrawObj, panel: _PanelParam): string {
+  const { utc, startTime, endTime } = sessionHoursOf(obj)
+  const { setType, setSize } = rowLayoutOf(obj)
+  return [panel.period, utc, startTime, endTime, setType, setSize].join('-')
+}
+
+/** Returns the number or the height of the rows to request. */
+function requestedRowsOf(obj: DrawObj): RowLayout {
+  if (!kindOf(obj).hasFineRows) return { ...rowLayoutOf(obj), name: 'pvp' }
+  const rowHeight = periodicProfileOf(obj)?.lastRowCount ?? 1
+  return { setType: 1, setSize: rowHeight, name: 'pvp hd' }
+}
+
+function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
+  const currentObj = currentObjectOf(obj)
+  if (isIndexNeedDraw(currentObj, panel)) requestDueRanges(currentObj, panel, requestedRowsOf(currentObj))
+}
+
+/** Writes the title into the legend, with the volume at the crosshair, or with the reason why there is no profile. */
+function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
+  const { title } = kindOf(obj)
+  if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
+  else writeErrorLegend(obj, title)
+}
+
+function updateProfile(obj: DrawObj, panel: _PanelParam): void {
+  showTitle(obj, panel)
+  if (!isPeriodAllowed(obj, panel) || !isIndexNeedDraw(obj, panel)) {
+    deleteProfile(obj)
+    return
   }
+  const profile = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({
+    lastRowCount: kindOf(obj).hasFineRows ? fineRowHeightInPoints(panel) : undefined,
+  }))
+  const sessions = sessionsOf(barsOfPanel(panel), sessionHoursOf(obj), Date.now())
+  profile.timeDataList = reuseRows(profile.timeDataList, sessions)
+  profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
+}
 
-  function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
-    const currentObj = currentObjectOf(obj)
-    if (isIndexNeedDraw(currentObj, panel)) requestDueRanges(currentObj, panel, layoutOf(currentObj))
-  }
-
-  function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
-    if (isPeriodAllowed(panel)) writePeriodicLegend(obj, title, time, price)
-    else writeErrorLegend(obj, title)
-  }
-
-  function updateProfile(obj: DrawObj, panel: _PanelParam): void {
-    showTitle(obj, panel)
-    if (!isPeriodAllowed(panel) || !isIndexNeedDraw(obj, panel)) {
-      deleteProfile(obj)
-      return
-    }
-    const profile = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({
-      lastRowCount: rowHeightInPoints?.(panel),
-    }))
-    profile.timeDataList = reuseRows(
-      profile.timeDataList,
-      sessionsOf(barsOfPanel(panel), sessionHoursOf(obj), Date.now()),
-    )
-    profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
-  }
-
-  return {
-    calc(obj) {
-      const panel = webChart_GetPanelParamByName(obj.belong)
-      if (!panel) return
-      indexDataMap[obj.name] ??= { begin: 0, destroyed: deleteProfile }
-      indexDataMap[obj.name].end = barsOfPanel(panel).length
-      updateProfile(obj, panel)
-    },
-
-    calcNewData(obj, _changeType, { point }) {
-      const profile = periodicProfileOf(obj)
-      const panel = webChart_GetPanelParamByName(obj.belong)
-      if (!profile || !panel) return
-      const [bar] = barsOfPanel(panel)
-      const session = sessionAt(bar.t, sessionHoursOf(obj))
-      if (!session) return
-      const { timeDataList: sessions, minuteTimer } = profile
-      const [t, sessionEnd] = session
-      const te = Math.min(sessionEnd, bar.te)
-      const newestSession = sessions[0]
-      if (newestSession?.t === t) {
-        // A session without rows may have been requested before anything was traded in it, so it's requested again.
-        Object.assign(newestSession, { te, isNeedRequest: true })
-        addTickToRows(newestSession, newestSession.priceOffset ?? 0, point)
-      } else if (!newestSession || newestSession.t < t) {
-        const newSession = { t, te, isNeedRequest: true }
-        const sessionWithRows = sessions.find(({ price }) => price?.length)
-        if (sessionWithRows) addFirstRow(newSession, sessionWithRows, point)
-        sessions.unshift(newSession)
-      }
-      // In a replay, the next bar may follow within a second. So the volumes are requested
-      // immediately, and then every minute.
-      if (panel.isReplay) minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
-    },
-
-    draw(ctx, panel, obj, firstIndex, lastIndex) {
-      if (isPeriodAllowed(panel) && periodicProfileOf(obj)?.key !== settingsKey(obj, panel)) updateProfile(obj, panel)
-      paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
-        topPrice: ({ high = 0 }) => high,
-        emptyRows: 'labels',
-        minRows: 1,
-        keepsExtendedLines: true,
-      })
-    },
-
-    isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),
-
-    calcCurrentMouseItem(obj, index, _slot, price) {
-      const panel = webChart_GetPanelParamByName(obj.belong)
-      if (panel) showTitle(obj, panel, barsOfPanel(panel)[index]?.t, price)
-    },
+/** Adds a tick to the current session. If the session has just begun, first adds it to `sessions`. */
+function addTickToSessions(sessions: ProfileRangeItem[], session: ProfileRangeItem, tick: LiveTick): void {
+  const newestSession = sessions[0]
+  if (newestSession?.t === session.t) {
+    // A session without rows may have been requested before anything was traded in it, so it's requested again.
+    Object.assign(newestSession, session)
+    addTickToRows(newestSession, newestSession.priceOffset ?? 0, tick)
+  } else if (!newestSession || newestSession.t < session.t) {
+    const sessionWithRows = sessions.find(({ price }) => price?.length)
+    if (sessionWithRows) addFirstRow(session, sessionWithRows, tick)
+    sessions.unshift(session)
   }
 }
 
-export const index_profiles_svp = createSessionProfile({
-  title: 'SVP',
-  allowedUnits: ['S', 'M', 'H'],
-  layoutOf: (obj) => ({ ...rowLayoutOf(obj), name: 'pvp' }),
-})
+export const index_profiles_svp: IndexModule = {
+  calc(obj) {
+    const panel = webChart_GetPanelParamByName(obj.belong)
+    if (!panel) return
+    indexDataMap[obj.name] ??= { begin: 0, destroyed: deleteProfile }
+    indexDataMap[obj.name].end = barsOfPanel(panel).length
+    updateProfile(obj, panel)
+  },
 
-export const index_profiles_svp_hd = createSessionProfile({
-  title: 'SVP HD',
-  allowedUnits: ['M', 'H'],
-  rowHeightInPoints: fineRowHeightInPoints,
-  layoutOf: (obj) => ({ setType: 1, setSize: periodicProfileOf(obj)?.lastRowCount ?? 1, name: 'pvp hd' }),
-})
+  calcNewData(obj, _changeType, { point: tick }) {
+    const profile = periodicProfileOf(obj)
+    const panel = webChart_GetPanelParamByName(obj.belong)
+    if (!profile || !panel) return
 
-indexModules.register([T.INDEX_PROFILES_SVP], index_profiles_svp)
-indexModules.register([T.INDEX_PROFILES_SVP_HD], index_profiles_svp_hd)
+    const [bar] = barsOfPanel(panel)
+    const session = sessionAt(bar.t, sessionHoursOf(obj))
+    if (!session) return
+    const sessionSoFar = { t: session.t, te: Math.min(session.te, bar.te), isNeedRequest: true }
+    addTickToSessions(profile.timeDataList, sessionSoFar, tick)
+    // In a replay, the next bar may follow within a second. So the volumes are requested
+    // immediately, and then every minute.
+    if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
+  },
+
+  draw(ctx, panel, obj, firstIndex, lastIndex) {
+    const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
+    if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
+    paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
+      topPrice: ({ high = 0 }) => high,
+      emptyRows: 'labels',
+      minRows: 1,
+      keepsExtendedLines: true,
+    })
+  },
+
+  isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),
+
+  calcCurrentMouseItem(obj, index, _slot, price) {
+    const panel = webChart_GetPanelParamByName(obj.belong)
+    if (panel) showTitle(obj, panel, barsOfPanel(panel)[index]?.t, price)
+  },
+}
+
+export const index_profiles_svp_hd = index_profiles_svp
+
+indexModules.register([T.INDEX_PROFILES_SVP, T.INDEX_PROFILES_SVP_HD], index_profiles_svp)

@@ -32,16 +32,19 @@ export const index_profiles_tpo: IndexModule = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']
     if (!panel || !bars?.length) return
+
     const settings = obj.strandOption as MarketSettings
     settings.periodLength = Number(settings.periodLength) || 1
     const errorKey = currentErrorKey(obj)
     const title = titleOf(settings)
-    const _top_left_TextArr = errorKey ? errorLegend(title, errorKey) : [{ text: title, color: '' }]
-    const { lastRequestMinute } = indexDataMap[obj.name] ?? {}
     indexDataMap[obj.name] = {
-      ...{ begin: 0, end: bars.length, lastRequestMinute, _top_left_TextArr },
+      begin: 0,
+      end: bars.length,
+      lastRequestMinute: indexDataMap[obj.name]?.lastRequestMinute,
+      _top_left_TextArr: errorKey ? errorLegend(title, errorKey) : [{ text: title, color: '' }],
       destroyed: deleteMarketProfile,
     }
+
     if (!errorKey) updateRanges(obj, settings, panel)
     else if (errorKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
     requestRanges(obj, panel)
@@ -64,6 +67,7 @@ export const index_profiles_tpo: IndexModule = {
   draw(ctx, panel, obj, firstIndex) {
     const bars = panelPointsMap[panel.name]
     if (!bars?.length) return
+
     if (!marketProfileOf(obj) && !currentErrorKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
     const profile = marketProfileOf(obj)
     const style = obj.strandOption as MarketStyle

@@ -34,8 +34,8 @@ function getVisibleTimeRange(panel: _PanelParam) {
 
 function rangeWithExtremes(panel: _PanelParam) {
   const range = getVisibleTimeRange(panel)
-  const { firstIdx: endXIdx, lastIdx: startXIdx } = range
-  return { ...range, startXIdx, endXIdx, ...findHighAndLow(barsOfPanel(panel), endXIdx, startXIdx) }
+  const { high, low } = findHighAndLow(barsOfPanel(panel), range.firstIdx, range.lastIdx)
+  return { ...range, startXIdx: range.lastIdx, endXIdx: range.firstIdx, high, low }
 }
 
 /**
@@ -44,7 +44,8 @@ function rangeWithExtremes(panel: _PanelParam) {
 function profileKey(obj: DrawObj, panel: _PanelParam): string {
   const { setType, setSize } = rowLayoutOf(obj)
   const { firstIdx, lastIdx, startTime, endTime } = getVisibleTimeRange(panel)
-  return [setType, setSize, ...(firstIdx > 0 ? [startTime, endTime] : ['newest', lastIdx])].join()
+  const rangeKey = firstIdx > 0 ? [startTime, endTime] : ['newest', lastIdx]
+  return [setType, setSize, ...rangeKey].join()
 }
 
 /** Starts a new profile if the visible bars or the row settings have changed. */
@@ -57,6 +58,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   }
   const key = profileKey(obj, panel)
   if (rangeProfileOf(obj)?.key === key) return
+
   deleteProfile(obj)
   const minuteTimer = new MinuteTimer()
   volumnDistributionData[obj.name] = { ...rangeWithExtremes(panel), key, minuteTimer, isNeedRequest: true }
@@ -127,6 +129,7 @@ export const index_profiles_vrvp: IndexModule = {
     if (!data) return
     if (!rangeProfileOf(obj)) updateProfile(obj, panel)
     scheduleUpdate(obj, panel, data, profileKey(obj, panel))
+
     const profile = rangeProfileOf(obj)
     const growsFrom = obj.strandOption.direction === 'left' ? 'left' : 'right'
     if (profile) paintRangeProfile(ctx, panel, obj, profile, { right: 'axis', growsFrom })

@@ -24,6 +24,11 @@ interface CandleColours {
   readonly border: string
 }
 
+/** The centre of a candle's body. */
+interface CandleCentre extends Point {
+  readonly barIndex: number
+}
+
 /** Paints candles of one colour, with the price scale of `yAxisPanel`. Returns the centres of their bodies. */
 export function paintDeltaCandles(
   ctx: CanvasRenderingContext2D,
@@ -31,27 +36,35 @@ export function paintDeltaCandles(
   { body, wick, border }: CandleColours,
   panel: _PanelParam,
   yAxisPanel: _PanelParam,
-): Point[] {
+): CandleCentre[] {
   // The width of a candle must be odd, so that its wick is exactly in the middle.
   const barWidth = Math.max(Math.trunc(panel.wItemRect), 1)
   const width = barWidth % 2 === 0 ? barWidth - 1 : barWidth
-  const [wicks, bodies, borders] = [new Path2D(), new Path2D(), new Path2D()]
-  const centres = candles.map(({ barIndex, bar }) => {
-    const x = Math.round(getXValueByIdx(barIndex, panel))
-    const [open, high, low, close] = [bar.o, bar.h, bar.l, bar.c].map((value) => getYaxisValue(value, yAxisPanel))
-    const [top, bottom] = [Math.min(open, close), Math.max(open, close)]
-    for (const [from, to] of [
-      [high, top],
-      [low, bottom],
-    ]) {
-      wicks.moveTo(x - 0.5, from)
-      wicks.lineTo(x - 0.5, to)
-    }
-    const rect = [x - 0.5 - width / 2, Math.trunc(top), width, Math.max(bottom - top, 1)] as const
-    if (width > 1 && Math.trunc(top) !== Math.trunc(bottom)) bodies.rect(...rect)
-    borders.rect(...rect)
-    return { x, y: (open + close) / 2 }
-  })
+  const wicks = new Path2D()
+  const bodies = new Path2D()
+  const borders = new Path2D()
+  const centres: CandleCentre[] = []
+  for (const { barIndex, bar } of candles) {
+    const centreX = Math.round(getXValueByIdx(barIndex, panel))
+    const openY = getYaxisValue(bar.o, yAxisPanel)
+    const closeY = getYaxisValue(bar.c, yAxisPanel)
+    const top = Math.min(openY, closeY)
+    const bottom = Math.max(openY, closeY)
+
+    const wickX = centreX - 0.5
+    wicks.moveTo(wickX, getYaxisValue(bar.h, yAxisPanel))
+    wicks.lineTo(wickX, top)
+    wicks.moveTo(wickX, getYaxisValue(bar.l, yAxisPanel))
+    wicks.lineTo(wickX, bottom)
+
+    const left = wickX - width / 2
+    const height = Math.max(bottom - top, 1)
+    const hasBody = width > 1 && Math.trunc(top) !== Math.trunc(bottom)
+    if (hasBody) bodies.rect(left, Math.trunc(top), width, height)
+    borders.rect(left, Math.trunc(top), width, height)
+    centres.push({ barIndex, x: centreX, y: (openY + closeY) / 2 })
+  }
+
   setContext(ctx, { lineWidth: 1, strokeStyle: wick, fillStyle: body })
   ctx.stroke(wicks)
   ctx.fill(bodies)

@@ -11,6 +11,7 @@ import {
   type DeltaBar,
   type DeltaProfile,
   type DeltaRequest,
+  type DeltaSlot,
   deleteProfile,
   deltaProfileOf,
   volumnDistributionData,
@@ -48,27 +49,42 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
   const hasNewestBar = existingProfile?.timeRanges[0]?.t === bars[0].t
   const hasOldestBar = existingProfile?.timeRanges.at(-1)?.t === bars[bars.length - 1].t
   const isReusable = existingProfile?.key === key && (hasNewestBar || hasOldestBar)
-  if (isReusable && hasNewestBar && hasOldestBar && existingProfile.minuteTimer?.timer) return
-  if (!isReusable) deleteProfile(obj)
-  const profile: DeltaProfile = isReusable ? existingProfile : { key, timeRanges: [], deltaMap: [], cvdMap: [] }
-  volumnDistributionData[obj.name] = profile
+  if (!isReusable) {
+    deleteProfile(obj)
+    const profile: DeltaProfile = { key, timeRanges: [], deltaMap: [], cvdMap: [] }
+    volumnDistributionData[obj.name] = profile
+    alignWithBars(profile, bars)
+    scheduleRequests(profile, obj, panel, postTypes.all)
+    return
+  }
 
-  const slots = [...profile.timeRanges]
+  const isComplete = hasNewestBar && hasOldestBar
+  if (isComplete && existingProfile.minuteTimer?.timer) return
   // Drops the oldest slot, so that its bar is requested again: the bar may have been incomplete at the end of a batch.
-  if (!hasOldestBar) slots.pop()
+  if (!hasOldestBar) existingProfile.timeRanges.pop()
   // Requests the previously newest bar again, because its last ticks may have been missed.
-  if (!hasNewestBar && slots.length > 0) slots[0].state = pointState.request
-  const indexByTime = new Map(slots.map(({ t }, index) => [t, index]))
-  const alignWithBars = <Item>(series: readonly Item[]) =>
-    bars.map(({ t, te }) => series[indexByTime.get(t) ?? -1] ?? { t, te, state: pointState.wait })
-  const { timeRanges, deltaMap, cvdMap } = profile
-  Object.assign(profile, {
-    timeRanges: alignWithBars(timeRanges),
-    deltaMap: alignWithBars(deltaMap),
-    cvdMap: alignWithBars(cvdMap),
-  })
+  if (!hasNewestBar) existingProfile.timeRanges[0].state = pointState.request
+  alignWithBars(existingProfile, bars)
+  scheduleRequests(existingProfile, obj, panel, hasNewestBar ? postTypes.older : postTypes.newer)
+}
 
-  const postType = !isReusable ? postTypes.all : hasNewestBar ? postTypes.older : postTypes.newer
+/** Gives a profile one entry for each bar. The entries of new bars are still without values. */
+function alignWithBars(profile: DeltaProfile, bars: readonly KLinePoint[]): void {
+  const { timeRanges, deltaMap, cvdMap } = profile
+  const indexByTime = new Map(timeRanges.map(({ t }, index) => [t, index]))
+  const align = <Slot extends DeltaSlot>(slots: readonly Slot[]) =>
+    bars.map(({ t, te }) => {
+      const index = indexByTime.get(t)
+      const existingSlot = index === undefined ? undefined : slots[index]
+      return existingSlot ?? { t, te, state: pointState.wait }
+    })
+  profile.timeRanges = align(timeRanges)
+  profile.deltaMap = align(deltaMap)
+  profile.cvdMap = align(cvdMap)
+}
+
+/** Requests the deltas of new bars now, and those of changed bars every minute. */
+function scheduleRequests(profile: DeltaProfile, obj: DrawObj, panel: _PanelParam, postType: number): void {
   profile.minuteTimer ??= new MinuteTimer()
   profile.minuteTimer.scheduleAtMinute02(requestVolumeDeltas, obj, panel, { postType })
 }
@@ -83,24 +99,20 @@ function requestVolumeDeltas(
   { first: isFirstCall, postType }: { readonly first: boolean; readonly postType: number },
 ): void {
   const dueState = isFirstCall ? pointState.wait : pointState.request
-  const timeRanges = deltaProfileOf(drawObj)?.timeRanges.filter(({ state }) => state === dueState) ?? []
+  const slots = deltaProfileOf(drawObj)?.timeRanges ?? []
+  const timeRanges = slots.filter(({ state }) => state === dueState)
   if (timeRanges.length === 0) return
   // Marks the bars as loading now, so that they aren't requested twice if older bars are loaded
   // before this request is sent.
   for (const slot of timeRanges) slot.state = pointState.loading
+
   const { period } = panelParam
   const { anchorPeriod } = drawObj.strandOption
   const { type, n } = getPeriodDate(period)
-  const params = {
-    period: type,
-    periodNum: n,
-    insidePeriod: period,
-    anchorPeriod,
-    flag: isCumulativeDelta(drawObj) ? 3 : 1,
-    timeRanges,
-    postType,
-    ...(isCumulativeDelta(drawObj) && createAnchorPeriodParams(period, anchorPeriod)),
-  }
+  const barParams = { period: type, periodNum: n, insidePeriod: period, anchorPeriod }
+  const params = isCumulativeDelta(drawObj)
+    ? { ...barParams, flag: 3, timeRanges, postType, ...createAnchorPeriodParams(period, anchorPeriod) }
+    : { ...barParams, flag: 1, timeRanges, postType }
   webChart_sendMsg(webChart_msgType.CALC_PROFILES_DELTA, { drawObj, panelParam, params } satisfies DeltaRequest)
 }
 
@@ -109,7 +121,8 @@ function requestVolumeDeltas(
  * begins a new cumulative delta.
  */
 function createAnchorPeriodParams(periodCode: string, anchorCode: string) {
-  const [chartPeriod, anchorPeriod] = [getPeriodDate(periodCode), getPeriodDate(anchorCode)]
+  const chartPeriod = getPeriodDate(periodCode)
+  const anchorPeriod = getPeriodDate(anchorCode)
   return anchorPeriod.v > chartPeriod.v
     ? { outsidePeriod: anchorPeriod.type, outsidePeriodNum: anchorPeriod.n }
     : { outsidePeriod: chartPeriod.type, outsidePeriodNum: 1 }
@@ -123,23 +136,28 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
   const profile = deltaProfileOf(obj)
   const [newestBar, previousBar] = panelPointsMap[obj.belong ?? ''] ?? []
   if (!profile || !newestBar) return
+
   const { timeRanges, deltaMap, cvdMap } = profile
   const isNewBar = changeType === indexNewDataType.ADD
   if (isNewBar) {
     const { t, te } = newestBar
     for (const series of [timeRanges, deltaMap, cvdMap]) series.unshift({ t, te, state: pointState.request })
-    if (tickVol !== undefined) setInitialPrices(deltaMap[0], 0)
   }
   timeRanges[0].state = pointState.request
+
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
   const deltaChange = (Number(tickVol) || 0) * (newestBar.state ?? 0)
+  const beginsWithTick = isNewBar && tickVol !== undefined
+  if (beginsWithTick) setInitialPrices(deltaMap[0], 0)
   addToClose(deltaMap[0], deltaChange)
   if (!isCumulativeDelta(obj)) return
-  if (!previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)) {
+
+  const beginsPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
+  if (beginsPeriod) {
     cvdMap[0] = { ...deltaMap[0] }
     return
   }
-  if (isNewBar && tickVol !== undefined) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
+  if (beginsWithTick) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
   addToClose(cvdMap[0], deltaChange)
 }
 

@@ -166,7 +166,7 @@ export interface BarZone {
 
 /**
  * Returns the imbalance zones that begin left of the view and reach into it, because no bar in between has traded
- * through them. The search ends as soon as the bars left of the view have traded at all visible prices. That usually
+ * through them. Searches from the view towards older bars, and ends as soon as the bars left of the view have traded at all visible prices. That usually
  * takes few bars, even in a long history.
  */
 export function findZonesReachingView(
@@ -177,11 +177,12 @@ export function findZonesReachingView(
   findImbalances: (bar: FootprintBar) => readonly Imbalance[] | undefined,
 ): BarZone[] {
   const reachingZones: BarZone[] = []
+  /** The prices of the bars between the checked bar and the view. */
   const tradedPrices = new TradedPrices()
   for (let barIndex = oldestVisibleIndex + 1; barIndex < footprints.length; barIndex++) {
     const bar = bars[barIndex]
-    // Skips a bar if newer bars have traded in its whole price range. A zone ends when a newer bar trades through one
-    // of its edges, so none of the bar's zones is left.
+    // A zone ends when a newer bar trades through one of its edges. If newer bars have traded at all prices of this
+    // bar, none of its zones is left.
     if (tradedPrices.include(bar.l, bar.h)) continue
 
     const isVisible = bar.h >= visiblePrices.low && bar.l <= visiblePrices.high

@@ -132,6 +132,10 @@ export function boxBetweenPrices(panel: _PanelParam, x: number, width: number, h
   return { x, y, width, height: getYaxisValue(low, panel) - y }
 }
 
+/** Returns the height in px of a row that covers a price difference. */
+export const heightOfPriceStep = (step: number, panel: _PanelParam): number =>
+  getYaxisValue(0, panel) - getYaxisValue(step, panel)
+
 /** Collects the shapes of volume profiles and paints them together. */
 export class ProfileShapes {
   /** Shapes for hit tests. */

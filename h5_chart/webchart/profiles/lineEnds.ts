@@ -17,7 +17,10 @@ export function findXIdxByPrice(
   startIdx = bars.length - 1,
   minusOneIfNone = false,
 ): number {
-  for (let i = startIdx; i >= 0; i--) if (bars[i] && tradesThrough(bars[i], price)) return i
+  for (let i = startIdx; i >= 0; i--) {
+    const bar = bars[i]
+    if (bar && tradesThrough(bar, price)) return i
+  }
   return minusOneIfNone ? -1 : 0
 }
 
@@ -54,12 +57,15 @@ function lineEndSearchesOf(bars: readonly KLinePoint[]): Map<string, LineEndSear
  */
 export function lineEndIndex(price: number, bars: readonly KLinePoint[], startIdx: number): number | undefined {
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
+
   const cachedSearches = lineEndSearchesOf(bars)
   const lineKey = `${bars[startIdx].t},${price}`
   const search = cachedSearches.get(lineKey)
   const reachedIndex = search ? findBarIndexByTime(bars, search.t) : startIdx
   if (search?.isEndFound) return reachedIndex
+
   const index = findXIdxByPrice(price, bars, reachedIndex)
-  cachedSearches.set(lineKey, { t: bars[index].t, isEndFound: index > 0 })
-  return index > 0 ? index : undefined
+  const isEndFound = index > 0
+  cachedSearches.set(lineKey, { t: bars[index].t, isEndFound })
+  return isEndFound ? index : undefined
 }

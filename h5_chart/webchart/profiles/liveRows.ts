@@ -27,14 +27,17 @@ export interface LiveTick {
  * below all rows, and the number of rows for a price above them.
  */
 export function rowIndexAt(lowerEdges: readonly number[], rowHeight: number, price: number): number {
-  let [from, to] = [0, lowerEdges.length]
+  let from = 0
+  let to = lowerEdges.length
   while (from < to) {
     const middle = (from + to) >> 1
     if (lowerEdges[middle] <= price) from = middle + 1
     else to = middle
   }
-  const isAbove = from === lowerEdges.length && from > 0 && price >= DecimalAdd(lowerEdges[from - 1], rowHeight)
-  return isAbove ? from : from - 1
+  const row = from - 1
+  const isHighestRow = row >= 0 && row === lowerEdges.length - 1
+  const isAbove = isHighestRow && price >= DecimalAdd(lowerEdges[row], rowHeight)
+  return isAbove ? row + 1 : row
 }
 
 /**
@@ -45,25 +48,39 @@ export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tick
   const { price, volume } = profile
   if (!price?.length || !volume) return
   profile.isNeedRequest = true
+
   const tickVolume = Number(tickVol)
-  if (!(rowHeight > 0) || !Number.isFinite(tickVolume) || !Number.isFinite(c)) return
+  const isCountable = rowHeight > 0 && Number.isFinite(tickVolume) && Number.isFinite(c)
+  if (!isCountable) return
+
   const row = rowIndexAt(price, rowHeight, c)
-  if (row >= 0 && row < price.length) {
-    volume[row] = DecimalAdd(volume[row], tickVolume)
-  } else if (row < 0) {
-    for (let added = 0; added < maxNewRows && price[0] > c; added++) {
-      price.unshift(DecimalSub(price[0], rowHeight))
-      volume.unshift(0)
-    }
+  if (row < 0) {
+    addRowsBelow(price, volume, rowHeight, c)
     volume[0] = tickVolume
     profile.low = price[0]
-  } else {
-    for (let added = 0; added < maxNewRows && rowIndexAt(price, rowHeight, c) === price.length; added++) {
-      price.push(DecimalAdd(price[price.length - 1], rowHeight))
-      volume.push(0)
-    }
+  } else if (row >= price.length) {
+    addRowsAbove(price, volume, rowHeight, c)
     volume[volume.length - 1] = tickVolume
     profile.high = price[price.length - 1]
+  } else {
+    volume[row] = DecimalAdd(volume[row], tickVolume)
   }
   profile.volumeRate = relativeVolumes(volume)
+}
+
+/** Adds empty rows below the others, down to the row that contains `targetPrice`. */
+function addRowsBelow(price: number[], volume: number[], rowHeight: number, targetPrice: number): void {
+  for (let added = 0; added < maxNewRows && price[0] > targetPrice; added++) {
+    price.unshift(DecimalSub(price[0], rowHeight))
+    volume.unshift(0)
+  }
+}
+
+/** Adds empty rows above the others, up to the row that contains `targetPrice`. */
+function addRowsAbove(price: number[], volume: number[], rowHeight: number, targetPrice: number): void {
+  const isAboveRows = () => rowIndexAt(price, rowHeight, targetPrice) === price.length
+  for (let added = 0; added < maxNewRows && isAboveRows(); added++) {
+    price.push(DecimalAdd(price[price.length - 1], rowHeight))
+    volume.push(0)
+  }
 }

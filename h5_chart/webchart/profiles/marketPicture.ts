@@ -11,7 +11,7 @@ import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
-import { type BarSpan, findBarSpan, findHighAndLow, isPriceRangeVisible } from './barSpans'
+import { findBarSpan, findHighAndLow, isPriceRangeVisible } from './barSpans'
 import {
   boxBetweenPrices,
   type Histogram,
@@ -74,7 +74,9 @@ interface Letter extends Point {
 }
 
 /** The bars of a range and their position in the panel, in px. */
-interface RangePosition extends BarSpan {
+interface RangePosition {
+  readonly newestIndex: number
+  readonly oldestIndex: number
   readonly left: number
   readonly right: number
 }
@@ -225,16 +227,16 @@ class MarketPicture {
   private findVisiblePosition({ t, te }: TpoRangeData): RangePosition | undefined {
     const { panel, bars } = this
     const span = findBarSpan(panel, { startTime: t, endTime: te, exceptEnd: true })
-    const { startXIdx } = span
+    const oldestIndex = span.startXIdx
     // The newest range may end beyond the time axis, so it is painted up to the newest bar.
-    const endXIdx = te > bars[0].t ? 0 : span.endXIdx
-    const hasBars = endXIdx <= startXIdx && endXIdx < bars.length
+    const newestIndex = te > bars[0].t ? 0 : span.endXIdx
+    const hasBars = newestIndex <= oldestIndex && newestIndex < bars.length
     if (!hasBars) return undefined
 
-    const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
-    const right = getXValueByIdx(endXIdx, panel) + panel.wItem / 2
+    const left = getXValueByIdx(oldestIndex, panel) - panel.wItem / 2
+    const right = getXValueByIdx(newestIndex, panel) + panel.wItem / 2
     const isVisible = left <= this.plotRight && (right >= 0 || this.hasExtendedLines())
-    return isVisible ? { startXIdx, endXIdx, left, right } : undefined
+    return isVisible ? { newestIndex, oldestIndex, left, right } : undefined
   }
 
   private hasExtendedLines(): boolean {
@@ -307,18 +309,20 @@ class MarketPicture {
 
     const hasNewestCell = Boolean(cells[cells.length - 1])
     if (!style.extendPOC || !style.showBlock || !hasNewestCell) return
-    const x = left + (style.expand ? cells.length : cellCount) * cellWidth
-    const width = this.extendedEndX(layout, upperPrice) - x
+    const columnCount = style.expand ? cells.length : cellCount
+    const rowRight = left + columnCount * cellWidth
+    const width = this.extendedEndX(layout, upperPrice) - rowRight
+    if (!(width > 0)) return
     const color = colorFrom16toRgba(this.pocColor, extensionOpacity)
-    if (width > 0) this.frontShapes.addBox(color, { x, y, width, height: Math.max(rowHeight - 1, 1) })
+    this.frontShapes.addBox(color, { x: rowRight, y, width, height: Math.max(rowHeight - 1, 1) })
   }
 
   /**
    * Returns the x at which an extended line ends: at the first bar that trades through its price, beginning with the
    * last bar of the range, or at the price axis.
    */
-  private extendedEndX({ endXIdx }: RangeLayout, price: number): number {
-    const barIndex = lineEndIndex(price, this.bars, endXIdx)
+  private extendedEndX({ newestIndex }: RangeLayout, price: number): number {
+    const barIndex = lineEndIndex(price, this.bars, newestIndex)
     return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
 
@@ -339,11 +343,12 @@ class MarketPicture {
    * Marks the close price beside the row that contains it. Marks nothing if the last time block of the range
    * has no cell in that row.
    */
-  private addCloseMark({ left, endXIdx, cellsRight, cellWidth }: RangeLayout, rows: readonly CellRow[]): void {
+  private addCloseMark({ left, newestIndex, cellsRight, cellWidth }: RangeLayout, rows: readonly CellRow[]): void {
     const { panel, style } = this
-    const { c: close } = this.bars[endXIdx]
-    const closeRow = rows.find(({ lowerPrice, upperPrice }) => lowerPrice <= close && close < upperPrice) ?? rows[0]
-    const { cells, cellCount } = closeRow
+    const close = this.bars[newestIndex].c
+    const closeRow = rows.find(({ lowerPrice, upperPrice }) => lowerPrice <= close && close < upperPrice)
+    // A close outside of all rows counts as one in the lowest row.
+    const { cells, cellCount } = closeRow ?? rows[0]
     if (!cells[cells.length - 1]) return
 
     const x = style.expand ? cellsRight : left + cellCount * cellWidth
@@ -353,18 +358,18 @@ class MarketPicture {
   /** Marks the open price, the middle of the price range, and the price range of the first bars. */
   private addBarMarks(layout: RangeLayout): void {
     const { style, bars } = this
-    const { endXIdx } = layout
-    const oldestIndex = Math.min(layout.startXIdx, bars.length - 1)
+    const { newestIndex } = layout
+    const oldestIndex = Math.min(layout.oldestIndex, bars.length - 1)
     if (style.IBR > 0) {
-      const newestIndex = Math.max(oldestIndex - style.IBR + 1, endXIdx)
-      const { high, low } = findHighAndLow(bars, newestIndex, oldestIndex)
+      const lastBalanceIndex = Math.max(oldestIndex - style.IBR + 1, newestIndex)
+      const { high, low } = findHighAndLow(bars, lastBalanceIndex, oldestIndex)
       const x = layout.left - initialBalanceWidth / 2
       const box = boxBetweenPrices(this.panel, x, initialBalanceWidth, high, low)
       this.frontShapes.addHitBox(initialBalanceColor, box)
     }
     if (style.showOpen) this.markPrice('OPEN', layout, bars[oldestIndex].o, this.contrastColor)
     if (style.showMid) {
-      const { high, low } = findHighAndLow(bars, endXIdx, oldestIndex)
+      const { high, low } = findHighAndLow(bars, newestIndex, oldestIndex)
       this.markPrice('Mid', layout, (high + low) / 2, style.midPointColor)
     }
   }

@@ -16,19 +16,23 @@ export function reuseRows(
     const previous = previousByStart.get(range.t)
     if (!previous) return range
     // Changes the existing record instead of replacing it, because a pending response may refer to it.
-    return previous.te === range.te ? previous : Object.assign(previous, range)
+    if (previous.te !== range.te) Object.assign(previous, range)
+    return previous
   })
 }
 
 /** Adds the first row to a range that a tick has opened. The row is aligned with the rows of the previous range. */
 export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRangeItem, { c, tickVol }: LiveTick): void {
-  const { price: [lowestPrice] = [], priceOffset = 0 } = previousRange
+  const { price = [], priceOffset = 0 } = previousRange
+  const lowestPrice = price[0]
   if (lowestPrice === undefined || !(priceOffset > 0)) return
+
   const rowDistance = DecimalDiv(c - lowestPrice, priceOffset)
   // Above `lowestPrice`, a price on the edge between two rows belongs to the lower one.
   const rowOffset = rowDistance > 0 ? Math.ceil(rowDistance) - 1 : Math.floor(rowDistance)
+  const rowPrice = DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))
   Object.assign(range, {
-    price: [DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))],
+    price: [rowPrice],
     volume: [Number(tickVol) || 0],
     volumeRate: [1],
     priceOffset,

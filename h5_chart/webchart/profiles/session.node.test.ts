@@ -19,9 +19,10 @@ test.each([
   [{ ...allDay, startTime: '23:45', utc: -3.5 }, '03T03:15', '03T03:30'],
   [{ ...allDay, startTime: '05:15', utc: 5.75 }, '03T23:30', '04T18:15'],
 ])('a session with the hours %o lasts from %s to %s', (hours, from, to) => {
-  expect(sessionAt(at(from), hours)?.map(dayAndTime)).toEqual([from, to])
-  expect(sessionAt(at(to) - 1, hours)?.map(dayAndTime)).toEqual([from, to])
-  expect(sessionAt(at(to), hours)?.[0]).not.toBe(at(from))
+  const session = { t: at(from), te: at(to) }
+  expect(sessionAt(at(from), hours)).toEqual(session)
+  expect(sessionAt(at(to) - 1, hours)).toEqual(session)
+  expect(sessionAt(at(to), hours)?.t).not.toBe(at(from))
 })
 
 test.each([

@@ -1,5 +1,5 @@
 /** Computes the sessions of the session volume profile: the same hours of every day, at a fixed offset from UTC. */
-import type { ProfileRangeItem, TimePair } from '../state/volumeProfiles'
+import type { ProfileRangeItem } from '../state/volumeProfiles'
 import { dayOf } from '../time/dates'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { timeToMinutes } from '../time/sessions'
@@ -13,18 +13,24 @@ export interface SessionHours {
   readonly utc: number | string
 }
 
+/** Converts a time such as "09:30" to ms after midnight. */
+const timeOfDay = (time: string): number => timeToMinutes(time.replace(':', '')) * MINUTE
+
 /** Returns the start of a session in ms after midnight UTC, and its length in ms. */
 function sessionTiming({ startTime, endTime, utc }: SessionHours): { startOffset: number; duration: number } {
-  const [from, to] = [startTime, endTime].map((time) => timeToMinutes(time.replace(':', '')) * MINUTE)
-  const startOffset = from - Number(utc) * HOUR
-  return { startOffset: startOffset - dayOf(startOffset) * DAY, duration: Math.abs(to - from) }
+  const start = timeOfDay(startTime)
+  const utcStart = start - Number(utc) * HOUR
+  // In UTC, the session may start on the previous or the next day.
+  const startOffset = utcStart - dayOf(utcStart) * DAY
+  return { startOffset, duration: Math.abs(timeOfDay(endTime) - start) }
 }
 
-/** Returns the start and the end of the session that contains a time, or undefined between two sessions. */
-export function sessionAt(time: number, hours: SessionHours): TimePair | undefined {
+/** Returns the start `t` and the end `te` of the session that contains a time, or undefined between two sessions. */
+export function sessionAt(time: number, hours: SessionHours): { t: number; te: number } | undefined {
   const { startOffset, duration } = sessionTiming(hours)
-  const sessionStart = dayOf(time - startOffset) * DAY + startOffset
-  return time < sessionStart + duration ? [sessionStart, sessionStart + duration] : undefined
+  const t = dayOf(time - startOffset) * DAY + startOffset
+  const te = t + duration
+  return time < te ? { t, te } : undefined
 }
 
 /**
@@ -37,14 +43,17 @@ export function sessionsOf(
   now: number,
 ): ProfileRangeItem[] {
   if (bars.length === 0) return []
+
   const { startOffset, duration } = sessionTiming(hours)
   const sessionStarts = new Set<number>()
   for (const { t, te } of bars) {
-    sessionStarts.add(dayOf(t) * DAY + startOffset).add(dayOf(te) * DAY + startOffset)
+    sessionStarts.add(dayOf(t) * DAY + startOffset)
+    sessionStarts.add(dayOf(te) * DAY + startOffset)
     // The session that contains the start of the bar may have begun on the previous day.
     const sessionStart = dayOf(t - startOffset) * DAY + startOffset
     if (t < sessionStart + duration) sessionStarts.add(sessionStart)
   }
+
   const newestEnd = bars[0].te
   return [...sessionStarts]
     .filter((t) => t < newestEnd && t <= now)

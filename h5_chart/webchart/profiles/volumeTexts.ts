@@ -2,7 +2,7 @@
 import { getFontSize2, type TextStyle } from '../paint/textBox'
 import { engine } from '../state/engine'
 
-type Unit = readonly [from: number, suffix: string]
+type Unit = readonly [size: number, suffix: string]
 
 const internationalUnits: readonly Unit[] = [
   [1e12, 'T'],
@@ -74,8 +74,10 @@ export function transFormNum(num: number, mayAbbreviate: boolean, { digits = 2, 
   if (!mayAbbreviate) return String(num)
   if (num < largeVolume) return num.toFixed(digits)
   const units = unitsByLanguage[engine.webchart_current_lang] ?? internationalUnits
-  const unit = units.find(([minimum]) => num >= minimum)
-  return unit ? (num / unit[0]).toFixed(bigDigits) + unit[1] : String(num)
+  const unit = units.find(([size]) => num >= size)
+  if (!unit) return String(num)
+  const [size, suffix] = unit
+  return (num / size).toFixed(bigDigits) + suffix
 }
 
 /** Maximum font size of a label in px. */
@@ -116,7 +118,8 @@ export function getFontSize(
   { paddingSize = 0, minFontSize = 12, maxFontSize = largestFontSize }: FontLimits,
   text: string,
 ): number {
-  let [fittingSize, tooLargeSize] = [minFontSize - 1, maxFontSize + 1]
+  let fittingSize = minFontSize - 1
+  let tooLargeSize = maxFontSize + 1
   // Callers often pass the size of the previous text as the maximum. Most texts fit at that size, so it is tried first.
   for (let fontSize = maxFontSize; tooLargeSize - fittingSize > 1; fontSize = (fittingSize + tooLargeSize) >> 1) {
     const box = labelSize(text, { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize })

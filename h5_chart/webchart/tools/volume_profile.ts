@@ -12,7 +12,14 @@ import { plotArea } from '../paint/geometry'
 import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { findHighAndLow, getPoint } from '../profiles/barSpans'
-import { boxBetweenPrices, type Histogram, hasRows, ProfileShapes, type ProfileStyle } from '../profiles/histogram'
+import {
+  boxBetweenPrices,
+  type Histogram,
+  hasRows,
+  heightOfPriceStep,
+  ProfileShapes,
+  type ProfileStyle,
+} from '../profiles/histogram'
 import { addTickToRows } from '../profiles/liveRows'
 import { getFontSize, transFormNum } from '../profiles/volumeTexts'
 import { webChart_GetMainPanelByPanel, webChart_GetObjByName } from '../state/lookups'
@@ -183,19 +190,20 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
 }
 
 function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelParam, profile: RangeProfile): void {
-  const barRange = barRangeOf(drawing, panel)
-  Object.assign(profile, barRange)
+  const { leftIdx, rightIdx } = barRangeOf(drawing, panel)
+  profile.leftIdx = leftIdx
+  profile.rightIdx = rightIdx
 
-  const left = getXValueByIdx(barRange.leftIdx, panel) - panel.wItem / 2
-  const right = getXValueByIdx(barRange.rightIdx, panel) + panel.wItem / 2
+  const left = getXValueByIdx(leftIdx, panel) - panel.wItem / 2
+  const right = getXValueByIdx(rightIdx, panel) + panel.wItem / 2
   const background = boxBetweenPrices(panel, left, right - left, profile.high, profile.low)
   shapes.addBox(drawing.bgFillColor, background)
   if (!hasRows(profile)) return
 
   // If some bars of the range aren't loaded, the box around the loaded bars isn't high enough for all rows. Each row is
   // therefore at least as high as its price step.
-  const stepHeight = getYaxisValue(0, panel) - getYaxisValue(profile.step ?? 0, panel)
-  const rowHeight = Math.max(background.height / Math.max(profile.price.length - 1, 1), stepHeight)
+  const averageHeight = background.height / Math.max(profile.price.length - 1, 1)
+  const rowHeight = Math.max(averageHeight, heightOfPriceStep(profile.step ?? 0, panel))
   const position = drawing.spaceBetween
     ? { left: 0, right: plotArea(panel).right, baseWidth: panel.width, lineRange: { left: 0, right: panel.width } }
     : { left, right, baseWidth: right - left }
@@ -219,18 +227,19 @@ const profileTool: DrawTool<ProfileOptions> = {
   draw(ctx, drawing, panel) {
     setHitShapes(drawing, [])
     const mainPanel = webChart_GetMainPanelByPanel(panel)
+    if (!mainPanel) return
     // Points that are still being placed have no time yet.
     const isBeingDrawn = drawing.status === webChart_DrawObjStatus.new_one
-    if (!mainPanel || !(isBeingDrawn || judgmentIsDraw(drawing, mainPanel))) return
+    if (!isBeingDrawn && !judgmentIsDraw(drawing, mainPanel)) return
     if (moveToMainPanel(drawing, panel)) return
 
-    const isDragged = drawing.status === webChart_DrawObjStatus.edit_ing
-    const profile = isBeingDrawn || isDragged ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
+    const isMoving = isBeingDrawn || drawing.status === webChart_DrawObjStatus.edit_ing
+    const profile = isMoving ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
     const shapes = new ProfileShapes(panel)
     if (profile) paintProfile(shapes, drawing, panel, profile)
     shapes.paint(ctx)
 
-    const showsAnchorLines = isBeingDrawn || drawing.drawLine || (isDragged && !profile)
+    const showsAnchorLines = drawing.drawLine || (isMoving && !profile)
     const anchorLines = showsAnchorLines ? drawLineAndPoint(ctx, drawing, panel) : []
     setHitShapes(drawing, [...shapes.hits, ...anchorLines])
 

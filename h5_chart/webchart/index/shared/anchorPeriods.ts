@@ -41,13 +41,16 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
   const bars = panelPointsMap[panel.name] ?? []
   const oldestBar = bars[Math.min(endIndex, bars.length) - 1]
   if (!oldestBar) return endIndex
+
   // `getTimeRange` only returns nothing if a bar of the chart is at least as long as the period.
   // Each bar is complete then.
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
-  const periodEndIndex = findBarIndexByTime(bars, period.start - 1)
-  const isPeriodLoaded = periodEndIndex < bars.length || bars[periodEndIndex - 1].isFirst
-  return isPeriodLoaded ? periodEndIndex : findBarIndexByTime(bars, period.end - 1)
+
+  const indexBeforePeriod = findBarIndexByTime(bars, period.start - 1)
+  const isBarBeforeLoaded = indexBeforePeriod < bars.length
+  const isPeriodLoaded = isBarBeforeLoaded || bars[indexBeforePeriod - 1].isFirst
+  return isPeriodLoaded ? indexBeforePeriod : findBarIndexByTime(bars, period.end - 1)
 }
 
 /**

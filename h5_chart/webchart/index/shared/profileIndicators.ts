@@ -39,9 +39,11 @@ export function writeLegend(
 ): void {
   const data = indexDataMap[obj.name]
   if (!data) return
-  data._top_left_TextArr = [{ text: title, color: '' }]
-  const { price: rows, volume, step = 0 } = profile ?? {}
-  if (!rows || !volume || crosshairPrice === undefined) return
-  const rowVolume = volume[rowIndexAt(rows, step, Number(crosshairPrice))] ?? 0
-  data._top_left_TextArr.push({ text: String(rowVolume), color: '', typeLabel: 'Volume' })
+  const legend: TopLeftTextItem[] = [{ text: title, color: '' }]
+  data._top_left_TextArr = legend
+  if (!profile?.price || !profile.volume || crosshairPrice === undefined) return
+
+  const row = rowIndexAt(profile.price, profile.step ?? 0, Number(crosshairPrice))
+  const rowVolume = profile.volume[row] ?? 0
+  legend.push({ text: String(rowVolume), color: '', typeLabel: 'Volume' })
 }

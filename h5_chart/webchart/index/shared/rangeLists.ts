@@ -148,8 +148,8 @@ interface CachedArea {
 }
 
 /**
- * Caches the value area of each range. The key is the range's `volumeRate` list, which is
- * replaced when a volume changes.
+ * Caches the value area of each range. The key is the range's `volumeRate` list, because this list is replaced when a
+ * volume changes. Ticks change the `volume` list itself.
  */
 const areaCache = new WeakMap<readonly number[], CachedArea>()
 

@@ -1,9 +1,15 @@
 /** Paints profile indicators that cover a single range of bars: the visible bars, or those since an anchor. */
-import { getYaxisValue } from '../../axes/priceScale'
 import { calcPocHandle } from '../../objects/valueArea'
 import { plotArea } from '../../paint/geometry'
 import { type BarSpan, findBarSpan, getSpanPosition } from '../../profiles/barSpans'
-import { boxBetweenPrices, type Histogram, hasRows, ProfileShapes, type ProfileStyle } from '../../profiles/histogram'
+import {
+  boxBetweenPrices,
+  type Histogram,
+  hasRows,
+  heightOfPriceStep,
+  ProfileShapes,
+  type ProfileStyle,
+} from '../../profiles/histogram'
 import { objSelAssistMap } from '../../state/engine'
 import type { _PanelParam, DrawObj } from '../../state/records'
 import type { RangeProfile } from '../../state/volumeProfiles'
@@ -40,7 +46,8 @@ export function paintRangeProfile(
   layout: Layout,
 ): void {
   const span = currentBarSpan(profile, panel)
-  Object.assign(profile, span)
+  profile.startXIdx = span.startXIdx
+  profile.endXIdx = span.endXIdx
 
   const { left, width } = getSpanPosition(span, panel)
   const shapes = new ProfileShapes(panel)
@@ -53,7 +60,7 @@ export function paintRangeProfile(
     const histogram: Histogram = {
       rows: profile,
       area: calcPocHandle(profile, options.volumnPoint, setType === 0 ? setSize : undefined),
-      rowHeight: getYaxisValue(0, panel) - getYaxisValue(profile.step ?? 0, panel),
+      rowHeight: heightOfPriceStep(profile.step ?? 0, panel),
       left,
       right: layout.right === 'axis' ? plotArea(panel).right : left + width,
       growsFrom: layout.growsFrom,
