@@ -11,7 +11,7 @@ import { getFillColorByLineColor } from '../paint/colours'
 import { fillBetween, type LineStyle, strokePath } from '../paint/paths'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { indexDataMap } from '../state/engine'
-import type { _PanelParam, DrawObj, Point } from '../state/records'
+import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
@@ -22,6 +22,7 @@ import { nextVwapStep, type VwapStep } from './shared/vwap'
 
 /** The style of one line of a band, or of the fill between both lines. */
 interface BandPart extends LineStyle {
+  readonly lineColor: string
   /** Equals the `key` of the band's settings in `externLine`. */
   readonly key: string
   readonly type: 'line' | 'background'
@@ -31,12 +32,32 @@ interface BandPart extends LineStyle {
 }
 
 /**
- * A band around the average. `bandOffset` is the distance of a line from the average, in deviations or in percent. It
- * is negative below the average.
+ * A line of the indicator. `bandOffset` is its distance from the average, in deviations or in percent. It is negative
+ * below the average.
  */
+interface Line {
+  readonly style: Pick<BandPart, 'lineColor'>
+  readonly bandOffset: number
+}
+
+interface BandLine extends Line {
+  readonly style: BandPart
+}
+
+/** A band around the average. */
 interface Band {
-  readonly lines: readonly { readonly style: BandPart; readonly bandOffset: number }[]
+  readonly lines: readonly BandLine[]
   readonly fill: BandPart | undefined
+}
+
+interface SlotPoint extends Point {
+  readonly slot: number
+}
+
+/** The positions of a band's lines, and the colour of the area between them. */
+interface BandShape {
+  readonly lines: readonly { readonly style: BandPart; readonly points: readonly SlotPoint[] }[]
+  readonly fillColour: string | undefined
 }
 
 /** Value of `computedType` for bands whose distance is a percentage of the average. */
@@ -50,10 +71,9 @@ function bandsOf({ strandOption }: DrawObj, includeHidden = false): Band[] {
     .filter(({ show }) => includeHidden || show)
     .map(({ key, value }) => {
       const bandParts = parts.filter((part) => part.key === key)
+      const lineStyles = bandParts.filter(({ type }) => type === 'line')
       return {
-        lines: bandParts
-          .filter(({ type }) => type === 'line')
-          .map((style) => ({ style, bandOffset: Number(value) * (style.diff ?? 0) })),
+        lines: lineStyles.map((style) => ({ style, bandOffset: Number(value) * (style.diff ?? 0) })),
         fill: bandParts.find(({ type }) => type === 'background'),
       }
     })
@@ -66,70 +86,90 @@ const shiftOf = ({ strandOption }: DrawObj): number => Math.trunc(Number(strandO
 function priceAt({ obj, data }: Results, k: number, bandOffset: number): number {
   const { computedType, sdMultiple = 1 } = obj.strandOption
   const average = data.baseArray[k]
-  return average + bandOffset * (computedType === percentageType ? average / 100 : sdMultiple * data.deviations[k])
+  const bandUnit = computedType === percentageType ? average / 100 : sdMultiple * data.deviations[k]
+  return average + bandOffset * bandUnit
+}
+
+/** Returns the average, and the lines of the visible bands. */
+function visibleLines(obj: DrawObj): Line[] {
+  const average = { style: obj.strandOption.baseLine, bandOffset: 0 }
+  const bandLines = bandsOf(obj).flatMap(({ lines }) => lines)
+  return [average, ...bandLines.filter(({ style }) => style.show)]
 }
 
 /**
  * Returns the start and the end (exclusive) of the visible results. One more result is included on each side, so that
  * the lines reach the edges of the panel.
  */
-function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View): [from: number, to: number] {
+function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View): { readonly from: number; readonly to: number } {
   const offset = shiftOf(obj) - (data.begin ?? 0)
-  return [Math.max(firstIndex + offset - 1, 0), Math.min(lastIndex + offset + 2, data.baseArray.length)]
+  return {
+    from: Math.max(firstIndex + offset - 1, 0),
+    to: Math.min(lastIndex + offset + 2, data.baseArray.length),
+  }
 }
 
-function linePoints(view: View, yAxisPanel: _PanelParam, bandOffset: number): Point[] {
+function linePoints(view: View, yAxisPanel: _PanelParam, bandOffset: number): SlotPoint[] {
   const { obj, data, panel } = view
-  const [from, to] = visibleIndexRange(view)
-  const firstSlot = (data.begin ?? 0) - shiftOf(obj)
-  const points: Point[] = []
+  const { from, to } = visibleIndexRange(view)
+  const points: SlotPoint[] = []
   for (let k = from; k < to; k++) {
-    points.push({ x: getXValueByIdx(firstSlot + k, panel), y: getYaxisValue(priceAt(view, k, bandOffset), yAxisPanel) })
+    const slot = (data.begin ?? 0) - shiftOf(obj) + k
+    const price = priceAt(view, k, bandOffset)
+    points.push({ slot, x: getXValueByIdx(slot, panel), y: getYaxisValue(price, yAxisPanel) })
   }
   return points
+}
+
+function bandShape({ lines, fill }: Band, view: View, yAxisPanel: _PanelParam): BandShape {
+  const isFilled = Boolean(fill?.show)
+  // Hidden lines are only needed if the area between them is filled.
+  const neededLines = lines.filter(({ style }) => style.show || isFilled)
+  return {
+    lines: neededLines.map(({ style, bandOffset }) => ({ style, points: linePoints(view, yAxisPanel, bandOffset) })),
+    fillColour: isFilled ? getFillColorByLineColor(fill?.lineColor, 30) : undefined,
+  }
+}
+
+function paintAverage(ctx: CanvasRenderingContext2D, view: View, yAxisPanel: _PanelParam): void {
+  const { obj, data, panel } = view
+  const { from, to } = visibleIndexRange(view)
+  const averages = data.baseArray.slice(from, to)
+  const firstBar = (data.begin ?? 0) + from
+  drawLineByPriceArr(ctx, averages, firstBar, panel, yAxisPanel, obj.strandOption.baseLine, obj, shiftOf(obj))
 }
 
 const plot: Plot<'baseArray'> = {
   series: 'baseArray',
 
   widen(range, view) {
-    const bandOffsets = bandsOf(view.obj, true).flatMap(({ lines }) => lines.map(({ bandOffset }) => bandOffset))
-    const [from, to] = visibleIndexRange(view)
-    for (let k = from; k < to; k++)
-      for (const bandOffset of [0, ...bandOffsets]) includeInRange(range, priceAt(view, k, bandOffset))
+    const bandLines = bandsOf(view.obj, true).flatMap(({ lines }) => lines)
+    const bandOffsets = [0, ...bandLines.map(({ bandOffset }) => bandOffset)]
+    const { from, to } = visibleIndexRange(view)
+    for (let k = from; k < to; k++) {
+      for (const bandOffset of bandOffsets) includeInRange(range, priceAt(view, k, bandOffset))
+    }
   },
 
   paint(ctx, view, yAxisPanel) {
-    const { obj, data, panel } = view
-    const bands = bandsOf(obj).map(({ lines, fill }) => ({
-      fill: fill?.show ? fill : undefined,
-      lines: lines
-        .filter(({ style }) => style.show || fill?.show)
-        .map(({ style, bandOffset }) => ({ style, points: linePoints(view, yAxisPanel, bandOffset) })),
-    }))
-    for (const { style, points } of bands.flatMap(({ lines }) => lines)) {
-      if (style.show) strokePath(ctx, style, points)
+    const { obj, panel } = view
+    const bands = bandsOf(obj).map((band) => bandShape(band, view, yAxisPanel))
+    const bandLines = bands.flatMap(({ lines }) => lines)
+    for (const { style, points } of bandLines) if (style.show) strokePath(ctx, style, points)
+    for (const { lines, fillColour } of bands) {
+      if (fillColour) fillBetween(ctx, fillColour, lines[0].points, lines[1].points)
     }
-    for (const { fill, lines } of bands) {
-      const colour = getFillColorByLineColor(fill?.lineColor, 30)
-      if (fill && colour) fillBetween(ctx, colour, lines[0].points, lines[1].points)
-    }
-    const [from, to] = visibleIndexRange(view)
-    const firstBar = (data.begin ?? 0) + from
-    const { baseLine } = obj.strandOption
-    drawLineByPriceArr(ctx, data.baseArray.slice(from, to), firstBar, panel, yAxisPanel, baseLine, obj, shiftOf(obj))
+    paintAverage(ctx, view, yAxisPanel)
+
     if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    const interval = slotsBetweenHandles(panel)
-    for (const { points } of bands.flatMap(({ lines }) => lines)) {
-      points.forEach(({ x, y }, i) => {
-        if ((firstBar - shiftOf(obj) + i) % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
-      })
+    const handleInterval = slotsBetweenHandles(panel)
+    for (const { slot, x, y } of bandLines.flatMap(({ points }) => points)) {
+      if (slot % handleInterval === 0) _draw_single_inflection_point(ctx, obj, x, y)
     }
   },
 
   hitShapes(view, yAxisPanel) {
-    const visibleLines = bandsOf(view.obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
-    return [0, ...visibleLines.map(({ bandOffset }) => bandOffset)].flatMap((bandOffset) => {
+    return visibleLines(view.obj).flatMap(({ bandOffset }) => {
       const points = linePoints(view, yAxisPanel, bandOffset)
       return points.slice(1).map((point, i) => [points[i], point])
     })
@@ -143,22 +183,25 @@ const plot: Plot<'baseArray'> = {
     const { obj, data } = results
     const { begin = 0, end = 0 } = data
     if (index < begin || index >= end) return []
-    const visibleLines = bandsOf(obj).flatMap(({ lines }) => lines.filter(({ style }) => style.show))
-    return [{ style: obj.strandOption.baseLine, bandOffset: 0 }, ...visibleLines].map(({ style, bandOffset }) =>
-      legendValue(obj, priceAt(results, index - begin, bandOffset), style.lineColor),
-    )
+    return visibleLines(obj).map(({ style, bandOffset }) => {
+      const price = priceAt(results, index - begin, bandOffset)
+      return legendValue(obj, price, style.lineColor)
+    })
   },
+}
+
+/** Returns for each bar whether a new average begins with it. */
+function findPeriodStarts(bars: readonly KLinePoint[], timeType: number, panel: _PanelParam): boolean[] {
+  if (bars.length === 0) return []
+  const periods = getTimeRange({ sTime: bars[bars.length - 1].t, eTime: bars[0].te, timeType }, panel)
+  const periodIndexes = findPeriodIndexes(bars, periods)
+  // `periods` is only empty if a bar is at least as long as a period of the VWAP. Each bar then starts a new average.
+  return bars.map((_, k) => periods.length === 0 || periodIndexes[k] !== periodIndexes[k + 1])
 }
 
 const average = indicator({
   compute(bars, _settings: object, previous, panel, { strandOption: { periodMode, applyTo } }) {
-    const [newestBar, oldestBar] = [bars[0], bars[bars.length - 1]]
-    const periods = newestBar
-      ? getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: periodMode }, panel)
-      : []
-    const periodIndexes = findPeriodIndexes(bars, periods)
-    // `periods` is only empty if a bar is at least as long as a period of the VWAP. Each bar then starts a new average.
-    const continuesPeriod = (k: number) => periods.length > 0 && periodIndexes[k] === periodIndexes[k + 1]
+    const startsPeriod = findPeriodStarts(bars, periodMode, panel)
     let step: VwapStep | undefined = previous && {
       vwap: previous.baseArray,
       totalVolume: previous.weights,
@@ -167,8 +210,9 @@ const average = indicator({
       deviation: previous.deviations,
     }
     const steps: VwapStep[] = []
+    // With `previous`, only the newest bar has to be computed.
     for (let k = previous ? 0 : bars.length - 1; k >= 0; k--) {
-      step = nextVwapStep(bars[k], applyTo, continuesPeriod(k) ? step : undefined)
+      step = nextVwapStep(bars[k], applyTo, startsPeriod[k] ? undefined : step)
       steps.push(step)
     }
     steps.reverse()

@@ -68,67 +68,94 @@ function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapS
   const bars = barsOfPanel(panel)
   const { t = Number.NaN } = drawing.points[0]
   const anchorIndex = Number(webChart_getXInPanelByTimeStamp(t, panel, true))
-  if (!(anchorIndex >= 0 && t >= bars[bars.length - 1]?.t)) return []
+  const isAnchorLoaded = anchorIndex >= 0 && t >= bars[bars.length - 1]?.t
+  if (!isAnchorLoaded) return []
+
   const { source } = drawing
-  const closedBarVwaps =
-    anchorIndex > 0 ? computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, source) : []
+  if (anchorIndex === 0) return [nextVwapStep(bars[0], source)]
+  const closedBarVwaps = computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, source)
   return [...closedBarVwaps, nextVwapStep(bars[0], source, closedBarVwaps.at(-1))]
 }
 
 /** Returns the price of the line that is `bandMultiple` band widths above the average. */
 function priceAt({ calcMode, sdMultiple }: AnchoredVwap, { vwap, deviation }: VwapStep, bandMultiple: number): number {
-  return vwap + bandMultiple * (calcMode === 'Percentage' ? vwap / 100 : deviation * sdMultiple)
+  const bandWidth = calcMode === 'Percentage' ? vwap / 100 : deviation * sdMultiple
+  return vwap + bandMultiple * bandWidth
 }
 
 /** Returns the band lines that are switched on: first all upper ones, then all lower ones. */
 function visibleBandLines(drawing: AnchoredVwap): { style: BandLine; multiple: number }[] {
   const { bands0, bands1, bands2, bands0Multiple, bands1Multiple, bands2Multiple, lineList } = drawing
-  const pairSwitches = [bands0, bands1, bands2]
-  const multiples = [bands0Multiple, bands1Multiple, bands2Multiple].map(Number)
-  const linesOnSide = (side: 0 | 1, sign: number) =>
-    lineList.map((pair, i) => ({ style: pair[side], multiple: sign * multiples[i], isOn: pairSwitches[i] }))
-  return [...linesOnSide(0, 1), ...linesOnSide(1, -1)].filter(({ style, isOn }) => isOn && style.selected)
+  const pairs = [
+    { isOn: bands0, multiple: Number(bands0Multiple), styles: lineList[0] },
+    { isOn: bands1, multiple: Number(bands1Multiple), styles: lineList[1] },
+    { isOn: bands2, multiple: Number(bands2Multiple), styles: lineList[2] },
+  ]
+  const visiblePairs = pairs.filter(({ isOn, styles }) => isOn && styles)
+  const upperLines = visiblePairs.map(({ multiple, styles: [style] }) => ({ style, multiple }))
+  const lowerLines = visiblePairs.map(({ multiple, styles: [, style] }) => ({ style, multiple: -multiple }))
+  return [...upperLines, ...lowerLines].filter(({ style }) => style.selected)
+}
+
+interface VwapPoint extends Point {
+  readonly barsSinceAnchor: number
+}
+
+interface VwapLine {
+  readonly style: LineStyle
+  readonly points: readonly VwapPoint[]
+}
+
+/** Returns the visible points of the line that is `bandMultiple` band widths above the average. */
+function linePoints(
+  drawing: AnchoredVwap,
+  panel: _PanelParam,
+  vwaps: readonly VwapStep[],
+  bandMultiple: number,
+): VwapPoint[] {
+  const anchorIndex = vwaps.length - 1
+  // Includes one bar beyond each edge of the panel, so that the lines continue to the edges.
+  const oldestIndex = Math.min(getLastElementIdx(panel) + 1, anchorIndex)
+  const newestIndex = Math.max(getFirstElementIdx(panel) - 1, 0)
+  const points: VwapPoint[] = []
+  for (let barIndex = oldestIndex; barIndex >= newestIndex; barIndex--) {
+    const barsSinceAnchor = anchorIndex - barIndex
+    const price = priceAt(drawing, vwaps[barsSinceAnchor], bandMultiple)
+    points.push({ barsSinceAnchor, x: getXValueByIdx(barIndex, panel), y: getYaxisValue(price, panel) })
+  }
+  return points
 }
 
 function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, vwaps: readonly VwapStep[]): void {
-  const { lineColor, lineWidth, tendency, maxPointCount, status } = drawing
-  const anchorIndex = vwaps.length - 1
-  // Includes one bar beyond each edge of the panel, so that the lines continue to the edges.
-  const firstVwapIndex = Math.max(anchorIndex - getLastElementIdx(panel) - 1, 0)
-  const visibleVwaps = vwaps.slice(firstVwapIndex, Math.max(anchorIndex - getFirstElementIdx(panel) + 2, 0))
-  const linePoints = (bandMultiple: number): Point[] =>
-    visibleVwaps.map((barVwap, k) => ({
-      x: getXValueByIdx(anchorIndex - firstVwapIndex - k, panel),
-      y: getYaxisValue(priceAt(drawing, barVwap, bandMultiple), panel),
-    }))
-
+  const { lineColor, lineWidth, tendency } = drawing
+  const pointsOf = (bandMultiple: number) => linePoints(drawing, panel, vwaps, bandMultiple)
   if (tendency.showBg) {
     const bandMultiple = Number(drawing.bands0Multiple)
-    fillBetween(ctx, tendency.lineColor, linePoints(bandMultiple), linePoints(-bandMultiple))
+    fillBetween(ctx, tendency.lineColor, pointsOf(bandMultiple), pointsOf(-bandMultiple))
   }
-  const average = { style: { lineColor, lineWidth, lineStyle: webChart_LineType.SOLID }, points: linePoints(0) }
-  const bands = visibleBandLines(drawing).map(({ style, multiple }) => ({ style, points: linePoints(multiple) }))
-  const lines = [average, ...bands]
+
+  const average = { style: { lineColor, lineWidth, lineStyle: webChart_LineType.SOLID }, points: pointsOf(0) }
+  const bandLines = visibleBandLines(drawing).map(({ style, multiple }) => ({ style, points: pointsOf(multiple) }))
+  const lines = [average, ...bandLines]
   for (const { style, points } of lines) strokePath(ctx, style, points)
-  setHitShapes(
-    drawing,
-    lines.flatMap(({ points }) => polylineSegments(points)),
-  )
-  if (!statusesWithDots.includes(status)) return
-  const dotSpacing = Math.ceil(panel.width / panel.wItem / maxPointCount)
-  for (const line of lines) {
-    // The average line has no dot at its start, because the handle of the anchor is there.
-    const hasDot = (i: number) => i % dotSpacing === 0 && (i > 0 || line !== average)
-    const dots = line.points.filter((_, k) => hasDot(firstVwapIndex + k))
-    drawDots(ctx, line.style, dots)
-  }
+  const segments = lines.flatMap(({ points }) => polylineSegments(points))
+  setHitShapes(drawing, segments)
+
+  if (!statusesWithDots.includes(drawing.status)) return
+  const dotSpacing = Math.ceil(panel.width / panel.wItem / drawing.maxPointCount)
+  // The average line has no dot at its start, because the handle of the anchor is there.
+  const averageAfterAnchor = average.points.filter(({ barsSinceAnchor }) => barsSinceAnchor > 0)
+  drawDots(ctx, { style: average.style, points: averageAfterAnchor }, dotSpacing)
+  for (const line of bandLines) drawDots(ctx, line, dotSpacing)
 }
 
-function drawDots(ctx: Context, { lineColor }: LineStyle, points: readonly Point[]): void {
-  setPen(ctx, { lineColor, lineWidth: 1 })
+/** Paints a dot at every `dotSpacing`-th bar of a line, counted from the anchor. */
+function drawDots(ctx: Context, { style, points }: VwapLine, dotSpacing: number): void {
+  setPen(ctx, { lineColor: style.lineColor, lineWidth: 1 })
   setContext(ctx, { fillStyle: '#ffffff' })
   ctx.beginPath()
-  for (const { x, y } of points) {
+  for (const { barsSinceAnchor, x, y } of points) {
+    if (barsSinceAnchor % dotSpacing !== 0) continue
     ctx.moveTo(x + dotRadius, y)
     ctx.arc(x, y, dotRadius, 0, 2 * Math.PI)
   }
@@ -177,12 +204,13 @@ const tool: DrawTool<VwapOptions> = {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.tendency.showBg || x <= drawing.points[0].x) return false
     const vwaps = computeVwaps(drawing, panel)
-    const barVwap = vwaps[vwaps.length - 1 - getXaxisIdx(x, panel).idx]
+    const anchorIndex = vwaps.length - 1
+    const barVwap = vwaps[anchorIndex - getXaxisIdx(x, panel).idx]
     if (!barVwap) return false
+
     const bandMultiple = Number(drawing.bands0Multiple)
-    const [top, bottom] = [bandMultiple, -bandMultiple].map((multiple) =>
-      getYaxisValue(priceAt(drawing, barVwap, multiple), panel),
-    )
+    const top = getYaxisValue(priceAt(drawing, barVwap, bandMultiple), panel)
+    const bottom = getYaxisValue(priceAt(drawing, barVwap, -bandMultiple), panel)
     return y > top && y < bottom
   },
 }
