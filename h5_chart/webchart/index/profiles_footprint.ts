@@ -9,7 +9,7 @@ import { hitTestBars } from '../kline/risingFalling'
 import { runGuarded } from '../objects/guard'
 import { type KLineRenderer, kLineRenderers } from '../objects/kinds'
 import { getFootprintMetrics } from '../profiles/footprintColumns'
-import { type FootprintData, footprintData, footprintName } from '../profiles/footprintData'
+import { type FootprintBar, type FootprintData, footprintData, footprintName } from '../profiles/footprintData'
 import { getConsecutiveNumbers, isImbalanced } from '../profiles/footprintImbalances'
 import { drawFootprints } from '../profiles/footprintPicture'
 import { addTickToFootprint, createFootprintBar } from '../profiles/footprintTicks'
@@ -54,11 +54,14 @@ const settingNames = Object.keys(defaultFootprint()) as (keyof FootprintOptions)
  * has saved it, get their default values.
  */
 function getOrCreateSettings(panel: _PanelParam): FootprintOptions {
-  const { _volume_foot_option: savedOptions } = panel
-  if (savedOptions && settingNames.every((name) => isSet(savedOptions[name]))) return savedOptions
+  const savedOptions = panel._volume_foot_option
+  const isComplete = savedOptions !== undefined && settingNames.every((name) => isSet(savedOptions[name]))
+  if (isComplete) return savedOptions
+
   const savedEntries = Object.entries(savedOptions ?? {}).filter(([, value]) => isSet(value))
-  panel._volume_foot_option = { ...defaultFootprint(), ...Object.fromEntries(savedEntries) }
-  return panel._volume_foot_option
+  const options = { ...defaultFootprint(), ...Object.fromEntries(savedEntries) }
+  panel._volume_foot_option = options
+  return options
 }
 
 /**
@@ -93,7 +96,9 @@ function manualRowHeight(pointsPerRow: number, pointSize: number, bars: readonly
   const rowHeight = DecimalMul(pointsPerRow, pointSize)
   const recentBars = bars.slice(0, 100)
   const averageRange = recentBars.reduce((sum, { h, l }) => sum + h - l, 0) / recentBars.length
-  return DecimalMul(rowHeight, Math.max(Math.ceil(averageRange / rowHeight / maxRowsPerBar), 1))
+  const rowsPerBar = averageRange / rowHeight
+  const factor = Math.max(Math.ceil(rowsPerBar / maxRowsPerBar), 1)
+  return DecimalMul(rowHeight, factor)
 }
 
 /**
@@ -103,6 +108,7 @@ function manualRowHeight(pointsPerRow: number, pointSize: number, bars: readonly
 function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options: FootprintOptions): number | undefined {
   const pointSize = pointSizeOf(panel)
   if (options.lineType === 'Manual') return manualRowHeight(options.tick, pointSize, bars)
+
   const barCount = Number(options.ATRLength)
   const averageRange = calculateATR(bars.slice(0, barCount + 2), barCount).ExtATRBuffer.at(-2)
   // A row is at least as high as the smallest price step, because there are no prices in between.
@@ -118,6 +124,7 @@ function getOrCreateData(panel: _PanelParam, series: readonly KLinePoint[], opti
   const id = [panel.name, panel.period, panel.stock?.symbolId, options.lineType, rowSetting].join('-')
   const existing = footprintData(panel)
   if (existing?.id === id && existing.series === series) return existing
+
   existing?.minuteTimer.stop()
   const data: FootprintData = {
     id,
@@ -138,16 +145,19 @@ function calc(obj: FootprintObject): void {
   const panel = webChart_GetPanelParamByName(obj.belong)
   const series = panelPointsMap[obj.belong]
   if (!panel || !series?.length || isTickPeriod(panel.period)) return
+
   const settings = getOrCreateSettings(panel)
   const data = getOrCreateData(panel, series, settings)
   data.high ??= getTickLength(panel, series, settings)
   if (!data.high) return
-  const [newestBar] = data.points
+
+  const previousNewest = data.points[0]
   // Requests the previously newest bar again, because its last ticks may have been missed.
-  if (newestBar && newestBar.t !== series[0].t) newestBar.state = pointState.request
+  if (previousNewest && previousNewest.t !== series[0].t) previousNewest.state = pointState.request
   const barsByTime = new Map(data.points.map((bar) => [bar.t, bar]))
   data.points = series.map(({ t, te }) => barsByTime.get(t) ?? { t, te, state: pointState.wait })
-  Object.assign(data, { begin: 0, end: series.length })
+  data.begin = 0
+  data.end = series.length
   data.minuteTimer.scheduleAtMinute02(requestData, obj, panel)
 }
 
@@ -164,21 +174,20 @@ function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first:
     delete indexDataMap[drawObj.name]
     return
   }
-  const skippedStates: readonly number[] = [pointState.loading, pointState.finish]
-  const bars = data.points.filter(({ state }) => (isFirst ? state === pointState.wait : !skippedStates.includes(state)))
+
+  const isDue = ({ state }: FootprintBar) =>
+    isFirst ? state === pointState.wait : state !== pointState.loading && state !== pointState.finish
+  const bars = data.points.filter(isDue)
   if (bars.length === 0) return
   for (const bar of bars) bar.state = pointState.loading
-  const request: FootprintRequest = {
-    drawObj,
-    panelParam,
-    params: {
-      high: data.high,
-      startTime: bars[bars.length - 1].t,
-      endTime: bars[0].te,
-      timeRanges: bars.map(({ t, te }) => [t, te]),
-    },
+
+  const params: FootprintRequest['params'] = {
+    high: data.high,
+    startTime: bars[bars.length - 1].t,
+    endTime: bars[0].te,
+    timeRanges: bars.map(({ t, te }) => [t, te]),
   }
-  webChart_sendMsg(webChart_msgType.CALC_FOOTPRINT, request)
+  webChart_sendMsg(webChart_msgType.CALC_FOOTPRINT, { drawObj, panelParam, params } satisfies FootprintRequest)
 }
 
 function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point }: NewDataDetail): void {
@@ -186,6 +195,7 @@ function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point
   const bars = panelPointsMap[belong]
   const data = footprintData({ name: belong })
   if (!data || data.series !== bars) return
+
   // In a replay, bars arrive complete and without ticks, so their volumes have to be requested. If there are no points
   // yet, the chart had too few bars until now.
   if (webChart_GetPanelParamByName(belong)?.isReplay || data.points.length === 0) {
@@ -196,7 +206,8 @@ function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point
     data.points.unshift(createFootprintBar(bars[0], point.c, data.high))
     data.end = data.points.length
   }
-  addTickToFootprint(data.points[0], point, bars[1]?.c ?? point.c, data.high)
+  const previousClose = bars[1]?.c ?? point.c
+  addTickToFootprint(data.points[0], point, previousClose, data.high)
 }
 
 /** Deletes the footprint of a chart. Called with every paint while the user has chosen another bar display. */
@@ -211,8 +222,10 @@ const renderer: KLineRenderer = {
     if (bars.length === 0) return
     // A template or another device may have switched to the footprint without computing it.
     if (!footprintData(panel)) calc(getObjBaseInfo(panel))
+
     const options = getOrCreateSettings(panel)
-    drawCandlesticks(ctx, panel, bars, obj, getFootprintMetrics(panel, options.type).candleWidth)
+    const { candleWidth } = getFootprintMetrics(panel, options.type)
+    drawCandlesticks(ctx, panel, bars, obj, candleWidth)
     const data = footprintData(panel)
     if (data) runGuarded(data, () => drawFootprints(ctx, panel, bars, data, options))
   },

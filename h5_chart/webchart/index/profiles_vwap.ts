@@ -36,28 +36,18 @@ interface BandPart extends LineStyle {
  * below the average.
  */
 interface Line {
-  readonly style: Pick<BandPart, 'lineColor'>
-  readonly bandOffset: number
-}
-
-interface BandLine extends Line {
   readonly style: BandPart
+  readonly bandOffset: number
 }
 
 /** A band around the average. */
 interface Band {
-  readonly lines: readonly BandLine[]
+  readonly lines: readonly Line[]
   readonly fill: BandPart | undefined
 }
 
 interface SlotPoint extends Point {
   readonly slot: number
-}
-
-/** The positions of a band's lines, and the colour of the area between them. */
-interface BandShape {
-  readonly lines: readonly { readonly style: BandPart; readonly points: readonly SlotPoint[] }[]
-  readonly fillColour: string | undefined
 }
 
 /** Value of `computedType` for bands whose distance is a percentage of the average. */
@@ -121,7 +111,8 @@ function linePoints(view: View, yAxisPanel: _PanelParam, bandOffset: number): Sl
   return points
 }
 
-function bandShape({ lines, fill }: Band, view: View, yAxisPanel: _PanelParam): BandShape {
+/** Returns the positions of a band's lines, and the colour of the area between them. */
+function locateBand({ lines, fill }: Band, view: View, yAxisPanel: _PanelParam) {
   const isFilled = Boolean(fill?.show)
   // Hidden lines are only needed if the area between them is filled.
   const neededLines = lines.filter(({ style }) => style.show || isFilled)
@@ -153,7 +144,7 @@ const plot: Plot<'baseArray'> = {
 
   paint(ctx, view, yAxisPanel) {
     const { obj, panel } = view
-    const bands = bandsOf(obj).map((band) => bandShape(band, view, yAxisPanel))
+    const bands = bandsOf(obj).map((band) => locateBand(band, view, yAxisPanel))
     const bandLines = bands.flatMap(({ lines }) => lines)
     for (const { style, points } of bandLines) if (style.show) strokePath(ctx, style, points)
     for (const { lines, fillColour } of bands) {

@@ -50,10 +50,7 @@ export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd 
 }
 
 /** Returns the left edge and the width of a range of bars in px. */
-export function getSpanPosition(
-  { startXIdx, endXIdx }: BarSpan,
-  panel: _PanelParam,
-): { readonly left: number; readonly width: number } {
+export function getSpanPosition({ startXIdx, endXIdx }: BarSpan, panel: _PanelParam) {
   const left = getXValueByIdx(startXIdx, panel) - panel.wItem / 2
   return { left, width: (startXIdx - endXIdx + 1) * panel.wItem }
 }

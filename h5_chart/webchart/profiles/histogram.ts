@@ -47,8 +47,6 @@ export interface ProfileStyle extends Pick<TextStyle, 'paddingSize'> {
   readonly extendVAL?: boolean
 }
 
-type ExtensionSettings = Pick<ProfileStyle, 'extendPOC' | 'extendVAH' | 'extendVAL'>
-
 /** The rows of one profile and their position in the panel, in px. */
 export interface Histogram {
   readonly rows: VolumeRows
@@ -118,7 +116,7 @@ export const hasRows = <Profile extends Partial<VolumeRows>>(profile: Profile): 
   Boolean(profile.price?.length && profile.volume && profile.volumeRate)
 
 /** Whether a line of a profile is extended to the right. */
-export const hasExtendedLines = ({ extendPOC, extendVAH, extendVAL }: ExtensionSettings): boolean =>
+export const hasExtendedLines = ({ extendPOC, extendVAH, extendVAL }: Partial<ProfileStyle>): boolean =>
   Boolean(extendPOC || extendVAH || extendVAL)
 
 export const horizontalLine = (fromX: number, toX: number, y: number): HitSegment => [
@@ -223,7 +221,9 @@ export class ProfileShapes {
 
   private addValueLines(profile: Histogram, style: ProfileStyle): void {
     if (!profile.area) return
-    for (const line of valueAreaLines(profile.area, style)) if (line.isShown) this.addValueLine(profile, line)
+    for (const line of valueAreaLines(profile.area, style)) {
+      if (line.isShown) this.addValueLine(profile, line)
+    }
   }
 
   private addValueLine(profile: Histogram, { row, heightFraction, isExtended, pen }: ValueLine): void {
@@ -249,11 +249,10 @@ export class ProfileShapes {
     const color = this.labelColor(style)
     const rowTexts = fitRowTexts(profile, style)
     const smallestFontSize = rowTexts.at(-1)?.fontSize
-    for (const { text, fontSize, lowerPrice } of rowTexts) {
-      const textStyle = {
-        fontSize: labelSizes === 'shared' ? smallestFontSize : fontSize,
-        paddingSize: style.paddingSize,
-      }
+    for (const row of rowTexts) {
+      const { text, lowerPrice } = row
+      const fontSize = labelSizes === 'shared' ? smallestFontSize : row.fontSize
+      const textStyle = { fontSize, paddingSize: style.paddingSize }
       const { clientWidth, clientHeight } = labelSize(text, textStyle)
       const x = growsFrom === 'left' ? left : right - clientWidth - labelGap
       if (!this.overlapsPlot(x, x + maxLabelOverhang)) continue
@@ -307,7 +306,7 @@ function findLargestRow({ volumeRate }: VolumeRows, firstRow: number, count: num
   return largestRow
 }
 
-/** Returns the volumes as texts. From the lowest row to the highest one, the font size never grows. */
+/** Returns the volumes as texts, from the lowest row to the highest one. No text is larger than the one below it. */
 function fitRowTexts(profile: Histogram, style: ProfileStyle): RowText[] {
   const { rows, rowHeight, emptyRows } = profile
   const { paddingSize } = style

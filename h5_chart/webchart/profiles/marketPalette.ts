@@ -5,12 +5,7 @@ export const wordMap = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz'
 
 const paletteSteps = 14
 
-interface Color {
-  readonly r: number
-  readonly g: number
-  readonly b: number
-  readonly a: number
-}
+type Color = Readonly<Record<'r' | 'g' | 'b' | 'a', number>>
 
 function parseColor(color: string): Color {
   const { r = 0, g = 0, b = 0, a } = webchartAllColorChangeToRgba(color)

@@ -88,13 +88,6 @@ interface RangeLayout extends RangePosition {
   readonly rowHeight: number
 }
 
-/** A line at the upper (VAH) or lower (VAL) edge of the value area. */
-interface AreaEdge {
-  readonly label: 'VAH' | 'VAL'
-  readonly isExtended?: boolean
-  readonly pen: Pen
-}
-
 /** Fraction of a profile's width that its cells take up if volumes are painted beside them. */
 const cellsFraction = 0.7
 /** Only cells larger than this, in px, have a letter. */
@@ -174,8 +167,6 @@ class MarketPicture {
   private readonly pocColor: string
   /** Colour of the letters in the POC row. It can't always be white, because `pocColor` may be white. */
   private readonly pocLetterColor: string
-  private readonly areaTop: AreaEdge
-  private readonly areaBottom: AreaEdge
   private readonly plotRight: number
 
   constructor(
@@ -190,16 +181,6 @@ class MarketPicture {
     this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity))
     this.pocColor = style.pocBg === autoColor ? this.contrastColor : style.pocBg
     this.pocLetterColor = this.pocColor.startsWith('#') ? getFontColorByBgColor(this.pocColor) : '#fff'
-    this.areaTop = {
-      label: 'VAH',
-      isExtended: style.extendVAH,
-      pen: { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle },
-    }
-    this.areaBottom = {
-      label: 'VAL',
-      isExtended: style.extendVAL,
-      pen: { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle },
-    }
     this.plotRight = panel.width - panel.y_axis.width
   }
 
@@ -295,10 +276,18 @@ class MarketPicture {
     if (row.isPoc && style.showPOC) this.addPocMark(layout, row)
 
     const hasBottomMark = row.isAreaBottom && style.showVAL
-    if (hasBottomMark) this.addAreaEdge(layout, this.areaBottom, row.lowerPrice)
+    if (hasBottomMark) {
+      const pen = { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle }
+      this.markPrice('VAL', layout, row.lowerPrice, pen.color)
+      this.addEdgeLine(layout, row.lowerPrice, pen, style.extendVAL)
+    }
     // A row with a single cell has no room for the marks of both edges.
     const hasRoom = !hasBottomMark || row.cellCount > 1
-    if (row.isAreaTop && style.showVAH && hasRoom) this.addAreaEdge(layout, this.areaTop, row.upperPrice)
+    if (row.isAreaTop && style.showVAH && hasRoom) {
+      const pen = { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle }
+      this.markPrice('VAH', layout, row.upperPrice, pen.color)
+      this.addEdgeLine(layout, row.upperPrice, pen, style.extendVAH)
+    }
   }
 
   private addPocMark(layout: RangeLayout, { cells, cellCount, upperPrice }: CellRow): void {
@@ -326,8 +315,8 @@ class MarketPicture {
     return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
 
-  private addAreaEdge(layout: RangeLayout, { label, isExtended, pen }: AreaEdge, price: number): void {
-    this.markPrice(label, layout, price, pen.color)
+  /** Adds the line at an edge of the value area. */
+  private addEdgeLine(layout: RangeLayout, price: number, pen: Pen, isExtended?: boolean): void {
     const endX = isExtended ? this.extendedEndX(layout, price) : layout.cellsRight
     const line = horizontalLine(layout.left, endX, getYaxisValue(price, this.panel))
     this.frontShapes.addLine(pen, line)

@@ -112,32 +112,25 @@ export function paintProfiles(
 
   const options = obj.strandOption as ListOptions
   const keepsLines = layout.keepsExtendedLines && hasExtendedLines(options)
+  const oldestLoadedTime = bars[bars.length - 1].t
   const shapes = new ProfileShapes(panel)
   for (const range of ranges) {
-    const beginsBeforeLoadedBars = range.t < bars[bars.length - 1].t
-    const beginsAfterView = range.t >= newestVisibleBar.te
-    if (beginsBeforeLoadedBars || beginsAfterView) continue
-
-    const hasLeftView = range.te <= oldestVisibleBar.t
-    if (hasLeftView && !(keepsLines && hasLineAfter(oldestVisibleBar.t, range, panel, options))) continue
-    addRange(shapes, panel, options, range, layout)
+    if (range.t < oldestLoadedTime || range.t >= newestVisibleBar.te) continue
+    const hasVisibleBars = range.te > oldestVisibleBar.t
+    const isVisible = hasVisibleBars || (keepsLines && hasLineAfter(oldestVisibleBar.t, range, panel, options))
+    if (isVisible) addRange(shapes, panel, options, range, layout)
   }
   shapes.paint(ctx)
   objSelAssistMap[obj.name] = { list: shapes.hits, begin: 0, end: 0 }
 }
 
 /** Whether an extended line of a range is visible, and continues after `time`. */
-function hasLineAfter(
-  time: number,
-  range: ProfileRangeItem,
-  panel: _PanelParam,
-  { volumnPoint }: ListOptions,
-): boolean {
+function hasLineAfter(time: number, range: ProfileRangeItem, panel: _PanelParam, options: ListOptions): boolean {
   const highestPrice = Number(range.high) + Number(range.priceOffset)
   // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
   // of them at other prices.
   if (!isPriceRangeVisible(highestPrice, Number(range.low), panel)) return false
-  return extendedLinesEndTime(range, barsOfPanel(panel), volumnPoint) > time
+  return extendedLinesEndTime(range, barsOfPanel(panel), options.volumnPoint) > time
 }
 
 interface CachedArea {
