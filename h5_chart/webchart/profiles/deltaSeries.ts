@@ -141,24 +141,24 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
   const isNewBar = changeType === indexNewDataType.ADD
   if (isNewBar) {
     const { t, te } = newestBar
-    for (const series of [timeRanges, deltaMap, cvdMap]) series.unshift({ t, te, state: pointState.request })
+    for (const slots of [timeRanges, deltaMap, cvdMap]) slots.unshift({ t, te, state: pointState.request })
   }
   timeRanges[0].state = pointState.request
 
+  const beginsWithTick = isNewBar && tickVol !== undefined
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
   const deltaChange = (Number(tickVol) || 0) * (newestBar.state ?? 0)
-  const beginsWithTick = isNewBar && tickVol !== undefined
   if (beginsWithTick) setInitialPrices(deltaMap[0], 0)
   addToClose(deltaMap[0], deltaChange)
   if (!isCumulativeDelta(obj)) return
 
-  const beginsPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
-  if (beginsPeriod) {
+  const isFirstOfPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
+  if (isFirstOfPeriod) {
     cvdMap[0] = { ...deltaMap[0] }
-    return
+  } else {
+    if (beginsWithTick) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
+    addToClose(cvdMap[0], deltaChange)
   }
-  if (beginsWithTick) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
-  addToClose(cvdMap[0], deltaChange)
 }
 
 function setInitialPrices(bar: DeltaBar, value: number | undefined): void {

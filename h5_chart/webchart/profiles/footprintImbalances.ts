@@ -33,7 +33,7 @@ interface ImbalanceRule {
   readonly imbalanceSize: number
 }
 
-interface PriceRange {
+export interface PriceRange {
   readonly low: number
   readonly high: number
 }

@@ -14,7 +14,14 @@ import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintO
 import { drawTotals, type PlacedBar } from './footprintBoards'
 import { type FootprintCells, type FootprintMetrics, getFootprintCells, getFootprintMetrics } from './footprintColumns'
 import type { FootprintBar, FootprintData } from './footprintData'
-import { type BarZone, findZoneEnd, findZonesReachingView, getImbalances, type Imbalance } from './footprintImbalances'
+import {
+  type BarZone,
+  findZoneEnd,
+  findZonesReachingView,
+  getImbalances,
+  type Imbalance,
+  type PriceRange,
+} from './footprintImbalances'
 import { footprintStrip } from './footprintStrips'
 import { rowIndexAt } from './liveRows'
 import { getFontSize, largestFontSize, transFormNum } from './volumeTexts'
@@ -72,6 +79,7 @@ class FootprintPicture {
   private readonly scale: PanelScale
   private readonly metrics: FootprintMetrics
   private readonly plotRight: number
+  private readonly visiblePrices: PriceRange
   private readonly digits: number
   /** Colour of the marks of the value area. */
   private readonly markColor: string
@@ -94,6 +102,9 @@ class FootprintPicture {
     this.scale = panelScale(panel)
     this.metrics = getFootprintMetrics(panel, options.type)
     this.plotRight = panel.width - panel.y_axis.width + 1
+    const zeroY = this.scale.y(0)
+    const priceAt = (y: number) => (zeroY - y) / (zeroY - this.scale.y(1))
+    this.visiblePrices = { low: priceAt(panel.height), high: priceAt(0) }
     this.markColor = getVisibleLineColour(panel._themeOption.backgroundColor, options.pointColor)
     this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
     if (isDense) this.fontSize = 0
@@ -103,9 +114,10 @@ class FootprintPicture {
    * Returns how many rows of a bar are combined into one cell. The number depends only on the zoom, so that cells stay
    * the same while the chart scrolls.
    */
-  private countRowsPerCell([lowerEdge, upperEdge]: readonly number[]): number {
-    const rowHeight = this.scale.y(lowerEdge) - this.scale.y(upperEdge)
-    return this.isDense && rowHeight < 1 ? 2 ** Math.ceil(Math.log2(1 / rowHeight)) : 1
+  private countRowsPerCell(rowEdges: readonly number[]): number {
+    const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
+    const mustCombineRows = this.isDense && rowHeight < 1
+    return mustCombineRows ? 2 ** Math.ceil(Math.log2(1 / rowHeight)) : 1
   }
 
   /**
@@ -119,10 +131,6 @@ class FootprintPicture {
     const data = getData(mayCompute)
     this.prepareMs += performance.now() - start
     return data
-  }
-
-  private getPriceAt(y: number): number {
-    return (this.scale.y(0) - y) / (this.scale.y(0) - this.scale.y(1))
   }
 
   addBar(index: number, bar: FootprintBar): void {
@@ -151,11 +159,11 @@ class FootprintPicture {
     const { options, metrics } = this
     const width = metrics.columnWidth
     const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
-    const lowestVisibleRow = Math.max(rowIndexAt(rowEdges, 0, this.getPriceAt(this.panel.height)), 0)
-    const endRow = Math.min(rowIndexAt(rowEdges, 0, this.getPriceAt(0)) + 1, rowEdges.length - 1)
+    const lowestVisibleRow = Math.max(rowIndexAt(rowEdges, 0, this.visiblePrices.low), 0)
+    const highestVisibleRow = Math.min(rowIndexAt(rowEdges, 0, this.visiblePrices.high), rowEdges.length - 2)
     for (const [i, { values, colors }] of columns.entries()) {
       const x = centreX + metrics.columnLefts[i]
-      for (let row = lowestVisibleRow; row < endRow; row++) {
+      for (let row = lowestVisibleRow; row <= highestVisibleRow; row++) {
         const y = this.scale.y(rowEdges[row + 1])
         const text = this.formatAndFitNumber(values[row], rowHeight)
         const color = options.showPOC && row === pocRow ? options.pocColor : colors[row]
@@ -181,7 +189,8 @@ class FootprintPicture {
    */
   private formatAndFitNumber(value: number, height: number): string {
     if (this.fontSize < minNumberSize) return ''
-    const text = (value < 0 ? '-' : '') + transFormNum(Math.abs(value), true, { digits: this.digits })
+    const sign = value < 0 ? '-' : ''
+    const text = sign + transFormNum(Math.abs(value), true, { digits: this.digits })
     const limits = { paddingSize: numberPadding, minFontSize: minNumberSize, maxFontSize: this.fontSize }
     this.fontSize = getFontSize(this.metrics.columnWidth, height, limits, text)
     return text
@@ -226,11 +235,10 @@ class FootprintPicture {
     oldestIndex: number,
   ): void {
     const findImbalances = (bar: FootprintBar) => this.findImbalances(bar)
-    const visiblePrices = { low: this.getPriceAt(this.panel.height), high: this.getPriceAt(0) }
-    const zones = findZonesReachingView(bars, footprints, oldestIndex, visiblePrices, findImbalances)
+    const zones = findZonesReachingView(bars, footprints, oldestIndex, this.visiblePrices, findImbalances)
     for (let barIndex = newestIndex; barIndex <= oldestIndex; barIndex++) {
       const footprint = footprints[barIndex]
-      const imbalances = footprint ? this.findImbalances(footprint) : undefined
+      const imbalances = footprint ? findImbalances(footprint) : undefined
       for (const imbalance of imbalances ?? []) {
         if (imbalance.isZone) zones.push({ barIndex, zone: imbalance })
         if (this.options.imbalanceHighLight) this.addImbalanceMark(barIndex, imbalance)
@@ -248,13 +256,10 @@ class FootprintPicture {
   private addImbalanceMark(barIndex: number, imbalance: Imbalance): void {
     const { options, metrics } = this
     const centreX = this.scale.x(barIndex)
-    if (imbalance.isBuy) {
-      const x = centreX + metrics.right + markDistance
-      this.addImbalanceBox(options.buyImbalanceColor, x - 1, 2, imbalance)
-    } else {
-      const x = centreX + metrics.columnLefts[0] - markDistance
-      this.addImbalanceBox(options.sellImbalanceColor, x - 1, 2, imbalance)
-    }
+    const leftX = centreX + metrics.columnLefts[0] - markDistance
+    const rightX = centreX + metrics.right + markDistance
+    if (imbalance.isBuy) this.addImbalanceBox(options.buyImbalanceColor, rightX - 1, 2, imbalance)
+    else this.addImbalanceBox(options.sellImbalanceColor, leftX - 1, 2, imbalance)
   }
 
   /** Adds zones from their bar to the visible bar that ends them, or to the price axis. */
@@ -279,7 +284,9 @@ class FootprintPicture {
     this.fillBoxes(ctx, this.boxes)
     this.fillBoxes(ctx, this.cells)
     this.paintStrips(ctx)
-    this.paintValueAreaEdges(ctx)
+    if (this.options.type === footprintLayout.SELL_AND_BUY) this.paintValueAreaLines(ctx)
+    if (this.panel.wItem > minArrowSlot) this.paintValueAreaArrows(ctx)
+
     const hasNumbers = this.fontSize >= minNumberSize
     drawTotals(ctx, this.placedBars, this.options, this.metrics, {
       fontSize: this.fontSize,
@@ -313,20 +320,19 @@ class FootprintPicture {
     }
   }
 
-  /** Marks the edges of the value area with arrows. In footprints with two columns, also with dashed lines. */
-  private paintValueAreaEdges(ctx: Context): void {
-    if (this.options.type === footprintLayout.SELL_AND_BUY) {
-      setContext(ctx, { strokeStyle: this.markColor, lineWidth: 1 })
-      setLineStyle(ctx, webChart_LineType.DASHED, 1)
-      ctx.beginPath()
-      for (const { x, y } of this.valueAreaEdges) {
-        ctx.moveTo(x, y - 0.5)
-        ctx.lineTo(x + this.metrics.right - this.metrics.left, y - 0.5)
-      }
-      ctx.stroke()
-      ctx.setLineDash([])
+  private paintValueAreaLines(ctx: Context): void {
+    setContext(ctx, { strokeStyle: this.markColor, lineWidth: 1 })
+    setLineStyle(ctx, webChart_LineType.DASHED, 1)
+    ctx.beginPath()
+    for (const { x, y } of this.valueAreaEdges) {
+      ctx.moveTo(x, y - 0.5)
+      ctx.lineTo(x + this.metrics.right - this.metrics.left, y - 0.5)
     }
-    if (this.panel.wItem <= minArrowSlot) return
+    ctx.stroke()
+    ctx.setLineDash([])
+  }
+
+  private paintValueAreaArrows(ctx: Context): void {
     setContext(ctx, { fillStyle: this.markColor, font: '10px HarmonyOSRegular', textAlign: 'right' })
     for (const { name, x, y } of this.valueAreaEdges) {
       ctx.beginPath()

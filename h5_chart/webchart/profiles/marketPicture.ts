@@ -244,6 +244,7 @@ class MarketPicture {
     const { style } = this
     const isPocColored = row.isPoc && style.showPOC
     const blockColors = row.isInValueArea ? this.palette : this.dimmedPalette
+    const colorOnBlock = isPocColored ? this.pocLetterColor : '#fff'
     const hasLetters = style.showText && cellWidth > minLetteredSize && rowHeight > minLetteredSize
     const y = getYaxisValue(row.upperPrice, this.panel)
     const width = Math.max(cellWidth - 1, 1)
@@ -258,8 +259,6 @@ class MarketPicture {
       const color = isPocColored ? this.pocColor : blockColor
       if (style.showBlock) this.cellShapes.addHitBox(color, { x, y, width, height })
       if (!hasLetters) continue
-
-      const colorOnBlock = isPocColored ? this.pocLetterColor : '#fff'
       this.letters.push({
         text: wordMap[column % wordMap.length],
         x: x + (cellWidth - 1) / 2,

@@ -4,7 +4,7 @@
  */
 import { relativeVolumes } from '../objects/valueArea'
 import { indexDataMap, panelPointsMap } from '../state/engine'
-import type { _PanelParam, DrawObj } from '../state/records'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { services } from '../state/services'
 import { type MarketProfile, marketProfileOf, type TpoRangeData } from '../state/volumeProfiles'
 import { page } from '../vocabulary/page'
@@ -22,20 +22,18 @@ export function requestRanges(obj: DrawObj, panel: _PanelParam): void {
   if (!profile || !bars?.length) return
   indexDataMap[obj.name].lastRequestMinute = new Date().getMinutes()
 
-  const oldestTime = bars[bars.length - 1].t
-  const newestTime = bars[0].t
-  const newestRange = profile.tRdata[0]
-  const dueRanges = profile.tRdata.filter((range) => {
-    const isOutdated = range === newestRange || !range.tpoDatas || !range.vpDatas
-    const hasLoadedBars = range.te >= oldestTime && range.t <= newestTime
-    return isOutdated && hasLoadedBars && !range.isRequested
+  const { tRdata: ranges, requestInfo } = profile
+  const dueRanges = ranges.filter((range) => {
+    const isComplete = range !== ranges[0] && range.tpoDatas && range.vpDatas
+    return !isComplete && !range.isRequested && hasLoadedBars(range, bars)
   })
   for (const range of dueRanges) range.isRequested = true
-
-  const { requestInfo } = profile
   for (let i = 0; i < dueRanges.length; i += chunkSize) requestInfo.chunks.push(dueRanges.slice(i, i + chunkSize))
   void sendQueuedRequests(obj, panel, requestInfo)
 }
+
+const hasLoadedBars = ({ t, te }: TpoRangeData, bars: readonly KLinePoint[]): boolean =>
+  te >= bars[bars.length - 1].t && t <= bars[0].t
 
 /**
  * Returns the time up to which a range is requested. In a replay, this is at most the end of the newest bar, because
