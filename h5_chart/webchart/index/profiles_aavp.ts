@@ -118,7 +118,7 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
 
   const isEvent = timeType === 7 || timeType === 8 || timeType === 9
   const startTime = isEvent ? events[timeType]?.time : anchorBarTime(obj, panel)
-  // The time of an event may be 0 if there is no such event.
+  // An event whose time is missing or 0 has never taken place.
   return startTime ? { startTime, endTime, nextBeginTime: Number.POSITIVE_INFINITY } : undefined
 }
 
@@ -129,7 +129,8 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
 function highLowInRange(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: AnchoredRange): HighLow | undefined {
   const [newestBar] = barsOfPanel(panel)
   if (startTime >= newestBar.te) return undefined
-  const highLow = getHighLow(obj, panel, { startTime, endTime: Math.min(endTime, newestBar.te) - 1, forceDraw: true })
+  const lastTime = Math.min(endTime, newestBar.te) - 1
+  const highLow = getHighLow(obj, panel, { startTime, endTime: lastTime, forceDraw: true })
   return 'high' in highLow && highLow.state ? highLow : undefined
 }
 
@@ -152,16 +153,17 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
     deleteProfile(obj)
     return
   }
+
   const key = [settingsKey(obj), range.startTime].join()
   const newProfile = { ...highLow, ...range, key }
   const storedProfile = rangeProfileOf(obj)
   if (storedProfile?.key === key) {
     Object.assign(storedProfile, newProfile)
-    return
+  } else {
+    deleteProfile(obj)
+    volumnDistributionData[obj.name] = { ...newProfile, isNeedRequest: true }
+    postData(obj, panel)
   }
-  deleteProfile(obj)
-  volumnDistributionData[obj.name] = { ...newProfile, isNeedRequest: true }
-  postData(obj, panel)
 }
 
 /**
@@ -258,9 +260,11 @@ export const index_profiles_aavp: IndexModule = {
   },
 
   draw(ctx, panel, obj) {
-    if (!rangeProfileOf(obj) || indexDataMap[obj.name]?.settings !== settingsKey(obj)) updateProfile(obj, panel)
+    const hasNewSettings = indexDataMap[obj.name]?.settings !== settingsKey(obj)
+    if (hasNewSettings || !rangeProfileOf(obj)) updateProfile(obj, panel)
     const profile = rangeProfileOf(obj)
     if (!profile) return
+
     const background: string = obj.strandOption.bgFillColor
     paintRangeProfile(ctx, panel, obj, profile, { right: 'newest bar', growsFrom: 'left', background })
   },

@@ -101,11 +101,6 @@ interface VwapPoint extends Point {
   readonly barsSinceAnchor: number
 }
 
-interface VwapLine {
-  readonly style: LineStyle
-  readonly points: readonly VwapPoint[]
-}
-
 /** Returns the visible points of the line that is `bandMultiple` band widths above the average. */
 function linePoints(
   drawing: AnchoredVwap,
@@ -145,13 +140,13 @@ function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, vwa
   const dotSpacing = Math.ceil(panel.width / panel.wItem / drawing.maxPointCount)
   // The average line has no dot at its start, because the handle of the anchor is there.
   const averageAfterAnchor = average.points.filter(({ barsSinceAnchor }) => barsSinceAnchor > 0)
-  drawDots(ctx, { style: average.style, points: averageAfterAnchor }, dotSpacing)
-  for (const line of bandLines) drawDots(ctx, line, dotSpacing)
+  drawDots(ctx, average.style, averageAfterAnchor, dotSpacing)
+  for (const { style, points } of bandLines) drawDots(ctx, style, points, dotSpacing)
 }
 
 /** Paints a dot at every `dotSpacing`-th bar of a line, counted from the anchor. */
-function drawDots(ctx: Context, { style, points }: VwapLine, dotSpacing: number): void {
-  setPen(ctx, { lineColor: style.lineColor, lineWidth: 1 })
+function drawDots(ctx: Context, { lineColor }: LineStyle, points: readonly VwapPoint[], dotSpacing: number): void {
+  setPen(ctx, { lineColor, lineWidth: 1 })
   setContext(ctx, { fillStyle: '#ffffff' })
   ctx.beginPath()
   for (const { barsSinceAnchor, x, y } of points) {
