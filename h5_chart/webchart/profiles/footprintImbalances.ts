@@ -64,23 +64,36 @@ const cachedImbalances = new WeakMap<readonly number[], CachedImbalances>()
  */
 export function getImbalances(
   bar: FootprintBar,
-  { imbalanceMultiple, imbalanceSize }: ImbalanceRule,
+  rule: ImbalanceRule,
   rowsPerCell = 1,
   mayCompute = true,
 ): readonly Imbalance[] | undefined {
   if (!bar.volumns?.length) return undefined
+  const { imbalanceMultiple, imbalanceSize } = rule
   const cached = cachedImbalances.get(bar.volumns)
   const hasSameRule = cached?.imbalanceMultiple === imbalanceMultiple && cached.imbalanceSize === imbalanceSize
   const isCurrent = hasSameRule && cached.rowsPerCell === rowsPerCell
   if (isCurrent || !mayCompute) return cached?.imbalances
 
-  const { sellRows, buyRows } = findImbalancedRows(bar, imbalanceMultiple / 100)
-  const imbalances = [
-    ...combineRows(sellRows, bar, rowsPerCell, imbalanceSize).map((cell) => ({ ...cell, isBuy: false })),
-    ...combineRows(buyRows, bar, rowsPerCell, imbalanceSize).map((cell) => ({ ...cell, isBuy: true })),
-  ]
+  const imbalances = computeImbalances(bar, rule, rowsPerCell)
   cachedImbalances.set(bar.volumns, { imbalanceMultiple, imbalanceSize, rowsPerCell, imbalances })
   return imbalances
+}
+
+function computeImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCell: number): Imbalance[] {
+  const { priceRange = [] } = bar
+  const { sellRows, buyRows } = findImbalancedRows(bar, rule.imbalanceMultiple / 100)
+  const createImbalances = (rows: readonly number[], isBuy: boolean): Imbalance[] => {
+    const zoneCells = new Set(combineRows(getConsecutiveNumbers(rows, rule.imbalanceSize), rowsPerCell))
+    return combineRows(rows, rowsPerCell).map((row) => ({
+      row,
+      low: priceRange[row],
+      high: priceRange[Math.min(row + rowsPerCell, priceRange.length - 1)],
+      isBuy,
+      isZone: zoneCells.has(row),
+    }))
+  }
+  return [...createImbalances(sellRows, false), ...createImbalances(buyRows, true)]
 }
 
 function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: FootprintBar, multiple: number) {
@@ -94,23 +107,10 @@ function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: Footp
   return { sellRows, buyRows }
 }
 
-/** Returns the cells that contain the given rows. At least `zoneSize` adjacent rows become zones. */
-function combineRows(
-  rows: readonly number[],
-  { priceRange = [] }: FootprintBar,
-  rowsPerCell: number,
-  zoneSize: number,
-): Omit<Imbalance, 'isBuy'>[] {
-  const lowestRowOfCell = (row: number) => row - (row % rowsPerCell)
-  const cells = new Set(rows.map(lowestRowOfCell))
-  const zones = new Set(getConsecutiveNumbers(rows, zoneSize).map(lowestRowOfCell))
-  const lastEdge = priceRange.length - 1
-  return [...cells].map((row) => ({
-    row,
-    low: priceRange[row],
-    high: priceRange[Math.min(row + rowsPerCell, lastEdge)],
-    isZone: zones.has(row),
-  }))
+/** Returns the lowest row of each cell that contains some of the given rows. */
+function combineRows(rows: readonly number[], rowsPerCell: number): readonly number[] {
+  if (rowsPerCell === 1) return rows
+  return [...new Set(rows.map((row) => row - (row % rowsPerCell)))]
 }
 
 /**

@@ -238,11 +238,9 @@ class FootprintPicture {
     const zones = findZonesReachingView(bars, footprints, oldestIndex, this.visiblePrices, findImbalances)
     for (let barIndex = newestIndex; barIndex <= oldestIndex; barIndex++) {
       const footprint = footprints[barIndex]
-      const imbalances = footprint ? findImbalances(footprint) : undefined
-      for (const imbalance of imbalances ?? []) {
-        if (imbalance.isZone) zones.push({ barIndex, zone: imbalance })
-        if (this.options.imbalanceHighLight) this.addImbalanceMark(barIndex, imbalance)
-      }
+      const imbalances = (footprint && findImbalances(footprint)) ?? []
+      for (const imbalance of imbalances) if (imbalance.isZone) zones.push({ barIndex, zone: imbalance })
+      if (this.options.imbalanceHighLight) this.addImbalanceMarks(barIndex, imbalances)
     }
     this.addZones(zones, bars, newestIndex, oldestIndex)
   }
@@ -252,14 +250,16 @@ class FootprintPicture {
     return this.withTimeLimit((mayCompute) => getImbalances(bar, this.options, rowsPerCell, mayCompute))
   }
 
-  /** Marks an imbalance beside its cell: a sell at the left side of the footprint, a buy at the right side. */
-  private addImbalanceMark(barIndex: number, imbalance: Imbalance): void {
+  /** Marks imbalances beside their cells: sells at the left side of the footprint, buys at the right side. */
+  private addImbalanceMarks(barIndex: number, imbalances: readonly Imbalance[]): void {
     const { options, metrics } = this
     const centreX = this.scale.x(barIndex)
     const leftX = centreX + metrics.columnLefts[0] - markDistance
     const rightX = centreX + metrics.right + markDistance
-    if (imbalance.isBuy) this.addImbalanceBox(options.buyImbalanceColor, rightX - 1, 2, imbalance)
-    else this.addImbalanceBox(options.sellImbalanceColor, leftX - 1, 2, imbalance)
+    for (const imbalance of imbalances) {
+      if (imbalance.isBuy) this.addImbalanceBox(options.buyImbalanceColor, rightX - 1, 2, imbalance)
+      else this.addImbalanceBox(options.sellImbalanceColor, leftX - 1, 2, imbalance)
+    }
   }
 
   /** Adds zones from their bar to the visible bar that ends them, or to the price axis. */

@@ -24,7 +24,8 @@ export function splitIntoPeriods(
       positionInYear = 0
       nextYear = nextYearStart(t)
     }
-    if (periods.length === 0 || positionInYear % barsPerPeriod === 0) periods.push({ t, te, isNeedRequest: true })
+    const startsPeriod = periods.length === 0 || positionInYear % barsPerPeriod === 0
+    if (startsPeriod) periods.push({ t, te, isNeedRequest: true })
     else periods[periods.length - 1].te = te
     positionInYear++
   }
