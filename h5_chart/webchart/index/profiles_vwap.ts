@@ -46,9 +46,7 @@ interface Band {
   readonly fill: BandPart | undefined
 }
 
-interface SlotPoint extends Point {
-  readonly slot: number
-}
+type SlotPoint = Point & { readonly slot: number }
 
 /** Value of `computedType` for bands whose distance is a percentage of the average. */
 const percentageType = 1

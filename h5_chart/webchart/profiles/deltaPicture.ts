@@ -25,9 +25,7 @@ interface CandleColours {
 }
 
 /** The centre of a candle's body. */
-interface CandleCentre extends Point {
-  readonly barIndex: number
-}
+type CandleCentre = Point & Pick<DeltaCandle, 'barIndex'>
 
 /** Paints candles of one colour, with the price scale of `yAxisPanel`. Returns the centres of their bodies. */
 export function paintDeltaCandles(

@@ -164,7 +164,7 @@ const cellValues = (bar: FootprintBar, rowsPerCell: number, mayCompute = true) =
 
 test('a footprint cell shows the sum of its rows', () => {
   const bar = fiveRowFootprint()
-  const { valueArea } = getFootprintCells(bar, options)
+  const valueArea = getFootprintCells(bar, options)?.valueArea
   expect(cellValues(bar, 2)).toEqual([
     [60, 1, 1],
     [3, 7, 5],
@@ -194,7 +194,7 @@ test('a footprint cell of several rows is imbalanced if one of its rows is', () 
 test('a footprint cell has one of four shades, which depends on its volume as a fraction of the bar’s delta', () => {
   const { sellBgs, buyBgs, sumBgs } = options
   const colours = (bar: FootprintBar, type: number) =>
-    getFootprintCells(bar, { ...options, type }).columns.map(({ colors }) => colors)
+    getFootprintCells(bar, { ...options, type })?.columns.map(({ colors }) => colors)
   const bar = footprint([1, 2, 3, 4], [0, 30, 90], [10, 10, 0])
   expect(colours(bar, 1)).toEqual([
     [sellBgs[0], sellBgs[0], sellBgs[0]],

@@ -48,12 +48,7 @@ const maxSingleRows = 5000
  */
 const maxPrepareMs = 2
 
-interface Box extends HitRect {
-  y: number
-  height: number
-}
-
-interface Cell extends Box {
+interface Cell extends HitRect {
   readonly text: string
 }
 
@@ -83,7 +78,7 @@ class FootprintPicture {
   private readonly digits: number
   /** Colour of the marks of the value area. */
   private readonly markColor: string
-  private readonly boxes = new Map<string, Box[]>()
+  private readonly boxes = new Map<string, HitRect[]>()
   private readonly cells = new Map<string, Cell[]>()
   private readonly strips: Strip[] = []
   /** Time in ms that this frame has spent on preparing bars. */
@@ -196,7 +191,7 @@ class FootprintPicture {
     return text
   }
 
-  private addToGroup<Item extends Box>(groups: Map<string, Item[]>, color: string, box: Item): void {
+  private addToGroup<Item extends HitRect>(groups: Map<string, Item[]>, color: string, box: Item): void {
     const group = groups.get(color)
     if (group) group.push(box)
     else groups.set(color, [box])

@@ -70,14 +70,6 @@ export interface Histogram {
   readonly labelSizes: 'shared' | 'shrinking'
 }
 
-/** A text in a row, in the largest font size that fits. */
-interface RowText {
-  readonly text: string
-  readonly fontSize: number
-  /** The price at the lower edge of the row. */
-  readonly lowerPrice: number
-}
-
 interface Label {
   readonly text: string
   readonly x: number
@@ -93,14 +85,7 @@ export interface Pen {
 }
 
 /** A line at the point of control, or at an edge of the value area. */
-interface ValueLine {
-  readonly row: number
-  /** Position of the line within its row, from 0 (bottom) to 1 (top). */
-  readonly heightFraction: number
-  readonly isShown: boolean
-  readonly isExtended?: boolean
-  readonly pen: Pen
-}
+type ValueLine = ReturnType<typeof valueAreaLines>[number]
 
 /** Minimum height in px of a row with a label. */
 const minLabelledHeight = 12
@@ -307,12 +292,12 @@ function findLargestRow({ volumeRate }: VolumeRows, firstRow: number, count: num
 }
 
 /** Returns the volumes as texts, from the lowest row to the highest one. No text is larger than the one below it. */
-function fitRowTexts(profile: Histogram, style: ProfileStyle): RowText[] {
+function fitRowTexts(profile: Histogram, style: ProfileStyle) {
   const { rows, rowHeight, emptyRows } = profile
   const { paddingSize } = style
   const maxWidth = barLength(1, profile, style)
   const mayAbbreviate = rows.volume.some((rowVolume) => rowVolume >= largeVolume)
-  const rowTexts: RowText[] = []
+  const rowTexts: { text: string; fontSize: number; lowerPrice: number }[] = []
   let fontSize = largestFontSize
   for (const [row, lowerPrice] of rows.price.entries()) {
     const rowVolume = rows.volume[row] ?? 0
@@ -325,8 +310,11 @@ function fitRowTexts(profile: Histogram, style: ProfileStyle): RowText[] {
   return rowTexts
 }
 
-/** Returns the lines at the point of control and at the edges of the value area. */
-function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle): ValueLine[] {
+/**
+ * Returns the lines at the point of control and at the edges of the value area. `heightFraction` is the position of a
+ * line within its row, from 0 (bottom) to 1 (top).
+ */
+function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
   return [
     {
       row: midSize,

@@ -1,17 +1,13 @@
 /** Adds live ticks to the rows of a volume profile. The next response of the quotes service replaces the rows. */
 import { relativeVolumes } from '../objects/valueArea'
-import type { VolumeRows } from '../state/volumeProfiles'
+import type { RangeProfile, VolumeRows } from '../state/volumeProfiles'
 import { DecimalAdd, DecimalSub } from '../vocabulary/decimals'
 
 /** A tick adds at most this number of rows, even if its price is further away from the existing ones. */
 export const maxNewRows = 100
 
 /** The fields of a volume profile that a tick changes. */
-interface LiveProfile extends Partial<VolumeRows> {
-  high?: number
-  low?: number
-  isNeedRequest?: boolean
-}
+type LiveProfile = Partial<VolumeRows & Pick<RangeProfile, 'high' | 'low' | 'isNeedRequest'>>
 
 /**
  * The price and the volume of a tick. The volume may be a string. Replay bars, which arrive

@@ -216,12 +216,8 @@ class MarketPicture {
 
     const left = getXValueByIdx(oldestIndex, panel) - panel.wItem / 2
     const right = getXValueByIdx(newestIndex, panel) + panel.wItem / 2
-    const isVisible = left <= this.plotRight && (right >= 0 || this.hasExtendedLines())
-    return isVisible ? { newestIndex, oldestIndex, left, right } : undefined
-  }
-
-  private hasExtendedLines(): boolean {
-    return hasExtendedLines(this.style) || hasExtendedLines(this.style.vp)
+    const reachesView = right >= 0 || hasExtendedLines(this.style) || hasExtendedLines(this.style.vp)
+    return reachesView && left <= this.plotRight ? { newestIndex, oldestIndex, left, right } : undefined
   }
 
   private layoutOf(position: RangePosition, { rows, maxTotal }: CellTable): RangeLayout {

@@ -97,9 +97,7 @@ function visibleBandLines(drawing: AnchoredVwap): { style: BandLine; multiple: n
   return [...upperLines, ...lowerLines].filter(({ style }) => style.selected)
 }
 
-interface VwapPoint extends Point {
-  readonly barsSinceAnchor: number
-}
+type VwapPoint = Point & { readonly barsSinceAnchor: number }
 
 /** Returns the visible points of the line that is `bandMultiple` band widths above the average. */
 function linePoints(

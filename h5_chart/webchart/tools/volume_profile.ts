@@ -114,8 +114,13 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
   if (secondAnchor && Number(firstAnchor.t) > Number(secondAnchor.t)) drawing.points.reverse()
   const barRange = barRangeOf(drawing, panel)
   const { high, low } = findHighAndLow(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
-  if (!drawing.spaceBetween) moveAnchorsToPrices(drawing, high, low, panel)
-  else if (!isUpdate) moveAnchorToMiddle(drawing, panel)
+  if (!drawing.spaceBetween) {
+    moveToPrice(drawing.points[0], high, panel)
+    moveToPrice(drawing.points[1], low, panel)
+  } else if (!isUpdate) {
+    const y = plotHeight(panel) / 2
+    Object.assign(drawing.points[0], { y, yPrice: getValueByY(y, panel) })
+  }
 
   const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
   const existingProfile = isUpdate && rangeProfileOf(drawing)
@@ -128,15 +133,8 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
   calcPoc(drawing)
 }
 
-function moveAnchorsToPrices({ points }: Profile, high: number, low: number, panel: _PanelParam): void {
-  const [olderAnchor, newerAnchor] = points
-  Object.assign(olderAnchor, { y: getYaxisValue(high, panel), yPrice: high })
-  Object.assign(newerAnchor, { y: getYaxisValue(low, panel), yPrice: low })
-}
-
-function moveAnchorToMiddle({ points: [anchor] }: Profile, panel: _PanelParam): void {
-  const y = plotHeight(panel) / 2
-  Object.assign(anchor, { y, yPrice: getValueByY(y, panel) })
+function moveToPrice(point: DrawPoint, yPrice: number, panel: _PanelParam): void {
+  Object.assign(point, { y: getYaxisValue(yPrice, panel), yPrice })
 }
 
 /** Requests the rows now, and again every minute if a tick has changed the rows or the response is missing. */
