@@ -18,16 +18,11 @@ export const slidingMin = (values: Numbers, period: number): number[] =>
   slidingExtremes(values, period, (older, newer) => older >= newer)
 
 /** Returns the highest high and the lowest low of each window of `period` bars. */
-export const slidingRanges = (bars: readonly KLinePoint[], period: number): { highs: number[]; lows: number[] } => ({
-  highs: slidingMax(
-    bars.map(({ h }) => h),
-    period,
-  ),
-  lows: slidingMin(
-    bars.map(({ l }) => l),
-    period,
-  ),
-})
+export function slidingRanges(bars: readonly KLinePoint[], period: number): { highs: number[]; lows: number[] } {
+  const highs = bars.map(({ h }) => h)
+  const lows = bars.map(({ l }) => l)
+  return { highs: slidingMax(highs, period), lows: slidingMin(lows, period) }
+}
 
 /** Returns the extreme value of each window, or NaN for a window that contains NaN. */
 function slidingExtremes(
@@ -41,12 +36,14 @@ function slidingExtremes(
   const candidates: number[] = []
   let firstCandidate = 0
   for (let k = values.length - 1; k >= 0; k--) {
-    if (candidates[firstCandidate] >= k + period) firstCandidate++
+    const hasLeftWindow = candidates[firstCandidate] >= k + period
+    if (hasLeftWindow) firstCandidate++
+
     const value = values[k]
-    while (
-      candidates.length > firstCandidate &&
-      (Number.isNaN(value) || isSurpassed(values[candidates[candidates.length - 1]], value))
-    ) {
+    while (candidates.length > firstCandidate) {
+      const lastCandidate = values[candidates[candidates.length - 1]]
+      const isReplaced = Number.isNaN(value) || isSurpassed(lastCandidate, value)
+      if (!isReplaced) break
       candidates.pop()
     }
     candidates.push(k)

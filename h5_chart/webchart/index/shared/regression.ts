@@ -25,7 +25,8 @@ export const webchart_samePricePointsGroup = (gA: readonly PricePoint[], gB: rea
  * the prices as comma-separated texts.
  */
 export function webchart_includePricePointsGroup(A: readonly PricePoint[], B: readonly PricePoint[]): 0 | 1 | 2 {
-  const [pricesA, pricesB] = [A, B].map((group) => group.map(priceOf).join())
+  const pricesA = A.map(priceOf).join()
+  const pricesB = B.map(priceOf).join()
   if (pricesA.includes(pricesB)) return 1
   return pricesB.includes(pricesA) ? 2 : 0
 }
@@ -35,11 +36,14 @@ export function webchart_includePricePointsGroup(A: readonly PricePoint[], B: re
  * rising prices, because bar indexes count back from the newest bar.
  */
 export function webchart_linearRegression(points: readonly PricePoint[]): Line & { mathSlope: number } {
-  const count = points.length
   const sum = (term: (x: number, y: number) => number) =>
     points.reduce((total, point) => total + term(point.x, valueOrY(point)), 0)
-  const [sumX, sumY] = [sum((x) => x), sum((_, y) => y)]
-  const slope = (count * sum((x, y) => x * y) - sumX * sumY) / (count * sum((x) => x * x) - sumX * sumX)
+  const count = points.length
+  const sumX = sum((x) => x)
+  const sumY = sum((_, y) => y)
+  const sumXY = sum((x, y) => x * y)
+  const sumXX = sum((x) => x * x)
+  const slope = (count * sumXY - sumX * sumY) / (count * sumXX - sumX * sumX)
   return { slope, intercept: (sumY - slope * sumX) / count, mathSlope: -slope }
 }
 
@@ -64,7 +68,8 @@ export function webchart_pointToLineDistance(
   isAbs = true,
 ): number {
   const difference = valueOrY(point) - (slope * point.x + intercept)
-  if (panelParam === undefined || panelParam === null) return Math.abs(difference) / Math.sqrt(slope ** 2 + 1)
+  const hasPanel = panelParam !== undefined && panelParam !== null
+  if (!hasPanel) return Math.abs(difference) / Math.sqrt(slope ** 2 + 1)
   return isAbs ? Math.abs(difference) : difference
 }
 
@@ -79,14 +84,17 @@ export function webchart_checkDistances(
   panelParam?: unknown,
 ): boolean {
   if (points.length === 0) return true
+  const firstPrice = valueOrY(points[0])
+  const lastPrice = valueOrY(points[points.length - 1])
+  const maxDistance = threshold || distanceRatio * Math.abs(lastPrice - firstPrice)
   const { slope, intercept } = webchart_linearRegression(points)
-  const maxDistance = threshold || distanceRatio * Math.abs(valueOrY(points[points.length - 1]) - valueOrY(points[0]))
   return points.every((point) => webchart_pointToLineDistance(point, slope, intercept, panelParam) < maxDistance)
 }
 
 /** Returns where the lines that fit two groups of points cross, or null if they are parallel. */
 export function webchart_findIntersection(points1: readonly PricePoint[], points2: readonly PricePoint[]) {
-  const [lineA, lineB] = [points1, points2].map(webchart_linearRegression)
+  const lineA = webchart_linearRegression(points1)
+  const lineB = webchart_linearRegression(points2)
   if (lineA.slope === lineB.slope) return null
   const x = (lineB.intercept - lineA.intercept) / (lineA.slope - lineB.slope)
   return { x, y: lineA.slope * x + lineA.intercept }

@@ -54,6 +54,11 @@ interface Candidates {
   unconfirmedPrices: number[]
 }
 
+const copyCandidates = (candidates: Candidates): Candidates => ({
+  ...candidates,
+  unconfirmedPrices: [...candidates.unconfirmedPrices],
+})
+
 /** Searches for swings from the oldest bar to the newest. Continues when bars are added. */
 class SwingSearch {
   /** Position of the next bar to search. The search begins with the oldest bar that has a full window of older bars. */
@@ -73,12 +78,13 @@ class SwingSearch {
   }
 
   copy(): SwingSearch {
-    const { options, pointSize, nextPosition, unconfirmedPosition, swings, highs, lows } = this
-    return Object.assign(new SwingSearch(options, pointSize), {
-      ...{ nextPosition, unconfirmedPosition, swings: [...swings] },
-      highs: { ...highs, unconfirmedPrices: [...highs.unconfirmedPrices] },
-      lows: { ...lows, unconfirmedPrices: [...lows.unconfirmedPrices] },
-    })
+    const copy = new SwingSearch(this.options, this.pointSize)
+    copy.nextPosition = this.nextPosition
+    copy.unconfirmedPosition = this.unconfirmedPosition
+    copy.swings = [...this.swings]
+    copy.highs = copyCandidates(this.highs)
+    copy.lows = copyCandidates(this.lows)
+    return copy
   }
 
   /**
@@ -100,14 +106,19 @@ class SwingSearch {
   /** Adds the high or low of the next bar, if it is a new extreme of its window. Otherwise adds 0. */
   private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
     const { direction, lastExtreme, unconfirmedPrices } = candidates
-    const { deviation } = this.options
     candidates.lastExtreme = windowExtreme
-    const isNearNewExtreme =
-      windowExtreme !== lastExtreme && !(direction * (windowExtreme - price) > deviation * this.pointSize)
-    if (isNearNewExtreme)
-      for (let k = 0; k < unconfirmedPrices.length; k++)
-        if (direction * (windowExtreme - unconfirmedPrices[k]) > 0) unconfirmedPrices[k] = 0
-    unconfirmedPrices.unshift(isNearNewExtreme && price === windowExtreme ? price : 0)
+    const isNewExtreme = windowExtreme !== lastExtreme
+    const isFarFromExtreme = direction * (windowExtreme - price) > this.options.deviation * this.pointSize
+    if (!isNewExtreme || isFarFromExtreme) {
+      unconfirmedPrices.unshift(0)
+      return
+    }
+
+    for (let k = 0; k < unconfirmedPrices.length; k++) {
+      const isWeaker = direction * (windowExtreme - unconfirmedPrices[k]) > 0
+      if (isWeaker) unconfirmedPrices[k] = 0
+    }
+    unconfirmedPrices.unshift(price === windowExtreme ? price : 0)
   }
 
   /**
@@ -116,15 +127,21 @@ class SwingSearch {
    */
   private confirmOldestBar(): void {
     const { swings } = this
-    const [swingHigh, swingLow] = [this.highs.unconfirmedPrices.pop(), this.lows.unconfirmedPrices.pop()]
+    const high = this.highs.unconfirmedPrices.pop()
+    const low = this.lows.unconfirmedPrices.pop()
     const position = this.unconfirmedPosition++
     const lastSwing = swings.at(-1)
+    if (!high && !low) return
     // A bar that is both a high and a low is ignored, except as the first swing: then it counts as a low.
-    if (lastSwing ? Boolean(swingHigh) === Boolean(swingLow) : !swingHigh && !swingLow) return
-    const swing = { position, value: swingLow || swingHigh || 0, isLow: Boolean(swingLow) }
-    if (lastSwing?.isLow !== swing.isLow) swings.push(swing)
-    else if (swing.isLow ? swing.value < lastSwing.value : swing.value > lastSwing.value)
-      swings[swings.length - 1] = swing
+    if (high && low && lastSwing) return
+
+    const swing = low ? { position, value: low, isLow: true } : { position, value: Number(high), isLow: false }
+    if (lastSwing?.isLow !== swing.isLow) {
+      swings.push(swing)
+      return
+    }
+    const isMoreExtreme = swing.isLow ? swing.value < lastSwing.value : swing.value > lastSwing.value
+    if (isMoreExtreme) swings[swings.length - 1] = swing
   }
 
   /** Ends the search and returns all swings. Call it only when the newest bar has been added. */
@@ -137,7 +154,8 @@ class SwingSearch {
 type Settings = Partial<Record<keyof ZigZagOptions, string | number>>
 
 function optionsOf({ depth, deviation, backstep }: Settings): ZigZagOptions {
-  return { depth: Math.max(Math.trunc(Number(depth)), 1), deviation: Number(deviation), backstep: Number(backstep) }
+  const wholeDepth = Math.max(Math.trunc(Number(depth)), 1)
+  return { depth: wholeDepth, deviation: Number(deviation), backstep: Number(backstep) }
 }
 
 const pointSizeOf = ({ y_axis }: _PanelParam): number => 10 ** -y_axis.precision
@@ -166,14 +184,27 @@ function toZigZagPoints(
  * The last full search for swings. All chart patterns search the same bars, one after the other,
  * so they share its result.
  */
-let lastSearch: { options: string; prices: Float64Array; swings: readonly Swing[] } | undefined
+let lastSearch: { key: string; prices: Float64Array; swings: readonly Swing[] } | undefined
 
-function matchesLastSearch(options: string, prices: Float64Array): boolean {
-  return (
-    lastSearch?.options === options &&
-    lastSearch.prices.length === prices.length &&
-    prices.every((p, k) => p === lastSearch?.prices[k])
-  )
+/** Returns the highs and lows of some bars in a single list, which is quick to compare. */
+function highsAndLows(bars: readonly KLinePoint[]): Float64Array {
+  const prices = new Float64Array(2 * bars.length)
+  bars.forEach(({ h, l }, k) => {
+    prices[2 * k] = h
+    prices[2 * k + 1] = l
+  })
+  return prices
+}
+
+function findSwings(bars: readonly KLinePoint[], options: ZigZagOptions, pointSize: number): readonly Swing[] {
+  const key = [...Object.values(options), pointSize].join()
+  const prices = highsAndLows(bars)
+  const cached = lastSearch?.key === key && lastSearch.prices.length === prices.length ? lastSearch : undefined
+  if (cached && prices.every((price, k) => price === cached.prices[k])) return cached.swings
+
+  const swings = new SwingSearch(options, pointSize).add(bars).confirmAll()
+  lastSearch = { key, prices, swings }
+  return swings
 }
 
 /** Returns the swings of `bars`, newest first. `beginIndex` is the index of the newest of these bars. */
@@ -186,30 +217,43 @@ export function calcZigZag(
   const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   if (!panel || !(bars.length >= options.depth)) return []
-  const key = [...Object.values(options), pointSizeOf(panel)].join()
-  const prices = new Float64Array(2 * bars.length)
-  bars.forEach(({ h, l }, k) => {
-    prices[2 * k] = h
-    prices[2 * k + 1] = l
-  })
-  if (!matchesLastSearch(key, prices)) {
-    lastSearch = { options: key, prices, swings: new SwingSearch(options, pointSizeOf(panel)).add(bars).confirmAll() }
-  }
-  return toZigZagPoints(lastSearch?.swings ?? [], panel, beginIndex, bars.length)
+  const swings = findSwings(bars, options, pointSizeOf(panel))
+  return toZigZagPoints(swings, panel, beginIndex, bars.length)
 }
 
-/**
- * A search for swings that continues with the live bars of a chart. `closedBarSearch` has searched all bars but the
- * newest one, whose prices still change.
- */
-interface LiveSearch {
-  readonly key: string
-  readonly closedBarSearch: SwingSearch
-  /**
-   * The swings of all bars, including the newest one. Computed again when `nextPosition`, or the newest
-   * bar's `h` or `l`, changes.
-   */
-  latest?: { readonly nextPosition: number; readonly h: number; readonly l: number; readonly swings: readonly Swing[] }
+/** A search for swings that continues with the live bars of a chart. */
+class LiveSearch {
+  /** The swings of all bars, including the newest one, with the high and the low that it had. */
+  private latest?: {
+    readonly nextPosition: number
+    readonly h: number
+    readonly l: number
+    readonly swings: readonly Swing[]
+  }
+
+  constructor(
+    readonly key: string,
+    private readonly depth: number,
+    /** Has searched all bars but the newest one, whose prices still change. */
+    readonly closedBarSearch: SwingSearch,
+  ) {}
+
+  /** Returns the swings of the newest `barCount` bars. */
+  update(bars: readonly KLinePoint[], barCount: number): readonly Swing[] {
+    const { closedBarSearch, depth } = this
+    const newlyClosedCount = barCount - 1 - closedBarSearch.nextPosition
+    if (newlyClosedCount > 0) closedBarSearch.add(bars.slice(1, newlyClosedCount + depth))
+
+    const { nextPosition } = closedBarSearch
+    const { h, l } = bars[0]
+    const { latest } = this
+    const isCurrent = latest?.nextPosition === nextPosition && latest.h === h && latest.l === l
+    if (isCurrent) return latest.swings
+
+    const swings = closedBarSearch.copy().add(bars.slice(0, depth)).confirmAll()
+    this.latest = { nextPosition, h, l, swings }
+    return swings
+  }
 }
 
 /**
@@ -219,6 +263,25 @@ interface LiveSearch {
 const liveSearches = new WeakMap<readonly KLinePoint[], readonly LiveSearch[]>()
 const maxLiveSearches = 20
 
+/** Returns the search for the newest `barCount` bars. Creates it on first use. */
+function getLiveSearch(
+  bars: readonly KLinePoint[],
+  barCount: number,
+  options: ZigZagOptions,
+  pointSize: number,
+): LiveSearch {
+  const oldestTime = bars[barCount - 1].t
+  const key = [...Object.values(options), pointSize, oldestTime, seriesVersion(bars)].join()
+  const searches = liveSearches.get(bars) ?? []
+  const cached = searches.find((search) => search.key === key && search.closedBarSearch.nextPosition < barCount)
+  if (cached && cached === searches[0]) return cached
+
+  const search = cached ?? new LiveSearch(key, options.depth, new SwingSearch(options, pointSize))
+  const otherSearches = searches.filter((other) => other !== search)
+  liveSearches.set(bars, [search, ...otherSearches].slice(0, maxLiveSearches))
+  return search
+}
+
 /**
  * Updates the swings after the newest bar has changed, and returns the newest `maxSwings` of them. The result is the
  * same as that of a full search of the newest `barCount` bars.
@@ -227,30 +290,7 @@ export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: nu
   const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   const bars = panelPointsMap[indexObj.belong ?? '']
-  const { depth } = options
-  if (!panel || !bars?.[barCount - 1] || !(barCount >= depth)) return []
-  const pointSize = pointSizeOf(panel)
-  const key = [...Object.values(options), pointSize, bars[barCount - 1].t, seriesVersion(bars)].join()
-  const searches = liveSearches.get(bars) ?? []
-  const search: LiveSearch = searches.find(
-    (cached) => cached.key === key && cached.closedBarSearch.nextPosition < barCount,
-  ) ?? {
-    key,
-    closedBarSearch: new SwingSearch(options, pointSize),
-  }
-  if (search !== searches[0]) {
-    const otherSearches = searches.filter((cached) => cached !== search)
-    liveSearches.set(bars, [search, ...otherSearches].slice(0, maxLiveSearches))
-  }
-
-  const { closedBarSearch } = search
-  // Add the bars that have closed since the last call.
-  const closedCount = barCount - 1 - closedBarSearch.nextPosition
-  if (closedCount > 0) closedBarSearch.add(bars.slice(1, closedCount + depth))
-  const { nextPosition } = closedBarSearch
-  const { h, l } = bars[0]
-  if (search.latest?.nextPosition !== nextPosition || search.latest.h !== h || search.latest.l !== l) {
-    search.latest = { nextPosition, h, l, swings: closedBarSearch.copy().add(bars.slice(0, depth)).confirmAll() }
-  }
-  return toZigZagPoints(search.latest.swings, panel, 0, barCount, maxSwings)
+  if (!panel || !bars?.[barCount - 1] || !(barCount >= options.depth)) return []
+  const swings = getLiveSearch(bars, barCount, options, pointSizeOf(panel)).update(bars, barCount)
+  return toZigZagPoints(swings, panel, 0, barCount, maxSwings)
 }
