@@ -94,10 +94,8 @@ const markFilterOf = (panel: _PanelParam) => ({
  */
 function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
   const [bar, previousBar] = panelPointsMap[panel.name]
-  const filter = {
-    ...markFilterOf(panel),
-    eventList: webChart_getKLineEventList(panel.name, previousBar ? [bar, previousBar] : [bar]),
-  }
+  const newestBars = previousBar ? [bar, previousBar] : [bar]
+  const filter = { ...markFilterOf(panel), eventList: webChart_getKLineEventList(panel.name, newestBars) }
   return engine.webChart_ReplayMode
     ? marksOfBar(0, bar, previousBar, filter)
     : marksOfFutureSlot(-maxFutureSlots, maxFutureSlots, panel.x_stand_array, filter)
@@ -106,44 +104,67 @@ function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
 const isSameMark = (a: KLineEventMark | null, b: KLineEventMark): boolean => a?.idx === b.idx && a.type === b.type
 
 /** Returns the marker at a point of the panel. */
-const markAt = (obj: DrawObj, x: number, y: number): MarkPosition | undefined =>
-  ((obj.assistSelect ?? []) as MarkPosition[]).find((position) => isNear(x, y, position, k_line_event.radius))
+function markAt(obj: DrawObj, x: number, y: number): MarkPosition | undefined {
+  const positions = (obj.assistSelect ?? []) as MarkPosition[]
+  return positions.find((position) => isNear(x, y, position, k_line_event.radius))
+}
 
 /** Returns the y of a marker. The markers of a bar are stacked above the time axis. */
 function markerY({ eIndex }: KLineEventMark, panel: _PanelParam): number {
   return plotHeight(panel) - 20 - eIndex * (2 * k_line_event.radius + 5)
 }
 
-function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLineEventMark, { x, y }: Point): void {
+/** Paints a dashed line from a marker up to its bar, or to the current price if the event is in the future. */
+function paintLineToBar(ctx: CanvasRenderingContext2D, panel: _PanelParam, { idx }: KLineEventMark, { x, y }: Point) {
+  const price = idx < 0 ? panel._newPrice_obj.c : getElement(idx, panel)?.l
+  ctx.setLineDash([6, 6])
+  ctx.beginPath()
+  ctx.moveTo(x - 1, y - k_line_event.radius - 3)
+  ctx.lineTo(x - 1, getYaxisValue(Number(price), panel))
+  ctx.stroke()
+  ctx.setLineDash([])
+}
+
+function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLineEventMark, position: Point): void {
   const { flag, color, radius, hoverObj, selectObj } = k_line_event
+  const { x, y } = position
   const markColour = color[mark.type]
   const isSelected = isSameMark(selectObj, mark)
+  const isHighlighted = isSelected || isSameMark(hoverObj, mark)
+
   ctx.setLineDash([])
   setContext(ctx, { fillStyle: panel._themeOption.backgroundColor, strokeStyle: markColour, lineWidth: 2 })
   ctx.beginPath()
   ctx.arc(x, y, radius, 0, 2 * Math.PI)
   ctx.fill()
   ctx.stroke()
-  if (isSelected || isSameMark(hoverObj, mark)) {
+  if (isHighlighted) {
     setContext(ctx, { fillStyle: getFillColorByLineColor(markColour, isSelected ? 100 : 15), lineWidth: 1 })
     ctx.fill()
-    const price = mark.idx < 0 ? panel._newPrice_obj.c : getElement(mark.idx, panel)?.l
-    ctx.setLineDash([6, 6])
-    ctx.beginPath()
-    ctx.moveTo(x - 1, y - radius - 3)
-    ctx.lineTo(x - 1, getYaxisValue(Number(price), panel))
-    ctx.stroke()
-    ctx.setLineDash([])
+    paintLineToBar(ctx, panel, mark, position)
   }
+
   setContext(ctx, { fillStyle: isSelected ? '#ffffff' : markColour, font: 'bold 12px Arial' })
-  Object.assign(ctx, { textAlign: 'center', textBaseline: 'middle' })
+  setContext(ctx, { textAlign: 'center', textBaseline: 'middle' })
   ctx.fillText(flag[mark.type], x, y)
+}
+
+/**
+ * Returns the position of a marker in the painting order. Markers overlap in this order, from top to bottom: the
+ * touched marker, others of its type, the selected marker, others of its type, all other markers.
+ */
+function zIndexOf(mark: KLineEventMark): number {
+  const { hoverObj, selectObj } = k_line_event
+  if (hoverObj?.type === mark.type) return isSameMark(hoverObj, mark) ? 4 : 3
+  if (selectObj?.type === mark.type) return isSameMark(selectObj, mark) ? 2 : 1
+  return 0
 }
 
 /** Returns the main panel of the chart that lies in front of all others. */
 function frontPanel(): _PanelParam | undefined {
-  const boxes = Object.entries(parentBoxInfoMap).sort(([, a], [, b]) => b.zIndex - a.zIndex)
-  return webChart_GetPanelParamByName(boxes[0]?.[0])
+  const names = Object.keys(parentBoxInfoMap)
+  const [frontName] = names.sort((a, b) => parentBoxInfoMap[b].zIndex - parentBoxInfoMap[a].zIndex)
+  return webChart_GetPanelParamByName(frontName)
 }
 
 export const k_line_event: IndexModule & Interaction = {
@@ -159,13 +180,15 @@ export const k_line_event: IndexModule & Interaction = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     if (!panel || bars.length === 0) return
-    const eventList = webChart_getKLineEventList(panel.name, bars)
+
     const data: IndexData = { begin, end: begin + bars.length, calculation: ++calculationCount, newBarCount: 0 }
     indexDataMap[obj.name] = data
+    const eventList = webChart_getKLineEventList(panel.name, bars)
     if (eventList.length === 0) {
       data.array = []
       return
     }
+
     const request: MarkRequest = {
       type: 'calcKLineEvent',
       ...markFilterOf(panel),
@@ -196,16 +219,10 @@ export const k_line_event: IndexModule & Interaction = {
     obj.assistSelect = positions
     const marks: KLineEventMark[] | undefined = indexDataMap[obj.name]?.array
     if (panel.wItem < 2 || !marks) return
-    const { hoverObj, selectObj } = k_line_event
-    // Markers overlap in this order, from top to bottom: the touched marker, others of its type, the selected marker,
-    // others of its type, all other markers.
-    const zIndexOf = (mark: KLineEventMark) => {
-      if (hoverObj?.type === mark.type) return isSameMark(hoverObj, mark) ? 4 : 3
-      if (selectObj?.type === mark.type) return isSameMark(selectObj, mark) ? 2 : 1
-      return 0
-    }
+
     const visibleMarks = marks.filter(({ idx }) => idx >= firstIndex && idx <= lastIndex)
-    for (const mark of visibleMarks.sort((a, b) => zIndexOf(a) - zIndexOf(b))) {
+    visibleMarks.sort((a, b) => zIndexOf(a) - zIndexOf(b))
+    for (const mark of visibleMarks) {
       const position = { x: getXValueByIdx(mark.idx, panel), y: markerY(mark, panel) }
       paintMark(ctx, panel, mark, position)
       positions.push({ ...position, data: mark })

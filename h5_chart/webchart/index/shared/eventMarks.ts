@@ -50,39 +50,45 @@ type EventFilter = Pick<MarkRequest, 'kLineEvent' | 'kLineEventType' | 'eventLis
  * must not use anything that is declared outside it.
  */
 export function createMarkFunctions() {
-  /**
-   * Returns the event markers of the slot from `startTime` to `endTime` (ms). `previousEndTime` is the end of the
-   * slot before it, if known.
-   */
-  function marksOf(
-    barIndex: number,
-    startTime: number,
-    endTime: number,
-    previousEndTime: number | undefined,
-    filter: EventFilter,
-  ): KLineEventMark[] {
-    const { kLineEvent, kLineEventType: types, eventList, replayMode } = filter
-    const stackOrder: readonly KLineEventType[] = [
-      types.FINANCE,
-      types.SHARE_BONUS,
-      types.REPORT,
-      types.DISSOLVE,
-      types.NOTICE,
-    ]
-    const marks: KLineEventMark[] = []
-    for (const type of stackOrder) {
+  /** Returns the types of events to show, from the bottom of a stack of event markers to its top. */
+  function visibleTypes({ kLineEvent, kLineEventType: types, replayMode }: EventFilter): KLineEventType[] {
+    const stackOrder = [types.FINANCE, types.SHARE_BONUS, types.REPORT, types.DISSOLVE, types.NOTICE]
+    return stackOrder.filter((type) => {
       const isHiddenByReplay =
         (replayMode === 1 && type === types.NOTICE) || (replayMode === 2 && type !== types.FINANCE)
-      if (isHiddenByReplay || !kLineEvent.includes(type)) continue
+      return !isHiddenByReplay && kLineEvent.includes(type)
+    })
+  }
+
+  /** Returns the subtypes of some events without duplicates, or undefined if they have none. */
+  function subTypesOf(events: readonly KLineEventItem[]): unknown[] | undefined {
+    if (!events.some(({ subType }) => subType)) return undefined
+    const subTypes = events.flatMap(({ subType }) => subType ?? [])
+    return [...new Set(subTypes)]
+  }
+
+  /**
+   * Returns the event markers of the slot of a bar, or of a future slot. `previousEnd` is the end of the slot before it,
+   * if known.
+   */
+  function marksOf(
+    idx: number,
+    { s: start, e: end }: TimeSlot,
+    previousEnd: number | undefined,
+    filter: EventFilter,
+  ): KLineEventMark[] {
+    const { FINANCE, NOTICE } = filter.kLineEventType
+    const marks: KLineEventMark[] = []
+    for (const type of visibleTypes(filter)) {
       // Economic data and news belong to the slot in which they happen. A dividend during a night or a weekend belongs
       // to the next bar, and so do the company's other events.
-      const sTime = type === types.FINANCE || type === types.NOTICE ? startTime : previousEndTime
+      const sTime = type === FINANCE || type === NOTICE ? start : previousEnd
       if (sTime === undefined) continue
-      const events = eventList.filter((event) => event.type === type && event.time >= sTime && event.time < endTime)
+      const isInSlot = ({ time }: KLineEventItem) => time >= sTime && time < end
+      const events = filter.eventList.filter((event) => event.type === type && isInSlot(event))
       if (events.length === 0) continue
-      const subTypes = (type === types.NOTICE ? events : events.slice(0, 1)).map(({ subType }) => subType)
-      const subType = subTypes.some(Boolean) ? [...new Set(subTypes.flatMap((list) => list ?? []))] : undefined
-      marks.push({ idx: barIndex, type, subType, eIndex: marks.length, sTime, eTime: endTime })
+      const subType = subTypesOf(type === NOTICE ? events : events.slice(0, 1))
+      marks.push({ idx, type, subType, eIndex: marks.length, sTime, eTime: end })
     }
     return marks
   }
@@ -94,9 +100,11 @@ export function createMarkFunctions() {
     slots: readonly TimeSlot[],
     filter: EventFilter,
   ): KLineEventMark[] {
-    const [slot, previousSlot] = [slots[slotIndex], slots[slotIndex - 1]]
+    const slot = slots[slotIndex]
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_NOT_OCCURRED)
-    return !slot || isHidden ? [] : marksOf(barIndex, slot.s, slot.e, previousSlot?.e, filter)
+    if (!slot || isHidden) return []
+    const previousSlot = slots[slotIndex - 1]
+    return marksOf(barIndex, slot, previousSlot?.e, filter)
   }
 
   /** Returns the event markers of a bar. `previousBar` is the bar before it, if there is one. */
@@ -107,18 +115,24 @@ export function createMarkFunctions() {
     filter: EventFilter,
   ): KLineEventMark[] {
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_HAPPENED)
-    return isHidden ? [] : marksOf(barIndex, bar.t, bar.te, previousBar?.te ?? bar.t, filter)
+    if (isHidden) return []
+    const previousEnd = previousBar?.te ?? bar.t
+    return marksOf(barIndex, { s: bar.t, e: bar.te }, previousEnd, filter)
   }
 
   function createResponse(request: MarkRequest): MarkResponse {
     const { beginIndex, data, x_stand_array: slots, new_data_count: addedBarCount, indexObjName, calculation } = request
     const list: KLineEventMark[] = []
     const maxFutureSlots = 240
-    for (let offset = maxFutureSlots; offset > 0 && beginIndex < maxFutureSlots && request.replayMode === 0; offset--) {
-      list.push(...marksOfFutureSlot(beginIndex - offset, offset - beginIndex + addedBarCount, slots, request))
+    const includesFuture = beginIndex < maxFutureSlots && request.replayMode === 0
+    if (includesFuture) {
+      for (let barIndex = beginIndex - maxFutureSlots; barIndex < beginIndex; barIndex++) {
+        list.push(...marksOfFutureSlot(barIndex, addedBarCount - barIndex, slots, request))
+      }
     }
     data.forEach((bar, k) => {
-      list.push(...marksOfBar(beginIndex + k, bar, data[k + 1], request))
+      const previousBar = data[k + 1]
+      list.push(...marksOfBar(beginIndex + k, bar, previousBar, request))
     })
     return { type: 'kLineEvent', list, indexObjName, calculation }
   }
