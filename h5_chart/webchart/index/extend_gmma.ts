@@ -1,7 +1,7 @@
 /** Guppy's averages: six with short periods, for traders, and six with long periods, for investors. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, movingAverage } from './shared/averages'
+import { exponentialAverage } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -13,11 +13,9 @@ const lines = lineNames.map((name) => line(name, name.startsWith('S') ? 'short' 
 export const index_extend_gmma = indicator({
   compute(bars, _settings: object, previous) {
     const closes = bars.map(({ c }) => c)
-    const series = lineNames.map((name) => [
-      name,
-      movingAverage(closes, periods[name], AverageMethod.EXPONENTIAL, previous?.[name]),
-    ])
-    return Object.fromEntries(series) as Record<Name, number[]>
+    const series = {} as Record<Name, number[]>
+    for (const name of lineNames) series[name] = exponentialAverage(closes, periods[name], previous?.[name])
+    return series
   },
   barsPerUpdate: () => 1,
   title: () => 'GMMA',

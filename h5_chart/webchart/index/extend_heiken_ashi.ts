@@ -4,14 +4,13 @@ import { getXValueByIdx } from '../axes/viewport'
 import { includeInRange } from '../bars/valueRange'
 import { indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import type { _PanelParam, Point } from '../state/records'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import type { IndexStyleItem } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { recursiveSeries } from './shared/averages'
 import { indicator, type Plot, type View } from './shared/indicator'
-import { slotsBetweenHandles } from './shared/painters'
-import { legendValue } from './shared/series'
+import { paintHandles, slotsBetweenHandles } from './shared/painters'
+import { barsInRange, legendValue, valueAtBar } from './shared/series'
 
 interface Candle {
   /** Index of the candle's bar. */
@@ -22,13 +21,10 @@ interface Candle {
   readonly c: number
 }
 
-function candlesInView({ data, firstIndex, lastIndex }: View): Candle[] {
-  const { begin = 0, opens, highs, lows, closes } = data
-  const from = Math.max(firstIndex - begin, 0)
-  return opens.slice(from, Math.max(lastIndex + 1 - begin, 0)).map((o: number, i: number) => {
-    const k = from + i
-    return { x: begin + k, o, h: highs[k], l: lows[k], c: closes[k] }
-  })
+function candlesInView(view: View): Candle[] {
+  const { begin = 0, highs, lows, closes } = view.data
+  const opens = barsInRange(view, 'opens')
+  return opens.map(({ x, y: o }) => ({ x, o, h: highs[x - begin], l: lows[x - begin], c: closes[x - begin] }))
 }
 
 /** Paints candles in one colour. Returns the positions of the handles that a selected indicator shows. */
@@ -43,12 +39,17 @@ export function drawCandle(
   const interval = slotsBetweenHandles(panel)
   const handles: Point[] = []
   setContext(ctx, { fillStyle: colour })
-  for (const { x: index, o, h, l, c } of candles) {
-    const x = getXValueByIdx(index, panel)
-    const [open, high, low, close] = [o, h, l, c].map((price) => getYaxisValue(price, yAxisPanel))
+  for (const candle of candles) {
+    const x = getXValueByIdx(candle.x, panel)
+    const high = getYaxisValue(candle.h, yAxisPanel)
+    const low = getYaxisValue(candle.l, yAxisPanel)
     ctx.fillRect(x - 0.5, high, 1, low - high)
-    if (width !== 1) ctx.fillRect(x - width / 2, Math.min(open, close), width, Math.max(Math.abs(open - close), 1))
-    if (index % interval === 0) handles.push({ x, y: (open + close) / 2 })
+
+    const open = getYaxisValue(candle.o, yAxisPanel)
+    const close = getYaxisValue(candle.c, yAxisPanel)
+    const bodyHeight = Math.max(Math.abs(open - close), 1)
+    if (width !== 1) ctx.fillRect(x - width / 2, Math.min(open, close), width, bodyHeight)
+    if (candle.x % interval === 0) handles.push({ x, y: (open + close) / 2 })
   }
   return handles
 }
@@ -66,53 +67,42 @@ const candles: Plot<'opens'> = {
   paint(ctx, view, yAxisPanel) {
     const { obj, panel, styles } = view
     const visibleCandles = candlesInView(view)
-    const handles = [
-      ...drawCandle(
-        ctx,
-        visibleCandles.filter(({ o, c }) => o < c),
-        styles.up.lineColor,
-        panel,
-        yAxisPanel,
-      ),
-      ...drawCandle(
-        ctx,
-        visibleCandles.filter(({ o, c }) => o >= c),
-        styles.down.lineColor,
-        panel,
-        yAxisPanel,
-      ),
-    ]
-    if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
+    const rising = visibleCandles.filter(({ o, c }) => o < c)
+    const falling = visibleCandles.filter(({ o, c }) => o >= c)
+    const risingHandles = drawCandle(ctx, rising, styles.up.lineColor, panel, yAxisPanel)
+    const fallingHandles = drawCandle(ctx, falling, styles.down.lineColor, panel, yAxisPanel)
+    paintHandles(ctx, obj, [...risingHandles, ...fallingHandles])
   },
 
   hitShapes(view, yAxisPanel) {
-    const { wItemRect: width } = view.panel
+    const width = view.panel.wItemRect
     return candlesInView(view).map(({ x, h, l }) => {
-      const [high, low] = [h, l].map((price) => getYaxisValue(price, yAxisPanel))
+      const high = getYaxisValue(h, yAxisPanel)
+      const low = getYaxisValue(l, yAxisPanel)
       return { x: getXValueByIdx(x, view.panel) - width / 2, y: high, width, height: low - high }
     })
   },
 
-  legend: ({ obj, data, styles }, index) =>
-    [
-      ['opens', 'up'],
-      ['highs', 'up'],
-      ['lows', 'down'],
-      ['closes', 'down'],
-    ].map(([series, style]) => legendValue(obj, data[series]?.[index - (data.begin ?? 0)], styles[style].lineColor)),
+  legend({ obj, data, styles }, barIndex) {
+    const entry = (seriesName: string, { lineColor }: IndexStyleItem) =>
+      legendValue(obj, valueAtBar(data, seriesName, barIndex), lineColor)
+    const { up, down } = styles
+    return [entry('opens', up), entry('highs', up), entry('lows', down), entry('closes', down)]
+  },
 }
 
 export const index_extend_heiken_ashi = indicator({
   compute(bars, _settings: object, previous) {
-    // The opens and closes of the candles are averages. Only the oldest candle has those of its bar.
-    const oldestIndex = previous ? -1 : bars.length - 1
-    const closes = bars.map(({ o, h, l, c }, k) => (k === oldestIndex ? c : (o + h + l + c) / 4))
-    const opens = recursiveSeries(
-      bars.length,
-      (k, lastOpen) => (lastOpen === undefined ? bars[k].o : (lastOpen + (previous?.closes ?? closes[k + 1])) / 2),
-      previous?.opens,
-    )
+    const closes = bars.map(({ o, h, l, c }) => (o + h + l + c) / 4)
+    // The oldest candle has the open and the close of its bar.
+    const oldestBar = previous ? undefined : bars.at(-1)
+    if (oldestBar) closes[closes.length - 1] = oldestBar.c
+    const openAt = (k: number, previousOpen: number | undefined) => {
+      if (previousOpen === undefined) return bars[k].o
+      const previousClose = previous?.closes ?? closes[k + 1]
+      return (previousOpen + previousClose) / 2
+    }
+    const opens = recursiveSeries(bars.length, openAt, previous?.opens)
     return {
       opens,
       highs: opens.map((open, k) => Math.max(bars[k].h, open, closes[k])),

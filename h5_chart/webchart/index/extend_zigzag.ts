@@ -1,18 +1,15 @@
 /** ZigZag: straight lines between the swing highs and lows of the price. */
 import { initYAxis } from '../axes/indicatorAxis'
-import { getYaxisValue } from '../axes/priceScale'
-import { getXValueByIdx } from '../axes/viewport'
 import { emptyRange, includeInRange } from '../bars/valueRange'
 import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { indexDataMap, objSelAssistMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
-import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { webchart_resetLineStyle } from './shared/painters'
-import { barsToCompute, hitTestShapes, legendValue } from './shared/series'
+import { paintHandles, webchart_resetLineStyle } from './shared/painters'
+import { barsToCompute, hitTestShapes, legendValue, positionOf, segmentsBetween } from './shared/series'
 import { calcZigZag, updateZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
 
 const swingsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
@@ -24,7 +21,7 @@ const titleOf = (obj: DrawObj) => {
 
 /** Returns the positions of the swings in the panel, newest first. */
 const swingPositionsOf = (obj: DrawObj, panel: _PanelParam, yAxisPanel: _PanelParam): Point[] =>
-  swingsOf(obj).map(({ x, value }) => ({ x: getXValueByIdx(x, panel), y: getYaxisValue(value, yAxisPanel) }))
+  swingsOf(obj).map(({ x, value }) => positionOf({ x, y: value }, panel, yAxisPanel))
 
 /** Hosts call `calcZigZag` through this module. */
 export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof calcZigZag } = {
@@ -55,29 +52,27 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
     for (const { value } of swingsOf(obj)) includeInRange(range, value)
     const yAxisPanel = initYAxis(obj, panel, range.max, range.min)
     if (!yAxisPanel) return
-    const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
+
     const positions = swingPositionsOf(obj, panel, yAxisPanel)
+    const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
-    for (const { x, y } of [...positions].reverse()) ctx.lineTo(x, y)
+    for (let i = positions.length - 1; i >= 0; i--) ctx.lineTo(positions[i].x, positions[i].y)
     ctx.stroke()
     webchart_resetLineStyle(ctx)
-    if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    for (const { x, y } of positions) _draw_single_inflection_point(ctx, obj, x, y)
+    paintHandles(ctx, obj, positions)
   },
 
   isMouseIn: (x, y, obj, panel) =>
-    hitTestShapes(x, y, obj, panel, (yAxisPanel) => {
-      const positions = swingPositionsOf(obj, panel, yAxisPanel)
-      return positions.slice(1).map((position, k) => [positions[k], position])
-    }),
+    hitTestShapes(x, y, obj, panel, (yAxisPanel) => segmentsBetween(swingPositionsOf(obj, panel, yAxisPanel))),
 
   calcCurrentMouseItem(obj, index) {
     const data = indexDataMap[obj.name]
     if (!data) return
     const swing = swingsOf(obj).find(({ x }) => x === index)
-    data._top_left_TextArr = [titleOf(obj), legendValue(obj, swing?.value, getStyleFromIndexObj(obj).line.lineColor)]
+    const { lineColor } = getStyleFromIndexObj(obj).line
+    data._top_left_TextArr = [titleOf(obj), legendValue(obj, swing?.value, lineColor)]
   },
 }
 

@@ -8,7 +8,7 @@ import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { indexNewDataType, specialTimezone } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import './all'
-import type { IndexBar } from './shared/indicator'
+import type { IndexBar } from './shared/series'
 
 const { UPDATE, ADD } = indexNewDataType
 

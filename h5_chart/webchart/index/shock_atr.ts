@@ -9,6 +9,10 @@ import { periodOr14 } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 
+/** Returns how far the price moved in a bar, including the gap after the previous bar. */
+const trueRange = ({ h, l }: KLinePoint, previousBar: KLinePoint): number =>
+  Math.max(h, previousBar.c) - Math.min(l, previousBar.c)
+
 /**
  * Writes the true range of each bar and the plain average of the last `period` true ranges into the buffers, oldest bar
  * first. Averages of too few bars are 0. If there aren't more bars than the period, the buffers stay as they are.
@@ -20,16 +24,18 @@ export function calculateATR(
   ExtATRBuffer: number[] = [],
 ): { ExtATRBuffer: number[]; ExtTRBuffer: number[] } {
   const count = periodOr14(Number(period))
-  if (bars.length > count) {
-    let sum = 0
-    for (let i = 0; i < bars.length; i++) {
-      const [bar, previousBar] = [bars[bars.length - 1 - i], bars[bars.length - i]]
-      ExtTRBuffer[i] = previousBar ? Math.max(bar.h, previousBar.c) - Math.min(bar.l, previousBar.c) : 0
-      if (i <= count) sum += ExtTRBuffer[i]
-      if (i < count) ExtATRBuffer[i] = 0
-      else if (i === count) ExtATRBuffer[i] = sum / count
-      else ExtATRBuffer[i] = ExtATRBuffer[i - 1] + (ExtTRBuffer[i] - ExtTRBuffer[i - count]) / count
-    }
+  if (bars.length <= count) return { ExtATRBuffer, ExtTRBuffer }
+
+  const oldestFirst = [...bars].reverse()
+  ExtTRBuffer[0] = 0
+  for (let i = 1; i < bars.length; i++) ExtTRBuffer[i] = trueRange(oldestFirst[i], oldestFirst[i - 1])
+
+  let firstSum = 0
+  for (let i = 0; i < bars.length; i++) {
+    if (i <= count) firstSum += ExtTRBuffer[i]
+    if (i < count) ExtATRBuffer[i] = 0
+    else if (i === count) ExtATRBuffer[i] = firstSum / count
+    else ExtATRBuffer[i] = ExtATRBuffer[i - 1] + (ExtTRBuffer[i] - ExtTRBuffer[i - count]) / count
   }
   return { ExtATRBuffer, ExtTRBuffer }
 }

@@ -1,7 +1,7 @@
 /** Bears Power and Bulls Power: the distance of a bar's low or high from the average of the closes. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, movingAverage } from './shared/averages'
+import { exponentialAverage } from './shared/averages'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
@@ -9,8 +9,9 @@ const createPowerIndicator = (priceField: 'h' | 'l', name: string) =>
   indicator({
     compute(bars, { period }: { period: number }, previous) {
       const closes = bars.map(({ c }) => c)
-      const emaList = movingAverage(closes, period, AverageMethod.EXPONENTIAL, previous?.emaList)
-      return { array: emaList.map((average, x) => ({ x, y: bars[x][priceField] - average })), emaList }
+      const emaList = exponentialAverage(closes, period, previous?.emaList)
+      const array = emaList.map((average, x) => ({ x, y: bars[x][priceField] - average }))
+      return { array, emaList }
     },
     barsPerUpdate: () => 1,
     title: ({ period }) => `${name}(${period})`,

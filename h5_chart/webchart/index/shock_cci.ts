@@ -1,7 +1,7 @@
 /** Commodity Channel Index: the distance of the price from its average, compared with the usual distance. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { periodOr14, pricesOf } from './shared/averages'
+import { periodOr14, pricesOf, windowSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -17,16 +17,15 @@ function cciAt(prices: readonly number[], from: number, period: number): number 
   const mean = sum / period
   let distanceSum = 0
   for (let i = from; i < from + period; i++) distanceSum += Math.abs(prices[i] - prices[from] - mean)
-  return distanceSum === 0 ? 0 : -mean / ((0.015 * distanceSum) / period)
+  if (distanceSum === 0) return 0
+  return -mean / ((0.015 * distanceSum) / period)
 }
 
 export const index_shock_cci = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
     const prices = pricesOf(bars, applyTo)
     const barCount = periodOr14(period)
-    return {
-      array: Array.from({ length: Math.max(prices.length - barCount + 1, 0) }, (_, k) => cciAt(prices, k, barCount)),
-    }
+    return { array: windowSeries(prices.length, barCount, (k) => cciAt(prices, k, barCount)) }
   },
   barsPerUpdate: ({ period }) => periodOr14(period),
   title: ({ period }) => `CCI(${periodOr14(period)})`,

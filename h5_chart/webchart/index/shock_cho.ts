@@ -18,8 +18,9 @@ export const index_shock_cho = indicator({
     const adList = accumulationDistribution(bars, previous?.adList)
     const fastMa = movingAverage(adList, fastEma, calMode, previous?.fastMa)
     const slowMa = movingAverage(adList, slowEma, calMode, previous?.slowMa)
-    const shorter = fastMa.length < slowMa.length ? fastMa : slowMa
-    return { array: shorter.map((_, k) => fastMa[k] - slowMa[k]), adList, fastMa, slowMa }
+    // The slow average usually has fewer values.
+    const array = fastMa.slice(0, slowMa.length).map((fast, k) => fast - slowMa[k])
+    return { array, adList, fastMa, slowMa }
   },
   barsPerUpdate: ({ fastEma, slowEma }) => Math.max(fastEma, slowEma),
   title: ({ fastEma, slowEma, calMode }) => `CHO(${fastEma},${slowEma},${getOptionByValue(calMode, 2)?.alias})`,

@@ -1,7 +1,7 @@
 /** Force Index: the change of an average of the closes, multiplied by the volume of the bar. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { movingAverage } from './shared/averages'
+import { movingAverage, previousValuesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 
@@ -9,8 +9,9 @@ export const index_shock_force = indicator({
   compute(bars, { period, calMode }: { period: number; calMode: number }, previous) {
     const closes = bars.map(({ c }) => c)
     const maList = movingAverage(closes, period, calMode, previous?.maList)
-    const previousAverages = previous ? [previous.maList] : maList.slice(1)
-    return { array: previousAverages.map((previousAverage, k) => bars[k].v * (maList[k] - previousAverage)), maList }
+    const previousAverages = previousValuesOf(maList, previous?.maList)
+    const array = previousAverages.map((previousAverage, k) => bars[k].v * (maList[k] - previousAverage))
+    return { array, maList }
   },
   barsPerUpdate: ({ period }) => period,
   title: ({ period }) => `Force(${period})`,

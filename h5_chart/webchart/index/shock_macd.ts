@@ -5,7 +5,7 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, movingAverage, pricesOf } from './shared/averages'
+import { exponentialAverage, pricesOf } from './shared/averages'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
@@ -23,15 +23,13 @@ export function computeMacd(
   previousValues?: Readonly<Record<string, number>>,
 ) {
   const periods = [fastEma, slowEma, macdEma]
-  const isComputable = previousValues || (Math.min(...periods) > 1 && Math.max(...periods) <= bars.length)
-  const prices = isComputable ? pricesOf(bars, applyTo) : []
-  const average = (values: number[], period: number, previousAverage?: number) =>
-    movingAverage(values, period, AverageMethod.EXPONENTIAL, previousAverage)
+  const hasEnoughBars = Math.min(...periods) > 1 && Math.max(...periods) <= bars.length
+  const prices = previousValues || hasEnoughBars ? pricesOf(bars, applyTo) : []
 
-  const fast = average(prices, fastEma, previousValues?.fast)
-  const slow = average(prices, slowEma, previousValues?.slow)
+  const fast = exponentialAverage(prices, fastEma, previousValues?.fast)
+  const slow = exponentialAverage(prices, slowEma, previousValues?.slow)
   const difs = fast.map((value, k) => value - slow[k])
-  const deas = average(difs, macdEma, previousValues?.deas)
+  const deas = exponentialAverage(difs, macdEma, previousValues?.deas)
   return { histogram: difs.map((dif, k) => dif - deas[k]), difs, deas, fast, slow }
 }
 

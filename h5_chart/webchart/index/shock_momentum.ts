@@ -9,9 +9,8 @@ export const index_shock_momentum = indicator({
   compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
     const prices = pricesOf(bars, applyTo)
     const earlierPrices = prices.slice(periodOr14(period))
-    return {
-      array: earlierPrices.map((earlier, k) => (earlier === 0 ? Number.NaN : (prices[k] * 100) / earlier)),
-    }
+    const array = earlierPrices.map((earlier, k) => (earlier === 0 ? Number.NaN : (prices[k] * 100) / earlier))
+    return { array }
   },
   barsPerUpdate: ({ period }) => periodOr14(period) + 1,
   title: ({ period }) => `Momentum(${periodOr14(period)})`,

@@ -1,6 +1,7 @@
 /** Relative Vigor Index: how far bars move from open to close, as a fraction of their ranges, with a signal line. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { padWithZeros, windowSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isWarmingUp, line } from './shared/lines'
 
@@ -14,12 +15,6 @@ function totalWeightedSum(values: readonly number[], from: number, count: number
   return sum
 }
 
-/** Appends zeros for the oldest bars, which have no value yet. */
-const padWithZeros = (values: readonly number[], zeroCount: number) => [
-  ...values,
-  ...Array.from({ length: zeroCount }, () => 0),
-]
-
 /** Number of bars that are needed in addition to the period. */
 const extraBars = 9
 
@@ -28,13 +23,13 @@ export const index_shock_rvi = indicator({
     if (bars.length < period + extraBars) return { rviArray: [], signalArray: [] }
     const moves = bars.map(({ o, c }) => c - o)
     const ranges = bars.map(({ h, l }) => h - l)
-    const vigors = Array.from({ length: bars.length - period - 2 }, (_, k) => {
-      const range = totalWeightedSum(ranges, k, period)
+    const vigors = windowSeries(bars.length, period + 3, (k) => {
       const move = totalWeightedSum(moves, k, period)
+      const range = totalWeightedSum(ranges, k, period)
       return range === 0 ? move : move / range
     })
-    const signals = Array.from({ length: vigors.length - 3 }, (_, k) => weightedSum(vigors, k) / 6)
-    return { rviArray: padWithZeros(vigors, period + 2), signalArray: padWithZeros(signals, period + 5) }
+    const signals = windowSeries(vigors.length, 4, (k) => weightedSum(vigors, k) / 6)
+    return { rviArray: padWithZeros(vigors, bars.length), signalArray: padWithZeros(signals, bars.length) }
   },
   barsPerUpdate: ({ period }) => period + extraBars,
   title: ({ period }) => `RVI(${period})`,

@@ -4,8 +4,8 @@
  */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, get_webchart_calMode_list, movingAverage } from './shared/averages'
-import { slidingMax, slidingMin } from './shared/extremes'
+import { AverageMethod, get_webchart_calMode_list, movingAverage, padWithZeros, windowSeries } from './shared/averages'
+import { slidingMax, slidingMin, slidingRanges } from './shared/extremes'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -24,12 +24,16 @@ interface Settings {
 
 export const index_shock_stoch = indicator({
   compute(bars, { kPeriod, slowing, dPeriod, calMode, priceField }: Settings, previous) {
-    const warmUpCount = kPeriod + slowing - 2
-    if (!previous && bars.length <= kPeriod + dPeriod + slowing) return { stochList: [], signalList: [] }
+    const hasEnoughBars = bars.length > kPeriod + dPeriod + slowing
+    if (!previous && !hasEnoughBars) return { stochList: [], signalList: [] }
+
     const closes = bars.map(({ c }) => c)
-    const highs = slidingMax(priceField === 1 ? bars.map(({ h }) => h) : closes, kPeriod)
-    const lows = slidingMin(priceField === 1 ? bars.map(({ l }) => l) : closes, kPeriod)
-    const stochList = Array.from({ length: Math.max(bars.length - warmUpCount, 0) }, (_, k) => {
+    const { highs, lows } =
+      priceField === 1
+        ? slidingRanges(bars, kPeriod)
+        : { highs: slidingMax(closes, kPeriod), lows: slidingMin(closes, kPeriod) }
+    const barsPerValue = kPeriod + slowing - 1
+    const stochList = windowSeries(bars.length, barsPerValue, (k) => {
       let aboveLow = 0
       let range = 0
       for (let i = k; i < k + slowing; i++) {
@@ -39,10 +43,11 @@ export const index_shock_stoch = indicator({
       return range === 0 ? 100 : (aboveLow / range) * 100
     })
     if (previous) return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
+
     // The first averages of the signal line may include the zeros before the first value.
-    const fromOldest = [...Array.from({ length: warmUpCount }, () => 0), ...[...stochList].reverse()]
-    const signals = get_webchart_calMode_list(calMode, fromOldest, dPeriod) ?? []
-    return { stochList, signalList: signals.slice(warmUpCount + 2).reverse() }
+    const oldestFirst = padWithZeros(stochList, bars.length).reverse()
+    const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
+    return { stochList, signalList: signals.slice(barsPerValue + 1).reverse() }
   },
   barsPerUpdate: ({ kPeriod, slowing, dPeriod, calMode }) => {
     const continuesAverage = calMode === AverageMethod.EXPONENTIAL || calMode === AverageMethod.SMOOTHED

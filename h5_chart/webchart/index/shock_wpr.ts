@@ -11,12 +11,14 @@ import { line } from './shared/lines'
 export const index_shock_wpr = indicator({
   compute(bars, { period }: { period: number }) {
     const { highs, lows } = slidingRanges(bars, period)
-    // Keeps the previous value while the highest and the lowest price are equal. A live update returns 0 instead,
-    // because it computes only the newest value.
-    const array = recursiveSeries(Math.max(bars.length - period, 0), (k, previousValue = 0) =>
-      highs[k] === lows[k] ? previousValue : (-(highs[k] - bars[k].c) * 100) / (highs[k] - lows[k]),
-    )
-    return { array }
+    const valueAt = (k: number, previousValue = 0) => {
+      // Keeps the previous value while the highest and the lowest price are equal. A live update returns 0 instead,
+      // because it computes only the newest value.
+      if (highs[k] === lows[k]) return previousValue
+      const belowHigh = highs[k] - bars[k].c
+      return (-belowHigh * 100) / (highs[k] - lows[k])
+    }
+    return { array: recursiveSeries(Math.max(bars.length - period, 0), valueAt) }
   },
   barsPerUpdate: ({ period }) => period + 1,
   title: ({ period }) => `%R(${period})`,

@@ -37,13 +37,15 @@ export function CalculateER(index: number, prices: readonly number[], period: nu
 export const index_trend_ama = indicator({
   compute(bars, { period, fastEma, slowEma, applyTo }: AmaSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const [fastFactor, slowFactor] = [2 / (fastEma + 1), 2 / (slowEma + 1)]
+    const fastFactor = 2 / (fastEma + 1)
+    const slowFactor = 2 / (slowEma + 1)
     const valueAt = (k: number, previousValue: number | undefined) => {
       if (previousValue === undefined) return prices[k]
       const factor = CalculateER(k, prices, period) * (fastFactor - slowFactor) + slowFactor
       return previousValue + factor ** 2 * (prices[k] - previousValue)
     }
-    return { array: recursiveSeries(Math.max(prices.length - period - fastEma + 1, 0), valueAt, previous?.array) }
+    const valueCount = Math.max(prices.length - period - fastEma + 1, 0)
+    return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
   },
   barsPerUpdate: ({ period }) => period + 1,
   title: ({ period, fastEma, slowEma }) => `AMA(${period}, ${fastEma}, ${slowEma})`,
@@ -56,22 +58,35 @@ interface FramaSettings {
   applyTo: number
 }
 
+/**
+ * Returns the fractal dimension of the price in two successive periods: 1 if it moved straight from one price range to
+ * the next, 2 if both ranges are the same. Returns undefined if the price didn't move in either period.
+ */
+function fractalDimension(
+  { highs, lows }: ReturnType<typeof slidingRanges>,
+  newer: number,
+  period: number,
+): number | undefined {
+  const older = newer + period
+  const halvesRange = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
+  if (halvesRange === 0) return undefined
+  const wholeRange = (Math.max(highs[newer], highs[older]) - Math.min(lows[newer], lows[older])) / (2 * period)
+  return Math.log(halvesRange / wholeRange) / Math.LN2
+}
+
 export const index_trend_frama = indicator({
   compute(bars, { period, applyTo }: FramaSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const { highs, lows } = slidingRanges(bars, period)
+    const priceRanges = slidingRanges(bars, period)
     const valueAt = (k: number, previousValue: number | undefined) => {
       if (previousValue === undefined) return prices[k]
-      const [newer, older] = [k, k + period]
-      const halvesRange = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
-      const wholeRange = (Math.max(highs[newer], highs[older]) - Math.min(lows[newer], lows[older])) / (2 * period)
-      // If the price hasn't moved in either half, there is no fractal dimension to adapt to.
-      if (halvesRange === 0) return previousValue
-      const dimension = Math.log(halvesRange / wholeRange) / Math.LN2
+      const dimension = fractalDimension(priceRanges, k, period)
+      if (dimension === undefined) return previousValue
       const factor = Math.exp(-4.6 * (dimension - 1))
       return factor * prices[k] + (1 - factor) * previousValue
     }
-    return { array: recursiveSeries(Math.max(bars.length - 2 * period + 1, 0), valueAt, previous?.array) }
+    const valueCount = Math.max(bars.length - 2 * period + 1, 0)
+    return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
   },
   barsPerUpdate: ({ period }) => 2 * period,
   title: ({ period }) => `FRAMA(${period})`,
@@ -102,7 +117,8 @@ export const index_trend_vidya = indicator({
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
     const valueAt = (k: number, previousValue: number | undefined) => {
-      if (previousValue === undefined || (!previous && k >= prices.length - periodEma)) return prices[k]
+      const isWarmingUp = !previous && k >= prices.length - periodEma
+      if (previousValue === undefined || isWarmingUp) return prices[k]
       const weight = factor * Math.abs(calculateCMO(prices, periodCmo, k))
       return prices[k] * weight + previousValue * (1 - weight)
     }

@@ -1,25 +1,29 @@
 /** Average Directional Index: the strength of a trend (ADX), of its rises (+DI) and of its falls (-DI). */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recursiveSeries } from './shared/averages'
+import { nextExponential, recursiveSeries } from './shared/averages'
 import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
+
+/** Computes an exponential average that starts from 0. */
+const averageFromZero = (values: readonly number[], period: number, previousAverage?: number): number[] =>
+  recursiveSeries(values.length, (k, average = 0) => nextExponential(values[k], average, period), previousAverage)
 
 export const index_trend_adx = indicator({
   compute(bars, settings: { period: number }, previous) {
     const period = effectivePeriod(settings.period)
     const moves = directionalMoves(bars)
-    const factor = 2 / (period + 1)
-    /** Computes an exponential average that starts from 0. */
-    const smooth = (valueAt: (k: number) => number, previousAverage?: number) =>
-      recursiveSeries(moves.length, (k, average = 0) => valueAt(k) * factor + average * (1 - factor), previousAverage)
+    const rises = moves.map(({ up, trueRange }) => percent(up, trueRange))
+    const falls = moves.map(({ down, trueRange }) => percent(down, trueRange))
 
-    const pdi = smooth((k) => percent(moves[k].up, moves[k].trueRange), previous?.pdi)
-    const ndi = smooth((k) => percent(moves[k].down, moves[k].trueRange), previous?.ndi)
-    const adx = smooth((k) => percent(Math.abs(pdi[k] - ndi[k]), pdi[k] + ndi[k]), previous?.adx)
-    const resultCount = previous ? 1 : Math.max(bars.length - period, 0)
-    return { adx: adx.slice(0, resultCount), pdi: pdi.slice(0, resultCount), ndi: ndi.slice(0, resultCount) }
+    const pdi = averageFromZero(rises, period, previous?.pdi)
+    const ndi = averageFromZero(falls, period, previous?.ndi)
+    const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
+    const adx = averageFromZero(strengths, period, previous?.adx)
+
+    const valueCount = previous ? 1 : Math.max(bars.length - period, 0)
+    return { adx: adx.slice(0, valueCount), pdi: pdi.slice(0, valueCount), ndi: ndi.slice(0, valueCount) }
   },
   barsPerUpdate: () => 2,
   title: ({ period }) => `ADX(${period})`,

@@ -2,48 +2,43 @@
 import { indexModules } from '../objects/kinds'
 import { indexDataMap } from '../state/engine'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recursiveSeries } from './shared/averages'
+import { nextSmoothed, recursiveSeries } from './shared/averages'
 import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 import { drawHorizontalsLine } from './shared/painters'
 
+/**
+ * Computes a smoothed average. It starts from the mean of the `period` - 1 oldest values. Only newer
+ * values get an average.
+ */
+function smooth(values: readonly number[], period: number, previousAverage?: number): number[] {
+  const count = Math.max(values.length - period + 1, 0)
+  const oldestSum = values.slice(count).reduce((sum, value) => sum + value, 0)
+  const oldestMean = oldestSum / (period - 1)
+  return recursiveSeries(count, (k, average = oldestMean) => nextSmoothed(values[k], average, period), previousAverage)
+}
+
 const baseIndicator = indicator({
   compute(bars, settings: { period: number }, previous) {
     const period = effectivePeriod(settings.period)
-    /**
-     * Computes a smoothed average. It starts from the mean of the `period` - 1 oldest values. Only
-     * newer values get an average.
-     */
-    const smooth = (values: readonly number[], previousAverage?: number) => {
-      const count = Math.max(values.length - period + 1, 0)
-      const seed = values.slice(count).reduce((sum, value) => sum + value, 0) / (period - 1)
-      return recursiveSeries(
-        count,
-        (k, average = seed) => (average * (period - 1) + values[k]) / period,
-        previousAverage,
-      )
-    }
     const moves = directionalMoves(bars)
-    const ExtATRBuffer = smooth(
-      moves.map(({ trueRange }) => trueRange),
-      previous?.ExtATRBuffer,
-    )
-    const ExtPDSBuffer = smooth(
-      moves.map(({ up }) => up),
-      previous?.ExtPDSBuffer,
-    )
-    const ExtNDSBuffer = smooth(
-      moves.map(({ down }) => down),
-      previous?.ExtNDSBuffer,
-    )
+    const trueRanges = moves.map(({ trueRange }) => trueRange)
+    const rises = moves.map(({ up }) => up)
+    const falls = moves.map(({ down }) => down)
+
+    const ExtATRBuffer = smooth(trueRanges, period, previous?.ExtATRBuffer)
+    const ExtPDSBuffer = smooth(rises, period, previous?.ExtPDSBuffer)
+    const ExtNDSBuffer = smooth(falls, period, previous?.ExtNDSBuffer)
     const pdi = ExtPDSBuffer.map((up, k) => percent(up, ExtATRBuffer[k]))
     const ndi = ExtNDSBuffer.map((down, k) => percent(down, ExtATRBuffer[k]))
 
     const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
     // The oldest strength isn't part of the first average, and the oldest average isn't shown.
-    const averaged = previous ? smooth(strengths, previous.adx) : smooth(strengths.slice(0, -1)).slice(0, -1)
-    const adx = period > 1 ? averaged : []
+    const averages = previous
+      ? smooth(strengths, period, previous.adx)
+      : smooth(strengths.slice(0, -1), period).slice(0, -1)
+    const adx = period > 1 ? averages : []
     return { adx, pdi, ndi, ExtATRBuffer, ExtPDSBuffer, ExtNDSBuffer }
   },
   barsPerUpdate: () => 2,

@@ -1,7 +1,7 @@
 /** The double and the triple exponential average, which follow the price with less delay than a single one. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, movingAverage, pricesOf } from './shared/averages'
+import { exponentialAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
 
@@ -10,13 +10,10 @@ interface Settings {
   applyTo: number
 }
 
-const smooth = (values: readonly number[], period: number, previousAverage?: number) =>
-  movingAverage(values, period, AverageMethod.EXPONENTIAL, previousAverage)
-
 export const index_trend_dema = indicator({
   compute(bars, { period, applyTo }: Settings, previous) {
-    const maArr = smooth(pricesOf(bars, applyTo), period, previous?.maArr)
-    const demaArr = smooth(maArr, period, previous?.demaArr)
+    const maArr = exponentialAverage(pricesOf(bars, applyTo), period, previous?.maArr)
+    const demaArr = exponentialAverage(maArr, period, previous?.demaArr)
     return { array: maArr.map((average, k) => 2 * average - demaArr[k]), maArr, demaArr }
   },
   barsPerUpdate: () => 1,
@@ -26,10 +23,11 @@ export const index_trend_dema = indicator({
 
 export const index_trend_tema = indicator({
   compute(bars, { period, applyTo }: Settings, previous) {
-    const maArr = smooth(pricesOf(bars, applyTo), period, previous?.maArr)
-    const demaArr = smooth(maArr, period, previous?.demaArr)
-    const temaArr = smooth(demaArr, period, previous?.temaArr)
-    return { array: maArr.map((average, k) => 3 * average - 3 * demaArr[k] + temaArr[k]), maArr, demaArr, temaArr }
+    const maArr = exponentialAverage(pricesOf(bars, applyTo), period, previous?.maArr)
+    const demaArr = exponentialAverage(maArr, period, previous?.demaArr)
+    const temaArr = exponentialAverage(demaArr, period, previous?.temaArr)
+    const array = maArr.map((average, k) => 3 * average - 3 * demaArr[k] + temaArr[k])
+    return { array, maArr, demaArr, temaArr }
   },
   barsPerUpdate: () => 1,
   title: ({ period }) => `TEMA(${period})`,

@@ -2,16 +2,15 @@
  * Ichimoku: lines through the middle of the recent price range, for three periods. Two of the lines (the spans) are
  * moved into the future, with a cloud between them. The line of the closes is moved into the past.
  */
-import { getYaxisValue } from '../axes/priceScale'
-import { getXValueByIdx } from '../axes/viewport'
 import { indexModules } from '../objects/kinds'
 import { getFillColorByLineColor } from '../paint/colours'
 import { setContext } from '../paint/lineStyle'
-import type { KLinePoint, Point } from '../state/records'
+import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { slidingRanges } from './shared/extremes'
-import { indicator, type Plot } from './shared/indicator'
+import { indicator, type Plot, type View } from './shared/indicator'
 import { line } from './shared/lines'
+import { positionOf } from './shared/series'
 
 interface Settings {
   tenkanSen: number
@@ -36,11 +35,51 @@ export function calculateIntersection(
   bEndY: number,
 ): Point | undefined {
   const slopeDifference = aStartY - aEndY - (bStartY - bEndY)
+  if (slopeDifference === 0) return undefined
   const x = (aStartY - bStartY) / slopeDifference
-  return slopeDifference !== 0 && x >= 0 && x <= 1 ? { x, y: aStartY + x * (aEndY - aStartY) } : undefined
+  const isBetweenBars = x >= 0 && x <= 1
+  return isBetweenBars ? { x, y: aStartY + x * (aEndY - aStartY) } : undefined
 }
 
 const spanShift = ({ kijunSen }: Readonly<Record<string, number>>) => kijunSen
+
+/** A part of the cloud, up to the next crossing of its edges. Both edges have the same number of points. */
+interface CloudPart {
+  readonly spanA: Point[]
+  readonly spanB: Point[]
+}
+
+function visibleCloudParts({ data, settings, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
+  const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
+  const shift = spanShift(settings)
+  const from = Math.max(firstIndex + shift - 1 - begin, 0)
+  const to = Math.min(lastIndex + shift + 1 - begin, spanA.length - 1)
+  const pointAt = (k: number, price: number) => positionOf({ x: begin + k - shift, y: price }, panel, yAxisPanel)
+
+  let part: CloudPart = { spanA: [], spanB: [] }
+  const parts = [part]
+  for (let k = from; k <= to; k++) {
+    part.spanA.push(pointAt(k, spanA[k]))
+    part.spanB.push(pointAt(k, spanB[k]))
+    const crossing = k < to && calculateIntersection(spanA[k], spanA[k + 1], spanB[k], spanB[k + 1])
+    if (!crossing) continue
+
+    const crossingPoint = pointAt(k + crossing.x, crossing.y)
+    part.spanA.push(crossingPoint)
+    part.spanB.push(crossingPoint)
+    part = { spanA: [crossingPoint], spanB: [crossingPoint] }
+    parts.push(part)
+  }
+  return parts
+}
+
+function outlineOf({ spanA, spanB }: CloudPart): Path2D {
+  const outline = new Path2D()
+  for (const { x, y } of spanA) outline.lineTo(x, y)
+  for (const { x, y } of [...spanB].reverse()) outline.lineTo(x, y)
+  outline.closePath()
+  return outline
+}
 
 /** Fills the cloud between senkou span A and senkou span B, in the colour of the lower span. */
 const cloud: Plot<'spanAArr'> = {
@@ -49,44 +88,22 @@ const cloud: Plot<'spanAArr'> = {
   hitShapes: () => [],
   legend: () => [],
 
-  paint(ctx, { data, settings, styles, panel, firstIndex, lastIndex }, yAxisPanel) {
-    const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
-    const shift = spanShift(settings)
-    const from = Math.max(firstIndex + shift - 1 - begin, 0)
-    const to = Math.min(lastIndex + shift + 1 - begin, spanA.length - 1)
-    const positionOf = (k: number, price: number): Point => ({
-      x: getXValueByIdx(begin + k - shift, panel),
-      y: getYaxisValue(price, yAxisPanel),
-    })
-    const regions = { spanA: new Path2D(), spanB: new Path2D() }
-    let [spanAPoints, spanBPoints]: [Point[], Point[]] = [[], []]
-    const closeRegion = () => {
-      const region = spanAPoints[1]?.y > spanBPoints[1]?.y ? regions.spanA : regions.spanB
-      const outline = new Path2D()
-      for (const { x, y } of [...spanAPoints, ...spanBPoints.reverse()]) outline.lineTo(x, y)
-      outline.closePath()
-      region.addPath(outline)
+  paint(ctx, view, yAxisPanel) {
+    // The areas of the cloud by their lower edge.
+    const aboveSpanA = new Path2D()
+    const aboveSpanB = new Path2D()
+    for (const part of visibleCloudParts(view, yAxisPanel)) {
+      // Compares the second points, because both edges may begin at a crossing.
+      const isSpanALower = part.spanA[1]?.y > part.spanB[1]?.y
+      const area = isSpanALower ? aboveSpanA : aboveSpanB
+      area.addPath(outlineOf(part))
     }
-    for (let k = from; k <= to; k++) {
-      spanAPoints.push(positionOf(k, spanA[k]))
-      spanBPoints.push(positionOf(k, spanB[k]))
-      const crossing = k < to && calculateIntersection(spanA[k], spanA[k + 1], spanB[k], spanB[k + 1])
-      if (!crossing) continue
-      const crossingPoint = positionOf(k + crossing.x, crossing.y)
-      spanAPoints.push(crossingPoint)
-      spanBPoints.push(crossingPoint)
-      closeRegion()
-      spanAPoints = [crossingPoint]
-      spanBPoints = [crossingPoint]
-    }
-    closeRegion()
-    for (const [region, style] of [
-      [regions.spanA, styles.senkouSpanA],
-      [regions.spanB, styles.senkouSpanB],
-    ] as const) {
-      setContext(ctx, { fillStyle: getFillColorByLineColor(style.lineColor, 30) })
-      ctx.fill(region)
-    }
+
+    const { senkouSpanA, senkouSpanB } = view.styles
+    setContext(ctx, { fillStyle: getFillColorByLineColor(senkouSpanA.lineColor, 30) })
+    ctx.fill(aboveSpanA)
+    setContext(ctx, { fillStyle: getFillColorByLineColor(senkouSpanB.lineColor, 30) })
+    ctx.fill(aboveSpanB)
   },
 }
 

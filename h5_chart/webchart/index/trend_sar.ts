@@ -2,116 +2,115 @@
  * Parabolic SAR: a stop price that follows a trend faster and faster, and moves to the other side
  * when the price crosses it.
  */
-import { getYaxisValue } from '../axes/priceScale'
-import { getXValueByIdx } from '../axes/viewport'
 import { getElementsFrom } from '../bars/barStore'
 import { includeInRange } from '../bars/valueRange'
 import { getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { indexDataMap } from '../state/engine'
-import type { _PanelParam, KLinePoint } from '../state/records'
-import { indexNewDataType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import type { _PanelParam, KLinePoint, Point } from '../state/records'
+import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { indicator, type Plot, type View } from './shared/indicator'
-import { slotsBetweenHandles } from './shared/painters'
-import { legendValue } from './shared/series'
+import { indicator, type Plot } from './shared/indicator'
+import { paintHandles, slotsBetweenHandles } from './shared/painters'
+import { barsInRange, legendValue, positionOf, valueAtBar, valuesInRange } from './shared/series'
 
 interface Settings {
   step: number
   maximum: number
 }
 
+interface Trend {
+  readonly isUpward: boolean
+  /** Index of the bar with which the trend began. */
+  readonly startIndex: number
+  /** The highest high of an upward trend, or the lowest low of a downward one. */
+  extreme: number
+  /** The part of the distance to the extreme by which the stop price moves with each bar. */
+  factor: number
+}
+
+/** Returns the stop price for the first bar of a trend: the extreme price of the trend before it. */
+function firstStop(previousTrendBars: readonly KLinePoint[], isUpward: boolean): number {
+  return isUpward ? Math.min(...previousTrendBars.map(({ l }) => l)) : Math.max(...previousTrendBars.map(({ h }) => h))
+}
+
+/** Returns the stop price for the bar after `bar`. It never enters the price range of `bar` and `previousBar`. */
+function nextStop(stop: number, trend: Trend, bar: KLinePoint, previousBar: KLinePoint): number {
+  const projected = stop + trend.factor * (trend.extreme - stop)
+  return trend.isUpward ? Math.min(projected, bar.l, previousBar.l) : Math.max(projected, bar.h, previousBar.h)
+}
+
 /** Returns the stop price of each bar, newest first. The stop of the newest bar is projected from the bar before it. */
 export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings): number[] {
+  if (bars.length === 0) return []
   const oldestIndex = bars.length - 1
-  if (oldestIndex < 0) return []
-  const sar = new Array<number>(bars.length)
-  sar[oldestIndex] = bars[oldestIndex].h
-  if (oldestIndex === 0) return sar
-  sar[oldestIndex - 1] = Math.max(bars[oldestIndex].h, bars[oldestIndex - 1].h)
+  const oldestBar = bars[oldestIndex]
+  const stops = new Array<number>(bars.length)
+  stops[oldestIndex] = oldestBar.h
+  if (oldestIndex === 0) return stops
 
-  let isLong = false
-  let factor = step
-  let extreme = bars[oldestIndex - 1].l
-  let lastTurnIndex = oldestIndex
+  const secondBar = bars[oldestIndex - 1]
+  stops[oldestIndex - 1] = Math.max(oldestBar.h, secondBar.h)
+  let trend: Trend = { isUpward: false, startIndex: oldestIndex, extreme: secondBar.l, factor: step }
   for (let i = oldestIndex - 1; i > 0; i--) {
-    const { h, l } = bars[i]
-    if (isLong ? sar[i] > l : sar[i] < h) {
-      isLong = !isLong
-      const trendBars = bars.slice(i, lastTurnIndex + 1)
-      sar[i] = isLong ? Math.min(...trendBars.map((bar) => bar.l)) : Math.max(...trendBars.map((bar) => bar.h))
-      extreme = isLong ? h : l
-      factor = step
-      lastTurnIndex = i
-    } else if (isLong ? h > extreme : l < extreme) {
-      extreme = isLong ? h : l
-      factor = Math.min(factor + step, maximum)
+    const bar = bars[i]
+    const isReversed = trend.isUpward ? stops[i] > bar.l : stops[i] < bar.h
+    const isNewExtreme = trend.isUpward ? bar.h > trend.extreme : bar.l < trend.extreme
+    if (isReversed) {
+      const isUpward = !trend.isUpward
+      stops[i] = firstStop(bars.slice(i, trend.startIndex + 1), isUpward)
+      trend = { isUpward, startIndex: i, extreme: isUpward ? bar.h : bar.l, factor: step }
+    } else if (isNewExtreme) {
+      trend.extreme = trend.isUpward ? bar.h : bar.l
+      trend.factor = Math.min(trend.factor + step, maximum)
     }
-    const projected = sar[i] + factor * (extreme - sar[i])
-    // The stop never enters the range of the last two bars.
-    const previousBar = bars[i + 1]
-    sar[i - 1] = isLong ? Math.min(projected, l, previousBar.l) : Math.max(projected, h, previousBar.h)
+    stops[i - 1] = nextStop(stops[i], trend, bar, bars[i + 1])
   }
-  return sar
+  return stops
 }
 
 const dotRadius = ({ wItemRect }: _PanelParam) => Math.min(Math.max(wItemRect / 2, 1), 5)
 
-function visiblePositions({ data, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
-  const { begin = 0, array: stopPrices } = data
-  const from = Math.max(firstIndex, begin)
-  const values: number[] = stopPrices.slice(from - begin, Math.max(lastIndex + 1 - begin, 0))
-  return values.map((value, k) => ({
-    index: from + k,
-    x: getXValueByIdx(from + k, panel),
-    y: getYaxisValue(value, yAxisPanel),
-  }))
-}
-
 const circles: Plot<'array'> = {
   series: 'array',
 
-  widen(range, { data, firstIndex, lastIndex }) {
-    const { begin = 0, array: stopPrices } = data
-    for (const value of stopPrices.slice(Math.max(firstIndex - begin, 0), Math.max(lastIndex + 1 - begin, 0))) {
-      includeInRange(range, value)
-    }
+  widen(range, view) {
+    for (const value of valuesInRange(view, 'array').values) includeInRange(range, value)
   },
 
   paint(ctx, view, yAxisPanel) {
-    const { obj, panel, styles } = view
+    const { obj, styles, panel } = view
     const { lineColor, lineWidth = 1, lineStyle } = styles.line
-    const radius = dotRadius(panel)
-    const positions = visiblePositions(view, yAxisPanel)
     setContext(ctx, { strokeStyle: lineColor, lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
+
+    const radius = dotRadius(panel)
+    const interval = slotsBetweenHandles(panel)
+    const handles: Point[] = []
     ctx.beginPath()
-    for (const { x, y } of positions) {
-      ctx.moveTo(x + radius, y)
-      ctx.arc(x, y, radius, 0, 2 * Math.PI)
+    for (const bar of barsInRange(view, 'array')) {
+      const position = positionOf(bar, panel, yAxisPanel)
+      ctx.moveTo(position.x + radius, position.y)
+      ctx.arc(position.x, position.y, radius, 0, 2 * Math.PI)
+      if (bar.x % interval === 0) handles.push(position)
     }
     ctx.stroke()
-    if (obj.status !== webChart_DrawObjStatus.be_selected) return
-    const interval = slotsBetweenHandles(panel)
-    for (const { index, x, y } of positions) if (index % interval === 0) _draw_single_inflection_point(ctx, obj, x, y)
+    paintHandles(ctx, obj, handles)
   },
 
   hitShapes(view, yAxisPanel) {
     const radius = dotRadius(view.panel)
     // The smallest circles have a hit area that is larger than the circle.
     const size = radius === 1 ? 3 : 2 * radius
-    return visiblePositions(view, yAxisPanel).map(({ x, y }) => ({
-      x: x - radius,
-      y: y - radius,
-      width: size,
-      height: size,
-    }))
+    return barsInRange(view, 'array').map((bar) => {
+      const { x, y } = positionOf(bar, view.panel, yAxisPanel)
+      return { x: x - radius, y: y - radius, width: size, height: size }
+    })
   },
 
-  legend: ({ obj, data, styles }, index) => [
-    legendValue(obj, data.array?.[index - (data.begin ?? 0)], styles.line.lineColor),
+  legend: ({ obj, data, styles }, barIndex) => [
+    legendValue(obj, valueAtBar(data, 'array', barIndex), styles.line.lineColor),
   ],
 }
 
@@ -131,13 +130,12 @@ export const index_trend_sar: IndexModule = {
     baseIndicator.calcNewData?.(obj, changeType, detail)
     const data = indexDataMap[obj.name]
     if (changeType !== indexNewDataType.ADD || !data || data.begin) return
+
     // The bar that has just closed may have reversed the trend. Its stop price is then on the other side of the price,
     // so it is computed again.
-    const stops = calcSAR(
-      getElementsFrom(obj.belong ?? '', 0, barsPerUpdate),
-      getValueFromIndexObj<Settings>(obj) as Settings,
-    )
-    data.array.splice(1, 1, ...stops.slice(1, 2))
+    const bars = getElementsFrom(obj.belong ?? '', 0, barsPerUpdate)
+    const stops = calcSAR(bars, getValueFromIndexObj<Settings>(obj) as Settings)
+    if (stops.length > 1) data.array[1] = stops[1]
   },
 }
 

@@ -17,16 +17,22 @@ interface Settings {
 
 export const index_trend_twap = indicator({
   compute(bars, { period, applyTo }: Settings, previous, panel) {
-    const [newestBar, oldestBar] = [bars[0], bars[bars.length - 1]]
-    const periods = newestBar ? getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: period }, panel) : []
-    if (periods.length === 0) return { array: [], totals: [], counts: [] }
+    const newestBar = bars[0]
+    const oldestBar = bars.at(-1)
+    const noValues = { array: [], totals: [], counts: [] }
+    if (!oldestBar) return noValues
+    const periods = getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: period }, panel)
+    if (periods.length === 0) return noValues
+
     const periodIndexes = findPeriodIndexes(bars, periods)
-    const prices = pricesOf(bars, applyTo)
-    const continuesPeriod = (k: number) => periodIndexes[k] === periodIndexes[k + 1]
-    const sumInPeriod = (valueAt: (k: number) => number, previousSum?: number) =>
-      recursiveSeries(bars.length, (k, sum = 0) => (continuesPeriod(k) ? sum : 0) + valueAt(k), previousSum)
-    const totals = sumInPeriod((k) => prices[k], previous?.totals)
-    const counts = sumInPeriod(() => 1, previous?.counts)
+    const sumInPeriod = (values: readonly number[], previousSum?: number) => {
+      const isSamePeriod = (k: number) => periodIndexes[k] === periodIndexes[k + 1]
+      const sumAt = (k: number, sum = 0) => (isSamePeriod(k) ? sum + values[k] : values[k])
+      return recursiveSeries(bars.length, sumAt, previousSum)
+    }
+    const totals = sumInPeriod(pricesOf(bars, applyTo), previous?.totals)
+    const barCounts = bars.map(() => 1)
+    const counts = sumInPeriod(barCounts, previous?.counts)
     return { array: totals.map((total, k) => total / counts[k]), totals, counts }
   },
   computableEnd: (end, { period }, panel) => endIndexOfCompletePeriods(end, period, panel),

@@ -18,8 +18,11 @@ export const index_turnover_ad = indicator({
 
 export const index_turnover_obv = indicator({
   compute(bars, _settings: object, previous) {
-    const valueAt = (k: number, previousValue: number | undefined) =>
-      previousValue === undefined ? bars[k].v : previousValue + Math.sign(bars[k].c - bars[k + 1].c) * bars[k].v
+    const valueAt = (k: number, previousValue: number | undefined) => {
+      if (previousValue === undefined) return bars[k].v
+      const direction = Math.sign(bars[k].c - bars[k + 1].c)
+      return previousValue + direction * bars[k].v
+    }
     return { array: recursiveSeries(bars.length, valueAt, previous?.array) }
   },
   barsPerUpdate: () => 2,

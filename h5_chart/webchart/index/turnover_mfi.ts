@@ -4,12 +4,13 @@ import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { applyToEnum } from '../vocabulary/priceSource'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { windowSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 
 export function calcMFI(bars: readonly KLinePoint[], period: number): number[] {
   const prices = bars.map((bar) => getValueByType(bar, applyToEnum.hlc) ?? 0)
-  return Array.from({ length: Math.max(bars.length - period, 0) }, (_, from) => {
+  return windowSeries(bars.length, period + 1, (from) => {
     let risingTurnover = 0
     let fallingTurnover = 0
     for (let k = from; k < from + period; k++) {
@@ -17,7 +18,8 @@ export function calcMFI(bars: readonly KLinePoint[], period: number): number[] {
       if (prices[k] > prices[k + 1]) risingTurnover += turnover
       else if (prices[k] < prices[k + 1]) fallingTurnover += turnover
     }
-    return fallingTurnover === 0 ? 100 : 100 - 100 / (1 + risingTurnover / fallingTurnover)
+    if (fallingTurnover === 0) return 100
+    return 100 - 100 / (1 + risingTurnover / fallingTurnover)
   })
 }
 

@@ -5,25 +5,24 @@ import { barsWithDirection, histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
 const units = [
-  [1e12, 'T'],
-  [1e9, 'B'],
-  [1e6, 'M'],
-  [1e3, 'K'],
-] as const
+  { size: 1e12, letter: 'T' },
+  { size: 1e9, letter: 'B' },
+  { size: 1e6, letter: 'M' },
+  { size: 1e3, letter: 'K' },
+]
 
 /** Shortens large numbers: 1,500,000 becomes 1.50M. */
 export function dealNumber(num: number, precision: number): string {
-  const unit = units.find(([size]) => num >= size)
-  return unit ? (num / unit[0]).toFixed(2) + unit[1] : num.toFixed(precision)
+  const unit = units.find(({ size }) => num >= size)
+  if (!unit) return num.toFixed(precision)
+  return (num / unit.size).toFixed(2) + unit.letter
 }
 
 export const index_turnover_volumes = indicator({
-  compute: (bars, _settings: object, previous) => ({
-    array: barsWithDirection(
-      bars.map(({ v }) => v || 0),
-      previous?.array,
-    ),
-  }),
+  compute(bars, _settings: object, previous) {
+    const volumes = bars.map(({ v }) => v || 0)
+    return { array: barsWithDirection(volumes, previous?.array) }
+  },
   barsPerUpdate: () => 1,
   title: () => 'Volumes',
   plots: [

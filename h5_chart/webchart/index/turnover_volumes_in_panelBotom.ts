@@ -23,20 +23,22 @@ export const index_turnover_volumes_in_panelBotom: IndexModule = {
     let maxVolume = 0
     for (const { v } of bars) if (v > maxVolume) maxVolume = v
     if (bars.length < 2 || maxVolume === 0) return
+
     const { bottom } = plotArea(panel)
     const { valueUp, valueDown } = getStyleFromIndexObj(obj)
     const width = panel.wItemRect
-    for (const [style, isUp] of [
-      [valueUp, true],
-      [valueDown, false],
-    ] as const) {
+    for (const style of [valueUp, valueDown]) {
       setContext(ctx, { fillStyle: style.lineColor.slice(0, 7) + halfOpacity })
-      bars.forEach(({ v }, k) => {
-        if (v > (bars[k + 1]?.v ?? Number.POSITIVE_INFINITY) !== isUp) return
-        const height = (v / maxVolume) * maxCells * panel.hItemFixed
+      for (let k = 0; k < bars.length; k++) {
+        const volume = bars[k].v
+        const previousVolume = bars[k + 1]?.v ?? Number.POSITIVE_INFINITY
+        const barStyle = volume > previousVolume ? valueUp : valueDown
+        if (barStyle !== style) continue
+
+        const height = (volume / maxVolume) * maxCells * panel.hItemFixed
         const left = Math.trunc(getXValueByIdx(firstBarIndex + k, panel) - width / 2)
         ctx.fillRect(left, Math.trunc(bottom - height), width, Math.trunc(height))
-      })
+      }
     }
   },
 }

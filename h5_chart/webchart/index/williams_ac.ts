@@ -25,7 +25,10 @@ export function calcAC(bars: readonly KLinePoint[]): number[] {
 
 const createOscillator = (name: string, valuesOf: (bars: readonly KLinePoint[]) => number[]) =>
   indicator({
-    compute: (bars, _settings: object, previous) => ({ array: barsWithDirection(valuesOf(bars), previous?.array) }),
+    compute(bars, _settings: object, previous) {
+      const values = valuesOf(bars)
+      return { array: barsWithDirection(values, previous?.array) }
+    },
     barsPerUpdate: () => barsPerUpdate,
     title: () => name,
     plots: [histogram('array', { valueUp: ({ type }) => type === 1, valueDown: ({ type }) => type === -1 })],

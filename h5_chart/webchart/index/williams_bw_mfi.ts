@@ -3,11 +3,11 @@
  * index and the volume rise.
  */
 import { indexModules } from '../objects/kinds'
-import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { recursiveSeries } from './shared/averages'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
+import type { IndexBar } from './shared/series'
 
 /** Whether the Market Facilitation Index and the volume are rising. */
 type RisingFlags = [index: boolean, volume: boolean]
@@ -27,9 +27,10 @@ export function bwMfiGetType(
   lastV: number,
   upList: RisingFlags = [true, true],
 ): number {
-  upList[0] = isRising(upList[0], y, lastY)
-  upList[1] = isRising(upList[1], v, lastV)
-  const [isIndexRising, isVolumeRising] = upList
+  const [wasIndexRising, wasVolumeRising] = upList
+  const isIndexRising = isRising(wasIndexRising, y, lastY)
+  const isVolumeRising = isRising(wasVolumeRising, v, lastV)
+  upList.splice(0, 2, isIndexRising, isVolumeRising)
   if (isIndexRising === isVolumeRising) return isIndexRising ? 0 : 1
   return isIndexRising ? 2 : 3
 }
@@ -37,17 +38,24 @@ export function bwMfiGetType(
 export const index_williams_bw_mfi = indicator({
   compute(bars, _settings: object, previous, { y_axis }) {
     const factor = 10 ** (y_axis.precision + 3)
-    // A bar without volume keeps the value of the previous bar.
-    const mfiOf = ({ h, l, v }: KLinePoint, previousMfi = 0) => (v ? ((h - l) / v) * factor : previousMfi)
-    const values = recursiveSeries(bars.length, (k, previousMfi) => mfiOf(bars[k], previousMfi), previous?.array)
-    if (previous)
-      return { array: [{ x: 0, y: values[0], type: bwMfiGetType(values[0], bars[0].v, previous.array, bars[1].v) }] }
+    const valueAt = (k: number, previousValue = 0) => {
+      const { h, l, v } = bars[k]
+      // A bar without volume keeps the value of the previous bar.
+      return v ? ((h - l) / v) * factor : previousValue
+    }
+    const values = recursiveSeries(bars.length, valueAt, previous?.array)
+    if (previous) {
+      const type = bwMfiGetType(values[0], bars[0].v, previous.array, bars[1].v)
+      return { array: [{ x: 0, y: values[0], type }] }
+    }
 
+    const array: IndexBar[] = values.map((y, x) => ({ x, y, type: 0 }))
     const risingFlags: RisingFlags = [true, true]
-    const types = recursiveSeries(bars.length, (k, previousType) =>
-      previousType === undefined ? 0 : bwMfiGetType(values[k], bars[k].v, values[k + 1], bars[k + 1].v, risingFlags),
-    )
-    return { array: values.map((y, x) => ({ x, y, type: types[x] })) }
+    // Each type depends on the directions of the bar before it, so the oldest bars come first.
+    for (let k = bars.length - 2; k >= 0; k--) {
+      array[k].type = bwMfiGetType(values[k], bars[k].v, values[k + 1], bars[k + 1].v, risingFlags)
+    }
+    return { array }
   },
   barsPerUpdate: () => 2,
   title: () => 'BW MFI',

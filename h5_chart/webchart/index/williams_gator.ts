@@ -6,69 +6,67 @@
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { histogram } from './shared/histogram'
-import { type IndexBar, indicator, type Results } from './shared/indicator'
+import { indicator, type Results } from './shared/indicator'
+import { type IndexBar, valueAtBar } from './shared/series'
 import { type AlligatorSettings, computeAlligator, maxPeriod } from './williams_alligator'
 
-interface LinePair {
-  readonly seriesNames: readonly [series: string, series: string]
-  readonly shiftSettings: readonly [setting: string, setting: string]
-  /** 1 for bars above zero, -1 for bars below. */
-  readonly side: 1 | -1
+/** One of the Alligator's lines: the names of its series and of the setting that moves it into the future. */
+interface AlligatorLine {
+  readonly series: string
+  readonly shift: string
 }
 
-const above: LinePair = {
-  seriesNames: ['jawsList', 'teethList'],
-  shiftSettings: ['jawsShift', 'teethShift'],
-  side: 1,
-}
-const below: LinePair = {
-  seriesNames: ['lipsList', 'teethList'],
-  shiftSettings: ['lipsShift', 'teethShift'],
-  side: -1,
-}
+const jaws: AlligatorLine = { series: 'jawsList', shift: 'jawsShift' }
+const teeth: AlligatorLine = { series: 'teethList', shift: 'teethShift' }
+const lips: AlligatorLine = { series: 'lipsList', shift: 'lipsShift' }
 
-function distanceAt({ data, settings }: Results, { seriesNames, shiftSettings }: LinePair, slot: number): number {
-  const [valueA, valueB] = seriesNames.map((name, i): number => {
-    const barIndex = slot + settings[shiftSettings[i]]
-    return data[name]?.[barIndex - (data.begin ?? 0)]
-  })
-  return Math.abs(valueA - valueB)
-}
+/** Returns the value of a line at a slot, or NaN if it has none. */
+const valueAtSlot = ({ data, settings }: Results, { series, shift }: AlligatorLine, slot: number): number =>
+  valueAtBar(data, series, slot + settings[shift]) ?? Number.NaN
 
-function histogramBarAt(results: Results, pair: LinePair, slot: number): IndexBar | undefined {
-  const distance = distanceAt(results, pair, slot)
-  if (!Number.isFinite(distance)) return undefined
-  const previousDistance = distanceAt(results, pair, slot + 1)
-  // `type` is 1 if this histogram bar is longer than the previous one. It is 0 if the previous one is missing or empty.
-  return { x: slot, y: pair.side * distance, type: previousDistance > 0 && previousDistance < distance ? 1 : 0 }
-}
-
-function createHistogramBars(results: Results, pair: LinePair, firstSlot: number, lastSlot: number): IndexBar[] {
-  const slots = Array.from({ length: Math.max(lastSlot - firstSlot + 1, 0) }, (_, i) => firstSlot + i)
-  return slots.flatMap((slot) => histogramBarAt(results, pair, slot) ?? [])
-}
+/** Returns the distance between the teeth and another line. */
+const distanceAt = (results: Results, line: AlligatorLine, slot: number): number =>
+  Math.abs(valueAtSlot(results, line, slot) - valueAtSlot(results, teeth, slot))
 
 const isGrowing = ({ type }: IndexBar) => type === 1
 const isShrinking = (bar: IndexBar) => !isGrowing(bar)
 
 /**
- * Creates the histogram of the distance between two lines. While there is no value, the legend has the
- * colour of the first style.
+ * Creates the histogram of the distance between the teeth and another line. `side` is 1 for bars above zero, and -1 for
+ * bars below. While there is no value, the legend has the colour of the first style.
  */
-const distanceHistogram = (pair: LinePair, styleConditions: Readonly<Record<string, (bar: IndexBar) => boolean>>) =>
-  histogram('jawsList', styleConditions, {
-    getHistogramBars: (results, firstSlot, lastSlot) => createHistogramBars(results, pair, firstSlot, lastSlot),
+function distanceHistogram(
+  line: AlligatorLine,
+  side: 1 | -1,
+  styleConditions: Readonly<Record<string, (bar: IndexBar) => boolean>>,
+) {
+  function getHistogramBars(results: Results, firstSlot: number, lastSlot: number): IndexBar[] {
+    const bars: IndexBar[] = []
+    for (let slot = firstSlot; slot <= lastSlot; slot++) {
+      const distance = distanceAt(results, line, slot)
+      if (!Number.isFinite(distance)) continue
+      const previousDistance = distanceAt(results, line, slot + 1)
+      // A bar also counts as shrinking if the previous one is missing or empty.
+      const isLonger = previousDistance > 0 && previousDistance < distance
+      bars.push({ x: slot, y: side * distance, type: isLonger ? 1 : 0 })
+    }
+    return bars
+  }
+
+  return histogram('jawsList', styleConditions, {
+    getHistogramBars,
     shift: ({ teethShift }) => teethShift,
     hasSingleLegendEntry: true,
   })
+}
 
 export const index_williams_gator = indicator({
   compute: (bars, settings: AlligatorSettings, previous) => computeAlligator(bars, settings, previous),
   barsPerUpdate: maxPeriod,
   title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Gator(${jawsPeriod}, ${teethPeriod}, ${lipsPeriod})`,
   plots: [
-    distanceHistogram(above, { gatorUp: isGrowing, gatorDown: isShrinking }),
-    distanceHistogram(below, { gatorDown: isShrinking, gatorUp: isGrowing }),
+    distanceHistogram(jaws, 1, { gatorUp: isGrowing, gatorDown: isShrinking }),
+    distanceHistogram(lips, -1, { gatorDown: isShrinking, gatorUp: isGrowing }),
   ],
 })
 

@@ -24,14 +24,38 @@ const sum = (values: Numbers, begin: number, end: number): number => {
 /** Whether there is an average to continue from. An average of 0 counts as none. */
 const isValidAverage = (value: number | undefined): value is number => Boolean(value)
 
+/** Computes the exponential average at a bar from its price and the average at the previous bar. */
+export function nextExponential(price: number, previousAverage: number, period: number): number {
+  const factor = 2 / (period + 1)
+  return price * factor + previousAverage * (1 - factor)
+}
+
+/** Like `nextExponential`, for a smoothed average. */
+export const nextSmoothed = (price: number, previousAverage: number, period: number): number =>
+  (previousAverage * (period - 1) + price) / period
+
 // Functions for series that are newest first.
 
 export function SimpleMA(prices: Numbers, period: number): number[] {
   if (prices.length < period) return []
   const averages = [sum(prices, 0, period) / period]
   for (let k = 1; k + period <= prices.length; k++) {
-    averages.push(averages[k - 1] + (prices[k + period - 1] - prices[k - 1]) / period)
+    const addedPrice = prices[k + period - 1]
+    const removedPrice = prices[k - 1]
+    averages.push(averages[k - 1] + (addedPrice - removedPrice) / period)
   }
+  return averages
+}
+
+/** Computes an average at each price from the average before it. The result ends with `oldestAverage`. */
+function continueAverage(
+  prices: Numbers,
+  period: number,
+  oldestAverage: number,
+  nextAverage: (price: number, previousAverage: number, period: number) => number,
+): number[] {
+  const averages = [...prices, oldestAverage]
+  for (let k = prices.length - 1; k >= 0; k--) averages[k] = nextAverage(prices[k], averages[k + 1], period)
   return averages
 }
 
@@ -40,22 +64,19 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
  * `previousAverage`. The result then ends with that value.
  */
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  const factor = 2 / (period + 1)
-  const averages = [...prices]
-  if (isValidAverage(previousAverage)) averages.push(previousAverage)
-  for (let k = averages.length - 2; k >= 0; k--) averages[k] = prices[k] * factor + averages[k + 1] * (1 - factor)
-  return averages
+  if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextExponential)
+  if (prices.length === 0) return []
+  const oldestPrice = prices[prices.length - 1]
+  return continueAverage(prices.slice(0, -1), period, oldestPrice, nextExponential)
 }
 
 /** Computes a smoothed average. `previousAverage` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  const oldestAverageIndex = prices.length - period
-  if (!isValidAverage(previousAverage) && oldestAverageIndex < 0) return []
-  const averages = isValidAverage(previousAverage)
-    ? [...prices, previousAverage]
-    : [...prices.slice(0, oldestAverageIndex), sum(prices, oldestAverageIndex, prices.length) / period]
-  for (let k = averages.length - 2; k >= 0; k--) averages[k] = (averages[k + 1] * (period - 1) + prices[k]) / period
-  return averages
+  if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextSmoothed)
+  const newerCount = prices.length - period
+  if (newerCount < 0) return []
+  const oldestMean = sum(prices, newerCount, prices.length) / period
+  return continueAverage(prices.slice(0, newerCount), period, oldestMean, nextSmoothed)
 }
 
 /** Computes a linear weighted average: the newest price has `period` times the weight of the oldest one. */
@@ -106,13 +127,15 @@ export const pricesOf = (bars: readonly KLinePoint[], applyTo: number): number[]
  * `previousAverage`. Exponential and smoothed averages then return only the newest value.
  */
 export function movingAverage(prices: Numbers, period: number, calMode: number, previousAverage?: number): number[] {
-  if (previousAverage === undefined || period < 1) return getValueByCalMode(prices, period, calMode) ?? []
-  const [price] = prices
-  const factor = 2 / (period + 1)
-  if (calMode === AverageMethod.EXPONENTIAL) return [price * factor + previousAverage * (1 - factor)]
-  if (calMode === AverageMethod.SMOOTHED) return [(previousAverage * (period - 1) + price) / period]
+  const canContinue = previousAverage !== undefined && period >= 1
+  if (canContinue && calMode === AverageMethod.EXPONENTIAL) return [nextExponential(prices[0], previousAverage, period)]
+  if (canContinue && calMode === AverageMethod.SMOOTHED) return [nextSmoothed(prices[0], previousAverage, period)]
   return getValueByCalMode(prices, period, calMode) ?? []
 }
+
+/** Computes an exponential average. `previousAverage` works as in `movingAverage`. */
+export const exponentialAverage = (prices: Numbers, period: number, previousAverage?: number): number[] =>
+  movingAverage(prices, period, AverageMethod.EXPONENTIAL, previousAverage)
 
 /**
  * Computes a series in which each value depends on the previous bar's value. `valueAt` receives that value, or
@@ -130,6 +153,26 @@ export function recursiveSeries(
   return values
 }
 
+/**
+ * Computes a series in which each value depends on a window of `period` bars. `valueAt` receives the index of the
+ * newest bar in the window. The oldest bars have no full window, and no value.
+ */
+export const windowSeries = (barCount: number, period: number, valueAt: (k: number) => number): number[] =>
+  Array.from({ length: Math.max(barCount - period + 1, 0) }, (_, k) => valueAt(k))
+
+/**
+ * Returns for each value of a series the value before it, except for the oldest one. For live updates, pass the
+ * previous bar's value as `previous`: then only this value is returned.
+ */
+export const previousValuesOf = (values: Numbers, previous: number | undefined): Numbers =>
+  previous === undefined ? values.slice(1) : [previous]
+
+/** Appends zeros for the oldest bars, which have no value yet. */
+export const padWithZeros = (values: Numbers, length: number): number[] => [
+  ...values,
+  ...Array.from({ length: Math.max(length - values.length, 0) }, () => 0),
+]
+
 /** Returns the standard deviation of the prices in each window. `averages` has the average of each window. */
 export function StdDev_Func(prices: Numbers, averages: Numbers, period: number): number[] {
   return averages.map((average, k) => {
@@ -141,9 +184,10 @@ export function StdDev_Func(prices: Numbers, averages: Numbers, period: number):
 
 /** Returns the standard deviation of all values from their mean. */
 export function calculateStandardDeviation(values: Numbers): number {
-  const sum = (numbers: Numbers): number => numbers.reduce((total, value) => total + value, 0)
-  const mean = sum(values) / values.length
-  return Math.sqrt(sum(values.map((value) => (value - mean) ** 2)) / values.length)
+  const count = values.length
+  const mean = sum(values, 0, count) / count
+  const squares = values.map((value) => (value - mean) ** 2)
+  return Math.sqrt(sum(squares, 0, count) / count)
 }
 
 /**
@@ -153,9 +197,9 @@ export function calculateStandardDeviation(values: Numbers): number {
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
   if (isValidAverage(previous)) return calculateEMA(prices, period, previous)
   const newerPrices = prices.slice(0, prices.length - begin)
-  const seedStart = Math.max(newerPrices.length - period, 0)
-  const seed = sum(newerPrices, seedStart, newerPrices.length) / Math.min(period, newerPrices.length)
-  return calculateEMA(newerPrices.slice(0, -1), period, seed)
+  const meanCount = Math.min(period, newerPrices.length)
+  const oldestMean = sum(newerPrices, newerPrices.length - meanCount, newerPrices.length) / meanCount
+  return calculateEMA(newerPrices.slice(0, -1), period, oldestMean)
 }
 
 // Functions for series that are oldest first. `prevCalculated` is the number of prices that an earlier call with the
@@ -170,54 +214,57 @@ type AverageWriter = (
   allCompute?: boolean,
 ) => number[]
 
+/** Defines an average whose values depend on the value before them. */
+interface RecursiveAverage {
+  /** Returns the index of the first average. */
+  firstIndex(period: number, begin: number): number
+  firstValue(prices: Numbers, firstIndex: number, period: number): number
+  /** Returns the average at price `i`. */
+  nextValue(prices: Numbers, i: number, period: number, previousAverage: number): number
+}
+
 /**
  * Creates a function that writes an average into a buffer. Elements before the first average are 0 or, with
  * `allCompute`, the prices themselves. If there are too few prices for the period, or if it is 1 or less,
  * the buffer stays as it is.
  */
-function createAverageWriter(
-  firstIndexOf: (period: number, begin: number) => number,
-  firstValue: (prices: Numbers, firstIndex: number, period: number) => number,
-  nextValue: (previous: number, prices: Numbers, i: number, period: number) => number,
-): AverageWriter {
+function createAverageWriter({ firstIndex, firstValue, nextValue }: RecursiveAverage): AverageWriter {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
-    let from = prevCalculated - 1
+
+    let nextIndex = prevCalculated - 1
     if (prevCalculated === 0) {
-      const firstIndex = firstIndexOf(period, begin)
-      for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
-      buffer[firstIndex] = firstValue(prices, firstIndex, period)
-      from = firstIndex + 1
+      const first = firstIndex(period, begin)
+      for (let i = 0; i < first; i++) buffer[i] = allCompute ? prices[i] : 0
+      buffer[first] = firstValue(prices, first, period)
+      nextIndex = first + 1
     }
-    for (let i = from; i < prices.length; i++) buffer[i] = nextValue(buffer[i - 1], prices, i, period)
+    for (let i = nextIndex; i < prices.length; i++) buffer[i] = nextValue(prices, i, period, buffer[i - 1])
     return buffer
   }
 }
 
-const firstAverageIndex = (period: number, begin: number) => period + begin - 1
+const firstFullWindow = (period: number, begin: number) => period + begin - 1
 const windowMean = (prices: Numbers, lastIndex: number, period: number) =>
   sum(prices, lastIndex - period + 1, lastIndex + 1) / period
 
-export const get_webchart_SMA_Array = createAverageWriter(
-  firstAverageIndex,
-  windowMean,
-  (previous, prices, i, period) => previous + (prices[i] - prices[i - period]) / period,
-)
+export const get_webchart_SMA_Array = createAverageWriter({
+  firstIndex: firstFullWindow,
+  firstValue: windowMean,
+  nextValue: (prices, i, period, previousAverage) => previousAverage + (prices[i] - prices[i - period]) / period,
+})
 
-export const get_webchrt_EMA_Array = createAverageWriter(
-  (_period, begin) => begin,
-  (prices, firstIndex) => prices[firstIndex],
-  (previous, prices, i, period) => {
-    const factor = 2 / (1 + period)
-    return prices[i] * factor + previous * (1 - factor)
-  },
-)
+export const get_webchrt_EMA_Array = createAverageWriter({
+  firstIndex: (_period, begin) => begin,
+  firstValue: (prices, firstIndex) => prices[firstIndex],
+  nextValue: (prices, i, period, previousAverage) => nextExponential(prices[i], previousAverage, period),
+})
 
-export const get_webchart_SMMA_Array = createAverageWriter(
-  firstAverageIndex,
-  windowMean,
-  (previous, prices, i, period) => (previous * (period - 1) + prices[i]) / period,
-)
+export const get_webchart_SMMA_Array = createAverageWriter({
+  firstIndex: firstFullWindow,
+  firstValue: windowMean,
+  nextValue: (prices, i, period, previousAverage) => nextSmoothed(prices[i], previousAverage, period),
+})
 
 /**
  * Updates the plain and the weighted sum of the window with each price, so that the cost doesn't depend on the period.
@@ -231,19 +278,24 @@ export const get_webchart_LWMA_Array: AverageWriter = (
   allCompute = false,
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
+
   const isResumed = prevCalculated > period + begin + 2
-  const windowEnd = isResumed ? prevCalculated - 3 : firstAverageIndex(period, begin)
-  if (!isResumed) for (let i = 0; i < windowEnd; i++) buffer[i] = allCompute ? prices[i] : 0
-  const weightSum = (period * (period + 1)) / 2
+  const firstIndex = isResumed ? prevCalculated - 3 : firstFullWindow(period, begin)
+  if (!isResumed) {
+    for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
+  }
+
   let plainSum = 0
   let weightedSum = 0
-  for (let i = 0; i < period; i++) {
-    const price = prices[windowEnd - period + 1 + i]
+  for (let weight = 1; weight <= period; weight++) {
+    const price = prices[firstIndex - period + weight]
     plainSum += price
-    weightedSum += price * (i + 1)
+    weightedSum += price * weight
   }
-  buffer[windowEnd] = weightedSum / weightSum
-  for (let i = windowEnd + 1; i < prices.length; i++) {
+
+  const weightSum = (period * (period + 1)) / 2
+  buffer[firstIndex] = weightedSum / weightSum
+  for (let i = firstIndex + 1; i < prices.length; i++) {
     weightedSum += period * prices[i] - plainSum
     plainSum += prices[i] - prices[i - period]
     buffer[i] = weightedSum / weightSum
@@ -269,18 +321,18 @@ export function webchrt_SimpleMA(position: number, period: number, price: Number
 }
 
 export function webchrt_ExponentialMA(position: number, period: number, prevValue: number, price: Numbers): number {
-  if (period <= 0) return 0
-  const factor = 2 / (period + 1)
-  return price[position] * factor + prevValue * (1 - factor)
+  return period <= 0 ? 0 : nextExponential(price[position], prevValue, period)
 }
 
 export function webchrt_SmoothedMA(position: number, period: number, prevValue: number, price: Numbers): number {
   if (period <= 0 || period > position + 1) return 0
   if (position === period - 1) return windowMean(price, position, period)
-  return (prevValue * (period - 1) + price[position]) / period
+  return nextSmoothed(price[position], prevValue, period)
 }
 
 export function webchrt_LinearWeightedMA(position: number, period: number, price: Numbers): number {
   if (period <= 0 || position < period - 1) return 0
-  return calculateLWMA(price.slice(position - period + 1, position + 1).reverse(), period)[0]
+  const windowPrices = price.slice(position - period + 1, position + 1)
+  const [average] = calculateLWMA(windowPrices.reverse(), period)
+  return average
 }

@@ -9,17 +9,19 @@ interface Move {
   readonly trueRange: number
 }
 
+function moveFrom(previousBar: KLinePoint, { h, l }: KLinePoint): Move {
+  const rise = Math.max(h - previousBar.h, 0)
+  const fall = Math.max(previousBar.l - l, 0)
+  return {
+    up: rise > fall ? rise : 0,
+    down: fall > rise ? fall : 0,
+    trueRange: Math.max(Math.abs(h - l), Math.abs(h - previousBar.c), Math.abs(l - previousBar.c)),
+  }
+}
+
 /** Returns the moves of all bars but the oldest, newest first. */
 export const directionalMoves = (bars: readonly KLinePoint[]): Move[] =>
-  bars.slice(1).map((previousBar, k) => {
-    const { h, l } = bars[k]
-    const [up, down] = [Math.max(h - previousBar.h, 0), Math.max(previousBar.l - l, 0)]
-    return {
-      up: up > down ? up : 0,
-      down: down > up ? down : 0,
-      trueRange: Math.max(Math.abs(h - l), Math.abs(h - previousBar.c), Math.abs(l - previousBar.c)),
-    }
-  })
+  bars.slice(1).map((previousBar, k) => moveFrom(previousBar, bars[k]))
 
 export const percent = (part: number, whole: number): number => (whole === 0 ? 0 : (100 * part) / whole)
 

@@ -1,15 +1,12 @@
 /** Plots a series as a histogram: a bar from zero to each value. */
 import { getYaxisValue } from '../../axes/priceScale'
-import { getXValueByIdx } from '../../axes/viewport'
 import { includeInRange } from '../../bars/valueRange'
 import { setContext } from '../../paint/lineStyle'
-import { _draw_single_inflection_point } from '../../paint/primitives'
 import type { _PanelParam, Point } from '../../state/records'
-import { webChart_DrawObjStatus } from '../../vocabulary/enumerations'
 import type { IndexStyleItem } from '../../vocabulary/indexOptions'
-import type { IndexBar, Plot, Results, Shift, View } from './indicator'
-import { slotsBetweenHandles } from './painters'
-import { legendValue } from './series'
+import type { Plot, Results, Shift, View } from './indicator'
+import { paintHandles, slotsBetweenHandles } from './painters'
+import { barsInRange, type IndexBar, legendValue, positionOf } from './series'
 
 interface HistogramOptions {
   /**
@@ -25,28 +22,19 @@ interface HistogramOptions {
 }
 
 /**
- * Returns the bars of a stored series in a range of slots. If the series contains plain numbers, the slot of a number
- * is `begin` plus its position in the series.
- */
-const storedBars =
-  (seriesName: string) =>
-  ({ data }: Results, firstSlot: number, lastSlot: number): IndexBar[] => {
-    const { begin = 0 } = data
-    const from = Math.max(firstSlot - begin, 0)
-    const values: (number | IndexBar)[] = data[seriesName]?.slice(from, Math.max(lastSlot + 1 - begin, 0)) ?? []
-    return values.map((value, k) => (typeof value === 'number' ? { x: begin + from + k, y: value } : value))
-  }
-
-/**
  * Plots a series as a histogram. For each style, `styleConditions` has a function that selects the bars in this style.
  * For each style that a bar doesn't have, the legend shows "N/A".
  */
 export function histogram<Name extends string>(
   seriesName: Name,
   styleConditions: Readonly<Record<string, (bar: IndexBar) => boolean>>,
-  { format, hasSingleLegendEntry = false, shift, getHistogramBars = storedBars(seriesName) }: HistogramOptions = {},
+  options: HistogramOptions = {},
 ): Plot<Name> {
+  const storedBars = ({ data }: Results, firstIndex: number, lastIndex: number) =>
+    barsInRange({ data, firstIndex, lastIndex }, seriesName)
+  const { getHistogramBars = storedBars, shift, format, hasSingleLegendEntry } = options
   const visibleBars = (view: View) => getHistogramBars(view, view.firstIndex, view.lastIndex)
+  const styleNames = Object.keys(styleConditions)
 
   return {
     series: seriesName,
@@ -57,36 +45,37 @@ export function histogram<Name extends string>(
     },
 
     paint(ctx, view, yAxisPanel) {
-      const { obj, panel } = view
+      const { obj, panel, styles } = view
       const bars = visibleBars(view)
-      const handles = Object.entries(styleConditions).flatMap(([styleName, matchesStyle]) =>
-        drawIndexRect(ctx, bars.filter(matchesStyle), view.styles[styleName], panel, yAxisPanel),
-      )
-      if (obj.status !== webChart_DrawObjStatus.be_selected) return
-      for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
+      const handles: Point[] = []
+      for (const styleName of styleNames) {
+        const barsInStyle = bars.filter(styleConditions[styleName])
+        handles.push(...drawIndexRect(ctx, barsInStyle, styles[styleName], panel, yAxisPanel))
+      }
+      paintHandles(ctx, obj, handles)
     },
 
     hitShapes(view, yAxisPanel) {
-      const { wItemRect: width } = view.panel
+      const { panel, firstIndex, lastIndex } = view
+      const width = panel.wItemRect
       const zeroY = getYaxisValue(0, yAxisPanel)
       // Histogram bars in future slots are visible, but can't be hit.
-      return getHistogramBars(view, Math.max(view.firstIndex, 0), view.lastIndex).map((bar) => {
-        const valueY = getYaxisValue(bar.y, yAxisPanel)
-        const left = getXValueByIdx(bar.x, view.panel) - width / 2
-        return { x: left, y: Math.min(valueY, zeroY), width, height: Math.abs(valueY - zeroY) }
+      const bars = getHistogramBars(view, Math.max(firstIndex, 0), lastIndex)
+      return bars.map((bar) => {
+        const { x, y } = positionOf(bar, panel, yAxisPanel)
+        return { x: x - width / 2, y: Math.min(y, zeroY), width, height: Math.abs(y - zeroY) }
       })
     },
 
     legend(results, _barIndex, crosshairSlot) {
-      const { obj, styles: lineStyles } = results
       const [bar] = getHistogramBars(results, crosshairSlot, crosshairSlot)
-      const entries = Object.entries(styleConditions).map(([styleName, matchesStyle]) => {
-        const isMatch = bar !== undefined && matchesStyle(bar)
-        const entry = legendValue(obj, isMatch ? bar.y : undefined, lineStyles[styleName].lineColor)
-        return { isMatch, entry: isMatch && format ? { ...entry, text: format(bar.y) } : entry }
+      const hasStyle = (styleName: string) => bar !== undefined && styleConditions[styleName](bar)
+      const legendStyles = hasSingleLegendEntry ? [styleNames.find(hasStyle) ?? styleNames[0]] : styleNames
+      return legendStyles.map((styleName) => {
+        const { lineColor } = results.styles[styleName]
+        if (!hasStyle(styleName)) return legendValue(results.obj, undefined, lineColor)
+        return format ? { text: format(bar.y), color: lineColor } : legendValue(results.obj, bar.y, lineColor)
       })
-      const visibleEntries = hasSingleLegendEntry ? [entries.find(({ isMatch }) => isMatch) ?? entries[0]] : entries
-      return visibleEntries.map(({ entry }) => entry)
     },
   }
 }
@@ -104,16 +93,16 @@ export function drawIndexRect(
 ): Point[] {
   const { wItemRect } = panel
   const interval = slotsBetweenHandles(panel)
-  const zero = getYaxisValue(0, yAxisPanel)
+  const zeroY = getYaxisValue(0, yAxisPanel)
   const handles: Point[] = []
   if (lineColor) setContext(ctx, { fillStyle: lineColor })
   for (const bar of bars) {
-    const x = getXValueByIdx(bar.x, panel)
-    const y = getYaxisValue(bar.y, yAxisPanel)
+    const position = positionOf(bar, panel, yAxisPanel)
+    const { x, y } = position
     // Bars that are 1 px wide begin on a whole pixel.
     const left = wItemRect === 1 ? Math.floor(x) : x - wItemRect / 2
-    ctx.fillRect(left, y, wItemRect, zero - y)
-    if (bar.x % interval === 0) handles.push({ x, y })
+    ctx.fillRect(left, y, wItemRect, zeroY - y)
+    if (bar.x % interval === 0) handles.push(position)
   }
   return handles
 }
@@ -123,4 +112,7 @@ export function drawIndexRect(
  * bar's value, otherwise 1.
  */
 export const barsWithDirection = (values: readonly number[], previous?: number): IndexBar[] =>
-  values.map((y, x) => ({ x, y, type: (values[x + 1] ?? previous ?? y) > y ? -1 : 1 }))
+  values.map((value, k) => {
+    const previousValue = values[k + 1] ?? previous ?? value
+    return { x: k, y: value, type: value < previousValue ? -1 : 1 }
+  })

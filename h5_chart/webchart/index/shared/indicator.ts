@@ -12,16 +12,11 @@ import { webChart_CalcIndexData } from '../../objects/indicatorResults'
 import type { IndexModule } from '../../objects/kinds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
-import type { _PanelParam, DrawObj, IndexData, KLinePoint, Point, TopLeftTextItem } from '../../state/records'
+import type { _PanelParam, DrawObj, IndexData, KLinePoint, TopLeftTextItem } from '../../state/records'
 import { indexNewDataType } from '../../vocabulary/enumerations'
 import type { IndexStyleItem } from '../../vocabulary/indexOptions'
 import { drawHorizontalsLine } from './painters'
-import { barsToCompute, hitTestShapes } from './series'
-
-/** A value with the index of its bar. Some indicators choose the colour by `type`. */
-export interface IndexBar extends Point {
-  type?: number
-}
+import { barsToCompute, hitTestShapes, type IndexBar, isIndexBar } from './series'
 
 /**
  * Values, newest first: element k belongs to bar k of the computed bars. If the oldest bars have no value, the series
@@ -118,16 +113,17 @@ interface IndicatorDefinition<Settings, Name extends string> {
   endCountsValues?: boolean
 }
 
-const isIndexBar = (value: unknown): value is IndexBar => typeof value === 'object'
-const toNumber = (value: number | IndexBar | undefined): number | undefined => (isIndexBar(value) ? value.y : value)
+/** The bars for which an indicator has computed its series. */
+type ComputedRange = Required<Pick<IndexData, 'begin' | 'end' | 'missingCount'>>
 
 /**
  * Returns the settings as numbers. A number that the user is still typing may be incomplete: it counts as 0 or as
  * the lowest allowed value.
  */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
-  const entries = Object.entries(getValueFromIndexObj(obj)).map(([name, value]) => [name, value || 0])
-  return Object.fromEntries(entries)
+  const settings = getValueFromIndexObj(obj)
+  for (const name of Object.keys(settings)) settings[name] ||= 0
+  return settings as Settings
 }
 
 const resultsOf = (obj: DrawObj, data: IndexData): Results => ({
@@ -141,10 +137,26 @@ const resultsOf = (obj: DrawObj, data: IndexData): Results => ({
 const seriesNames = (data: IndexData): string[] =>
   Object.keys(data).filter((name) => Array.isArray(data[name]) && name !== '_top_left_TextArr')
 
+/** Returns one number of each series, or undefined if one of them isn't finite. Position 0 is the newest bar. */
+function numbersAt(
+  position: number,
+  series: Readonly<Record<string, Series>>,
+  names: readonly string[],
+): Record<string, number> | undefined {
+  const numbers: Record<string, number> = {}
+  for (const name of names) {
+    const value = series[name][position]
+    numbers[name] = isIndexBar(value) ? value.y : value
+    if (!Number.isFinite(numbers[name])) return undefined
+  }
+  return numbers
+}
+
 /** Adds `slotCount` to the bar index of each value that has one. */
 function shiftBarIndexes(data: IndexData, slotCount: number): void {
   for (const name of seriesNames(data)) {
-    if (isIndexBar(data[name][0])) for (const bar of data[name]) bar.x += slotCount
+    const hasBarIndexes = isIndexBar(data[name][0])
+    if (hasBarIndexes) for (const bar of data[name]) bar.x += slotCount
   }
 }
 
@@ -154,8 +166,24 @@ function shiftByOneBar(data: IndexData): void {
   data.end = (data.end ?? 0) + 1
 }
 
-export function indicator<Settings, Name extends string>(definition: IndicatorDefinition<Settings, Name>): IndexModule {
-  const { plots, title, initialTitle = title, scaleStartsAtZero } = definition
+export function indicator<Settings extends object, Name extends string>(
+  definition: IndicatorDefinition<Settings, Name>,
+): IndexModule {
+  const { plots, title, initialTitle = title } = definition
+
+  /** Returns the results to store. They are empty if the legend must show only the title. */
+  function createData(obj: DrawObj, series: Readonly<Record<string, Series>>, range: ComputedRange): IndexData {
+    const [mainSeries] = Object.values(series)
+    const isTitleOnly = definition.hidesMissingValues && mainSeries.length === 0 && range.missingCount === 0
+    if (isTitleOnly) return {}
+
+    const data: IndexData = { ...series, ...range }
+    if (definition.endCountsValues) data.end = range.begin + mainSeries.length
+    shiftBarIndexes(data, range.begin)
+    const shifts = plots.flatMap(({ shift }) => shift?.(settingsOf(obj)) ?? [])
+    if (mainSeries.length > 0 && shifts.length > 0) data.shift = Math.max(...shifts)
+    return data
+  }
 
   const legendEntries = (results: Results, barIndex: number, crosshairSlot: number): TopLeftTextItem[] =>
     (definition.legend ?? plots).flatMap((plot) => plot.legend(results, barIndex, crosshairSlot))
@@ -164,24 +192,32 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
   function updateNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
     const names = seriesNames(data)
     const filledNames = names.filter((name) => data[name].length > 0)
+    const hasEmptySeries = names.length === 0 || filledNames.length < names.length
     // Only a new bar can give an empty series its first value. That value needs a full calculation.
-    if (isNewBar && (names.length === 0 || filledNames.length < names.length)) return false
+    if (isNewBar && hasEmptySeries) return false
     if (filledNames.length === 0) return true
-    const previousValues = Object.fromEntries(filledNames.map((name) => [name, toNumber(data[name][isNewBar ? 0 : 1])]))
-    if (!Object.values(previousValues).every(Number.isFinite)) return false
+
+    const previousValues = numbersAt(isNewBar ? 0 : 1, data, filledNames)
+    if (!previousValues) return false
 
     const settings = settingsOf<Settings>(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, definition.barsPerUpdate(settings))
     const series: Readonly<Record<string, Series>> | undefined = definition.compute(
       bars,
       settings,
-      previousValues as Record<string, number>,
+      previousValues,
       panel,
       obj,
     )
-    if (!series || !filledNames.every((name) => Number.isFinite(toNumber(series[name][0])))) return false
+    const isComputed = series && numbersAt(0, series, filledNames)
+    if (!isComputed) return false
+
     if (isNewBar) shiftByOneBar(data)
-    for (const name of filledNames) data[name].splice(0, isNewBar ? 0 : 1, series[name][0])
+    for (const name of filledNames) {
+      const [newestValue] = series[name]
+      if (isNewBar) data[name].unshift(newestValue)
+      else data[name][0] = newestValue
+    }
     delete objSelAssistMap[obj.name]
     return true
   }
@@ -190,46 +226,39 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
     inputs: definition.inputs,
 
     calc(obj, firstIndex, canvasWidth) {
-      const settings = settingsOf<Settings>(obj)
       const panel = webChart_GetPanelParamByName(obj.belong)
-      const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
       if (!panel) return
-      const end = begin + bars.length
-      const computableEnd = definition.computableEnd?.(end, settings, panel, obj) ?? end
-      const computableBars = computableEnd === end ? bars : getElementsFrom(panel.name, begin, computableEnd)
-      const series = definition.compute(computableBars, settings, undefined, panel, obj)
+
+      const settings = settingsOf<Settings>(obj)
+      const { begin, bars: loadedBars } = barsToCompute(obj, firstIndex, canvasWidth)
+      const loadedEnd = begin + loadedBars.length
+      const computableEnd = definition.computableEnd?.(loadedEnd, settings, panel, obj) ?? loadedEnd
+      const bars = getElementsFrom(panel.name, begin, computableEnd)
+      const series = definition.compute(bars, settings, undefined, panel, obj)
       if (!series) return
-      const [mainSeries] = Object.keys(series) as Name[]
+
       // Live updates look up the main series by `dataKey`. If this series is empty, the chart had too few bars, and
       // everything is computed again once there are as many as the indicator's period.
-      if (mainSeries !== 'array' && 'period' in getValueFromIndexObj(obj)) obj.dataKey = mainSeries
+      const [mainSeries] = Object.keys(series)
+      if (mainSeries !== 'array' && 'period' in settings) obj.dataKey = mainSeries
 
-      const count = series[mainSeries].length
-      const data: IndexData = {}
-      if (computableEnd < end) {
-        data.missingCount = end - computableEnd
-        // Deferred, because a new indicator is added to the chart only after this calculation.
-        setTimeout(() => webChart_TryNeedMoreData(panel))
-      }
-      if (count > 0 || !definition.hidesMissingValues || data.missingCount) {
-        Object.assign(data, series, {
-          begin,
-          end: definition.endCountsValues ? begin + count : Math.max(end, computableEnd),
-        })
-        shiftBarIndexes(data, begin)
-      }
-      const results = resultsOf(obj, data)
-      const shifts = plots.flatMap(({ shift }) => shift?.(results.settings) ?? [])
-      if (count > 0 && shifts.length > 0) data.shift = Math.max(...shifts)
+      const missingCount = Math.max(loadedEnd - computableEnd, 0)
+      const data = createData(obj, series, { begin, end: Math.max(loadedEnd, computableEnd), missingCount })
       data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }]
-      if (definition.startsWithNA) data._top_left_TextArr.push(...legendEntries(results, Number.NaN, Number.NaN))
+      if (definition.startsWithNA) {
+        data._top_left_TextArr.push(...legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN))
+      }
       indexDataMap[obj.name] = data
+      // Deferred, because a new indicator is added to the chart only after this calculation.
+      if (missingCount > 0) setTimeout(() => webChart_TryNeedMoreData(panel))
     },
 
     calcNewData(obj, changeType) {
       const data = indexDataMap[obj.name]
+      if (!data) return
+
       const isNewBar = changeType === indexNewDataType.ADD
-      if (data?.begin) {
+      if (data.begin) {
         // Results that don't include the newest bar keep their values. A new bar only moves them into the past.
         if (isNewBar) {
           shiftByOneBar(data)
@@ -237,19 +266,24 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
         }
         return
       }
+
       const panel = webChart_GetPanelParamByName(obj.belong)
-      if (data && panel && !updateNewestValues(obj, panel, data, isNewBar)) webChart_CalcIndexData(obj, panel, true)
+      if (!panel) return
+      const isUpdated = updateNewestValues(obj, panel, data, isNewBar)
+      if (!isUpdated) webChart_CalcIndexData(obj, panel, true)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
       const data = indexDataMap[obj.name]
       if (!data) return
+
       const view = { ...resultsOf(obj, data), panel, firstIndex, lastIndex }
       const filledPlots = plots.filter(({ series }) => data[series]?.length > 0)
       const range = emptyRange()
       for (const plot of filledPlots) plot.widen(range, view)
-      const yAxisPanel = initYAxis(obj, panel, range.max, range.min, scaleStartsAtZero)
+      const yAxisPanel = initYAxis(obj, panel, range.max, range.min, definition.scaleStartsAtZero)
       if (definition.isHidden?.(obj)) return
+
       if (yAxisPanel) for (const plot of filledPlots) plot.paint(ctx, view, yAxisPanel)
       drawHorizontalsLine(ctx, obj)
     },
@@ -257,19 +291,22 @@ export function indicator<Settings, Name extends string>(definition: IndicatorDe
     isMouseIn(x, y, obj, panel) {
       const data = indexDataMap[obj.name]
       if (!data) return false
+
       return hitTestShapes(x, y, obj, panel, (yAxisPanel) => {
         const { first_element_idx: firstIndex, last_element_idx: lastIndex } = panel
         const view = { ...resultsOf(obj, data), panel, firstIndex, lastIndex }
-        return plots.flatMap((plot) => (data[plot.series] ? plot.hitShapes(view, yAxisPanel) : []))
+        const computedPlots = plots.filter(({ series }) => data[series])
+        return computedPlots.flatMap((plot) => plot.hitShapes(view, yAxisPanel))
       })
     },
 
     calcCurrentMouseItem(obj, barIndex, crosshairSlot) {
       const data = indexDataMap[obj.name]
-      const keepsLegend = definition.hidesMissingValues && data?.begin === undefined
-      if (!data || keepsLegend) return
-      const text = title(settingsOf<Settings>(obj), obj)
-      data._top_left_TextArr = [{ text, color: '' }, ...legendEntries(resultsOf(obj, data), barIndex, crosshairSlot)]
+      const isTitleOnly = definition.hidesMissingValues && data?.begin === undefined
+      if (!data || isTitleOnly) return
+
+      const titleEntry = { text: title(settingsOf<Settings>(obj), obj), color: '' }
+      data._top_left_TextArr = [titleEntry, ...legendEntries(resultsOf(obj, data), barIndex, crosshairSlot)]
     },
   }
 }

@@ -1,13 +1,10 @@
 /** Plots a series as a line, over the bars or in a sub-panel. */
-import { getYaxisValue } from '../../axes/priceScale'
-import { getXValueByIdx } from '../../axes/viewport'
 import { includeInRange } from '../../bars/valueRange'
 import { setContext } from '../../paint/lineStyle'
 import { panelPointsMap } from '../../state/engine'
-import type { IndexData } from '../../state/records'
 import type { Plot, Results, Shift, View } from './indicator'
 import { drawLineByPriceArr } from './painters'
-import { legendValue } from './series'
+import { barsInRange, legendValue, positionOf, segmentsBetween, valueAtBar, valuesInRange } from './series'
 
 /** Tests the value of the bar `index`. */
 type ValueTest = (value: number, index: number, results: Results) => boolean
@@ -28,62 +25,57 @@ export const isZero: ValueTest = (value) => value === 0
 export const shiftSetting: Shift = ({ shift }) => shift || 0
 
 /** Whether a bar is one of the oldest of the chart, which have too few bars before them for an average. */
-export const isWarmingUp: ValueTest = (_value, index, { obj, settings }) =>
-  index >= (panelPointsMap[obj.belong ?? '']?.length ?? 0) - settings.period
+export const isWarmingUp: ValueTest = (_value, index, { obj, settings }) => {
+  const barCount = panelPointsMap[obj.belong ?? '']?.length ?? 0
+  return index >= barCount - settings.period
+}
 
 export function line<Name extends string>(seriesName: Name, styleName: string, options: LineOptions = {}): Plot<Name> {
-  const { shift: getShift, lineJoin = 'miter', skipIf, hideIfAllZero, missingIf } = options
-  const shiftOrZero: Shift = (settings) => getShift?.(settings) ?? 0
-
-  /**
-   * Returns the values of the bars from `firstIndex` to `lastIndex`. `beginIndex` is the index of the bar to which
-   * the first value belongs.
-   */
-  function valuesInRange({ begin = 0, [seriesName]: values }: IndexData, firstIndex: number, lastIndex: number) {
-    const beginIndex = Math.max(firstIndex, begin)
-    return { beginIndex, values: (values as number[]).slice(beginIndex - begin, Math.max(lastIndex + 1 - begin, 0)) }
-  }
+  const { shift, lineJoin = 'miter', skipIf, hideIfAllZero, missingIf } = options
+  const shiftOf = ({ settings }: Results): number => shift?.(settings) ?? 0
 
   /** Returns at least all visible values and an older one, so that the line continues to the edge of the panel. */
-  function visibleValues({ data, settings, firstIndex, lastIndex }: View) {
-    const shiftSize = Math.abs(shiftOrZero(settings))
-    return valuesInRange(data, firstIndex - shiftSize, lastIndex + shiftSize + 1)
+  function visibleValues(view: View) {
+    const { data, firstIndex, lastIndex } = view
+    const maxOffset = Math.abs(shiftOf(view))
+    return valuesInRange({ data, firstIndex: firstIndex - maxOffset, lastIndex: lastIndex + maxOffset + 1 }, seriesName)
   }
 
   return {
     series: seriesName,
-    shift: getShift,
+    shift,
 
     widen(range, view) {
       for (const value of visibleValues(view).values) includeInRange(range, value)
     },
 
     paint(ctx, view, yAxisPanel) {
+      const { obj, panel, styles } = view
       const { beginIndex, values } = visibleValues(view)
-      if (hideIfAllZero && !values.some(Boolean)) return
-      const { obj, panel, settings, styles } = view
+      const isHidden = hideIfAllZero && values.every((value) => !value)
+      if (isHidden) return
+
       const lineValues = skipIf
         ? values.map((value, k) => (skipIf(value, beginIndex + k, view) ? null : value))
         : values
       setContext(ctx, { lineJoin })
-      drawLineByPriceArr(ctx, lineValues, beginIndex, panel, yAxisPanel, styles[styleName], obj, shiftOrZero(settings))
+      drawLineByPriceArr(ctx, lineValues, beginIndex, panel, yAxisPanel, styles[styleName], obj, shiftOf(view))
     },
 
-    hitShapes({ data, settings, panel, firstIndex, lastIndex }, yAxisPanel) {
-      const shift = shiftOrZero(settings)
-      const { beginIndex, values } = valuesInRange(data, firstIndex + shift, lastIndex + shift)
-      const positions = values.map((value, k) => ({
-        x: getXValueByIdx(beginIndex + k - shift, panel),
-        y: getYaxisValue(value, yAxisPanel),
-      }))
-      return positions.slice(1).map((position, k) => [positions[k], position])
+    hitShapes(view, yAxisPanel) {
+      const { data, panel, firstIndex, lastIndex } = view
+      const offset = shiftOf(view)
+      const range = { data, firstIndex: firstIndex + offset, lastIndex: lastIndex + offset }
+      const bars = barsInRange(range, seriesName)
+      const positions = bars.map(({ x, y }) => positionOf({ x: x - offset, y }, panel, yAxisPanel))
+      return segmentsBetween(positions)
     },
 
     legend(results, barIndex, crosshairSlot) {
-      const { obj, data, settings, styles } = results
-      const valueIndex = getShift ? crosshairSlot + shiftOrZero(settings) : barIndex
-      const value: number | undefined = data[seriesName]?.[valueIndex - (data.begin ?? 0)]
-      const isMissing = value !== undefined && missingIf?.(value, valueIndex, results)
+      const { obj, data, styles } = results
+      const valueIndex = shift ? crosshairSlot + shiftOf(results) : barIndex
+      const value = valueAtBar(data, seriesName, valueIndex)
+      const isMissing = value === undefined || missingIf?.(value, valueIndex, results)
       return [legendValue(obj, isMissing ? undefined : value, styles[styleName].lineColor)]
     },
   }

@@ -1,7 +1,13 @@
 /** Estimates how much volume flows into a symbol and out of it, from where each bar closes within its range. */
 import type { KLinePoint } from '../../state/records'
+import { recursiveSeries } from './averages'
 
-const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l - (h - c)) / (h - l)) * v)
+function moneyFlow({ h, l, c, v }: KLinePoint): number {
+  if (h === l) return 0
+  const aboveLow = c - l
+  const belowHigh = h - c
+  return ((aboveLow - belowHigh) / (h - l)) * v
+}
 
 /**
  * Computes Accumulation/Distribution: for each bar, the sum of the money flows of all bars up to it. For live updates,
@@ -9,12 +15,11 @@ const moneyFlow = ({ h, l, c, v }: KLinePoint): number => (h === l ? 0 : ((c - l
  */
 export function accumulationDistribution(bars: readonly KLinePoint[], sumBeforeNewest?: number): number[] {
   const flows = bars.map(moneyFlow)
-  const sums = new Array<number>(bars.length)
   if (sumBeforeNewest === undefined) {
-    for (let k = bars.length - 1; k >= 0; k--) sums[k] = flows[k] + (sums[k + 1] ?? 0)
-  } else {
-    sums[0] = sumBeforeNewest + flows[0]
-    for (let k = 1; k < bars.length; k++) sums[k] = sums[k - 1] - flows[k - 1]
+    return recursiveSeries(bars.length, (k, previousSum = 0) => flows[k] + previousSum)
   }
+
+  const sums = [sumBeforeNewest + flows[0]]
+  for (let k = 1; k < bars.length; k++) sums.push(sums[k - 1] - flows[k - 1])
   return sums
 }

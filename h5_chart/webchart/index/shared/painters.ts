@@ -22,6 +22,12 @@ export const shock_cache_point_step = 6
 export const slotsBetweenHandles = ({ width, wItem }: _PanelParam): number =>
   Math.ceil(width / wItem / shock_cache_point_step)
 
+/** Paints handles at some positions of an indicator, if it is selected. */
+export function paintHandles(ctx: Context, obj: DrawObj, positions: readonly Point[]): void {
+  if (obj.status !== webChart_DrawObjStatus.be_selected) return
+  for (const { x, y } of positions) _draw_single_inflection_point(ctx, obj, x, y)
+}
+
 export const webchart_resetLineStyle = (ctx: Context): void => ctx.setLineDash([])
 
 /** Paints the horizontal levels of an indicator. With `hasShow`, leaves out levels that are switched off. */
@@ -30,10 +36,15 @@ export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false)
   const panel = webChart_GetPanelParamByName(obj.draw_where)
   const yAxisPanel = webChart_GetPanelParamByName(obj.y_control)
   if (levels.length === 0 || !panel || !yAxisPanel) return
+
   const background = webChart_GetMainPanelByPanel(panel)?._themeOption.backgroundColor
   for (const { value, show, lineColor, lineWidth, lineStyle } of levels) {
-    if (hasShow && show === false) continue
-    const y = Math.round(getYaxisValue(Number(value), yAxisPanel)) + (lineWidth === 1 ? 0.5 : 0)
+    const isHidden = hasShow && show === false
+    if (isHidden) continue
+
+    const pixelY = Math.round(getYaxisValue(Number(value), yAxisPanel))
+    // A line with a width of 1 px is only sharp if its centre is between two pixel borders.
+    const y = lineWidth === 1 ? pixelY + 0.5 : pixelY
     setContext(ctx, { strokeStyle: getVisibleLineColour(background, lineColor), lineWidth })
     setLineStyle(ctx, lineStyle, lineWidth)
     ctx.beginPath()
@@ -58,32 +69,32 @@ export function drawLineByPriceArr(
   obj: DrawObj,
   shift = 0,
 ): Point[] {
-  const slots = shift || getValueFromIndexObj(obj).shift || 0
   const { lineColor, lineWidth, lineStyle } = style
   if (lineColor) setContext(ctx, { strokeStyle: lineColor })
   if (lineWidth) setContext(ctx, { lineWidth })
   if (lineStyle) setLineStyle(ctx, lineStyle, lineWidth ?? 1)
 
   // Both axes are linear, so two positions are enough to compute all others.
-  const [zeroX, zeroY] = [getXValueByIdx(0, panel), getYaxisValue(0, yAxisPanel)]
+  const zeroX = getXValueByIdx(0, panel)
+  const zeroY = getYaxisValue(0, yAxisPanel)
   const pixelsPerUnit = getYaxisValue(1, yAxisPanel) - zeroY
+
+  const shiftInSlots = shift || getValueFromIndexObj(obj).shift || 0
   const interval = slotsBetweenHandles(panel)
   const positions: Point[] = []
   const handles: Point[] = []
   ctx.beginPath()
   values.forEach((value, k) => {
     if (value === null) return
-    const index = beginIndex + k - slots
-    const position = { x: zeroX - index * panel.wItem, y: zeroY + Number(value) * pixelsPerUnit }
+    const slot = beginIndex + k - shiftInSlots
+    const position = { x: zeroX - slot * panel.wItem, y: zeroY + Number(value) * pixelsPerUnit }
     positions.push(position)
     if (!Number.isFinite(position.y)) return
     ctx.lineTo(position.x, position.y)
-    if (index % interval === 0) handles.push(position)
+    if (slot % interval === 0) handles.push(position)
   })
   ctx.stroke()
   webchart_resetLineStyle(ctx)
-  if (obj.status === webChart_DrawObjStatus.be_selected) {
-    for (const { x, y } of handles) _draw_single_inflection_point(ctx, obj, x, y)
-  }
+  paintHandles(ctx, obj, handles)
   return positions
 }

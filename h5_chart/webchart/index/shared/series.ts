@@ -1,4 +1,4 @@
-/** Functions for all indicators: the bars to compute, hit tests, and the values in the legend. */
+/** Functions for all indicators: the bars to compute, parts of their series, hit tests, and values in the legend. */
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { getElementsFrom } from '../../bars/barStore'
@@ -7,7 +7,14 @@ import { shock_cache_data_begin, shock_cache_data_end } from '../../objects/indi
 import { isMouseIn } from '../../paint/hit'
 import { objSelAssistMap } from '../../state/engine'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
-import type { _PanelParam, DrawObj, KLinePoint, TopLeftTextItem } from '../../state/records'
+import type { _PanelParam, DrawObj, IndexData, KLinePoint, Point, TopLeftTextItem } from '../../state/records'
+
+/** A value with the index of its bar. Some indicators choose the colour by `type`. */
+export interface IndexBar extends Point {
+  type?: number
+}
+
+export const isIndexBar = (value: unknown): value is IndexBar => typeof value === 'object'
 
 /**
  * Returns the bars around the view for which an indicator computes results, newest first. `begin` is the
@@ -22,10 +29,58 @@ export function barsToCompute(
   return { begin, bars: getElementsFrom(obj.belong ?? '', begin, shock_cache_data_end(begin, canvasWidth)) }
 }
 
+/** The results of an indicator, and a range of bars. Both indexes are included. */
+interface ResultsInRange {
+  readonly data: IndexData
+  readonly firstIndex: number
+  readonly lastIndex: number
+}
+
 /**
- * Whether a point of the panel hits an indicator. The shapes are in panel pixels. They are created again after the
- * chart has moved, even by less than a bar, and after its prices have been scaled.
+ * Returns the values of a series for a range of bars, as far as they are computed. `beginIndex` is the index of the bar
+ * to which the first value belongs.
  */
+export function valuesInRange<Value = number>(
+  { data, firstIndex, lastIndex }: ResultsInRange,
+  seriesName: string,
+): { beginIndex: number; values: Value[] } {
+  const { begin = 0, [seriesName]: series = [] } = data
+  const beginIndex = Math.max(firstIndex, begin)
+  const endIndex = Math.max(lastIndex + 1, begin)
+  return { beginIndex, values: series.slice(beginIndex - begin, endIndex - begin) }
+}
+
+/** Like `valuesInRange`, but returns each value with the index of its bar. */
+export function barsInRange(range: ResultsInRange, seriesName: string): IndexBar[] {
+  const { beginIndex, values } = valuesInRange<number | IndexBar>(range, seriesName)
+  return values.map((value, k) => (isIndexBar(value) ? value : { x: beginIndex + k, y: value }))
+}
+
+/** Returns the value of a series at a bar, or undefined if it isn't computed. */
+export function valueAtBar(data: IndexData, seriesName: string, barIndex: number): number | undefined {
+  const { begin = 0, [seriesName]: series } = data
+  return series?.[barIndex - begin]
+}
+
+/** Returns the position of a value in the panel. */
+export const positionOf = ({ x, y }: IndexBar, panel: _PanelParam, yAxisPanel: _PanelParam): Point => ({
+  x: getXValueByIdx(x, panel),
+  y: getYaxisValue(y, yAxisPanel),
+})
+
+/** Returns the straight lines from each position to the next, for hit tests. */
+export const segmentsBetween = (positions: readonly Point[]): [Point, Point][] =>
+  positions.slice(1).map((position, k) => [positions[k], position])
+
+/** Returns a text that changes when the chart is moved or scaled, even by less than a bar. */
+function viewKeyOf(panel: _PanelParam, yAxisPanel: _PanelParam): string {
+  const newestBarX = getXValueByIdx(0, panel)
+  const zeroY = getYaxisValue(0, yAxisPanel)
+  const oneY = getYaxisValue(1, yAxisPanel)
+  return [newestBarX, panel.wItem, zeroY, oneY].join()
+}
+
+/** Whether a point of the panel hits an indicator. The shapes are in panel pixels, and cached until the view changes. */
 export function hitTestShapes(
   x: number,
   y: number,
@@ -33,14 +88,14 @@ export function hitTestShapes(
   panel: _PanelParam,
   makeShapes: (yAxisPanel: _PanelParam) => unknown[],
 ): boolean {
-  const { first_element_idx: begin, last_element_idx: end, wItem } = panel
   const yAxisPanel = webChart_GetPanelParamByName(obj.y_control)
   if (!yAxisPanel) return false
-  const viewKey = [getXValueByIdx(0, panel), wItem, getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)].join()
+
+  const { first_element_idx: begin, last_element_idx: end } = panel
+  const view = viewKeyOf(panel, yAxisPanel)
   const cached = objSelAssistMap[obj.name]
-  if (cached?.view !== viewKey || cached.begin !== begin || cached.end !== end) {
-    objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view: viewKey }
-  }
+  const isCurrent = cached?.view === view && cached.begin === begin && cached.end === end
+  if (!isCurrent) objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view }
   return isMouseIn(x, y, obj)
 }
 
@@ -49,6 +104,7 @@ export function hitTestShapes(
  * if the bar has no value.
  */
 export function legendValue(obj: DrawObj, value: number | null | undefined, color: string): TopLeftTextItem {
+  if (!Number.isFinite(value)) return { text: 'N/A', color }
   const digits = getDigitsType(obj.strandOption.digitsType, webChart_GetPanelParamByName(obj.belong))
-  return { text: Number.isFinite(value) ? Number(value).toFixed(digits) : 'N/A', color }
+  return { text: Number(value).toFixed(digits), color }
 }
