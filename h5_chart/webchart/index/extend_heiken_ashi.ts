@@ -93,10 +93,11 @@ const candles: Plot<'opens'> = {
 
 export const index_extend_heiken_ashi = indicator({
   compute(bars, _settings: object, previous) {
-    const closes = bars.map(({ o, h, l, c }) => (o + h + l + c) / 4)
-    // The oldest candle has the open and the close of its bar.
-    const oldestBar = previous ? undefined : bars.at(-1)
-    if (oldestBar) closes[closes.length - 1] = oldestBar.c
+    const closes = bars.map(({ o, h, l, c }, k) => {
+      // The oldest candle has the open and the close of its bar.
+      const isOldestCandle = !previous && k === bars.length - 1
+      return isOldestCandle ? c : (o + h + l + c) / 4
+    })
     const openAt = (k: number, previousOpen: number | undefined) => {
       if (previousOpen === undefined) return bars[k].o
       const previousClose = previous?.closes ?? closes[k + 1]

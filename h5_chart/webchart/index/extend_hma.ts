@@ -1,20 +1,14 @@
 /** Hull Moving Average: an average of the difference between a fast and a slow average, with less delay than either. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { movingAverage, pricesOf } from './shared/averages'
+import { type AverageSettings, movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line, shiftSetting } from './shared/lines'
-
-interface Settings {
-  period: number
-  calMode: number
-  applyTo: number
-}
 
 const roundedRoot = (period: number) => Math.round(Math.sqrt(period))
 
 export const index_extend_hma = indicator({
-  compute(bars, { period, calMode, applyTo }: Settings, previous) {
+  compute(bars, { period, calMode, applyTo }: AverageSettings, previous) {
     const prices = pricesOf(bars, applyTo)
     const wmaHalf = movingAverage(prices, Math.floor(period / 2), calMode, previous?.wmaHalf)
     const wmaFull = movingAverage(prices, period, calMode, previous?.wmaFull)

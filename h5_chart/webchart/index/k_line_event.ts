@@ -144,8 +144,8 @@ function paintMark(ctx: CanvasRenderingContext2D, panel: _PanelParam, mark: KLin
     paintLineToBar(ctx, panel, mark, position)
   }
 
-  setContext(ctx, { fillStyle: isSelected ? '#ffffff' : markColour, font: 'bold 12px Arial' })
-  setContext(ctx, { textAlign: 'center', textBaseline: 'middle' })
+  const textColour = isSelected ? '#ffffff' : markColour
+  setContext(ctx, { fillStyle: textColour, font: 'bold 12px Arial', textAlign: 'center', textBaseline: 'middle' })
   ctx.fillText(flag[mark.type], x, y)
 }
 

@@ -1,7 +1,7 @@
 /** Commodity Channel Index: the distance of the price from its average, compared with the usual distance. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { periodOr14, pricesOf, windowSeries } from './shared/averages'
+import { type PriceSettings, periodOr14, pricesOf, windowSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -22,7 +22,7 @@ function cciAt(prices: readonly number[], from: number, period: number): number 
 }
 
 export const index_shock_cci = indicator({
-  compute(bars, { period, applyTo }: { period: number; applyTo: number }) {
+  compute(bars, { period, applyTo }: PriceSettings) {
     const prices = pricesOf(bars, applyTo)
     const barCount = periodOr14(period)
     return { array: windowSeries(prices.length, barCount, (k) => cciAt(prices, k, barCount)) }

@@ -1,14 +1,9 @@
 /** Relative Strength Index: how much of the recent price movement was upward, from 0 to 100. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, movingAverage, padWithZeros, pricesOf } from './shared/averages'
+import { AverageMethod, movingAverage, type PriceSettings, padWithZeros, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isWarmingUp, line } from './shared/lines'
-
-interface Settings {
-  period: number
-  applyTo: number
-}
 
 function strengthIndex(gain: number, loss: number): number {
   if (loss === 0) return gain === 0 ? 50 : 100
@@ -16,7 +11,7 @@ function strengthIndex(gain: number, loss: number): number {
 }
 
 export const index_shock_rsi = indicator({
-  compute(bars, { period, applyTo }: Settings, previous) {
+  compute(bars, { period, applyTo }: PriceSettings, previous) {
     const prices = pricesOf(bars, applyTo)
     const changes = prices.slice(0, -1).map((price, k) => price - prices[k + 1])
     const rises = changes.map((change) => Math.max(change, 0))

@@ -44,7 +44,7 @@ export const index_shock_stoch = indicator({
     })
     if (previous) return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
 
-    // The first averages of the signal line may include the zeros before the first value.
+    // The signal line begins two bars after the first value. Its first averages may include the zeros before that value.
     const oldestFirst = padWithZeros(stochList, bars.length).reverse()
     const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
     return { stochList, signalList: signals.slice(barsPerValue + 1).reverse() }

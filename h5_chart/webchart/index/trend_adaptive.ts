@@ -2,7 +2,7 @@
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { pricesOf, recursiveSeries } from './shared/averages'
+import { type PriceSettings, pricesOf, recursiveSeries } from './shared/averages'
 import { slidingRanges } from './shared/extremes'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
@@ -53,20 +53,12 @@ export const index_trend_ama = indicator({
   hidesMissingValues: true,
 })
 
-interface FramaSettings {
-  period: number
-  applyTo: number
-}
-
 /**
- * Returns the fractal dimension of the price in two successive periods: 1 if it moved straight from one price range to
+ * Returns the fractal dimension of the price in two successive periods, whose highs and lows are at the indexes `newer`
+ * and `newer` + `period`: 1 if it moved straight from one price range to
  * the next, 2 if both ranges are the same. Returns undefined if the price didn't move in either period.
  */
-function fractalDimension(
-  { highs, lows }: ReturnType<typeof slidingRanges>,
-  newer: number,
-  period: number,
-): number | undefined {
+function fractalDimension(highs: number[], lows: number[], newer: number, period: number): number | undefined {
   const older = newer + period
   const halvesRange = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
   if (halvesRange === 0) return undefined
@@ -75,12 +67,12 @@ function fractalDimension(
 }
 
 export const index_trend_frama = indicator({
-  compute(bars, { period, applyTo }: FramaSettings, previous) {
+  compute(bars, { period, applyTo }: PriceSettings, previous) {
     const prices = pricesOf(bars, applyTo)
-    const priceRanges = slidingRanges(bars, period)
+    const { highs, lows } = slidingRanges(bars, period)
     const valueAt = (k: number, previousValue: number | undefined) => {
       if (previousValue === undefined) return prices[k]
-      const dimension = fractalDimension(priceRanges, k, period)
+      const dimension = fractalDimension(highs, lows, k, period)
       if (dimension === undefined) return previousValue
       const factor = Math.exp(-4.6 * (dimension - 1))
       return factor * prices[k] + (1 - factor) * previousValue

@@ -4,7 +4,7 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { AverageMethod, movingAverage, pricesOf, StdDev_Func } from './shared/averages'
+import { AverageMethod, type AverageSettings, movingAverage, pricesOf, StdDev_Func } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
 
@@ -39,14 +39,8 @@ export const index_trend_bollinger = indicator({
   isHidden: (obj) => Boolean(page.webchart_hide_index_callback?.(obj)),
 })
 
-interface DeviationSettings {
-  period: number
-  calMode: number
-  applyTo: number
-}
-
 export const index_trend_stdDev = indicator({
-  compute(bars, { period, calMode, applyTo }: DeviationSettings, previous) {
+  compute(bars, { period, calMode, applyTo }: AverageSettings, previous) {
     const prices = pricesOf(bars, applyTo)
     const maArray = movingAverage(prices, period, calMode, previous?.maArray)
     // An exponential average begins before there are enough prices for a standard deviation.

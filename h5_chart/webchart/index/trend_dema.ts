@@ -1,17 +1,12 @@
 /** The double and the triple exponential average, which follow the price with less delay than a single one. */
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { exponentialAverage, pricesOf } from './shared/averages'
+import { exponentialAverage, type PriceSettings, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
 
-interface Settings {
-  period: number
-  applyTo: number
-}
-
 export const index_trend_dema = indicator({
-  compute(bars, { period, applyTo }: Settings, previous) {
+  compute(bars, { period, applyTo }: PriceSettings, previous) {
     const maArr = exponentialAverage(pricesOf(bars, applyTo), period, previous?.maArr)
     const demaArr = exponentialAverage(maArr, period, previous?.demaArr)
     return { array: maArr.map((average, k) => 2 * average - demaArr[k]), maArr, demaArr }
@@ -22,7 +17,7 @@ export const index_trend_dema = indicator({
 })
 
 export const index_trend_tema = indicator({
-  compute(bars, { period, applyTo }: Settings, previous) {
+  compute(bars, { period, applyTo }: PriceSettings, previous) {
     const maArr = exponentialAverage(pricesOf(bars, applyTo), period, previous?.maArr)
     const demaArr = exponentialAverage(maArr, period, previous?.demaArr)
     const temaArr = exponentialAverage(demaArr, period, previous?.temaArr)

@@ -52,6 +52,7 @@ interface CloudPart {
 function visibleCloudParts({ data, settings, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
   const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
   const shift = spanShift(settings)
+  // Includes a slot on each side of the view, so that the cloud reaches the edges of the panel.
   const from = Math.max(firstIndex + shift - 1 - begin, 0)
   const to = Math.min(lastIndex + shift + 1 - begin, spanA.length - 1)
   const pointAt = (k: number, price: number) => positionOf({ x: begin + k - shift, y: price }, panel, yAxisPanel)

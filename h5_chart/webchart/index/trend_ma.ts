@@ -2,18 +2,12 @@
 import { indexModules } from '../objects/kinds'
 import { getOptionByValue } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { movingAverage, pricesOf } from './shared/averages'
+import { type AverageSettings, movingAverage, pricesOf } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
 
-interface Settings {
-  period: number
-  calMode: number
-  applyTo: number
-}
-
 export const index_trend_ma = indicator({
-  compute: (bars, { period, calMode, applyTo }: Settings, previous) => ({
+  compute: (bars, { period, calMode, applyTo }: AverageSettings, previous) => ({
     array: movingAverage(pricesOf(bars, applyTo), period, calMode, previous?.array),
   }),
   barsPerUpdate: ({ period }) => period,

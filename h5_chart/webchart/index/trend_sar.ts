@@ -30,9 +30,9 @@ interface Trend {
   factor: number
 }
 
-/** Returns the stop price for the first bar of a trend: the extreme price of the trend before it. */
-function firstStop(previousTrendBars: readonly KLinePoint[], isUpward: boolean): number {
-  return isUpward ? Math.min(...previousTrendBars.map(({ l }) => l)) : Math.max(...previousTrendBars.map(({ h }) => h))
+/** Returns the stop price for the first bar of a trend. `bars` are this bar and those of the opposite trend before it. */
+function firstStop(bars: readonly KLinePoint[], isUpward: boolean): number {
+  return isUpward ? Math.min(...bars.map(({ l }) => l)) : Math.max(...bars.map(({ h }) => h))
 }
 
 /** Returns the stop price for the bar after `bar`. It never enters the price range of `bar` and `previousBar`. */
@@ -43,14 +43,13 @@ function nextStop(stop: number, trend: Trend, bar: KLinePoint, previousBar: KLin
 
 /** Returns the stop price of each bar, newest first. The stop of the newest bar is projected from the bar before it. */
 export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings): number[] {
-  if (bars.length === 0) return []
+  if (bars.length < 2) return bars.map(({ h }) => h)
+
   const oldestIndex = bars.length - 1
   const oldestBar = bars[oldestIndex]
+  const secondBar = bars[oldestIndex - 1]
   const stops = new Array<number>(bars.length)
   stops[oldestIndex] = oldestBar.h
-  if (oldestIndex === 0) return stops
-
-  const secondBar = bars[oldestIndex - 1]
   stops[oldestIndex - 1] = Math.max(oldestBar.h, secondBar.h)
   let trend: Trend = { isUpward: false, startIndex: oldestIndex, extreme: secondBar.l, factor: step }
   for (let i = oldestIndex - 1; i > 0; i--) {

@@ -45,6 +45,7 @@ export const index_williams_bw_mfi = indicator({
     }
     const values = recursiveSeries(bars.length, valueAt, previous?.array)
     if (previous) {
+      // A live update only needs the newest bar.
       const type = bwMfiGetType(values[0], bars[0].v, previous.array, bars[1].v)
       return { array: [{ x: 0, y: values[0], type }] }
     }

@@ -39,10 +39,12 @@ interface Arrow {
 
 function createArrow(fractal: IndexBar, direction: Direction, panel: _PanelParam, yAxisPanel: _PanelParam): Arrow {
   const width = panel.wItemRect
+  const distance = Math.max(width, 10)
+  const height = Math.max(width / 2, 5)
   const { x, y } = positionOf(fractal, panel, yAxisPanel)
-  const tipY = y - direction * Math.max(width, 10)
-  const endY = tipY + direction * Math.max(width / 2, 5)
-  return { tip: { x, y: tipY }, left: { x: x - width / 2, y: endY }, right: { x: x + width / 2, y: endY } }
+  const tip = { x, y: y - direction * distance }
+  const baseY = tip.y + direction * height
+  return { tip, left: { x: x - width / 2, y: baseY }, right: { x: x + width / 2, y: baseY } }
 }
 
 function arrowPlot<Name extends string>(seriesName: Name, styleName: string, direction: Direction): Plot<Name> {
@@ -66,7 +68,7 @@ function arrowPlot<Name extends string>(seriesName: Name, styleName: string, dir
       ctx.beginPath()
       for (const { tip, left, right } of arrows) {
         if (width === 1) {
-          // The bars are too narrow for an arrow.
+          // Bars that are 1 px wide are too narrow for an arrow.
           ctx.moveTo(tip.x, tip.y)
           ctx.lineTo(tip.x, tip.y + direction)
         } else {

@@ -13,6 +13,19 @@ import type { KLinePoint } from '../../state/records'
 
 type Numbers = readonly number[]
 
+/** Settings of indicators that are computed from one price of each bar. */
+export interface PriceSettings {
+  period: number
+  /** Selects the price, such as the close. */
+  applyTo: number
+}
+
+/** Settings of indicators whose average the user can choose. */
+export interface AverageSettings extends PriceSettings {
+  /** A code from `AverageMethod`. */
+  calMode: number
+}
+
 export const AverageMethod = { SIMPLE: 1, EXPONENTIAL: 2, SMOOTHED: 3, LINEAR_WEIGHTED: 4 } as const
 
 const sum = (values: Numbers, begin: number, end: number): number => {
@@ -47,36 +60,32 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
   return averages
 }
 
-/** Computes an average at each price from the average before it. The result ends with `oldestAverage`. */
-function continueAverage(
-  prices: Numbers,
-  period: number,
-  oldestAverage: number,
-  nextAverage: (price: number, previousAverage: number, period: number) => number,
-): number[] {
-  const averages = [...prices, oldestAverage]
-  for (let k = prices.length - 1; k >= 0; k--) averages[k] = nextAverage(prices[k], averages[k + 1], period)
-  return averages
-}
-
 /**
  * Computes an exponential average. To continue an earlier average, pass its value at the bar before the oldest price as
  * `previousAverage`. The result then ends with that value.
  */
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextExponential)
-  if (prices.length === 0) return []
-  const oldestPrice = prices[prices.length - 1]
-  return continueAverage(prices.slice(0, -1), period, oldestPrice, nextExponential)
+  // Without an average to continue, the oldest price is the first average.
+  const averages = [...prices]
+  if (isValidAverage(previousAverage)) averages.push(previousAverage)
+  for (let k = averages.length - 2; k >= 0; k--) averages[k] = nextExponential(prices[k], averages[k + 1], period)
+  return averages
+}
+
+/** Computes the smoothed averages that follow `oldestAverage`. The result ends with that value. */
+function continueSmoothed(prices: Numbers, period: number, oldestAverage: number): number[] {
+  const averages = [...prices, oldestAverage]
+  for (let k = prices.length - 1; k >= 0; k--) averages[k] = nextSmoothed(prices[k], averages[k + 1], period)
+  return averages
 }
 
 /** Computes a smoothed average. `previousAverage` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextSmoothed)
+  if (isValidAverage(previousAverage)) return continueSmoothed(prices, period, previousAverage)
   const newerCount = prices.length - period
   if (newerCount < 0) return []
   const oldestMean = sum(prices, newerCount, prices.length) / period
-  return continueAverage(prices.slice(0, newerCount), period, oldestMean, nextSmoothed)
+  return continueSmoothed(prices.slice(0, newerCount), period, oldestMean)
 }
 
 /** Computes a linear weighted average: the newest price has `period` times the weight of the oldest one. */
@@ -232,13 +241,13 @@ function createAverageWriter({ firstIndex, firstValue, nextValue }: RecursiveAve
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
 
-    let nextIndex = prevCalculated - 1
+    const first = firstIndex(period, begin)
     if (prevCalculated === 0) {
-      const first = firstIndex(period, begin)
       for (let i = 0; i < first; i++) buffer[i] = allCompute ? prices[i] : 0
       buffer[first] = firstValue(prices, first, period)
-      nextIndex = first + 1
     }
+    // The last average of an earlier call is computed again.
+    const nextIndex = prevCalculated === 0 ? first + 1 : prevCalculated - 1
     for (let i = nextIndex; i < prices.length; i++) buffer[i] = nextValue(prices, i, period, buffer[i - 1])
     return buffer
   }
@@ -279,9 +288,10 @@ export const get_webchart_LWMA_Array: AverageWriter = (
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
 
-  const isResumed = prevCalculated > period + begin + 2
-  const firstIndex = isResumed ? prevCalculated - 3 : firstFullWindow(period, begin)
-  if (!isResumed) {
+  // The last three averages of an earlier call are computed again.
+  const isContinued = prevCalculated > period + begin + 2
+  const firstIndex = isContinued ? prevCalculated - 3 : firstFullWindow(period, begin)
+  if (!isContinued) {
     for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
   }
 

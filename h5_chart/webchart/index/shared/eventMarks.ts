@@ -127,7 +127,8 @@ export function createMarkFunctions() {
     const includesFuture = beginIndex < maxFutureSlots && request.replayMode === 0
     if (includesFuture) {
       for (let barIndex = beginIndex - maxFutureSlots; barIndex < beginIndex; barIndex++) {
-        list.push(...marksOfFutureSlot(barIndex, addedBarCount - barIndex, slots, request))
+        const slotIndex = addedBarCount - barIndex
+        list.push(...marksOfFutureSlot(barIndex, slotIndex, slots, request))
       }
     }
     data.forEach((bar, k) => {

@@ -2,7 +2,7 @@
 import { getYaxisValue } from '../../axes/priceScale'
 import { includeInRange } from '../../bars/valueRange'
 import { setContext } from '../../paint/lineStyle'
-import type { _PanelParam, Point } from '../../state/records'
+import type { _PanelParam, Point, TopLeftTextItem } from '../../state/records'
 import type { IndexStyleItem } from '../../vocabulary/indexOptions'
 import type { Plot, Results, Shift, View } from './indicator'
 import { paintHandles, slotsBetweenHandles } from './painters'
@@ -35,6 +35,13 @@ export function histogram<Name extends string>(
   const { getHistogramBars = storedBars, shift, format, hasSingleLegendEntry } = options
   const visibleBars = (view: View) => getHistogramBars(view, view.firstIndex, view.lastIndex)
   const styleNames = Object.keys(styleConditions)
+
+  /** Returns a legend entry in the colour of a style, with the value of a bar or with "N/A". */
+  function legendEntry({ obj, styles }: Results, styleName: string, bar: IndexBar | undefined): TopLeftTextItem {
+    const { lineColor } = styles[styleName]
+    if (bar && format) return { text: format(bar.y), color: lineColor }
+    return legendValue(obj, bar?.y, lineColor)
+  }
 
   return {
     series: seriesName,
@@ -71,11 +78,7 @@ export function histogram<Name extends string>(
       const [bar] = getHistogramBars(results, crosshairSlot, crosshairSlot)
       const hasStyle = (styleName: string) => bar !== undefined && styleConditions[styleName](bar)
       const legendStyles = hasSingleLegendEntry ? [styleNames.find(hasStyle) ?? styleNames[0]] : styleNames
-      return legendStyles.map((styleName) => {
-        const { lineColor } = results.styles[styleName]
-        if (!hasStyle(styleName)) return legendValue(results.obj, undefined, lineColor)
-        return format ? { text: format(bar.y), color: lineColor } : legendValue(results.obj, bar.y, lineColor)
-      })
+      return legendStyles.map((styleName) => legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined))
     },
   }
 }

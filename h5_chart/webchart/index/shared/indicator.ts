@@ -190,7 +190,7 @@ export function indicator<Settings extends object, Name extends string>(
 
   /** Computes the newest value of each series from the value before it. Returns false if that isn't possible. */
   function updateNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
-    const names = seriesNames(data)
+    const names = seriesNames(data) as Name[]
     const filledNames = names.filter((name) => data[name].length > 0)
     const hasEmptySeries = names.length === 0 || filledNames.length < names.length
     // Only a new bar can give an empty series its first value. That value needs a full calculation.
@@ -202,13 +202,7 @@ export function indicator<Settings extends object, Name extends string>(
 
     const settings = settingsOf<Settings>(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, definition.barsPerUpdate(settings))
-    const series: Readonly<Record<string, Series>> | undefined = definition.compute(
-      bars,
-      settings,
-      previousValues,
-      panel,
-      obj,
-    )
+    const series = definition.compute(bars, settings, previousValues, panel, obj)
     const isComputed = series && numbersAt(0, series, filledNames)
     if (!isComputed) return false
 
@@ -244,10 +238,8 @@ export function indicator<Settings extends object, Name extends string>(
 
       const missingCount = Math.max(loadedEnd - computableEnd, 0)
       const data = createData(obj, series, { begin, end: Math.max(loadedEnd, computableEnd), missingCount })
-      data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }]
-      if (definition.startsWithNA) {
-        data._top_left_TextArr.push(...legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN))
-      }
+      const valueEntries = definition.startsWithNA ? legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN) : []
+      data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }, ...valueEntries]
       indexDataMap[obj.name] = data
       // Deferred, because a new indicator is added to the chart only after this calculation.
       if (missingCount > 0) setTimeout(() => webChart_TryNeedMoreData(panel))

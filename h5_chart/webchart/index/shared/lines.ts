@@ -64,9 +64,9 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
 
     hitShapes(view, yAxisPanel) {
       const { data, panel, firstIndex, lastIndex } = view
+      // The value of a bar is painted `offset` slots further to the right.
       const offset = shiftOf(view)
-      const range = { data, firstIndex: firstIndex + offset, lastIndex: lastIndex + offset }
-      const bars = barsInRange(range, seriesName)
+      const bars = barsInRange({ data, firstIndex: firstIndex + offset, lastIndex: lastIndex + offset }, seriesName)
       const positions = bars.map(({ x, y }) => positionOf({ x: x - offset, y }, panel, yAxisPanel))
       return segmentsBetween(positions)
     },

@@ -57,7 +57,8 @@ export function drawHorizontalsLine(ctx: Context, obj: DrawObj, hasShow = false)
 
 /**
  * Paints a series as a line and returns the positions of its values. Element k of `values` belongs to the bar
- * `beginIndex` + k. The line skips null. `shift` moves the line into the future by a number of slots.
+ * `beginIndex` + k. The line skips null. `shift` moves the line into the future by a number of slots. If it is 0, the
+ * indicator's own setting `shift` applies.
  */
 export function drawLineByPriceArr(
   ctx: Context,

@@ -196,11 +196,13 @@ function highsAndLows(bars: readonly KLinePoint[]): Float64Array {
   return prices
 }
 
+const areEqual = (a: Float64Array, b: Float64Array): boolean =>
+  a.length === b.length && a.every((value, i) => value === b[i])
+
 function findSwings(bars: readonly KLinePoint[], options: ZigZagOptions, pointSize: number): readonly Swing[] {
   const key = [...Object.values(options), pointSize].join()
   const prices = highsAndLows(bars)
-  const cached = lastSearch?.key === key && lastSearch.prices.length === prices.length ? lastSearch : undefined
-  if (cached && prices.every((price, k) => price === cached.prices[k])) return cached.swings
+  if (lastSearch?.key === key && areEqual(lastSearch.prices, prices)) return lastSearch.swings
 
   const swings = new SwingSearch(options, pointSize).add(bars).confirmAll()
   lastSearch = { key, prices, swings }
@@ -216,7 +218,8 @@ export function calcZigZag(
 ): ZigZagPoint[] {
   const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
-  if (!panel || !(bars.length >= options.depth)) return []
+  const hasEnoughBars = bars.length >= options.depth
+  if (!panel || !hasEnoughBars) return []
   const swings = findSwings(bars, options, pointSizeOf(panel))
   return toZigZagPoints(swings, panel, beginIndex, bars.length)
 }
@@ -224,12 +227,7 @@ export function calcZigZag(
 /** A search for swings that continues with the live bars of a chart. */
 class LiveSearch {
   /** The swings of all bars, including the newest one, with the high and the low that it had. */
-  private latest?: {
-    readonly nextPosition: number
-    readonly h: number
-    readonly l: number
-    readonly swings: readonly Swing[]
-  }
+  private latest?: { nextPosition: number; h: number; l: number; swings: readonly Swing[] }
 
   constructor(
     readonly key: string,
@@ -264,12 +262,7 @@ const liveSearches = new WeakMap<readonly KLinePoint[], readonly LiveSearch[]>()
 const maxLiveSearches = 20
 
 /** Returns the search for the newest `barCount` bars. Creates it on first use. */
-function getLiveSearch(
-  bars: readonly KLinePoint[],
-  barCount: number,
-  options: ZigZagOptions,
-  pointSize: number,
-): LiveSearch {
+function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: ZigZagOptions, pointSize: number) {
   const oldestTime = bars[barCount - 1].t
   const key = [...Object.values(options), pointSize, oldestTime, seriesVersion(bars)].join()
   const searches = liveSearches.get(bars) ?? []
@@ -290,7 +283,9 @@ export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: nu
   const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   const bars = panelPointsMap[indexObj.belong ?? '']
-  if (!panel || !bars?.[barCount - 1] || !(barCount >= options.depth)) return []
-  const swings = getLiveSearch(bars, barCount, options, pointSizeOf(panel)).update(bars, barCount)
+  const hasEnoughBars = barCount >= options.depth && bars?.length >= barCount
+  if (!panel || !hasEnoughBars) return []
+  const search = getLiveSearch(bars, barCount, options, pointSizeOf(panel))
+  const swings = search.update(bars, barCount)
   return toZigZagPoints(swings, panel, 0, barCount, maxSwings)
 }
