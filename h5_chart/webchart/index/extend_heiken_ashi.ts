@@ -23,8 +23,10 @@ interface Candle {
 
 function candlesInView(view: View): Candle[] {
   const { begin = 0, highs, lows, closes } = view.data
-  const opens = barsInRange(view, 'opens')
-  return opens.map(({ x, y: o }) => ({ x, o, h: highs[x - begin], l: lows[x - begin], c: closes[x - begin] }))
+  return barsInRange(view, 'opens').map(({ x, y: open }) => {
+    const k = x - begin
+    return { x, o: open, h: highs[k], l: lows[k], c: closes[k] }
+  })
 }
 
 /** Paints candles in one colour. Returns the positions of the handles that a selected indicator shows. */

@@ -21,8 +21,8 @@ export const index_shock_rsi = indicator({
     const gains = movingAverage(rises, averagePeriod, AverageMethod.SMOOTHED, previous?.gains)
     const losses = movingAverage(falls, averagePeriod, AverageMethod.SMOOTHED, previous?.losses)
     const strengths = gains.map((gain, k) => strengthIndex(gain, losses[k]))
-    const hasValues = strengths.length > 0
-    return { rsiList: hasValues ? padWithZeros(strengths, bars.length) : [], gains, losses }
+    const rsiList = strengths.length > 0 ? padWithZeros(strengths, bars.length) : []
+    return { rsiList, gains, losses }
   },
   barsPerUpdate: () => 2,
   title: ({ period }) => `RSI(${period})`,

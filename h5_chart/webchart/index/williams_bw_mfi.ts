@@ -7,7 +7,6 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { recursiveSeries } from './shared/averages'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
-import type { IndexBar } from './shared/series'
 
 /** Whether the Market Facilitation Index and the volume are rising. */
 type RisingFlags = [index: boolean, volume: boolean]
@@ -15,10 +14,23 @@ type RisingFlags = [index: boolean, volume: boolean]
 /** Returns whether a value is rising. An equal value keeps the previous direction. */
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
+/** Returns for each bar whether its value is rising. The oldest value counts as rising. */
+function risingBars(values: readonly number[]): boolean[] {
+  const flags = values.map(() => true)
+  for (let k = values.length - 2; k >= 0; k--) flags[k] = isRising(flags[k + 1], values[k], values[k + 1])
+  return flags
+}
+
+/** Returns 0 if both are rising, 1 if both are falling, 2 if only the index rises, and 3 if only the volume rises. */
+function typeOf(isIndexRising: boolean, isVolumeRising: boolean): number {
+  if (isIndexRising === isVolumeRising) return isIndexRising ? 0 : 1
+  return isIndexRising ? 2 : 3
+}
+
 /**
- * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar. Returns 0 if both
- * rise, 1 if both fall, 2 if only the index rises, and 3 if only the volume rises. Stores in `upList` whether each of
- * them is rising, because an equal value on the next bar keeps that direction.
+ * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar, and returns the type
+ * of the bar. Stores in `upList` whether each of them is rising, because an equal value on the next bar keeps that
+ * direction.
  */
 export function bwMfiGetType(
   y: number,
@@ -27,12 +39,9 @@ export function bwMfiGetType(
   lastV: number,
   upList: RisingFlags = [true, true],
 ): number {
-  const [wasIndexRising, wasVolumeRising] = upList
-  const isIndexRising = isRising(wasIndexRising, y, lastY)
-  const isVolumeRising = isRising(wasVolumeRising, v, lastV)
-  upList.splice(0, 2, isIndexRising, isVolumeRising)
-  if (isIndexRising === isVolumeRising) return isIndexRising ? 0 : 1
-  return isIndexRising ? 2 : 3
+  upList[0] = isRising(upList[0], y, lastY)
+  upList[1] = isRising(upList[1], v, lastV)
+  return typeOf(upList[0], upList[1])
 }
 
 export const index_williams_bw_mfi = indicator({
@@ -44,19 +53,10 @@ export const index_williams_bw_mfi = indicator({
       return v ? ((h - l) / v) * factor : previousValue
     }
     const values = recursiveSeries(bars.length, valueAt, previous?.array)
-    if (previous) {
-      // A live update only needs the newest bar.
-      const type = bwMfiGetType(values[0], bars[0].v, previous.array, bars[1].v)
-      return { array: [{ x: 0, y: values[0], type }] }
-    }
-
-    const array: IndexBar[] = values.map((y, x) => ({ x, y, type: 0 }))
-    const risingFlags: RisingFlags = [true, true]
-    // Each type depends on the directions of the bar before it, so the oldest bars come first.
-    for (let k = bars.length - 2; k >= 0; k--) {
-      array[k].type = bwMfiGetType(values[k], bars[k].v, values[k + 1], bars[k + 1].v, risingFlags)
-    }
-    return { array }
+    // A live update computes only the newest value, and compares it with the previous one.
+    const isIndexRising = risingBars(previous ? [values[0], previous.array] : values)
+    const isVolumeRising = risingBars(bars.map(({ v }) => v))
+    return { array: values.map((y, x) => ({ x, y, type: typeOf(isIndexRising[x], isVolumeRising[x]) })) }
   },
   barsPerUpdate: () => 2,
   title: () => 'BW MFI',

@@ -77,8 +77,12 @@ export function histogram<Name extends string>(
     legend(results, _barIndex, crosshairSlot) {
       const [bar] = getHistogramBars(results, crosshairSlot, crosshairSlot)
       const hasStyle = (styleName: string) => bar !== undefined && styleConditions[styleName](bar)
-      const legendStyles = hasSingleLegendEntry ? [styleNames.find(hasStyle) ?? styleNames[0]] : styleNames
-      return legendStyles.map((styleName) => legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined))
+      const entries = styleNames.map((styleName) =>
+        legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined),
+      )
+      if (!hasSingleLegendEntry) return entries
+      const barStyleIndex = styleNames.findIndex(hasStyle)
+      return [entries[Math.max(barStyleIndex, 0)]]
     },
   }
 }
