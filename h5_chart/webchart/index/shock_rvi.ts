@@ -23,11 +23,13 @@ export const index_shock_rvi = indicator({
     if (bars.length < period + extraBars) return { rviArray: [], signalArray: [] }
     const moves = bars.map(({ o, c }) => c - o)
     const ranges = bars.map(({ h, l }) => h - l)
+    // Each value adds up `period` weighted sums, and each of these sums needs three more bars.
     const vigors = windowSeries(bars.length, period + 3, (k) => {
       const move = totalWeightedSum(moves, k, period)
       const range = totalWeightedSum(ranges, k, period)
       return range === 0 ? move : move / range
     })
+    // The weights of four values add up to 6.
     const signals = windowSeries(vigors.length, 4, (k) => weightedSum(vigors, k) / 6)
     return { rviArray: padWithZeros(vigors, bars.length), signalArray: padWithZeros(signals, bars.length) }
   },

@@ -64,6 +64,7 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
       trend.extreme = trend.isUpward ? bar.h : bar.l
       trend.factor = Math.min(trend.factor + step, maximum)
     }
+    // The stop of this bar is final now, and leads to that of the next bar.
     stops[i - 1] = nextStop(stops[i], trend, bar, bars[i + 1])
   }
   return stops

@@ -31,6 +31,7 @@ export const index_turnover_volumes_in_panelBotom: IndexModule = {
       setContext(ctx, { fillStyle: style.lineColor.slice(0, 7) + halfOpacity })
       for (let k = 0; k < bars.length; k++) {
         const volume = bars[k].v
+        // The oldest bar counts as falling.
         const previousVolume = bars[k + 1]?.v ?? Number.POSITIVE_INFINITY
         const barStyle = volume > previousVolume ? valueUp : valueDown
         if (barStyle !== style) continue

@@ -8,9 +8,6 @@ import { recursiveSeries } from './shared/averages'
 import { histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
-/** Whether the Market Facilitation Index and the volume are rising. */
-type RisingFlags = [index: boolean, volume: boolean]
-
 /** Returns whether a value is rising. An equal value keeps the previous direction. */
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
@@ -32,13 +29,7 @@ function typeOf(isIndexRising: boolean, isVolumeRising: boolean): number {
  * of the bar. Stores in `upList` whether each of them is rising, because an equal value on the next bar keeps that
  * direction.
  */
-export function bwMfiGetType(
-  y: number,
-  v: number,
-  lastY: number,
-  lastV: number,
-  upList: RisingFlags = [true, true],
-): number {
+export function bwMfiGetType(y: number, v: number, lastY: number, lastV: number, upList = [true, true]): number {
   upList[0] = isRising(upList[0], y, lastY)
   upList[1] = isRising(upList[1], v, lastV)
   return typeOf(upList[0], upList[1])

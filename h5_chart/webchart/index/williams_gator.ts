@@ -31,42 +31,39 @@ const distanceAt = (results: Results, line: AlligatorLine, slot: number): number
 const isGrowing = ({ type }: IndexBar) => type === 1
 const isShrinking = (bar: IndexBar) => !isGrowing(bar)
 
-/**
- * Creates the histogram of the distance between the teeth and another line. `side` is 1 for bars above zero, and -1 for
- * bars below. While there is no value, the legend has the colour of the first style.
- */
-function distanceHistogram(
-  line: AlligatorLine,
-  side: 1 | -1,
-  styleConditions: Readonly<Record<string, (bar: IndexBar) => boolean>>,
-) {
-  function getHistogramBars(results: Results, firstSlot: number, lastSlot: number): IndexBar[] {
-    const bars: IndexBar[] = []
-    for (let slot = firstSlot; slot <= lastSlot; slot++) {
-      const distance = distanceAt(results, line, slot)
-      if (!Number.isFinite(distance)) continue
-      const previousDistance = distanceAt(results, line, slot + 1)
-      // A bar also counts as shrinking if the previous one is missing or empty.
-      const isLonger = previousDistance > 0 && previousDistance < distance
-      bars.push({ x: slot, y: side * distance, type: isLonger ? 1 : 0 })
-    }
-    return bars
+/** Returns the histogram bars of the distance between the teeth and another line, above zero if `side` is 1. */
+function distanceBars(results: Results, line: AlligatorLine, side: 1 | -1, firstSlot: number, lastSlot: number) {
+  const bars: IndexBar[] = []
+  for (let slot = firstSlot; slot <= lastSlot; slot++) {
+    const distance = distanceAt(results, line, slot)
+    if (!Number.isFinite(distance)) continue
+    const previousDistance = distanceAt(results, line, slot + 1)
+    // A bar also counts as shrinking if the previous one is missing or empty.
+    const isLonger = previousDistance > 0 && previousDistance < distance
+    bars.push({ x: slot, y: side * distance, type: isLonger ? 1 : 0 })
   }
-
-  return histogram('jawsList', styleConditions, {
-    getHistogramBars,
-    shift: ({ teethShift }) => teethShift,
-    hasSingleLegendEntry: true,
-  })
+  return bars
 }
+
+/** Options of both histograms. The series name that they get only tells whether there are results. */
+const histogramOptions = { shift: ({ teethShift }: Results['settings']) => teethShift, hasSingleLegendEntry: true }
 
 export const index_williams_gator = indicator({
   compute: (bars, settings: AlligatorSettings, previous) => computeAlligator(bars, settings, previous),
   barsPerUpdate: maxPeriod,
   title: ({ jawsPeriod, teethPeriod, lipsPeriod }) => `Gator(${jawsPeriod}, ${teethPeriod}, ${lipsPeriod})`,
   plots: [
-    distanceHistogram(jaws, 1, { gatorUp: isGrowing, gatorDown: isShrinking }),
-    distanceHistogram(lips, -1, { gatorDown: isShrinking, gatorUp: isGrowing }),
+    // While there is no value, the legend has the colour of the first style.
+    histogram(
+      'jawsList',
+      { gatorUp: isGrowing, gatorDown: isShrinking },
+      { ...histogramOptions, getHistogramBars: (results, from, to) => distanceBars(results, jaws, 1, from, to) },
+    ),
+    histogram(
+      'jawsList',
+      { gatorDown: isShrinking, gatorUp: isGrowing },
+      { ...histogramOptions, getHistogramBars: (results, from, to) => distanceBars(results, lips, -1, from, to) },
+    ),
   ],
 })
 

@@ -87,6 +87,7 @@ export function createMarkFunctions() {
       const isInSlot = ({ time }: KLineEventItem) => time >= sTime && time < end
       const events = filter.eventList.filter((event) => event.type === type && isInSlot(event))
       if (events.length === 0) continue
+      // A marker for news has the subtypes of all news in the slot, other markers only those of the first event.
       const subType = subTypesOf(type === NOTICE ? events : events.slice(0, 1))
       marks.push({ idx, type, subType, eIndex: marks.length, sTime, eTime: end })
     }
