@@ -31,22 +31,28 @@ interface PriceTag {
   readonly height?: number
 }
 
-export function paintPriceTag(ctx: Context, { y_axis, width, panel_type }: _PanelParam, tag: PriceTag): void {
-  const { font_x_offset: padding, wPtTag } = y_axis
+export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): void {
+  const { y_axis } = panel
+  const padding = y_axis.font_x_offset
   const lineHeight = Number.parseInt(y_axis.fontSize, 10)
-  const { y, lines: textLines, fill, axisLeft = width - y_axis.width, height = lineHeight + 2 * padding } = tag
+  const firstLineHeight = tag.height ?? lineHeight + 2 * padding
+  const axisLeft = tag.axisLeft ?? panel.width - y_axis.width
   const font = axisFont(y_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
-  const x = axisLeft + wPtTag
-  const top = crispPen(ctx, 1).snapToPixel(y - height / 2)
-  const tagWidth = Math.max(...textLines.map(({ text }) => textWidth(ctx, text, font))) + 2 * padding
-  const tagHeight = height + (textLines.length - 1) * lineHeight
+  const maxTextWidth = Math.max(...tag.lines.map(({ text }) => textWidth(ctx, text, font)))
+  const box = {
+    x: axisLeft + y_axis.wPtTag,
+    y: crispPen(ctx, 1).snapToPixel(tag.y - firstLineHeight / 2),
+    w: maxTextWidth + 2 * padding,
+    h: firstLineHeight + (tag.lines.length - 1) * lineHeight,
+    r: webChart_FrameParam.radius,
+  }
   // Removes the axis label behind the tag. If the label is longer, its end would look like further digits of the value.
-  if (panel_type !== webChartPanelType.main) ctx.clearRect(x, top, y_axis.width, tagHeight)
-  _draw_round_rect(ctx, { x, y: top, w: tagWidth, h: tagHeight, r: webChart_FrameParam.radius }, { fill })
-  textLines.forEach(({ text, color }, i) => {
+  if (panel.panel_type !== webChartPanelType.main) ctx.clearRect(box.x, box.y, y_axis.width, box.h)
+  _draw_round_rect(ctx, box, { fill: tag.fill })
+  tag.lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
-    ctx.fillText(text, x + padding, top + padding + i * (lineHeight + 2))
+    ctx.fillText(text, box.x + padding, box.y + padding + i * (lineHeight + 2))
   })
 }
 
@@ -65,18 +71,24 @@ interface TimeTag {
  * Paints a time tag that is centred at `x`. Near an edge, the tag is moved, as a time that is cut off could be misread.
  */
 export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag): void {
-  const { time, x, top, right: rightLimit, fill, color: textColor } = tag
   const { x_axis } = mainPanel
   const padding = x_axis.font_y_offset
   const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
-  const text = tipTimeText(time, mainPanel)
-  const tagWidth = textWidth(ctx, text, font) + 2 * padding
-  const tagHeight = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
-  const left = crispPen(ctx, 1).snapToPixel(Math.max(Math.min(x - tagWidth / 2, rightLimit - tagWidth), 0))
-  _draw_round_rect(ctx, { x: left, y: top, w: tagWidth, h: tagHeight, r: webChart_FrameParam.radius }, { fill })
-  setContext(ctx, { fillStyle: textColor })
-  ctx.fillText(text, left + padding, top + padding)
+  const text = tipTimeText(tag.time, mainPanel)
+  const width = textWidth(ctx, text, font) + 2 * padding
+  const maxLeft = tag.right - width
+  const left = Math.max(Math.min(tag.x - width / 2, maxLeft), 0)
+  const box = {
+    x: crispPen(ctx, 1).snapToPixel(left),
+    y: tag.top,
+    w: width,
+    h: Number.parseInt(x_axis.fontSize, 10) + 2 * padding,
+    r: webChart_FrameParam.radius,
+  }
+  _draw_round_rect(ctx, box, { fill: tag.fill })
+  setContext(ctx, { fillStyle: tag.color })
+  ctx.fillText(text, box.x + padding, box.y + padding)
 }
 
 const white = '#ffffff'
@@ -86,10 +98,16 @@ const getTagColour = (lineColor: string | null | undefined) => getFillColorByLin
  * Paints the tag of `value`, by default the price at `y`. Outside the plot area nothing is painted, as at most a part
  * of the tag would be visible.
  */
-export function drawValueTag(ctx: Context, panel: _PanelParam, y: number, fill?: string, value?: number): void {
+export function drawValueTag(
+  ctx: Context,
+  panel: _PanelParam,
+  y: number,
+  fill?: string,
+  value = Number(getValueByY(y, panel)) || 0,
+): void {
   if (y < 0 || y > plotArea(panel).bottom) return
-  const tagValue = value ?? (Number(getValueByY(y, panel)) || 0)
-  paintPriceTag(ctx, panel, { y, fill, lines: [{ text: tagValue.toFixed(panel.y_axis.precision), color: white }] })
+  const text = value.toFixed(panel.y_axis.precision)
+  paintPriceTag(ctx, panel, { y, fill, lines: [{ text, color: white }] })
 }
 
 /** A tag on the price axis. It shows the price at `y`, which is in panel pixels. */
@@ -127,10 +145,12 @@ export function drawTimeInXAxis(
   // A saved drawing has no x position until the bars of its time are loaded.
   const isVisible = x >= 0 && x <= right
   if (!x_axis.visibility || !mainPanel || !isVisible) return
+
+  const bottom = toolInfoOf(drawObj).hasTimeTag ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, y: height }
+  const top = bottom.y - x_axis.height + x_axis.font_y_offset
   const time = displayedTime(webChart_getTimeStampByXInPanel(x, panelParam))
-  const chartBottom = toolInfoOf(drawObj).hasTimeTag ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, y: height }
-  const top = chartBottom.y - x_axis.height + x_axis.font_y_offset
-  paintTimeTag(chartBottom.ctx, mainPanel, { time, x, top, right, fill: getTagColour(drawObj.lineColor), color: white })
+  const fill = getTagColour(drawObj.lineColor)
+  paintTimeTag(bottom.ctx, mainPanel, { time, x, top, right, fill, color: white })
 }
 
 /**
@@ -138,7 +158,8 @@ export function drawTimeInXAxis(
  * or the canvas of the lowest panel.
  */
 function bottomOfChart(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; y: number } {
-  const lowestPanel = stackedPanelsOf(mainPanel).reduce((lowest, panel) => (panel.y > lowest.y ? panel : lowest))
+  const lowestPanel = stackedPanelsOf(mainPanel).reduce((lowest, other) => (other.y > lowest.y ? other : lowest))
   if (ctx === engine._displayCtx) return { ctx, y: lowestPanel.y + lowestPanel.height - panel.y }
-  return { ctx: lowestPanel.offscreenCanvas.getContext('2d') ?? ctx, y: lowestPanel.height }
+  const lowestCtx = lowestPanel.offscreenCanvas.getContext('2d')
+  return { ctx: lowestCtx ?? ctx, y: lowestPanel.height }
 }

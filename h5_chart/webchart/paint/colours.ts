@@ -3,6 +3,19 @@
  * options contain colours in the forms `#…` and `rgb()`.
  */
 
+interface Rgb {
+  readonly r: number
+  readonly g: number
+  readonly b: number
+}
+
+/** Returns the channels of a colour with three, six or eight hexadecimal digits. */
+function parseHexChannels(digits: string): Rgb {
+  const longDigits = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
+  const channelAt = (start: number) => Number.parseInt(longDigits.slice(start, start + 2), 16)
+  return { r: channelAt(0), g: channelAt(2), b: channelAt(4) }
+}
+
 /** Returns the colour with another opacity, which replaces its own. Undefined for named colours. */
 export function getFillColorByLineColor(lineColor: string | null | undefined, opacityPercent = 27): string | undefined {
   if (!lineColor) return undefined
@@ -11,8 +24,10 @@ export function getFillColorByLineColor(lineColor: string | null | undefined, op
     const alphaDigits = Math.round(opacity * 255).toString(16)
     return lineColor.slice(0, 7) + alphaDigits.padStart(2, '0')
   }
-  const [r, g, b] = /^rgba?\((.*)\)/i.exec(lineColor)?.[1].split(',') ?? []
-  return b === undefined ? undefined : `rgba(${r.trim()}, ${g.trim()}, ${b.trim()}, ${opacity})`
+  const channelList = /^rgba?\((.*)\)/i.exec(lineColor)?.[1] ?? ''
+  const [r, g, b] = channelList.split(',')
+  if (b === undefined) return undefined
+  return `rgba(${r.trim()}, ${g.trim()}, ${b.trim()}, ${opacity})`
 }
 
 /**
@@ -33,16 +48,14 @@ export function colorFrom16toRgba(color: string, alpha = 1, onlyRgb?: boolean): 
 function getRgbChannels(color: string): number[] | undefined {
   if (color.startsWith('rgb')) return color.match(/\d+/g)?.slice(0, 3).map(Number)
   if (!color.startsWith('#')) return undefined
-  const hexDigits = color.length === 4 ? color.slice(1).replace(/./g, '$&$&') : color.slice(1)
-  return [0, 2, 4].map((start) => Number.parseInt(hexDigits.slice(start, start + 2), 16))
+  const { r, g, b } = parseHexChannels(color.slice(1))
+  return [r, g, b]
 }
 
 /** Returns the channels of a colour with six or eight hexadecimal digits, and the colour without its opacity. */
-export function hex2rgb(color: string): { r: number; g: number; b: number; color: string } | undefined {
-  const hexDigits = /^#?([\da-f]{6})(?:[\da-f]{2})?$/i.exec(color)?.[1]
-  if (!hexDigits) return undefined
-  const [r, g, b] = [0, 2, 4].map((start) => Number.parseInt(hexDigits.slice(start, start + 2), 16))
-  return { r, g, b, color: `#${hexDigits}` }
+export function hex2rgb(color: string): (Rgb & { color: string }) | undefined {
+  const digits = /^#?([\da-f]{6})(?:[\da-f]{2})?$/i.exec(color)?.[1]
+  return digits ? { ...parseHexChannels(digits), color: `#${digits}` } : undefined
 }
 
 /**
@@ -52,7 +65,8 @@ export function hex2rgb(color: string): { r: number; g: number; b: number; color
 export function getPlaceholderColour(textColour = ''): string {
   const hexColour = hex2rgb(textColour)?.color
   if (hexColour) return `${hexColour}74`
-  return (textColour.startsWith('rgb') && getFillColorByLineColor(textColour, 45)) || textColour
+  const rgbColour = textColour.startsWith('rgb') ? getFillColorByLineColor(textColour, 45) : undefined
+  return rgbColour ?? textColour
 }
 
 const opacityFormats: readonly (readonly [pattern: RegExp, parse: (digits: string) => number])[] = [
@@ -71,10 +85,7 @@ export function webchart_getColorOpacity(color: string): number {
   return 1
 }
 
-interface Channels {
-  r?: number
-  g?: number
-  b?: number
+interface Channels extends Partial<Rgb> {
   /** The opacity as a string with two decimals, or the number 1 if the colour doesn't state one. */
   a: number | string
 }
@@ -88,21 +99,19 @@ export function webchartAllColorChangeToRgba(color: string, returnText?: boolean
 }
 
 function parseRgbaChannels(color: string): Channels {
-  if (color.length === 7 || color.length === 9) {
-    const hexMatch = /^#(..)(..)(..)(..)?$/.exec(color)
-    if (hexMatch) {
-      const [r, g, b, a] = hexMatch.slice(1).map((pair) => Number.parseInt(pair, 16))
-      return { r, g, b, a: hexMatch[4] ? (a / 255).toFixed(2) : 1 }
-    }
+  if (color.startsWith('#') && (color.length === 7 || color.length === 9)) {
+    const alphaDigits = color.slice(7)
+    const a = alphaDigits ? (Number.parseInt(alphaDigits, 16) / 255).toFixed(2) : 1
+    return { ...parseHexChannels(color.slice(1)), a }
   }
-  const rgbMatch = /^rgb(a?)\((.*)\)/.exec(color)
-  if (!rgbMatch) return { a: 1 }
-  const [r, g, b, a] = rgbMatch[2].split(',').map(Number)
-  return { r, g, b, a: rgbMatch[1] ? a.toFixed(2) : 1 }
+  const channelList = /^rgba?\((.*)\)/.exec(color)?.[1]
+  if (channelList === undefined) return { a: 1 }
+  const [r, g, b, opacity] = channelList.split(',').map(Number)
+  return { r, g, b, a: color.startsWith('rgba') ? opacity.toFixed(2) : 1 }
 }
 
 /** Returns how bright a colour looks, from 0 to 1. */
-const luminance = (r: number, g: number, b: number): number => (0.299 * r + 0.587 * g + 0.114 * b) / 255
+const luminance = ({ r, g, b }: Rgb): number => (0.299 * r + 0.587 * g + 0.114 * b) / 255
 
 /**
  * Returns black or white, whichever is easier to read on a background. Transparent backgrounds are assumed to lie on
@@ -110,12 +119,11 @@ const luminance = (r: number, g: number, b: number): number => (0.299 * r + 0.58
  */
 export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff' {
   if (!color) return '#000'
-  const sixDigitColor = /^#[\da-f]{3}$/i.test(color) ? color.replace(/[\da-f]/gi, '$&$&') : color
-  const match = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})([\da-f]{2})?$/i.exec(sixDigitColor)
-  if (!match) throw new Error('Invalid hex color format. Supported formats: #RGB, #RRGGBB, #RRGGBBAA')
-  const [r, g, b, a] = match.slice(1).map((pair = 'ff') => Number.parseInt(pair, 16))
-  const alpha = a / 255
-  return luminance(r, g, b) * alpha + 1 - alpha > 0.5 ? '#000' : '#fff'
+  const digits = /^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.exec(color)?.[1]
+  if (!digits) throw new Error('Invalid hex color format. Supported formats: #RGB, #RRGGBB, #RRGGBBAA')
+  const alpha = digits.length === 8 ? Number.parseInt(digits.slice(6), 16) / 255 : 1
+  const luminanceOnWhite = luminance(parseHexChannels(digits)) * alpha + 1 - alpha
+  return luminanceOnWhite > 0.5 ? '#000' : '#fff'
 }
 
 /**

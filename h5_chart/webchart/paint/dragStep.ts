@@ -21,13 +21,16 @@ export function changeOnePoint(
   // slot.
   point.xEditing = (point.xEditing ?? point.x) + xOffset
   point.yEditing = (point.yEditing ?? point.y) + yOffset
-  point.x = getXValueByIdx(getXaxisIdx(point.xEditing, panelParam).idx, panelParam)
-  if (type === 'move' || (xOffset === 0 && yOffset === 0)) {
+  const slot = getXaxisIdx(point.xEditing, panelParam)
+  point.x = getXValueByIdx(slot.idx, panelParam)
+
+  const hasMoved = xOffset !== 0 || yOffset !== 0
+  if (type !== 'move' && hasMoved) {
+    const { x: panelLeft, y: panelTop } = panelParam
+    point.y = getActualYByMagnet(panelParam, point.x + panelLeft, point.yEditing + panelTop) - panelTop
+  } else {
     point.y += yOffset
-    return
   }
-  const { x: panelLeft, y: panelTop } = panelParam
-  point.y = getActualYByMagnet(panelParam, point.x + panelLeft, point.yEditing + panelTop) - panelTop
 }
 
 /** Moves all points of a drawing, or only the one whose index is in `edit_status`, and repaints the drawing. */

@@ -21,6 +21,9 @@ export const plotArea = (panel: _PanelParam): Area => ({
   bottom: plotHeight(panel),
 })
 
+const isInArea = ({ x, y }: Point, { left, top, right, bottom }: Area): boolean =>
+  x >= left && x <= right && y >= top && y <= bottom
+
 const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
 
 export const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
@@ -33,10 +36,21 @@ export const isBesideArea = (points: readonly Point[], { left, right }: Area): b
 
 /** Returns the distance from the point (x, y) to the nearest point of a segment. */
 export function distanceToSegment(x: number, y: number, x1: number, y1: number, x2: number, y2: number): number {
-  const [dx, dy] = [x2 - x1, y2 - y1]
-  const fraction = ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy || 1)
-  const nearestFraction = Math.min(Math.max(fraction, 0), 1)
-  return Math.hypot(x - x1 - nearestFraction * dx, y - y1 - nearestFraction * dy)
+  const dx = x2 - x1
+  const dy = y2 - y1
+  const squaredLength = dx * dx + dy * dy
+  // Positions on the line: 0 is the start of the segment, 1 its end.
+  const footPosition = ((x - x1) * dx + (y - y1) * dy) / (squaredLength || 1)
+  const nearestPosition = Math.min(Math.max(footPosition, 0), 1)
+  return Math.hypot(x - x1 - nearestPosition * dx, y - y1 - nearestPosition * dy)
+}
+
+/** Whether a horizontal ray that leads from the point (x, y) to the right crosses an edge of a polygon. */
+function isLeftOfEdge(x: number, y: number, from: Point, to: Point): boolean {
+  const isBetweenEnds = from.y > y !== to.y > y
+  if (!isBetweenEnds) return false
+  const edgeX = from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)
+  return x < edgeX
 }
 
 /** Returns 1 if the point lies in the closed polygon by the even-odd rule, else 0. */
@@ -45,8 +59,7 @@ export function isPointInPolygon(x: number, y: number, points: readonly Point[])
   let isInside = false
   let from = points[points.length - 1]
   for (const to of points) {
-    const crossesHeight = from.y > y !== to.y > y
-    if (crossesHeight && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) isInside = !isInside
+    if (isLeftOfEdge(x, y, from, to)) isInside = !isInside
     from = to
   }
   return isInside ? 1 : 0
@@ -54,33 +67,35 @@ export function isPointInPolygon(x: number, y: number, points: readonly Point[])
 
 /** Like `isPointInPolygon`, for a polygon that is given as segments in any order. */
 export function isPointInPolygon3({ x, y }: Point, segments: readonly (Point & { x1: number; y1: number })[]): boolean {
-  const crossedEdges = segments.filter(
-    (edge) => edge.y > y !== edge.y1 > y && x < edge.x + ((y - edge.y) / (edge.y1 - edge.y)) * (edge.x1 - edge.x),
-  )
+  const crossedEdges = segments.filter((edge) => isLeftOfEdge(x, y, edge, { x: edge.x1, y: edge.y1 }))
   return crossedEdges.length % 2 === 1
 }
 
 /** Returns the point where the segments p1–p2 and p3–p4 cross, in whole pixels. Null if they don't cross. */
 export function getLineSegIntersection(p1: Point, p2: Point, p3: Point, p4: Point): Point | null {
-  const [s1, s2, t1, t2] = [p1, p2, p3, p4].map(rounded)
-  const crossing = getLineCrossing([s1, s2], [t1, t2])
-  const point = crossing && rounded(crossing)
-  return point && isInBox(point, s1, s2) && isInBox(point, t1, t2) ? point : null
+  const segment = [rounded(p1), rounded(p2)] as const
+  const otherSegment = [rounded(p3), rounded(p4)] as const
+  const crossing = getLineCrossing(segment, otherSegment)
+  if (!crossing) return null
+
+  const point = rounded(crossing)
+  return isInBox(point, ...segment) && isInBox(point, ...otherSegment) ? point : null
 }
 
 /** Returns the point where the lines through two pairs of points cross. Undefined if the lines are parallel. */
 export function getLineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly Point[]): Point | undefined {
-  const [a, b, c] = lineCoefficients(p1, p2)
-  const [d, e, f] = lineCoefficients(q1, q2)
-  const denominator = a * e - b * d
-  if (Math.abs(denominator) < 1e-9) return undefined
-  return { x: (c * e - f * b) / denominator, y: (a * f - c * d) / denominator }
+  const line1 = lineCoefficients(p1, p2)
+  const line2 = lineCoefficients(q1, q2)
+  const determinant = line1.a * line2.b - line1.b * line2.a
+  if (Math.abs(determinant) < 1e-9) return undefined
+  return {
+    x: (line1.c * line2.b - line2.c * line1.b) / determinant,
+    y: (line1.a * line2.c - line1.c * line2.a) / determinant,
+  }
 }
 
 /** Returns a, b and c of the line ax + by = c through two points. */
-function lineCoefficients(p: Point, q: Point): [number, number, number] {
-  return [q.y - p.y, p.x - q.x, p.x * q.y - q.x * p.y]
-}
+const lineCoefficients = (p: Point, q: Point) => ({ a: q.y - p.y, b: p.x - q.x, c: p.x * q.y - q.x * p.y })
 
 /** Whether a point lies in the rectangle with the corners `p` and `q`. */
 function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
@@ -99,42 +114,58 @@ export function getPointOfIntersection(
   panelParam: _PanelParam,
   crossingChoice = 0,
 ): Point | undefined {
-  const { right: width, bottom: height } = plotArea(panelParam)
+  const area = plotArea(panelParam)
   const start = rounded(sPoint)
   const end = rounded(ePoint)
-  const [dx, dy] = [end.x - start.x, end.y - start.y]
+  const dx = end.x - start.x
+  const dy = end.y - start.y
   if (dx === 0 && dy === 0) return ePoint
-  if (dx === 0) return { x: start.x, y: dy < 0 ? 0 : height }
-  if (dy === 0) return { x: dx < 0 ? 0 : width, y: start.y }
+  if (dx === 0) return { x: start.x, y: dy < 0 ? area.top : area.bottom }
+  if (dy === 0) return { x: dx < 0 ? area.left : area.right, y: start.y }
 
-  const isInside = start.x >= 0 && start.x <= width && start.y >= 0 && start.y <= height
-  const useNearest = crossingChoice === 1 || (crossingChoice !== 2 && isInside)
-  // Positions of the left, right, top and bottom border on the ray: 0 is `start`, 1 is `end`.
-  const borderPositions = [-start.x / dx, (width - start.x) / dx, -start.y / dy, (height - start.y) / dy]
-  // A border on which the ray starts isn't a crossing.
-  const positionsAhead = borderPositions.filter((position) => position > 0)
-  if (positionsAhead.length === 0) return undefined
-  const position = useNearest ? Math.min(...positionsAhead) : Math.max(...positionsAhead)
-  const borderIndex = borderPositions.indexOf(position)
-  return {
-    x: borderIndex < 2 ? borderIndex * width : start.x + position * dx,
-    y: borderIndex < 2 ? start.y + position * dy : (borderIndex - 2) * height,
+  // Positions on the ray: 0 is `start`, 1 is `end`.
+  const crossingAtX = (x: number) => {
+    const position = (x - start.x) / dx
+    return { position, point: { x, y: start.y + position * dy } }
   }
+  const crossingAtY = (y: number) => {
+    const position = (y - start.y) / dy
+    return { position, point: { x: start.x + position * dx, y } }
+  }
+  const crossings = [crossingAtX(area.left), crossingAtX(area.right), crossingAtY(area.top), crossingAtY(area.bottom)]
+  // A border on which the ray starts isn't a crossing.
+  const positionsAhead = crossings.map(({ position }) => position).filter((position) => position > 0)
+  const useNearest = crossingChoice === 1 || (crossingChoice !== 2 && isInArea(start, area))
+  const chosenPosition = useNearest ? Math.min(...positionsAhead) : Math.max(...positionsAhead)
+  return crossings.find(({ position }) => position === chosenPosition)?.point
 }
+
+/**
+ * Returns where the ray from `start` through `target` crosses the border lines of an area that lie in its direction: at
+ * the left or right, and at the top or bottom. Positions on the ray: 0 is `start`, 1 is `target`.
+ */
+function borderPositions(start: Point, target: Point, { left, top, right, bottom }: Area): number[] {
+  const dx = target.x - start.x
+  const dy = target.y - start.y
+  const positions: number[] = []
+  if (dx !== 0) positions.push(((dx < 0 ? left : right) - start.x) / dx)
+  if (dy !== 0) positions.push(((dy < 0 ? top : bottom) - start.y) / dy)
+  return positions
+}
+
+const pointOnRay = (start: Point, target: Point, position: number): Point => ({
+  x: start.x + position * (target.x - start.x),
+  y: start.y + position * (target.y - start.y),
+})
 
 /**
  * Returns the point where the ray from `start` through `target` leaves an area, or `target` if the ray leads away from
  * the area.
  */
-export function endOfRay(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
-  const [dx, dy] = [target.x - start.x, target.y - start.y]
-  // Positions on the ray: 0 is `start`, 1 is `target`.
-  const sidePosition = dx === 0 ? Number.POSITIVE_INFINITY : ((dx < 0 ? left : right) - start.x) / dx
-  const topOrBottomPosition = dy === 0 ? Number.POSITIVE_INFINITY : ((dy < 0 ? top : bottom) - start.y) / dy
-  const exitPosition = Math.min(sidePosition, topOrBottomPosition)
-  return exitPosition >= 0 && Number.isFinite(exitPosition)
-    ? { x: start.x + exitPosition * dx, y: start.y + exitPosition * dy }
-    : target
+export function endOfRay(start: Point, target: Point, area: Area): Point {
+  const exitPosition = Math.min(...borderPositions(start, target, area))
+  const reachesBorder = exitPosition >= 0 && Number.isFinite(exitPosition)
+  return reachesBorder ? pointOnRay(start, target, exitPosition) : target
 }
 
 /**
@@ -156,9 +187,11 @@ export function sideEndOfRay(start: Point, target: Point, { left, right }: Area)
  * leads away from the area.
  */
 export function rayEndPastArea(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
-  const farthestCorner = { x: target.x < start.x ? left : right, y: target.y < start.y ? top : bottom }
+  const dx = target.x - start.x
+  const dy = target.y - start.y
+  const farthestCorner = { x: dx < 0 ? left : right, y: dy < 0 ? top : bottom }
   const end = footOfPerpendicular(start, target, farthestCorner)
-  const isAhead = (end.x - start.x) * (target.x - start.x) + (end.y - start.y) * (target.y - start.y) > 0
+  const isAhead = (end.x - start.x) * dx + (end.y - start.y) * dy > 0
   return isAhead ? end : start
 }
 
@@ -167,22 +200,19 @@ export function rayEndPastArea(start: Point, target: Point, { left, top, right, 
  * continue beyond the corners. A triangle between two such rays covers the whole part of the area between them. Returns
  * `target` if the ray leads away from the area.
  */
-export function lastCrossingOfRay(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
-  const [dx, dy] = [target.x - start.x, target.y - start.y]
-  // Positions on the ray: 0 is `start`, 1 is `target`.
-  const sidePosition = dx === 0 ? 0 : ((dx < 0 ? left : right) - start.x) / dx
-  const topOrBottomPosition = dy === 0 ? 0 : ((dy < 0 ? top : bottom) - start.y) / dy
-  const endPosition = Math.max(sidePosition, topOrBottomPosition)
-  return endPosition > 0 ? { x: start.x + endPosition * dx, y: start.y + endPosition * dy } : target
+export function lastCrossingOfRay(start: Point, target: Point, area: Area): Point {
+  const lastPosition = Math.max(...borderPositions(start, target, area))
+  return lastPosition > 0 ? pointOnRay(start, target, lastPosition) : target
 }
 
 /** Returns the foot of the perpendicular from `point` to the line through `lineStart` and `lineEnd`. */
 export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Point): Point {
-  const [dx, dy] = [lineEnd.x - lineStart.x, lineEnd.y - lineStart.y]
+  const dx = lineEnd.x - lineStart.x
+  const dy = lineEnd.y - lineStart.y
   // Two equal points count as a vertical line.
   if (dx === 0) return { x: lineStart.x, y: point.y }
-  const fraction = ((point.x - lineStart.x) * dx + (point.y - lineStart.y) * dy) / (dx * dx + dy * dy)
-  return { x: lineStart.x + fraction * dx, y: lineStart.y + fraction * dy }
+  const footPosition = ((point.x - lineStart.x) * dx + (point.y - lineStart.y) * dy) / (dx * dx + dy * dy)
+  return pointOnRay(lineStart, lineEnd, footPosition)
 }
 
 /** The points where a line enters and leaves an area, from left to right. */
@@ -202,48 +232,45 @@ export interface EdgePoints {
  * points as `sortNearList`, instead of the ends for a fill. Two equal points are returned unchanged, as there
  * is no line through them.
  */
-export function getLineEdgePoints(
-  point1: Point,
-  point2: Point,
-  { left, top, right, bottom }: Area,
-  mode: 1 | 2 = 1,
-): EdgePoints {
-  const { x: x1, y: y1 } = point1
-  const slope = (point2.y - y1) / (point2.x - x1)
-  const createEdgePoints = (...points: Point[]): EdgePoints => ({ list: [...points], sortNearList: points, slope })
-  if (Number.isNaN(slope)) return createEdgePoints(point1, point2)
-  if (slope === 0) return createEdgePoints({ x: left, y: y1 }, { x: right, y: y1 })
-  if (!Number.isFinite(slope)) return createEdgePoints({ x: x1, y: top }, { x: x1, y: bottom })
+export function getLineEdgePoints(point1: Point, point2: Point, area: Area, mode: 1 | 2 = 1): EdgePoints {
+  const slope = (point2.y - point1.y) / (point2.x - point1.x)
+  const isSloped = Number.isFinite(slope) && slope !== 0
+  const crossings = Number.isNaN(slope) ? [point1, point2] : borderCrossings(point1, slope, area)
+  const fillEnds = isSloped && mode === 1 ? fillEndsOfLine(point1, point2, slope, area) : [...crossings]
+  return { list: fillEnds, sortNearList: crossings, slope }
+}
 
-  const byX = (a: Point, b: Point): number => a.x - b.x
-  const pointAtX = (x: number): Point => ({ x, y: y1 + (x - x1) * slope })
-  const pointAtY = (y: number): Point => ({ x: x1 + (y - y1) / slope, y })
+const byX = (a: Point, b: Point): number => a.x - b.x
+
+/** Returns where the line through `point` with this slope enters and leaves an area. */
+function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
+  const isVertical = !Number.isFinite(slope)
+  const isHorizontal = slope === 0
+  if (isVertical) return [top, bottom].map((borderY) => ({ x, y: borderY }))
+  if (isHorizontal) return [left, right].map((borderX) => ({ x: borderX, y }))
+
+  const pointAtX = (borderX: number): Point => ({ x: borderX, y: y + (borderX - x) * slope })
+  const pointAtY = (borderY: number): Point => ({ x: x + (borderY - y) / slope, y: borderY })
   // The line crosses all four border lines, because they continue beyond the corners. If the line crosses the area, the
   // two crossings in the middle are on the border of the area itself.
-  const borderCrossings = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX).slice(1, 3)
-  if (mode === 2) return createEdgePoints(...borderCrossings)
-  const corners =
-    slope < 0
-      ? [
-          { x: left, y: bottom },
-          { x: right, y: top },
-        ]
-      : [
-          { x: left, y: top },
-          { x: right, y: bottom },
-        ]
-  return {
-    list: corners.map((corner) => footOfPerpendicular(point1, point2, corner)).sort(byX),
-    sortNearList: borderCrossings,
-    slope,
-  }
+  const fromLeftToRight = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX)
+  return fromLeftToRight.slice(1, 3)
+}
+
+/** Returns the ends of a sloped line for a fill that also covers the corners of an area. */
+function fillEndsOfLine(point1: Point, point2: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
+  const leftCorner = { x: left, y: slope < 0 ? bottom : top }
+  const rightCorner = { x: right, y: slope < 0 ? top : bottom }
+  const ends = [footOfPerpendicular(point1, point2, leftCorner), footOfPerpendicular(point1, point2, rightCorner)]
+  return ends.sort(byX)
 }
 
 /** Returns the point of the list that lies farthest in the direction from `source` to `target`. */
 export function getFarthestInDirection(target: Point, source: Point, points: readonly Point[]): Point {
   const axis = target.x === source.x ? 'y' : 'x'
-  const isAscending = axis === 'x' ? target.x > source.x : target.y >= source.y
-  return points.reduce((best, p) => ((isAscending ? p[axis] > best[axis] : p[axis] < best[axis]) ? p : best))
+  const isAscending = target[axis] >= source[axis]
+  const isFarther = (a: Point, b: Point) => (isAscending ? a[axis] > b[axis] : a[axis] < b[axis])
+  return points.reduce((farthest, point) => (isFarther(point, farthest) ? point : farthest))
 }
 
 /**
@@ -256,11 +283,12 @@ export function getCornersBetween(start: Point, end: Point, { left, top, right, 
   const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
   const touchesLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
   const touchesRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
-  const candidates: readonly (readonly [isBetween: boolean, x: number, y: number])[] = [
-    [touchesLeft && leftPoint.y > top && trunc(rightPoint.y) <= trunc(top), left, top],
-    [touchesRight && rightPoint.y > top && trunc(leftPoint.y) <= trunc(top), right, top],
-    [touchesRight && rightPoint.y < bottom && trunc(leftPoint.y) >= trunc(bottom), right, bottom],
-    [touchesLeft && leftPoint.y < bottom && trunc(rightPoint.y) >= trunc(bottom), left, bottom],
-  ]
-  return candidates.filter(([isBetween]) => isBetween).map(([, x, y]) => ({ x, y }))
+  const isAtTop = ({ y }: Point) => trunc(y) <= trunc(top)
+  const isAtBottom = ({ y }: Point) => trunc(y) >= trunc(bottom)
+  const corners: Point[] = []
+  if (touchesLeft && leftPoint.y > top && isAtTop(rightPoint)) corners.push({ x: left, y: top })
+  if (touchesRight && rightPoint.y > top && isAtTop(leftPoint)) corners.push({ x: right, y: top })
+  if (touchesRight && rightPoint.y < bottom && isAtBottom(leftPoint)) corners.push({ x: right, y: bottom })
+  if (touchesLeft && leftPoint.y < bottom && isAtBottom(rightPoint)) corners.push({ x: left, y: bottom })
+  return corners
 }

@@ -90,16 +90,22 @@ export function hitTestObject(
 
 /** The hit test of most drawings and indicators. Checks the handles of a drawing first, then the recorded shapes. */
 export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
+  const handles = isDrawType(drawObj) ? drawObj.points : []
   const shapes = isIndexType(drawObj) ? objSelAssistMap[drawObj.name]?.list : drawObj.assistSelect
-  const hitTestBody = () => shapes?.some((shape) => isOnShape(x, y, shape as HitShape))
-  return hitTestObject(x, y, drawObj, isDrawType(drawObj) ? drawObj.points : [], hitTestBody)
+  const hitTestShapes = () => shapes?.some((shape) => isOnShape(x, y, shape as HitShape))
+  return hitTestObject(x, y, drawObj, handles, hitTestShapes)
 }
 
 /** Replaces the shapes of a drawing that a touch can hit, apart from its handles. */
 export function setHitShapes({ assistSelect }: ChartObject, shapes: readonly HitShape[]): void {
   assistSelect.length = 0
-  for (const shape of shapes) assistSelect.push('width' in shape ? shape : shape.map(({ x, y }) => ({ x, y })))
+  for (const shape of shapes) {
+    const isRect = 'width' in shape
+    assistSelect.push(isRect ? shape : shape.map(copyPosition))
+  }
 }
+
+const copyPosition = ({ x, y }: Point): Point => ({ x, y })
 
 export function isOnShape(x: number, y: number, shape: HitShape): boolean {
   if ('width' in shape) return isMouseOnRect(x, y, shape.x, shape.y, shape.width, shape.height)
@@ -153,9 +159,10 @@ export function webchart_isPointOnArcLine(
   angleState?: boolean,
   threshold = 5,
 ): boolean {
-  const [start, end] = angleState ? [endAngle, startAngle] : [startAngle, endAngle]
   const isNearCircle = Math.abs(Math.hypot(px - cx, py - cy) - r) <= threshold
-  return isNearCircle && isAngleBetween(angleFromCentre(px, py, cx, cy), start, end)
+  if (!isNearCircle) return false
+  const angle = angleFromCentre(px, py, cx, cy)
+  return angleState ? isAngleBetween(angle, endAngle, startAngle) : isAngleBetween(angle, startAngle, endAngle)
 }
 
 /**
@@ -171,7 +178,9 @@ export function webchart_isPointOnEllipseArc(
   point: Point,
   tolerance = 5,
 ): boolean {
-  const [x, y] = [(point.x - center.x) / xRadius, (point.y - center.y) / yRadius]
+  // Relative to an ellipse with radii of 1, which is a circle.
+  const x = (point.x - center.x) / xRadius
+  const y = (point.y - center.y) / yRadius
   if (Math.abs(x * x + y * y - 1) > tolerance / Math.max(xRadius, yRadius)) return false
   return isAngleBetween(angleFromCentre(x, y, 0, 0), startAngle, endAngle)
 }
@@ -195,7 +204,8 @@ export function isMouseInArc(
   { x, y, r, startAngle, endAngle, angleState: isCounterclockwise }: Arc,
   threshold = 5,
 ): { isOnLine: boolean; isInSide: boolean } {
-  const [start, end] = (isCounterclockwise ? [endAngle, startAngle] : [startAngle, endAngle]).map(normalizeAngle)
+  const start = normalizeAngle(isCounterclockwise ? endAngle : startAngle)
+  const end = normalizeAngle(isCounterclockwise ? startAngle : endAngle)
   const isInAngle = isAngleBetween(angleFromCentre(mouseX, mouseY, x, y), start, end)
   const distance = Math.hypot(mouseX - x, mouseY - y)
   return { isOnLine: isInAngle && Math.abs(distance - r) <= threshold, isInSide: isInAngle && distance <= r }
@@ -212,8 +222,12 @@ export interface Ellipse extends Point {
 
 /** Whether a touch hits the outline of an ellipse. The distance is measured in the direction of the centre. */
 export function isNearEllipse(mouseX: number, mouseY: number, { x, y, a, b }: Ellipse): boolean {
-  const [dx, dy] = [mouseX - x, mouseY - y]
-  return Math.abs(Math.hypot(dx, dy) * (1 - 1 / Math.hypot(dx / a, dy / b))) <= lineTolerance
+  const dx = mouseX - x
+  const dy = mouseY - y
+  // The distance from the centre as a multiple of the radius in this direction.
+  const radii = Math.hypot(dx / a, dy / b)
+  const distanceToOutline = Math.hypot(dx, dy) * (1 - 1 / radii)
+  return Math.abs(distanceToOutline) <= lineTolerance
 }
 
 /**

@@ -16,6 +16,14 @@ export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineSt
   setLineStyle(ctx, lineStyle || webChart_LineType.SOLID, width)
 }
 
+/** Paints a straight line in the current style. */
+export function strokeLine(ctx: Context, x1: number, y1: number, x2: number, y2: number): void {
+  ctx.beginPath()
+  ctx.moveTo(x1, y1)
+  ctx.lineTo(x2, y2)
+  ctx.stroke()
+}
+
 /** Paints one line through all points. Its corners are joined, and its dashes continue around them. */
 export function strokePath(ctx: Context, style: LineStyle, points: readonly Point[]): void {
   setPen(ctx, style)
@@ -32,22 +40,24 @@ export function fillBetween(
   oppositeLinePoints: readonly Point[] = [],
 ): void {
   setContext(ctx, { fillStyle: colour })
-  const corners = [...linePoints, ...[...oppositeLinePoints].reverse()]
-  if (isRectangle(corners)) {
+  const returnPoints = [...oppositeLinePoints].reverse()
+  const outline = [...linePoints, ...returnPoints]
+  if (isRectangle(outline)) {
     // `fillRect` is many times as fast as a path.
-    const [{ x, y }, , oppositeCorner] = corners
-    ctx.fillRect(x, y, oppositeCorner.x - x, oppositeCorner.y - y)
+    const [corner, , oppositeCorner] = outline
+    ctx.fillRect(corner.x, corner.y, oppositeCorner.x - corner.x, oppositeCorner.y - corner.y)
     return
   }
   ctx.beginPath()
-  for (const { x, y } of corners) ctx.lineTo(x, y)
+  for (const { x, y } of outline) ctx.lineTo(x, y)
   ctx.fill()
 }
 
-function isRectangle(corners: readonly Point[]): boolean {
-  const [a, b, c, d] = corners
-  if (corners.length !== 4) return false
-  return a.x === b.x
-    ? a.y === d.y && b.y === c.y && c.x === d.x
-    : a.y === b.y && a.x === d.x && b.x === c.x && c.y === d.y
+/** Whether an outline consists of two horizontal and two vertical lines. */
+function isRectangle(outline: readonly Point[]): boolean {
+  if (outline.length !== 4) return false
+  const [a, b, c, d] = outline
+  const beginsVertically = a.x === b.x && b.y === c.y && c.x === d.x && d.y === a.y
+  const beginsHorizontally = a.y === b.y && b.x === c.x && c.y === d.y && d.x === a.x
+  return beginsVertically || beginsHorizontally
 }

@@ -12,9 +12,11 @@ import { webChart_DrawObjStatus, webChart_WaveType } from '../vocabulary/enumera
 import { page } from '../vocabulary/page'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { getIsElliott, isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
-import { keyPointSize } from './hit'
+import { middleOf } from './geometry'
+import { type HitRect, keyPointSize } from './hit'
 import { setContext, setLineStyle } from './lineStyle'
 import { reportPaintedPart } from './paintedParts'
+import { strokeLine } from './paths'
 import { textWidth } from './text'
 
 type Context = CanvasRenderingContext2D
@@ -42,12 +44,27 @@ export interface BoxPaint {
  */
 export function _draw_round_rect(
   ctx: Context,
-  { x, y, w, h, r }: RoundBox,
+  box: RoundBox,
   { fill, stroke, lineW = 1 }: BoxPaint,
   shadow?: boolean,
   arrowTarget?: Point,
 ): void {
-  const [right, bottom] = [x + w, y + h]
+  traceRoundBox(ctx, box, arrowTarget)
+  if (shadow) Object.assign(ctx, { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 3, shadowOffsetY: 1 })
+  if (fill) {
+    setContext(ctx, { fillStyle: fill })
+    ctx.fill()
+  }
+  if (stroke) {
+    setContext(ctx, { strokeStyle: stroke, lineWidth: lineW })
+    ctx.stroke()
+  }
+  if (shadow) Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetY: 0 })
+}
+
+function traceRoundBox(ctx: Context, { x, y, w, h, r }: RoundBox, arrowTarget?: Point): void {
+  const right = x + w
+  const bottom = y + h
   ctx.beginPath()
   ctx.moveTo(x + r, y)
   if (arrowTarget && arrowTarget.y < y) {
@@ -65,18 +82,14 @@ export function _draw_round_rect(
   ctx.arcTo(x, bottom, x, bottom - r, r)
   ctx.arcTo(x, y, x + r, y, r)
   ctx.closePath()
-
-  if (shadow) Object.assign(ctx, { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 3, shadowOffsetY: 1 })
-  if (fill) {
-    setContext(ctx, { fillStyle: fill })
-    ctx.fill()
-  }
-  if (stroke) {
-    setContext(ctx, { strokeStyle: stroke, lineWidth: lineW })
-    ctx.stroke()
-  }
-  if (shadow) Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetY: 0 })
 }
+
+const rectAround = (x: number, y: number, width: number, height = width): HitRect => ({
+  x: x - width / 2,
+  y: y - height / 2,
+  width,
+  height,
+})
 
 /** Paints a handle: a circle, or with `isRect` a square with rounded corners. */
 export function _draw_single_inflection_point(
@@ -87,11 +100,12 @@ export function _draw_single_inflection_point(
   isRect?: boolean,
 ): void {
   const size = getHandleSize(drawObj)
-  reportPaintedPart({ x: x - size / 2, y: y - size / 2, width: size, height: size })
+  const handle = rectAround(x, y, size)
   const fill = engine.global_webchart_is_darkTheme ? '#111214' : '#ffffff'
+  reportPaintedPart(handle)
   ctx.setLineDash([])
   if (isRect) {
-    const box = { x: x - size / 2, y: y - size / 2, w: size, h: size, r: 2 }
+    const box = { x: handle.x, y: handle.y, w: size, h: size, r: 2 }
     _draw_round_rect(ctx, box, { fill, stroke: defaultPointColor, lineW: 2 })
     return
   }
@@ -122,54 +136,72 @@ export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillB
   })
 }
 
-/** The label styles of Elliott waves. The wave degrees use these styles in turn. */
-const waveLabelStyles = ['circle', 'parentheses', 'plain'] as const
-
-/**
- * Paints the label of a point above or below the point, on the side away from the neighbouring point. For an Elliott
- * wave, its degree (`waveType`) determines the label and the label style.
- */
-export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, fillBg?: boolean): void {
-  const { points, lineColor, fontSize = 12 } = drawObj
-  const waveType: number | undefined = getIsElliott(drawObj) ? drawObj.waveType : undefined
-  const labelStyle = waveType === undefined ? 'plain' : waveLabelStyles[waveType % 3]
-  const label = getPointLabel(drawObj, pointIndex, waveType)
-  if (!label) return
-  const text = labelStyle === 'parentheses' ? `(${label})` : label
-
-  const isBold = waveType !== undefined && waveType < webChart_WaveType.BIG
-  setContext(ctx, { font: `${isBold ? 'bold ' : ''}${fontSize}px Arial` })
-  const { x, y } = points[pointIndex]
-  const [w, h] = [textWidth(ctx, text) + 8, fontSize + 8]
-  const neighbour = points[pointIndex === 0 ? 1 : pointIndex - 1]
-  const centreY = neighbour && y < neighbour.y ? y - h : y + h
-  const box = { x: x - w / 2, y: centreY - h / 2, w, h, r: 4 }
-
-  if (labelStyle === 'circle') {
-    const radius = Math.max(w, h) / 2
-    ctx.beginPath()
-    ctx.arc(x, centreY, radius, 0, 2 * Math.PI)
-    setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1 })
-    ctx.stroke()
-    drawObj.assistSelect.push({ x: x - radius, y: centreY - radius, width: 2 * radius, height: 2 * radius })
-  } else {
-    if (fillBg) _draw_round_rect(ctx, box, { fill: lineColor ?? undefined })
-    drawObj.assistSelect.push({ x: box.x, y: box.y, width: w, height: h })
-  }
-
-  const fillStyle = (waveType === undefined ? drawObj.textColor : lineColor) || PatternTextColor
-  setContext(ctx, { fillStyle, textAlign: 'start', textBaseline: 'top' })
-  ctx.fillText(text, box.x + 4, box.y + 4)
+interface PointLabel {
+  readonly text: string
+  readonly color: string | null | undefined
+  readonly isBold?: boolean
+  /** The line width of the circle around the label. Undefined for a label without a circle. */
+  readonly circleWidth?: number
 }
 
-function getPointLabel(
-  { type, textList }: DrawObj,
-  pointIndex: number,
-  waveType: number | undefined,
-): string | undefined {
-  if (waveType !== undefined) return textList[Math.trunc(waveType / 3)]?.[pointIndex]
+/** Paints the label of a point above or below the point, on the side away from the neighbouring point. */
+export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, fillBg?: boolean): void {
+  const isWave = getIsElliott(drawObj) && drawObj.waveType !== undefined
+  const label = isWave ? getWaveLabel(drawObj, pointIndex) : getPatternLabel(drawObj, pointIndex)
+  if (!label?.text) return
+
+  const { points, lineColor, fontSize = 12 } = drawObj
+  setContext(ctx, { font: `${label.isBold ? 'bold ' : ''}${fontSize}px Arial` })
+  const width = textWidth(ctx, label.text) + 8
+  const height = fontSize + 8
+  const { x, y } = points[pointIndex]
+  const neighbour = points[pointIndex === 0 ? 1 : pointIndex - 1]
+  const isAbove = neighbour && y < neighbour.y
+  const centreY = isAbove ? y - height : y + height
+  const box = rectAround(x, centreY, width, height)
+
+  if (label.circleWidth !== undefined) {
+    const diameter = Math.max(width, height)
+    ctx.beginPath()
+    ctx.arc(x, centreY, diameter / 2, 0, 2 * Math.PI)
+    setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: label.circleWidth })
+    ctx.stroke()
+    drawObj.assistSelect.push(rectAround(x, centreY, diameter))
+  } else {
+    if (fillBg) fillLabelBox(ctx, drawObj, box)
+    drawObj.assistSelect.push(box)
+  }
+
+  setContext(ctx, { fillStyle: label.color || PatternTextColor, textAlign: 'start', textBaseline: 'top' })
+  ctx.fillText(label.text, box.x + 4, box.y + 4)
+}
+
+/** Returns the label of a point of an Elliott wave. The degree of the wave (`waveType`) determines text and style. */
+function getWaveLabel({ textList, lineColor, waveType }: DrawObj, pointIndex: number): PointLabel | undefined {
+  const text: string | undefined = textList[Math.trunc(waveType / 3)]?.[pointIndex]
+  if (!text) return undefined
+  const isBold = waveType < webChart_WaveType.BIG
+  // The wave degrees use three styles in turn: in a circle, in parentheses, and plain.
+  switch (waveType % 3) {
+    case 0:
+      return { text, color: lineColor, isBold, circleWidth: waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1 }
+    case 1:
+      return { text: `(${text})`, color: lineColor, isBold }
+    default:
+      return { text, color: lineColor, isBold }
+  }
+}
+
+function getPatternLabel({ type, textList, textColor }: DrawObj, pointIndex: number): PointLabel | undefined {
   const text: string | undefined = textList[pointIndex]
-  return text && type === webChart_ToolType.HEAD_AND_SHOULDERS_PATTERN ? (page.t?.(`chart.${text}`) ?? text) : text
+  if (!text) return undefined
+  const isTextKey = type === webChart_ToolType.HEAD_AND_SHOULDERS_PATTERN
+  const translatedText = isTextKey ? page.t?.(`chart.${text}`) : undefined
+  return { text: translatedText ?? text, color: textColor }
+}
+
+function fillLabelBox(ctx: Context, { lineColor }: DrawObj, { x, y, width, height }: HitRect): void {
+  _draw_round_rect(ctx, { x, y, w: width, h: height, r: 4 }, { fill: lineColor ?? undefined })
 }
 
 interface DashedLeg {
@@ -180,24 +212,23 @@ interface DashedLeg {
 
 /** Paints dashed lines in the current stroke colour, each with an optional label at its centre. */
 export function _draw_dashed(legs: readonly DashedLeg[], ctx: Context, drawObj: DrawObj): void {
-  const { lineColor, textColor, fontSize = 12 } = drawObj
   ctx.setLineDash([5, 5])
   setContext(ctx, { lineWidth: 1 })
   for (const { p1, p2, text } of legs) {
-    ctx.beginPath()
-    ctx.moveTo(p1.x, p1.y)
-    ctx.lineTo(p2.x, p2.y)
-    ctx.stroke()
-    if (!text) continue
-    setContext(ctx, { font: `${fontSize}px Arial` })
-    const [x, y] = [(p1.x + p2.x) / 2, (p1.y + p2.y) / 2]
-    const [w, h] = [textWidth(ctx, text) + 8, fontSize + 8]
-    _draw_round_rect(ctx, { x: x - w / 2, y: y - h / 2, w, h, r: 4 }, { fill: lineColor ?? undefined })
-    drawObj.assistSelect.push({ x: x - w / 2, y: y - h / 2, width: w, height: h })
-    setContext(ctx, { fillStyle: textColor || PatternTextColor, textAlign: 'center', textBaseline: 'middle' })
-    ctx.fillText(text, x, y)
+    strokeLine(ctx, p1.x, p1.y, p2.x, p2.y)
+    if (text) paintLegLabel(ctx, drawObj, text, middleOf(p1, p2))
   }
   ctx.setLineDash([])
+}
+
+function paintLegLabel(ctx: Context, drawObj: DrawObj, text: string, { x, y }: Point): void {
+  const { textColor, fontSize = 12 } = drawObj
+  setContext(ctx, { font: `${fontSize}px Arial` })
+  const box = rectAround(x, y, textWidth(ctx, text) + 8, fontSize + 8)
+  fillLabelBox(ctx, drawObj, box)
+  drawObj.assistSelect.push(box)
+  setContext(ctx, { fillStyle: textColor || PatternTextColor, textAlign: 'center', textBaseline: 'middle' })
+  ctx.fillText(text, x, y)
 }
 
 /**
@@ -205,29 +236,39 @@ export function _draw_dashed(legs: readonly DashedLeg[], ctx: Context, drawObj: 
  * the label of a dashed line.
  */
 export function calcNumInDashed(start: Point, center: Point, end: Point, panelParam: _PanelParam): string {
-  const [startPrice, centerPrice, endPrice] = [start, center, end].map(({ y }) => Number(getValueByY(y, panelParam)))
-  const ratio = Math.abs((endPrice - centerPrice) / (startPrice - centerPrice))
+  const priceOf = ({ y }: Point) => Number(getValueByY(y, panelParam))
+  const centerPrice = priceOf(center)
+  const ratio = Math.abs((priceOf(end) - centerPrice) / (priceOf(start) - centerPrice))
   return Number.isFinite(ratio) ? ratio.toFixed(3) : 'N/A'
 }
 
+/** Half the angle between the two barbs of an arrow head. */
+const barbAngle = Math.PI / 6
+
+/** Returns the point that is `distance` px behind `tip`, for an arrow in the direction `angle`. */
+const pointBehind = (tip: Point, angle: number, distance: number): Point => ({
+  x: tip.x - distance * Math.cos(angle),
+  y: tip.y - distance * Math.sin(angle),
+})
+
 /** Paints an arrow head at `ePoint` that points away from `sPoint`. */
 export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePoint: Point): void {
-  const [dx, dy] = [ePoint.x - sPoint.x, ePoint.y - sPoint.y]
+  const dx = ePoint.x - sPoint.x
+  const dy = ePoint.y - sPoint.y
   if (Math.abs(dx) <= 2 && Math.abs(dy) <= 2) return
+
   const lineWidth = drawObj.lineWidth ?? 1
   const lineColor = drawObj.lineColor ?? ''
   const barbLength = drawObj.arrowWidth || 5 * lineWidth + 5
   const angle = Math.atan2(dy, dx)
-  const getBarbEnd = (angleOffset: number): [number, number] => [
-    ePoint.x - barbLength * Math.cos(angle + angleOffset),
-    ePoint.y - barbLength * Math.sin(angle + angleOffset),
-  ]
+  const barbEnd1 = pointBehind(ePoint, angle - barbAngle, barbLength)
+  const barbEnd2 = pointBehind(ePoint, angle + barbAngle, barbLength)
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, drawObj.lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(...getBarbEnd(-Math.PI / 6))
+  ctx.moveTo(barbEnd1.x, barbEnd1.y)
   ctx.lineTo(ePoint.x, ePoint.y)
-  ctx.lineTo(...getBarbEnd(Math.PI / 6))
+  ctx.lineTo(barbEnd2.x, barbEnd2.y)
   if (drawObj.arrowClose) {
     setContext(ctx, { fillStyle: lineColor })
     ctx.fill()
@@ -240,12 +281,13 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
 export function drawOpenArrow(ctx: Context, drawObj: DrawObj, otherPoint: Point, targetPoint: Point): void {
   const angle = Math.atan2(targetPoint.y - otherPoint.y, targetPoint.x - otherPoint.x)
   const barbLength = drawObj.arrowWidth || webChart_ToolType_custom_point_styles.size / 2
-  const [x, y] = [targetPoint.x - Math.cos(angle), targetPoint.y - Math.sin(angle)]
+  const tip = pointBehind(targetPoint, angle, 1)
   setContext(ctx, { strokeStyle: drawObj.lineColor ?? '', lineWidth: drawObj.lineWidth ?? 1 })
   ctx.beginPath()
-  for (const angleOffset of [-Math.PI / 6, Math.PI / 6]) {
-    ctx.moveTo(x, y)
-    ctx.lineTo(x - barbLength * Math.cos(angle + angleOffset), y - barbLength * Math.sin(angle + angleOffset))
+  for (const direction of [angle - barbAngle, angle + barbAngle]) {
+    const barbEnd = pointBehind(tip, direction, barbLength)
+    ctx.moveTo(tip.x, tip.y)
+    ctx.lineTo(barbEnd.x, barbEnd.y)
   }
   ctx.stroke()
 }

@@ -48,14 +48,21 @@ export const axisFont = ({ fontSize, fontFamily }: Pick<YAxis, 'fontSize' | 'fon
 /** Whether a text is written from right to left. Its first letter decides. */
 export const isRtlText = (text: string): boolean => /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text)
 
+const numberWithSignAndUnit = /[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi
+
 /**
  * Writes one line of a label. In a right-to-left text, numbers with their signs and units are still written from left
  * to right.
  */
 export function fillTextLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
-  const isRtl = isRtlText(text)
-  ctx.direction = isRtl ? 'rtl' : 'ltr'
-  // The text contains marks for its direction, as old web views don't support `ctx.direction`.
-  ctx.fillText(isRtl ? embedRtl(text.replace(/[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi, embedLtr)) : text, x, y)
-  ctx.direction = 'ltr'
+  if (isRtlText(text)) {
+    // The text contains marks for its direction, as old web views don't support `ctx.direction`.
+    const textWithLtrNumbers = text.replace(numberWithSignAndUnit, embedLtr)
+    ctx.direction = 'rtl'
+    ctx.fillText(embedRtl(textWithLtrNumbers), x, y)
+    ctx.direction = 'ltr'
+  } else {
+    ctx.direction = 'ltr'
+    ctx.fillText(text, x, y)
+  }
 }

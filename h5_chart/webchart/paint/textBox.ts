@@ -4,6 +4,7 @@
  */
 import { engine } from '../state/engine'
 import { setContext } from './lineStyle'
+import { strokeLine } from './paths'
 import { isRtlText } from './text'
 
 type Context = CanvasRenderingContext2D
@@ -44,7 +45,7 @@ const caretWidth = 2
 
 /** Returns the horizontal and the vertical padding, as numbers and as a CSS value. */
 export function getPaddingSize(padding: number | readonly number[] = 0) {
-  const [horizontal, vertical] = [padding, padding].flat()
+  const [horizontal, vertical = horizontal] = [padding].flat()
   const css = typeof padding === 'object' ? `${vertical}px ${horizontal}px` : `${horizontal}px`
   return { paddingX: Math.trunc(horizontal), paddingY: Math.trunc(vertical), css }
 }
@@ -54,7 +55,8 @@ const fontOf = ({ fontSize = 12, Bold, Italic }: TextStyle): string =>
 
 /** Returns the sizes as numbers. A saved chart may contain them as strings. */
 export function lineSizes({ fontSize = 12, lineSpace = 0 }: TextStyle) {
-  const [size, space] = [Number(fontSize), Number(lineSpace)]
+  const size = Number(fontSize)
+  const space = Number(lineSpace)
   return { fontSize: size, lineSpace: space, lineHeight: size + space }
 }
 
@@ -67,32 +69,40 @@ document.fonts.addEventListener('loadingdone', () => blocks.clear())
 
 /** Breaks a text into lines and measures them. */
 export function layOutText(text: string, style: TextStyle): TextBlock {
-  const { paddingX } = getPaddingSize(style.paddingSize)
   const font = fontOf(style)
   const { lineHeight } = lineSizes(style)
-  const [fixedWidth, maxLineWidth = fixedWidth] = [style.width, style.maxWidth].map((boxWidth) => {
-    const width = Number(boxWidth) - 2 * paddingX
-    return width > 0 ? width : undefined
-  })
+  const fixedWidth = innerWidth(style, style.width)
+  const maxLineWidth = innerWidth(style, style.maxWidth) ?? fixedWidth
   const key = [font, maxLineWidth, fixedWidth, lineHeight, text].join()
   const cachedBlock = blocks.get(key)
   if (cachedBlock) return cachedBlock
 
-  const measureWidth = (part: string): number => {
-    if (measureCtx) setContext(measureCtx, { font })
-    return measureCtx?.measureText(part).width ?? 0
-  }
-  const lines = text.split('\n').flatMap((paragraph) => {
-    const isRtl = isRtlText(paragraph)
-    const parts = maxLineWidth ? wrapParagraph(paragraph, maxLineWidth, measureWidth) : [paragraph]
-    return parts.map((part) => ({ text: part, width: measureWidth(part), isRtl }))
-  })
-  const textWidth = Math.ceil(Math.max(...lines.map(({ width }) => width))) + caretWidth
+  const lines = breakIntoLines(text, font, maxLineWidth)
+  const longestWidth = Math.max(...lines.map((line) => line.width))
+  const textWidth = Math.ceil(longestWidth) + caretWidth
   const width = fixedWidth ?? Math.min(textWidth, maxLineWidth ?? textWidth)
   const block = { lines, width, height: lines.length * lineHeight }
   if (blocks.size >= maxBlocks) blocks.clear()
   blocks.set(key, block)
   return block
+}
+
+/** Returns the width of a box without its padding, or undefined if the width isn't limited. */
+function innerWidth({ paddingSize }: TextStyle, boxWidth: number | 'auto' | undefined): number | undefined {
+  const width = Number(boxWidth) - 2 * getPaddingSize(paddingSize).paddingX
+  return width > 0 ? width : undefined
+}
+
+function breakIntoLines(text: string, font: string, maxLineWidth: number | undefined): Line[] {
+  const measureWidth = (part: string): number => {
+    if (measureCtx) setContext(measureCtx, { font })
+    return measureCtx?.measureText(part).width ?? 0
+  }
+  return text.split('\n').flatMap((paragraph) => {
+    const isRtl = isRtlText(paragraph)
+    const parts = maxLineWidth ? wrapParagraph(paragraph, maxLineWidth, measureWidth) : [paragraph]
+    return parts.map((part) => ({ text: part, width: measureWidth(part), isRtl }))
+  })
 }
 
 /**
@@ -103,22 +113,33 @@ export function wrapParagraph(paragraph: string, maxLineWidth: number, measure: 
   if (measure(paragraph) <= maxLineWidth) return [paragraph]
   const letters = splitLetters(paragraph)
   const lines: string[] = []
-  let splitsArabicWord = false
-  for (let start = 0, end = 0; start < letters.length; start = end) {
-    const getLineUpTo = (lineEnd: number) =>
-      (splitsArabicWord ? zeroWidthJoiner : '') + letters.slice(start, lineEnd).join('')
-    end = start + 1
-    // Finds the end of the line in smaller and smaller steps, because measuring after every letter would
-    // be slow for a long text.
-    for (let step = 32; step >= 1; step /= 2) {
-      while (end + step <= letters.length && measure(getLineUpTo(end + step).trim()) <= maxLineWidth) end += step
-    }
-    end = findLastLineBreak(letters, start, end) ?? end
-    const line = getLineUpTo(end)
-    splitsArabicWord = endsWithJoiningLetter.test(line) && beginsWithJoiningLetter.test(letters[end] ?? '')
-    lines.push(splitsArabicWord ? line + zeroWidthJoiner : line)
+  let start = 0
+  // Keeps the joined forms of Arabic letters where a line break splits a word.
+  let joiner = ''
+  while (start < letters.length) {
+    const lineUpTo = (end: number) => joiner + letters.slice(start, end).join('')
+    const fits = (end: number) => measure(lineUpTo(end).trim()) <= maxLineWidth
+    const maxEnd = findLastFittingEnd(start, letters.length, fits)
+    const end = findLastLineBreak(letters, start, maxEnd) ?? maxEnd
+    const line = lineUpTo(end)
+    const splitsArabicWord = endsWithJoiningLetter.test(line) && beginsWithJoiningLetter.test(letters[end] ?? '')
+    joiner = splitsArabicWord ? zeroWidthJoiner : ''
+    lines.push(line + joiner)
+    start = end
   }
   return lines
+}
+
+/**
+ * Returns the end of the longest line that fits, which has at least one letter. Searches in smaller and smaller steps,
+ * because measuring after every letter would be slow for a long text.
+ */
+function findLastFittingEnd(start: number, maxEnd: number, fits: (end: number) => boolean): number {
+  let end = start + 1
+  for (let step = 32; step >= 1; step /= 2) {
+    while (end + step <= maxEnd && fits(end + step)) end += step
+  }
+  return end
 }
 
 /** Characters next to which a line can break: ideographs, Korean syllables and emoji. */
@@ -128,18 +149,18 @@ const breakableCharacter =
 /** Returns the last index up to `end` where a line can break, by the same rules as in the input field for the text. */
 function findLastLineBreak(letters: readonly string[], start: number, end: number): number | undefined {
   for (let index = end; index > start; index--) {
-    const [letterBefore, letterAfter = ' '] = [letters[index - 1], letters[index]]
-    if (/[\s-]/.test(letterBefore) || letterAfter === ' ') return index
-    if (
-      !/^\p{P}/u.test(letterAfter) &&
-      (breakableCharacter.test(letterBefore + letterAfter) || /[，。、！？；：]/.test(letterBefore))
-    )
-      return index
+    if (canBreakBetween(letters[index - 1], letters[index] ?? ' ')) return index
   }
   return undefined
 }
 
-/** Keeps the joined forms of Arabic letters where a line break splits a word. */
+function canBreakBetween(letterBefore: string, letterAfter: string): boolean {
+  if (/[\s-]/.test(letterBefore) || letterAfter === ' ') return true
+  const beginsWithPunctuation = /^\p{P}/u.test(letterAfter)
+  if (beginsWithPunctuation) return false
+  return /[，。、！？；：]/.test(letterBefore) || breakableCharacter.test(letterBefore + letterAfter)
+}
+
 const zeroWidthJoiner = '\u200d'
 const endsWithJoiningLetter = /[\u0626\u0628\u062a-\u062e\u0633-\u063f\u0641-\u0647\u064a]$/
 const beginsWithJoiningLetter = /^[\u0622-\u064a]/
@@ -170,25 +191,23 @@ export function canvasFillText(
   style: TextStyle,
   color = style.textColor,
 ): void {
-  const { Underline, textColor = '' } = style
   const { fontSize, lineSpace, lineHeight } = lineSizes(style)
   const { paddingX, paddingY } = getPaddingSize(style.paddingSize)
   const { lines, width } = layOutText(String(text), style)
   const left = x + paddingX
+  const right = left + width
   const { direction } = ctx
   setContext(ctx, { font: fontOf(style), fillStyle: color ?? '', textBaseline: 'bottom' })
   lines.forEach((line, i) => {
     const bottom = y + paddingY + lineSpace / 2 + i * lineHeight + fontSize
     ctx.direction = line.isRtl ? 'rtl' : 'ltr'
     setContext(ctx, { textAlign: line.isRtl ? 'right' : 'left' })
-    ctx.fillText(line.text.trim(), line.isRtl ? left + width : left, bottom)
-    if (!Underline) return
-    const start = line.isRtl ? left + width - line.width : left
-    setContext(ctx, { strokeStyle: textColor, lineWidth: 1 })
-    ctx.beginPath()
-    ctx.moveTo(start, bottom)
-    ctx.lineTo(start + line.width, bottom)
-    ctx.stroke()
+    ctx.fillText(line.text.trim(), line.isRtl ? right : left, bottom)
+    if (style.Underline) {
+      const lineLeft = line.isRtl ? right - line.width : left
+      setContext(ctx, { strokeStyle: style.textColor ?? '', lineWidth: 1 })
+      strokeLine(ctx, lineLeft, bottom, lineLeft + line.width, bottom)
+    }
   })
   ctx.direction = direction
 }

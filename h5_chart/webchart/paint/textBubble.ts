@@ -6,67 +6,73 @@ import type { Point } from '../state/records'
 import type { HitRect } from './hit'
 import { reportPaintedPart } from './paintedParts'
 
-/** An edge or a corner of a box, numbered clockwise. Even numbers are edges, and 0 is the top edge. */
-type BorderPart = number
+const right: Point = { x: 1, y: 0 }
+const down: Point = { x: 0, y: 1 }
+const left: Point = { x: -1, y: 0 }
+const up: Point = { x: 0, y: -1 }
+
+/** An edge or a corner of a box. */
+interface BorderPart {
+  /** The centre of the edge, or the corner. 0 is the left or top edge of the box, 1 the right or bottom edge. */
+  readonly x: number
+  readonly y: number
+  /** The clockwise directions of the border before and after this point. */
+  readonly before: Point
+  readonly after: Point
+  /** Half the width in px of a tail that begins here. */
+  readonly halfTailWidth: number
+  /** The index of a corner in a list of radii. */
+  readonly corner?: number
+}
+
+/** The edges and corners of a box in clockwise order, beginning with the top edge. */
+const borderParts: readonly BorderPart[] = [
+  { x: 0.5, y: 0, before: right, after: right, halfTailWidth: 6 },
+  { x: 1, y: 0, before: right, after: down, halfTailWidth: 8, corner: 1 },
+  { x: 1, y: 0.5, before: down, after: down, halfTailWidth: 6 },
+  { x: 1, y: 1, before: down, after: left, halfTailWidth: 8, corner: 2 },
+  { x: 0.5, y: 1, before: left, after: left, halfTailWidth: 6 },
+  { x: 0, y: 1, before: left, after: up, halfTailWidth: 8, corner: 3 },
+  { x: 0, y: 0.5, before: up, after: up, halfTailWidth: 8 },
+  { x: 0, y: 0, before: up, after: right, halfTailWidth: 8, corner: 0 },
+]
 
 interface Tail {
-  readonly borderPart: BorderPart
+  /** The index in `borderParts` of the edge or corner where the tail begins. */
+  readonly borderPart: number
   /** The points of the tail: from the box to the tip and back, clockwise. */
   readonly path: readonly Point[]
 }
 
-/** The directions of the edges in clockwise order, beginning with the top edge. */
-const edgeDirections: readonly Point[] = [
-  { x: 1, y: 0 },
-  { x: 0, y: 1 },
-  { x: -1, y: 0 },
-  { x: 0, y: -1 },
-]
-
-/** Returns the centre of an edge, or the position of a corner. */
-function getBorderPoint({ x, y, width, height }: HitRect, borderPart: BorderPart): Point {
-  const [column, row] = [
-    [1, 2, 2, 2, 1, 0, 0, 0],
-    [0, 0, 1, 2, 2, 2, 1, 0],
-  ].map((positions) => positions[borderPart])
-  return { x: x + (column * width) / 2, y: y + (row * height) / 2 }
-}
+const positionOn = ({ x, y, width, height }: HitRect, part: BorderPart): Point => ({
+  x: x + part.x * width,
+  y: y + part.y * height,
+})
 
 const movePoint = ({ x, y }: Point, direction: Point, distance: number): Point => ({
   x: x + distance * direction.x,
   y: y + distance * direction.y,
 })
 
-/**
- * The edge or corner of the box where the tail begins, by the position of the tail's tip. Rows: the tip is above,
- * beside or below the box. Columns: the tip is to the left, in the middle or to the right.
- */
-const borderPartByTipPosition: readonly (readonly (BorderPart | undefined)[])[] = [
-  [7, 0, 1],
-  [6, undefined, 2],
-  [5, 4, 3],
-]
-/** Half the width of the tail at its base in px, by the edge or corner of the box where the tail begins. */
-const halfWidths = [6, 8, 6, 8, 6, 8, 8, 8]
+/** Returns 0 for a position before a range, 0.5 within the range, and 1 after it. */
+function sideOfRange(position: number, start: number, size: number): number {
+  const offset = position - start - size / 2
+  if (Math.abs(offset) < size / 2) return 0.5
+  return offset > 0 ? 1 : 0
+}
 
 /** Returns the tail that leads from a box to the point `tip`. Undefined if this point lies in the box. */
 export function createTail(tip: Point, box: HitRect): Tail | undefined {
-  const getRowOrColumn = (offset: number, halfSize: number) => (Math.abs(offset) < halfSize ? 1 : offset > 0 ? 2 : 0)
-  const column = getRowOrColumn(tip.x - box.x - box.width / 2, box.width / 2)
-  const row = getRowOrColumn(tip.y - box.y - box.height / 2, box.height / 2)
-  const borderPart = borderPartByTipPosition[row][column]
-  if (borderPart === undefined) return undefined
-  const base = getBorderPoint(box, borderPart)
-  const [edgeBefore, edgeAfter] = [Math.floor(borderPart / 2), Math.ceil(borderPart / 2) % 4]
-  const halfWidth = halfWidths[borderPart]
-  return {
-    borderPart,
-    path: [
-      movePoint(base, edgeDirections[edgeBefore], -halfWidth),
-      tip,
-      movePoint(base, edgeDirections[edgeAfter], halfWidth),
-    ],
-  }
+  const sideX = sideOfRange(tip.x, box.x, box.width)
+  const sideY = sideOfRange(tip.y, box.y, box.height)
+  const borderPart = borderParts.findIndex(({ x, y }) => x === sideX && y === sideY)
+  if (borderPart < 0) return undefined
+
+  const part = borderParts[borderPart]
+  const base = positionOn(box, part)
+  const tailStart = movePoint(base, part.before, -part.halfTailWidth)
+  const tailEnd = movePoint(base, part.after, part.halfTailWidth)
+  return { borderPart, path: [tailStart, tip, tailEnd] }
 }
 
 /**
@@ -78,13 +84,14 @@ export function traceBox(ctx: CanvasRenderingContext2D, box: HitRect, radii: rea
   const { x, y, width, height } = box
   ctx.beginPath()
   if (tail?.borderPart !== 0) ctx.moveTo(x + width / 2, y)
-  for (let borderPart = 0; borderPart < 8; borderPart++) {
-    if (tail?.borderPart === borderPart) {
+  for (let i = 0; i < borderParts.length; i++) {
+    const part = borderParts[i]
+    if (i === tail?.borderPart) {
       for (const point of tail.path) ctx.lineTo(point.x, point.y)
-    } else if (borderPart % 2 === 1) {
-      const corner = getBorderPoint(box, borderPart)
-      const nextPoint = movePoint(corner, edgeDirections[((borderPart + 1) / 2) % 4], 1)
-      const radius = Math.min(radii[((borderPart + 1) / 2) % 4] ?? 0, width / 2, height / 2)
+    } else if (part.corner !== undefined) {
+      const corner = positionOn(box, part)
+      const nextPoint = movePoint(corner, part.after, 1)
+      const radius = Math.min(radii[part.corner] ?? 0, width / 2, height / 2)
       ctx.arcTo(corner.x, corner.y, nextPoint.x, nextPoint.y, radius)
     }
   }
