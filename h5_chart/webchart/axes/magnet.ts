@@ -17,7 +17,10 @@ const maxWeakDistance = 50
 export function getActualYByMagnet(panel: _PanelParam, x: number, y: number, drawing?: DrawObj): number {
   const bar = commom_getElementByX(x - panel.x, panel).e
   if (!bar || !panel.magnet_type || drawing?.type === webChart_ToolType.ZOOMIN) return y
+
   const priceYs = [bar.h, bar.o, bar.l, bar.c].map((price) => getYaxisValue(price, panel) + panel.y)
-  const nearestY = priceYs.reduce((best, priceY) => (Math.abs(priceY - y) <= Math.abs(best - y) ? priceY : best))
-  return panel.magnet_type === magnetType.STRONG || Math.abs(nearestY - y) <= maxWeakDistance ? nearestY : y
+  const distanceTo = (priceY: number) => Math.abs(priceY - y)
+  const nearestY = priceYs.reduce((nearest, priceY) => (distanceTo(priceY) <= distanceTo(nearest) ? priceY : nearest))
+  const snaps = panel.magnet_type === magnetType.STRONG || distanceTo(nearestY) <= maxWeakDistance
+  return snaps ? nearestY : y
 }

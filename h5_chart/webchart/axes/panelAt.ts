@@ -20,27 +20,28 @@ interface PanelAt {
 export function webChart_GetPanelParamByCoordinate(x: number, y: number, relativeToPage = false): PanelAt {
   if (relativeToPage) {
     const canvasRect = engine._displayCanvas?.getBoundingClientRect()
-    x -= (canvasRect?.left ?? 0) + window.scrollX
-    y -= (canvasRect?.top ?? 0) + window.scrollY
+    const canvasLeft = (canvasRect?.left ?? 0) + window.scrollX
+    const canvasTop = (canvasRect?.top ?? 0) + window.scrollY
+    return webChart_GetPanelParamByCoordinate(x - canvasLeft, y - canvasTop)
   }
-  const touchedPanel = panelsFrontToBack().find(
-    (panel) => x >= panel.x && x <= panel.x + panel.width && y >= panel.y && y <= panel.y + panel.height,
-  )
-  return {
-    e: touchedPanel,
-    t: touchedPanel ? areaAt(touchedPanel, x - touchedPanel.x, y - touchedPanel.y) : webChartWorkAreaType.DRAW_AREA,
-  }
+  const panel = panelsFrontToBack().find((candidate) => isInPanel(x, y, candidate))
+  if (!panel) return { e: undefined, t: webChartWorkAreaType.DRAW_AREA }
+  return { e: panel, t: areaAt(panel, x - panel.x, y - panel.y) }
 }
+
+const isInPanel = (x: number, y: number, panel: _PanelParam): boolean =>
+  x >= panel.x && x <= panel.x + panel.width && y >= panel.y && y <= panel.y + panel.height
 
 /**
  * Returns the panels of all charts, beginning with the chart in front. Each main panel comes before its additional
  * price axes: they lie on top of it, but the main panel must receive the touches.
  */
 function panelsFrontToBack(): _PanelParam[] {
-  return Object.values(parentBoxInfoMap)
-    .sort((a, b) => b.zIndex - a.zIndex)
-    .flatMap((box) => webChart_GetPanelParamByName(box.panelName) ?? [])
-    .flatMap((main) => [main, ...main.child])
+  const boxes = Object.values(parentBoxInfoMap).sort((a, b) => b.zIndex - a.zIndex)
+  return boxes.flatMap(({ panelName }) => {
+    const mainPanel = webChart_GetPanelParamByName(panelName)
+    return mainPanel ? [mainPanel, ...mainPanel.child] : []
+  })
 }
 
 /** Returns which part of a panel lies at a point. The corner between the axes belongs to the price axis. */

@@ -7,6 +7,7 @@ import { emptyRange, type ValueRange } from '../bars/valueRange'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam } from '../state/records'
 import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
+import { getXValueByIdx } from './viewport'
 
 /** Plot height in px from which a main panel has the full margins above and below its prices. */
 const fullMarginHeight = 560
@@ -17,7 +18,8 @@ const fullMarginHeight = 560
  */
 export function decimalsOf(value: number): number {
   const [digits, exponent = '0'] = String(value).split('e')
-  return Math.max((digits.split('.')[1]?.length ?? 0) - Number(exponent), 0)
+  const [, decimals = ''] = digits.split('.')
+  return Math.max(decimals.length - Number(exponent), 0)
 }
 
 /**
@@ -60,9 +62,8 @@ function rangeOfVisibleBars(panel: _PanelParam): ValueRange {
   const range = emptyRange()
   const bars = barsOfPanel(panel)
   const isTick = isTickPeriod(panel.period)
-  const newestX = panel.width - panel.y_axis.width + panel.xOffset
-  const firstIndex = Math.max(getFirstElementIdx(panel), 0)
-  for (let index = firstIndex; index < bars.length && newestX - index * panel.wItem + panel.wItem > 0; index++) {
+  const isVisible = (index: number) => getXValueByIdx(index, panel) + panel.wItem > 0
+  for (let index = Math.max(getFirstElementIdx(panel), 0); index < bars.length && isVisible(index); index++) {
     widenRangeByBar(range, bars[index], false)
     if (isTick) widenRangeByBar(range, bars[index], true)
   }
@@ -74,29 +75,35 @@ function rangeOfVisibleBars(panel: _PanelParam): ValueRange {
  * false) or the range is empty, the previous scale is kept, and only follows vertical scrolling.
  */
 export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange | null, isVolumes = false): void {
-  const { y_axis, hItemFixed } = panel
   const visibleRange = maxMin ?? rangeOfVisibleBars(panel)
   panel._yMaxPrice = visibleRange.max
   panel._yMinPrice = visibleRange.min
+
   const height = plotHeight(panel)
-  const cellCount = height / hItemFixed
   const range = rangeToFit(panel, visibleRange, isVolumes)
-  if (range && height > 0) {
-    const { max, min, step } = fitGrid(range, cellCount, y_axis.precision)
-    const { topSpace, bottomSpace } = _webchart_get_yaxis_blankspace(panel)
-    const topPrice = max + (topSpace / hItemFixed) * step
-    const bottomPrice = min - (bottomSpace / hItemFixed) * step
-    y_axis.calc_value_finish = true
-    y_axis.idx0_value = roundTo(topPrice, y_axis.precision + 1)
-    y_axis.idxBottom_value = roundTo(bottomPrice, y_axis.precision + 1)
-    y_axis.fitted_height = height
-    panel.vItemFixed = (topPrice - bottomPrice) / cellCount
-  } else if (height > 0) {
-    keepVisiblePrices(panel, height)
+  if (height > 0) {
+    if (range) fitScale(panel, range, height)
+    else keepVisiblePrices(panel, height)
   }
-  const bottomValue = y_axis.idxBottom_value ?? y_axis.idx0_value - cellCount * panel.vItemFixed
-  panel._yCurBottomPixel = height + (panel.yOffset % hItemFixed)
-  panel._yCurBottomValue = bottomValue + Math.trunc(panel.yOffset / hItemFixed) * panel.vItemFixed
+
+  const { y_axis, hItemFixed, vItemFixed, yOffset } = panel
+  const bottomValue = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / hItemFixed) * vItemFixed
+  panel._yCurBottomPixel = height + (yOffset % hItemFixed)
+  panel._yCurBottomValue = bottomValue + Math.trunc(yOffset / hItemFixed) * vItemFixed
+}
+
+function fitScale(panel: _PanelParam, range: ValueRange, height: number): void {
+  const { y_axis, hItemFixed } = panel
+  const cellCount = height / hItemFixed
+  const { max, min, step } = fitGrid(range, cellCount, y_axis.precision)
+  const { topSpace, bottomSpace } = _webchart_get_yaxis_blankspace(panel)
+  const topPrice = max + (topSpace / hItemFixed) * step
+  const bottomPrice = min - (bottomSpace / hItemFixed) * step
+  y_axis.calc_value_finish = true
+  y_axis.idx0_value = roundTo(topPrice, y_axis.precision + 1)
+  y_axis.idxBottom_value = roundTo(bottomPrice, y_axis.precision + 1)
+  y_axis.fitted_height = height
+  panel.vItemFixed = (topPrice - bottomPrice) / cellCount
 }
 
 /**
@@ -141,7 +148,8 @@ function rangeToFit(panel: _PanelParam, visibleRange: ValueRange, isVolumes: boo
   const { y_axis } = panel
   if (y_axis.fixed) y_axis.calc_value_finish = false
   const { max, min } = getNewYaxisPriceAround(visibleRange.max, visibleRange.min, panel._y_scale_ratio || 1)
-  if (!(max >= min) || y_axis.calc_value_finish) return undefined
+  const isEmpty = !(max >= min)
+  if (isEmpty || y_axis.calc_value_finish) return undefined
   return { max, min: isVolumes ? 0 : min }
 }
 

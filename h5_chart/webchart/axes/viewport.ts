@@ -50,7 +50,8 @@ export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosi
 export function getElementByX(x: number, panel: _PanelParam): BarPosition {
   const slot = getXaxisIdx(x, panel)
   const isVisible = slot.idx >= getFirstElementIdx(panel) && slot.x - panel.x + panel.wItem > 0
-  return isVisible ? { e: getElement(slot.idx, panel), x: slot.x } : { e: undefined, x: x + panel.x }
+  if (!isVisible) return { e: undefined, x: x + panel.x }
+  return { e: getElement(slot.idx, panel), x: slot.x }
 }
 
 /** Like `getElementByX`, but also works for sub-panels, as it uses the bars and the position of their main panel. */
@@ -84,12 +85,15 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   const bars = barsOfPanel(panel)
   const newestBar = bars[0]
   const oldestBar = bars.at(-1)
-  if (newestBar && oldestBar) {
-    if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / getPeriodDate(panel.period).v)
-    // A bar of the Tick period can end at the time when it begins.
-    if (time < newestBar.te || time === newestBar.t) return findBarIndexByTime(bars, time)
+  if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
+
+  if (time < oldestBar.t) {
+    const periodMs = getPeriodDate(panel.period).v
+    return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
   }
-  return indexOfFutureTime(time, panel.x_stand_array)
+  // A bar of the Tick period can end at the time when it begins.
+  const isWithinBars = time < newestBar.te || time === newestBar.t
+  return isWithinBars ? findBarIndexByTime(bars, time) : indexOfFutureTime(time, panel.x_stand_array)
 }
 
 /**
@@ -114,7 +118,9 @@ function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | u
 /** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */
 export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
   const main = webChart_GetMainPanelByPanel(panel)
-  return main ? [main, ...main.child.filter((subPanel) => subPanel.name !== panel.name)] : []
+  if (!main) return []
+  const otherSubPanels = main.child.filter(({ name }) => name !== panel.name)
+  return [main, ...otherSubPanels]
 }
 
 /**
@@ -141,10 +147,17 @@ export function setToNewBtnDisplay(panel: _PanelParam): void {
   panelsWithPendingButton.add(panel)
   setTimeout(() => {
     panelsWithPendingButton.delete(panel)
-    const main = webChart_GetMainPanelByPanel(panel)
-    const button = main && parentBoxInfoMap[main.name]?.el.querySelector<HTMLElement>('.to-new')
-    if (button) button.style.display = panel.xOffset >= 0 || page.hasNewerBars?.() ? 'flex' : 'none'
+    const button = boxOfPanel(panel)?.querySelector<HTMLElement>('.to-new')
+    if (!button) return
+    const isNeeded = panel.xOffset >= 0 || page.hasNewerBars?.()
+    button.style.display = isNeeded ? 'flex' : 'none'
   }, 100)
+}
+
+/** Returns the element that contains all panels of a chart. */
+function boxOfPanel(panel: _PanelParam): HTMLElement | undefined {
+  const main = webChart_GetMainPanelByPanel(panel)
+  return main && parentBoxInfoMap[main.name]?.el
 }
 
 /** Scrolls a main panel and its sub-panels to a position. A drag in progress continues from there. */
@@ -185,8 +198,7 @@ export function webChart_ChangePanelSize(
   width: number,
   height: number,
 ): void {
-  const main = webChart_GetMainPanelByPanel(panel)
-  const box = main && parentBoxInfoMap[main.name]?.el
+  const box = boxOfPanel(panel)
   panel.relativeX = x
   panel.relativeY = y
   panel.x = x + (box ? box.offsetLeft + box.clientLeft : 0)
@@ -195,15 +207,12 @@ export function webChart_ChangePanelSize(
   panel.height = height
   webchartSetCanvasPixelRatio(panel.offscreenCanvas, { width, height })
   if (panel.canvasWrap) {
-    Object.assign(panel.canvasWrap.style, {
-      left: `${x}px`,
-      top: `${y}px`,
-      width: `${width}px`,
-      height: `${height}px`,
-    })
+    const position = { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` }
+    Object.assign(panel.canvasWrap.style, position)
   }
   // The recorded hit shapes of indicators are in panel pixels, and don't fit the new size.
-  for (const obj of webChart_GetAllDrawIndexFromPanel(main?.name ?? panel.name)) {
+  const mainPanelName = webChart_GetMainPanelByPanel(panel)?.name ?? panel.name
+  for (const obj of webChart_GetAllDrawIndexFromPanel(mainPanelName)) {
     if (isIndexType(obj)) delete objSelAssistMap[obj.name]
   }
   limitPanelParamXOffset(panel)
@@ -219,17 +228,17 @@ export function webChart_ChangePanelRateLevel(
   anchorX = -1,
   options: { rateLevel?: number | null } = {},
 ): void {
-  const level = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? panel.rateLevel + (enlarge ? 1 : -1))
-  const zoomRatio = level.wItem / panel.wItem
+  const neighbouringLevel = panel.rateLevel + (enlarge ? 1 : -1)
+  const { rateLevel, wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? neighbouringLevel)
+  const zoomRatio = wItem / panel.wItem
   const distanceToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
-  panel.rateLevel = level.rateLevel
-  panel.wItem = level.wItem
-  panel.wItemRect = level.wItemRect
+  Object.assign(panel, { rateLevel, wItem, wItemRect })
   panel.xOffset = (panel.xOffset + distanceToRightEdge) * zoomRatio - distanceToRightEdge
   limitPanelParamXOffset(panel)
   panel.xOffset_prev = panel.xOffset
-  const { rateLevel, wItem, wItemRect, xOffset, xOffset_prev } = panel
+
+  const { xOffset } = panel
   for (const syncedPanel of getNeedSyncPanelArray(panel)) {
-    Object.assign(syncedPanel, { rateLevel, wItem, wItemRect, xOffset, xOffset_prev })
+    Object.assign(syncedPanel, { rateLevel, wItem, wItemRect, xOffset, xOffset_prev: xOffset })
   }
 }

@@ -40,20 +40,20 @@ export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): 
   const font = axisFont(y_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const maxTextWidth = Math.max(...tag.lines.map(({ text }) => textWidth(ctx, text, font)))
-  const box = {
-    x: axisLeft + y_axis.wPtTag,
-    y: crispPen(ctx, 1).snapToPixel(tag.y - firstLineHeight / 2),
-    w: maxTextWidth + 2 * padding,
-    h: firstLineHeight + (tag.lines.length - 1) * lineHeight,
-    r: webChart_FrameParam.radius,
-  }
+  const left = axisLeft + y_axis.wPtTag
+  const top = crispPen(ctx, 1).snapToPixel(tag.y - firstLineHeight / 2)
+  const height = firstLineHeight + (tag.lines.length - 1) * lineHeight
   // Removes the axis label behind the tag. If the label is longer, its end would look like further digits of the value.
-  if (panel.panel_type !== webChartPanelType.main) ctx.clearRect(box.x, box.y, y_axis.width, box.h)
-  _draw_round_rect(ctx, box, { fill: tag.fill })
+  if (panel.panel_type !== webChartPanelType.main) ctx.clearRect(left, top, y_axis.width, height)
+  fillTag(ctx, left, top, maxTextWidth + 2 * padding, height, tag.fill)
   tag.lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
-    ctx.fillText(text, box.x + padding, box.y + padding + i * (lineHeight + 2))
+    ctx.fillText(text, left + padding, top + padding + i * (lineHeight + 2))
   })
+}
+
+function fillTag(ctx: Context, x: number, y: number, w: number, h: number, fill: string | undefined): void {
+  _draw_round_rect(ctx, { x, y, w, h, r: webChart_FrameParam.radius }, { fill })
 }
 
 interface TimeTag {
@@ -77,18 +77,12 @@ export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const text = tipTimeText(tag.time, mainPanel)
   const width = textWidth(ctx, text, font) + 2 * padding
-  const maxLeft = tag.right - width
-  const left = Math.max(Math.min(tag.x - width / 2, maxLeft), 0)
-  const box = {
-    x: crispPen(ctx, 1).snapToPixel(left),
-    y: tag.top,
-    w: width,
-    h: Number.parseInt(x_axis.fontSize, 10) + 2 * padding,
-    r: webChart_FrameParam.radius,
-  }
-  _draw_round_rect(ctx, box, { fill: tag.fill })
+  const height = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
+  const visibleLeft = Math.max(Math.min(tag.x - width / 2, tag.right - width), 0)
+  const left = crispPen(ctx, 1).snapToPixel(visibleLeft)
+  fillTag(ctx, left, tag.top, width, height, tag.fill)
   setContext(ctx, { fillStyle: tag.color })
-  ctx.fillText(text, box.x + padding, box.y + padding)
+  ctx.fillText(text, left + padding, tag.top + padding)
 }
 
 const white = '#ffffff'
@@ -98,15 +92,10 @@ const getTagColour = (lineColor: string | null | undefined) => getFillColorByLin
  * Paints the tag of `value`, by default the price at `y`. Outside the plot area nothing is painted, as at most a part
  * of the tag would be visible.
  */
-export function drawValueTag(
-  ctx: Context,
-  panel: _PanelParam,
-  y: number,
-  fill?: string,
-  value = Number(getValueByY(y, panel)) || 0,
-): void {
+export function drawValueTag(ctx: Context, panel: _PanelParam, y: number, fill?: string, value?: number): void {
   if (y < 0 || y > plotArea(panel).bottom) return
-  const text = value.toFixed(panel.y_axis.precision)
+  const tagValue = value ?? Number(getValueByY(y, panel))
+  const text = (tagValue || 0).toFixed(panel.y_axis.precision)
   paintPriceTag(ctx, panel, { y, fill, lines: [{ text, color: white }] })
 }
 
@@ -133,12 +122,7 @@ export function drawPriceInYAxis(
  * Paints the time tag of `x`, if `x` is visible. For vertical lines and cross lines, the tag is at the
  * bottom of the lowest panel.
  */
-export function drawTimeInXAxis(
-  ctx: Context,
-  drawObj: DrawObj,
-  panelParam: _PanelParam,
-  x = drawObj.points[0].x,
-): void {
+export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _PanelParam, x = drawObj.points[0].x) {
   const { x_axis, height } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
   const { right } = plotArea(panelParam)

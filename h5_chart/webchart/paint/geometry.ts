@@ -31,7 +31,7 @@ export const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y:
 /**
  * Whether all points lie to the left of an area, or all to its right, so that no line between them crosses the area.
  */
-export const isBesideArea = (points: readonly Point[], { left, right }: Area): boolean =>
+export const isBesideArea = (points: readonly Point[], { left, right }: Pick<Area, 'left' | 'right'>): boolean =>
   points.every(({ x }) => x <= left) || points.every(({ x }) => x >= right)
 
 /** Returns the distance from the point (x, y) to the nearest point of a segment. */

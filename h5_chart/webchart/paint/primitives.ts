@@ -84,12 +84,10 @@ function traceRoundBox(ctx: Context, { x, y, w, h, r }: RoundBox, arrowTarget?: 
   ctx.closePath()
 }
 
-const rectAround = (x: number, y: number, width: number, height = width): HitRect => ({
-  x: x - width / 2,
-  y: y - height / 2,
-  width,
-  height,
-})
+/** Returns a rectangle from its centre. It is a square by default. */
+function rectAround(x: number, y: number, width: number, height = width): HitRect {
+  return { x: x - width / 2, y: y - height / 2, width, height }
+}
 
 /** Paints a handle: a circle, or with `isRect` a square with rounded corners. */
 export function _draw_single_inflection_point(
@@ -181,15 +179,11 @@ function getWaveLabel({ textList, lineColor, waveType }: DrawObj, pointIndex: nu
   const text: string | undefined = textList[Math.trunc(waveType / 3)]?.[pointIndex]
   if (!text) return undefined
   const isBold = waveType < webChart_WaveType.BIG
+  const circleWidth = waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1
   // The wave degrees use three styles in turn: in a circle, in parentheses, and plain.
-  switch (waveType % 3) {
-    case 0:
-      return { text, color: lineColor, isBold, circleWidth: waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1 }
-    case 1:
-      return { text: `(${text})`, color: lineColor, isBold }
-    default:
-      return { text, color: lineColor, isBold }
-  }
+  const style = waveType % 3
+  if (style === 0) return { text, color: lineColor, isBold, circleWidth }
+  return { text: style === 1 ? `(${text})` : text, color: lineColor, isBold }
 }
 
 function getPatternLabel({ type, textList, textColor }: DrawObj, pointIndex: number): PointLabel | undefined {
@@ -246,10 +240,9 @@ export function calcNumInDashed(start: Point, center: Point, end: Point, panelPa
 const barbAngle = Math.PI / 6
 
 /** Returns the point that is `distance` px behind `tip`, for an arrow in the direction `angle`. */
-const pointBehind = (tip: Point, angle: number, distance: number): Point => ({
-  x: tip.x - distance * Math.cos(angle),
-  y: tip.y - distance * Math.sin(angle),
-})
+function pointBehind(tip: Point, angle: number, distance: number): Point {
+  return { x: tip.x - distance * Math.cos(angle), y: tip.y - distance * Math.sin(angle) }
+}
 
 /** Paints an arrow head at `ePoint` that points away from `sPoint`. */
 export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePoint: Point): void {

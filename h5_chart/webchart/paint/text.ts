@@ -55,14 +55,10 @@ const numberWithSignAndUnit = /[-+]?\d+(?:[.,:]\d+)*[%°a-z]*/gi
  * to right.
  */
 export function fillTextLine(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): void {
-  if (isRtlText(text)) {
-    // The text contains marks for its direction, as old web views don't support `ctx.direction`.
-    const textWithLtrNumbers = text.replace(numberWithSignAndUnit, embedLtr)
-    ctx.direction = 'rtl'
-    ctx.fillText(embedRtl(textWithLtrNumbers), x, y)
-    ctx.direction = 'ltr'
-  } else {
-    ctx.direction = 'ltr'
-    ctx.fillText(text, x, y)
-  }
+  const isRtl = isRtlText(text)
+  // The text contains marks for its direction, as old web views don't support `ctx.direction`.
+  const markedText = isRtl ? embedRtl(text.replace(numberWithSignAndUnit, embedLtr)) : text
+  ctx.direction = isRtl ? 'rtl' : 'ltr'
+  ctx.fillText(markedText, x, y)
+  ctx.direction = 'ltr'
 }
