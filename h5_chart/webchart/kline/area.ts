@@ -9,16 +9,18 @@ export const webchart_kLine_polygonalLine_area: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
     if (bars.length === 0) return
     const points = closePricePoints(panel, bars)
+    const newestX = points[0].x
+    const oldestX = points[points.length - 1].x
     const strokeStyle = seriesLineColor(panel, obj)
     const gradient = ctx.createLinearGradient(0, 0, 0, panel.height)
     gradient.addColorStop(0, colorFrom16toRgba(strokeStyle, 0.3))
     gradient.addColorStop(1, colorFrom16toRgba(strokeStyle, 0))
     ctx.fillStyle = gradient
     ctx.beginPath()
+    tracePoints(ctx, points)
     tracePoints(ctx, [
-      ...points,
-      { x: points[points.length - 1].x, y: panel.height },
-      { x: points[0].x, y: panel.height },
+      { x: oldestX, y: panel.height },
+      { x: newestX, y: panel.height },
     ])
     ctx.fill()
     webchart_kLine_line_draw_fn(ctx, panel, points, obj, { strokeStyle })

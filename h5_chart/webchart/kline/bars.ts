@@ -21,12 +21,17 @@ export const webchart_kLine_barsChart: KLineRenderer = {
       setContext(ctx, { fillStyle: group.frameColor })
       for (const { x: index, e: bar } of group.bars) {
         const left = lineCentre(scale.x(index)) - lineWidth / 2
-        const [high, low] = [scale.y(bar.h), scale.y(bar.l)]
+        const high = scale.y(bar.h)
+        const low = scale.y(bar.l)
         const top = snapToPixel(high)
-        ctx.fillRect(left, top, lineWidth, snapToPixel(low - high < 1 ? low + 1 : low) - top)
+        const bottom = snapToPixel(low - high < 1 ? low + 1 : low)
+        ctx.fillRect(left, top, lineWidth, bottom - top)
         if (barWidth === 1) continue
-        ctx.fillRect(left + lineWidth - dashLength, lineCentre(scale.y(bar.o)) - lineWidth / 2, dashLength, lineWidth)
-        ctx.fillRect(left, lineCentre(scale.y(bar.c)) - lineWidth / 2, dashLength, lineWidth)
+
+        const openTop = lineCentre(scale.y(bar.o)) - lineWidth / 2
+        const closeTop = lineCentre(scale.y(bar.c)) - lineWidth / 2
+        ctx.fillRect(left + lineWidth - dashLength, openTop, dashLength, lineWidth)
+        ctx.fillRect(left, closeTop, dashLength, lineWidth)
       }
     }
   },

@@ -37,8 +37,9 @@ function drawHighLowLines(ctx: Context, panel: _PanelParam, { bars, frameColor }
   const scale = panelScale(panel)
   setContext(ctx, { fillStyle: frameColor })
   for (const { x: index, e: bar } of bars) {
-    const [high, low] = [scale.y(bar.h), scale.y(bar.l)]
-    ctx.fillRect(scale.x(index) - 0.5, high, 1, low - high < 1 ? low - high + 1 : low - high)
+    const high = scale.y(bar.h)
+    const height = scale.y(bar.l) - high
+    ctx.fillRect(scale.x(index) - 0.5, high, 1, height < 1 ? height + 1 : height)
   }
 }
 
@@ -57,11 +58,12 @@ function layOutCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[
   const scale = panelScale(panel)
   const priceFactor = 10 ** panel.y_axis.precision
   return bars.map(({ x: index, e: bar }) => {
-    const [open, close] = [scale.y(bar.o), scale.y(bar.c)]
-    const top = Math.min(open, close)
+    const open = scale.y(bar.o)
+    const close = scale.y(bar.c)
     const isFlat = Math.round(bar.o * priceFactor) === Math.round(bar.c * priceFactor)
-    const bottom = isFlat ? top : top + Math.max(Math.abs(open - close), 1)
-    return { x: scale.x(index), high: scale.y(bar.h), low: scale.y(bar.l), top, bottom, isFlat }
+    const bodyHeight = isFlat ? 0 : Math.max(Math.abs(open - close), 1)
+    const top = Math.min(open, close)
+    return { x: scale.x(index), high: scale.y(bar.h), low: scale.y(bar.l), top, bottom: top + bodyHeight, isFlat }
   })
 }
 

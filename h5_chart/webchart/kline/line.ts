@@ -14,13 +14,13 @@ export function closePricePoints(panel: _PanelParam, bars: readonly VisibleBar[]
 
 /** Returns whether (x, y) lies on the line through `points`, or near one of the points. */
 export function isOnPolyline(x: number, y: number, points: readonly Point[]): boolean {
-  return points.some((point, i) => {
-    const previous = points[i - 1] ?? point
-    return (
-      kline_isMouseInTargetPoint(x, y, point.x, point.y) ||
-      _check_isMouseOnLine(x, y, previous.x, previous.y, point.x, point.y, 1, 4)
-    )
-  })
+  let previous = points[0]
+  for (const point of points) {
+    if (kline_isMouseInTargetPoint(x, y, point.x, point.y)) return true
+    if (_check_isMouseOnLine(x, y, previous.x, previous.y, point.x, point.y, 1, 4)) return true
+    previous = point
+  }
+  return false
 }
 
 /** Returns whether (x, y) hits the line of the closing prices. Also used by the area display. */

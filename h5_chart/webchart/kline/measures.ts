@@ -5,12 +5,21 @@ import { webChart_FrameParam } from '../state/themes'
 
 /**
  * Maximum distance in px between the simplified line and the points that it leaves out, for lines with more than 400,
- * 700 and 1000 points. By line width, because a wide line hides larger deviations.
+ * 700 and 1000 points. Depends on the line width, because a wide line hides larger deviations.
  */
-const tolerances: Readonly<Record<number, readonly [number, number, number]>> = {
-  2: [0.2, 2, 4],
-  3: [0.5, 3, 5],
-  4: [0.5, 4, 6],
+const wideLineTolerances = { over400: 0.5, over700: 4, over1000: 6 }
+const tolerancesByWidth: Readonly<Record<number, typeof wideLineTolerances>> = {
+  1: { over400: 0, over700: 0, over1000: 1 },
+  2: { over400: 0.2, over700: 2, over1000: 4 },
+  3: { over400: 0.5, over700: 3, over1000: 5 },
+}
+
+function getTolerance(pointCount: number): number {
+  const lineWidth = Math.max(webChart_FrameParam.linechart_line_width, 1)
+  const tolerances = tolerancesByWidth[lineWidth] ?? wideLineTolerances
+  if (pointCount > 1000) return tolerances.over1000
+  if (pointCount > 700) return tolerances.over700
+  return pointCount > 400 ? tolerances.over400 : 0
 }
 
 interface ClosePoint extends Point {
@@ -19,17 +28,11 @@ interface ClosePoint extends Point {
 
 /** Simplifies the line through the closing prices: removes points that hardly change the line. */
 export function _simplify_draw_points<Item extends ClosePoint>(points: readonly Item[]): readonly Item[] {
-  const count = points.length
-  const lineWidth = Math.min(webChart_FrameParam.linechart_line_width, 4)
-  const [over400, over700, over1000] = lineWidth <= 1 ? [0, 0, 1] : (tolerances[lineWidth] ?? tolerances[4])
-  const tolerance = count > 1000 ? over1000 : count > 700 ? over700 : count > 400 ? over400 : 0
+  const tolerance = getTolerance(points.length)
   if (tolerance === 0) return points
+  const closePoints = points.map((point) => ({ ...point, y: point.yClose }))
   // `simplify` returns some of the records that it gets, so the result has all fields of `Item`.
-  return simplify(
-    points.map((point) => ({ ...point, y: point.yClose })),
-    tolerance,
-    true,
-  ) as Item[]
+  return simplify(closePoints, tolerance, true) as Item[]
 }
 
 export function _getDrawkLineColor(open: number, close: number): string {
@@ -50,7 +53,9 @@ export function _getDrawKLine_LineHeight_PieceHeight(highY: number, openY: numbe
 /** Returns the margin on each side of a bar in px. */
 export function _kLineGetDistanceOriginWithZoom(zoom: number): number {
   if (zoom <= -10) return 1
-  return zoom <= 1 ? 2 : zoom <= 5 ? 3 : zoom <= 10 ? 4 : 5
+  if (zoom <= 1) return 2
+  if (zoom <= 5) return 3
+  return zoom <= 10 ? 4 : 5
 }
 
 /** Does nothing, because a bar series has no handles. Hosts may call this function for every object. */

@@ -19,23 +19,30 @@ export interface BarGroup {
 /** Divides bars into rising and falling ones, with their colours. A bar that closes at its open counts as falling. */
 export function groupByDirection(panel: _PanelParam, bars: readonly VisibleBar[], obj: DrawObj): BarGroup[] {
   const theme = _getKLine_default_theme_option(panel)
-  const colours = isSuperposition(obj)
-    ? [obj.upColor, obj.upBorderColor, obj.downColor, obj.downBorderColor]
-    : [theme.riseSolidColor, theme.riseFrameColor, theme.fallSolidColor, theme.fallFrameColor]
-  const [riseFill, riseFrame, fallFill, fallFrame] = colours
+  const rising = bars.filter(isRising)
+  const falling = bars.filter((bar) => !isRising(bar))
+  if (isSuperposition(obj)) {
+    return [
+      { bars: rising, fillColor: obj.upColor, frameColor: obj.upBorderColor },
+      { bars: falling, fillColor: obj.downColor, frameColor: obj.downBorderColor },
+    ]
+  }
   return [
-    { bars: bars.filter(({ e: bar }) => bar.c > bar.o), fillColor: riseFill, frameColor: riseFrame },
-    { bars: bars.filter(({ e: bar }) => !(bar.c > bar.o)), fillColor: fallFill, frameColor: fallFrame },
+    { bars: rising, fillColor: theme.riseSolidColor, frameColor: theme.riseFrameColor },
+    { bars: falling, fillColor: theme.fallSolidColor, frameColor: theme.fallFrameColor },
   ]
 }
+
+const isRising = ({ e: bar }: VisibleBar): boolean => bar.c > bar.o
 
 /** Returns whether (x, y) hits the rectangle between high and low of a visible bar. */
 export function hitTestBars(x: number, y: number, obj: DrawObj, panel: _PanelParam): boolean {
   const scale = panelScale(panel)
   const barWidth = _kLineXaxisPointWithItemWidth(panel)
   const isHit = visibleBars(panel).some(({ x: index, e: bar }) => {
+    const left = scale.x(index) - barWidth / 2
     const top = scale.y(bar.h)
-    return isMouseOnRect(x, y, scale.x(index) - barWidth / 2, top, barWidth, scale.y(bar.l) - top)
+    return isMouseOnRect(x, y, left, top, barWidth, scale.y(bar.l) - top)
   })
   if (isHit) _kLine_set_cursor_point(obj)
   return isHit

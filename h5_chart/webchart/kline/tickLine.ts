@@ -8,41 +8,47 @@ import { _getKLine_default_theme_option, _kLine_set_cursor_point, visibleBars } 
 import { isOnPolyline } from './line'
 import { webchart_kLine_line_draw_fn } from './polyline'
 
-type PriceKey = 'c' | 'buy' | 'sell'
-
-/** Returns the points of one line. Skips ticks without this price, which the price feed marks with 0. */
-function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], priceKey: PriceKey): Point[] {
-  const scale = panelScale(panel)
-  return bars.flatMap(({ x: index, e: bar }) => {
-    const price = bar[priceKey]
-    return price ? [{ x: scale.x(index), y: scale.y(price) }] : []
-  })
+interface QuoteLine {
+  readonly priceKey: 'c' | 'buy' | 'sell'
+  readonly isVisible: boolean
+  readonly strokeStyle: string
 }
 
-/** Returns the three lines in painting order: the key of the price, whether the line is visible, and its colour. */
-function quoteLines(panel: _PanelParam): [PriceKey, boolean, string][] {
+/** Returns the points of one line. Skips ticks without this price, which the price feed marks with 0. */
+function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], { priceKey }: QuoteLine): Point[] {
+  const scale = panelScale(panel)
+  const points: Point[] = []
+  for (const { x: index, e: bar } of bars) {
+    const price = bar[priceKey]
+    if (price) points.push({ x: scale.x(index), y: scale.y(price) })
+  }
+  return points
+}
+
+/** Returns the three lines in painting order. */
+function quoteLines(panel: _PanelParam): QuoteLine[] {
   const { buyPrice_line, sellPrice_line } = webChart_FrameParam
   const { lineColor: closeColor } = panel._closePrice_line ?? _getKLine_default_theme_option(panel)
   const { lineColor: buyColor } = panel._tick_buyPrice_line ?? panel._buyPrice_line ?? buyPrice_line
   const { lineColor: sellColor } = panel._tick_sellPrice_line ?? panel._sellPrice_line ?? sellPrice_line
   return [
-    ['c', panel.tickClosePriceLine_visibility, closeColor],
-    ['buy', panel.tickBuyPriceLine_visibility, buyColor],
-    ['sell', panel.tickSellPriceLine_visibility, sellColor],
+    { priceKey: 'c', isVisible: panel.tickClosePriceLine_visibility, strokeStyle: closeColor },
+    { priceKey: 'buy', isVisible: panel.tickBuyPriceLine_visibility, strokeStyle: buyColor },
+    { priceKey: 'sell', isVisible: panel.tickSellPriceLine_visibility, strokeStyle: sellColor },
   ]
 }
 
 export const webchart_kline_tickLine: KLineRenderer = {
   draw(ctx, panel, bars, obj) {
-    for (const [priceKey, isVisible, strokeStyle] of quoteLines(panel)) {
-      if (isVisible) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, priceKey), obj, { strokeStyle })
+    for (const line of quoteLines(panel)) {
+      if (line.isVisible) webchart_kLine_line_draw_fn(ctx, panel, quotePoints(panel, bars, line), obj, line)
     }
   },
 
   /** Returns whether a touch hits one of the three lines. Hidden lines can be hit, too. */
   isMouseIn(x, y, obj, panel) {
     const bars = visibleBars(panel)
-    const isHit = quoteLines(panel).some(([priceKey]) => isOnPolyline(x, y, quotePoints(panel, bars, priceKey)))
+    const isHit = quoteLines(panel).some((line) => isOnPolyline(x, y, quotePoints(panel, bars, line)))
     if (isHit) _kLine_set_cursor_point(obj)
     return isHit
   },

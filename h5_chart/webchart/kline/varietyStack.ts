@@ -16,18 +16,17 @@ export const special_index_varietyStack: IndexModule = {
   draw(ctx, panelParam, drawObj) {
     const mainPanel = webChart_GetMainPanelByPanel(panelParam)
     if (drawObj.draw_where !== panelParam.name || !mainPanel) return
-    const [firstIndex, lastIndex] = [getFirstElementIdx(mainPanel), getLastElementIdx(mainPanel)]
-    const {
-      array: bars,
-      yMax,
-      yMin,
-    } = getElementArrayByIndex(mainPanel, Math.max(firstIndex, 0), Math.max(lastIndex, 0), drawObj)
+    const firstIndex = getFirstElementIdx(mainPanel)
+    const lastIndex = getLastElementIdx(mainPanel)
+    const visible = getElementArrayByIndex(mainPanel, Math.max(firstIndex, 0), Math.max(lastIndex, 0), drawObj)
     if (panelParam.panel_type === webChartPanelType.w_child) {
-      Object.assign(panelParam, { first_element_idx: firstIndex, last_element_idx: lastIndex })
-      _reCalcCurDisplayParam(panelParam, { max: yMax, min: yMin })
+      panelParam.first_element_idx = firstIndex
+      panelParam.last_element_idx = lastIndex
+      _reCalcCurDisplayParam(panelParam, { max: visible.yMax, min: visible.yMin })
     }
-    if (supportedDisplays.includes(drawObj.lineType))
-      kLineRenderers.find(drawObj.lineType)?.draw(ctx, panelParam, bars, drawObj)
+    if (supportedDisplays.includes(drawObj.lineType)) {
+      kLineRenderers.find(drawObj.lineType)?.draw(ctx, panelParam, visible.array, drawObj)
+    }
   },
 
   /** An overlaid symbol can't be hit and has no values in the legend. */
