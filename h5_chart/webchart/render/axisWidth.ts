@@ -48,21 +48,23 @@ interface WidthRequest {
 export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: WidthRequest = {}): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
-  const { isOnlyTextWidth = true, text = '' } = request
-  const { y_axis } = mainPanel
   if (request.onlyToReset) {
     setAxisColumnWidth(mainPanel, 50)
     services.refreshNow(mainPanel)
     return
   }
-  let toWidth = request.toWidth ?? 0
-  const ctx = panel.offscreenCanvas.getContext('2d')
-  if (request.computeTextWidth && text && ctx) {
-    setContext(ctx, { font: axisFont(y_axis) })
-    toWidth = textWidth(ctx, text)
-  }
-  const width = Math.trunc(toWidth + (isOnlyTextWidth ? labelMargin(y_axis) : 0)) + 2
+  const { isOnlyTextWidth = true } = request
+  const margin = isOnlyTextWidth ? labelMargin(mainPanel.y_axis) : 0
+  const width = Math.trunc(requestedWidth(panel, mainPanel.y_axis, request) + margin) + 2
   if (width > axisColumnWidth(mainPanel)) setAxisColumnWidth(mainPanel, width)
+}
+
+function requestedWidth({ offscreenCanvas }: _PanelParam, y_axis: YAxis, request: WidthRequest): number {
+  const { toWidth = 0, computeTextWidth, text } = request
+  const ctx = offscreenCanvas.getContext('2d')
+  if (!computeTextWidth || !text || !ctx) return toWidth
+  setContext(ctx, { font: axisFont(y_axis) })
+  return textWidth(ctx, text)
 }
 
 /**

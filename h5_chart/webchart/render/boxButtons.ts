@@ -18,13 +18,15 @@ export function changeBtnPosition(panel: _PanelParam): void {
   const chartBox = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
   if (!chartBox) return
   const { width } = mainPanel.y_axis
-  const selector =
-    engine._chartFullScreen === fullScreenMode.HORIZONTAL ? '.to-new, .full, .toggle-full' : '.to-new, .full'
+  const isHorizontal = engine._chartFullScreen === fullScreenMode.HORIZONTAL
+  const selector = isHorizontal ? '.to-new, .full, .toggle-full' : '.to-new, .full'
   for (const button of chartBox.querySelectorAll<HTMLElement>(selector)) button.style.right = `${width + buttonGap}px`
   // The reset button is as wide as the panel's own labels. Additional price axes are to the right of these labels.
   const columnWidth = width / (extraAxisPanelsOf(mainPanel).length + 1)
   for (const { canvasWrap } of [mainPanel, ...mainPanel.child]) {
     const resetButton = canvasWrap?.querySelector<HTMLElement>('.reset')
-    if (resetButton) Object.assign(resetButton.style, { width: `${columnWidth}px`, right: `${width - columnWidth}px` })
+    if (!resetButton) continue
+    resetButton.style.width = `${columnWidth}px`
+    resetButton.style.right = `${width - columnWidth}px`
   }
 }

@@ -28,11 +28,13 @@ export function clearCoverCanvas(mainPanel: _PanelParam): CoverCanvas | undefine
   if (!canvas || !ctx) return undefined
   const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
   const displayCanvas = engine._displayCanvas
-  webchartSetCanvasPixelRatio(
-    canvas,
-    displayCanvas ? { width: displayCanvas.width / pixelRatio, height: displayCanvas.height / pixelRatio } : {},
-  )
-  const [width, height] = [canvas.width / pixelRatio, canvas.height / pixelRatio]
+  const displaySize = displayCanvas && {
+    width: displayCanvas.width / pixelRatio,
+    height: displayCanvas.height / pixelRatio,
+  }
+  webchartSetCanvasPixelRatio(canvas, displaySize ?? {})
+  const width = canvas.width / pixelRatio
+  const height = canvas.height / pixelRatio
   ctx.clearRect(0, 0, width, height)
   return { ctx, width, height }
 }

@@ -11,6 +11,7 @@ import { paintPriceTag, paintTimeTag } from '../paint/axisTags'
 import { colorFrom16toRgba } from '../paint/colours'
 import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { strokeLine } from '../paint/paths'
 import { engine } from '../state/engine'
 import {
   getwebchartCurrentStockMainPanel,
@@ -26,13 +27,20 @@ import { type CoverCanvas, clearCoverCanvas } from './coverCanvas'
 import { _draw_top_left_hocl_text } from './legendValues'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
 
-/** Where a crosshair was painted, on the display canvas. */
+type Context = CanvasRenderingContext2D
+
+/** Position of a crosshair on the display canvas, and its price. */
 interface CrosshairPosition {
-  /** Centre of the slot. */
+  /** Touch point. */
   readonly x: number
   readonly y: number
+  /** Centre of the slot under the touch point. */
+  readonly slotX: number
   readonly price: string
 }
+
+/** The drawing tools that show the lines of the crosshair. */
+const crosshairTools: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
 
 const isOverAxis = (position: number, axisStart: number, axisSize: number) =>
   position >= axisStart && position <= axisStart + axisSize
@@ -83,45 +91,38 @@ function drawCrosshair(
   const right = coverCanvas.width - panel.y_axis.width
   const bottom = coverCanvas.height - panel.x_axis.height
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
+
   const { x: slotX } = commom_getElementByX(x - panel.x, panel)
-  const price = getValueByY(y - panel.y, panel)
-  const crosshairTools: readonly number[] = [webChart_ToolType.CROSSHAIR, webChart_ToolType.CIRCLE_DOT]
+  const position = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
   if (crosshairTools.includes(engine._prevToolType)) {
     if (slotX > right) return undefined
-    strokeCross(coverCanvas.ctx, mainPanel, { x: slotX, y }, right, bottom)
+    strokeCross(coverCanvas.ctx, mainPanel, position, right, bottom)
   }
-  _draw_cross_tip_text(coverCanvas, panel, mainPanel, { x, y, slotX, price })
-  _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(price) })
-  return { x: slotX, y, price }
+  _draw_cross_tip_text(coverCanvas, panel, mainPanel, position)
+  _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(position.price) })
+  return position
 }
 
 function strokeCross(
-  ctx: CanvasRenderingContext2D,
+  ctx: Context,
   { _crossLine }: _PanelParam,
-  { x, y }: { x: number; y: number },
+  { slotX, y }: CrosshairPosition,
   right: number,
   bottom: number,
 ): void {
   const { lineColor, lineWidth, lineStyle } = _crossLine
   const pen = crispPen(ctx, Math.max(lineWidth, 1))
+  const lineX = pen.lineCentre(slotX)
+  const lineY = pen.lineCentre(y)
   setContext(ctx, { strokeStyle: colorFrom16toRgba(lineColor, 1), lineWidth: pen.lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(0, pen.lineCentre(y))
-  ctx.lineTo(right, pen.lineCentre(y))
-  ctx.moveTo(pen.lineCentre(x), 0)
-  ctx.lineTo(pen.lineCentre(x), bottom)
+  ctx.moveTo(0, lineY)
+  ctx.lineTo(right, lineY)
+  ctx.moveTo(lineX, 0)
+  ctx.lineTo(lineX, bottom)
   ctx.stroke()
   ctx.setLineDash([])
-}
-
-interface CrosshairValues {
-  /** Touch point on the display canvas. */
-  readonly x: number
-  readonly y: number
-  /** Centre of the slot under the touch point. */
-  readonly slotX: number
-  readonly price: string
 }
 
 /** Paints the tags of a crosshair: its time on the time axis, and its price on the price axis. */
@@ -129,7 +130,7 @@ export function _draw_cross_tip_text(
   { ctx, width, height }: CoverCanvas,
   panel: _PanelParam,
   mainPanel: _PanelParam,
-  { x, y, slotX, price }: CrosshairValues,
+  { x, y, slotX, price }: CrosshairPosition,
 ): void {
   const { x_axis, y_axis } = panel
   const right = width - y_axis.width
@@ -162,37 +163,42 @@ export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): 
   reset_draw_top_left_hocl_text()
 }
 
-const withSign = (value: number, digits: number) => `${value >= 0 ? '+' : ''}${value.toFixed(digits)}`
-
 /**
  * Paints a measurement with two crosshairs: one at its start, and one at the given position on the display canvas. If
  * both are in the same panel, a line connects them, with the change in price and percent and the number of bars.
  */
 export function draw_webchart_cross_draw_measure(x: number, y: number): void {
-  const start = engine.webchart_cross_draw_measure_startInfo
-  const startPanel = start && webChart_GetPanelParamByName(start.panelName)
+  const startInfo = engine.webchart_cross_draw_measure_startInfo
+  const startPanel = startInfo && webChart_GetPanelParamByName(startInfo.panelName)
   const endPanel = webChart_GetPanelParamByCoordinate(x, y).e
   const mainPanel = startPanel && _set_mainPanel_some_default_options(startPanel)
   const coverCanvas = mainPanel && clearCoverCanvas(mainPanel)
-  if (!start || !endPanel || !startPanel || !coverCanvas) return
-  const startPosition = drawCrosshair(coverCanvas, startPanel, mainPanel, start.startDisplayX, start.startDisplayY)
-  const endPosition = drawCrosshair(coverCanvas, endPanel, mainPanel, x, y)
-  if (!startPosition || !endPosition || endPanel !== startPanel) return
+  if (!startInfo || !endPanel || !startPanel || !coverCanvas) return
 
-  const { ctx } = coverCanvas
-  setLineStyle(ctx, mainPanel._crossLine.lineStyle, mainPanel._crossLine.lineWidth)
-  ctx.beginPath()
-  ctx.moveTo(startPosition.x, startPosition.y)
-  ctx.lineTo(endPosition.x, endPosition.y)
-  ctx.stroke()
-  ctx.setLineDash([])
-  const priceChange = Number(endPosition.price) - Number(startPosition.price)
-  const barCount = Math.abs(Math.round((endPosition.x - startPosition.x) / startPanel.wItem))
-  const percent = `${withSign((priceChange / Number(startPosition.price)) * 100, 2)}%`
-  setContext(ctx, { fillStyle: mainPanel._themeOption.crossTipBackground })
-  ctx.fillText(
-    `${withSign(priceChange, startPanel.y_axis.precision)} , ${percent} (${barCount}bars)`,
-    endPosition.x + 10,
-    endPosition.y + 10,
-  )
+  const { startDisplayX, startDisplayY } = startInfo
+  const start = drawCrosshair(coverCanvas, startPanel, mainPanel, startDisplayX, startDisplayY)
+  const end = drawCrosshair(coverCanvas, endPanel, mainPanel, x, y)
+  if (start && end && endPanel === startPanel) paintMeasurement(coverCanvas.ctx, startPanel, mainPanel, start, end)
 }
+
+function paintMeasurement(
+  ctx: Context,
+  panel: _PanelParam,
+  { _crossLine, _themeOption }: _PanelParam,
+  start: CrosshairPosition,
+  end: CrosshairPosition,
+): void {
+  setLineStyle(ctx, _crossLine.lineStyle, _crossLine.lineWidth)
+  strokeLine(ctx, start.slotX, start.y, end.slotX, end.y)
+  ctx.setLineDash([])
+
+  const startPrice = Number(start.price)
+  const priceChange = Number(end.price) - startPrice
+  const priceText = withSign(priceChange, panel.y_axis.precision)
+  const percentText = withSign((priceChange / startPrice) * 100, 2)
+  const barCount = Math.abs(Math.round((end.slotX - start.slotX) / panel.wItem))
+  setContext(ctx, { fillStyle: _themeOption.crossTipBackground })
+  ctx.fillText(`${priceText} , ${percentText}% (${barCount}bars)`, end.slotX + 10, end.y + 10)
+}
+
+const withSign = (value: number, digits: number) => `${value >= 0 ? '+' : ''}${value.toFixed(digits)}`

@@ -9,6 +9,8 @@ import { plotHeight } from '../state/plot'
 import type { _PanelParam } from '../state/records'
 import { webChart_FrameParam } from '../state/themes'
 
+type Context = CanvasRenderingContext2D
+
 export interface GridColumn {
   x: number
   xIdx: number
@@ -37,18 +39,14 @@ export function gridColumns(
 ): GridColumn[] {
   const { min_gird_width } = webChart_FrameParam
   const step = panel.wItem < min_gird_width ? Math.floor(min_gird_width / panel.wItem) + 1 : 1
+  const distanceToAnchor = (anchorBarIndex - firstIndex) % step
+  const firstColumn = firstIndex + (distanceToAnchor < 0 ? distanceToAnchor + step : distanceToAnchor)
   const columns: GridColumn[] = []
-  const firstColumn = firstIndex + ((((anchorBarIndex - firstIndex) % step) + step) % step)
   for (let xIdx = firstColumn; xIdx < lastIndex; xIdx += step) columns.push({ x: getXValueByIdx(xIdx, panel), xIdx })
   return columns
 }
 
-export function drawGrid(
-  ctx: CanvasRenderingContext2D,
-  panel: _PanelParam,
-  columns: readonly GridColumn[],
-  strokeStyle: string,
-): void {
+export function drawGrid(ctx: Context, panel: _PanelParam, columns: readonly GridColumn[], strokeStyle: string): void {
   const pen = crispPen(ctx, 0.5)
   setContext(ctx, { strokeStyle, lineWidth: pen.lineWidth })
   ctx.setLineDash([])

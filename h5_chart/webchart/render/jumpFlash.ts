@@ -6,12 +6,13 @@ import { webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from
 import { webChart_GetDataAtBothEnds } from '../bars/barStore'
 import { paintTimeTag } from '../paint/axisTags'
 import { setContext } from '../paint/lineStyle'
+import { strokeLine } from '../paint/paths'
 import { parentBoxInfoMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { displayedTime } from '../time/axisText'
 import { page } from '../vocabulary/page'
-import { clearCoverCanvas } from './coverCanvas'
+import { type CoverCanvas, clearCoverCanvas } from './coverCanvas'
 
 const flashesPerJump = 3
 const [visibleMs, hiddenMs, startDelayMs] = [500, 300, 500]
@@ -74,29 +75,33 @@ class JumpFlash {
   /** Marks the visible bar that is nearest to `time`. Returns false if the chart has no bars. */
   private paintMarker(panel: _PanelParam, time: number): boolean {
     const coverCanvas = clearCoverCanvas(panel)
-    const ends = webChart_GetDataAtBothEnds(panel.name)
-    if (!coverCanvas || !ends) return false
-    const x = webChart_getXInPanelByTimeStamp(
-      Math.min(Math.max(time, ends.left?.t ?? time), ends.right?.t ?? time),
-      panel,
-    )
-    if (x === 'N/A') return false
-    if (x >= panel.width - panel.y_axis.width) return true
-
-    const { ctx, height } = coverCanvas
-    const { x_axis, _themeOption } = panel
-    const bottom = Math.trunc(height) - x_axis.height
-    setContext(ctx, { strokeStyle: lineColor, lineWidth: 2 })
-    ctx.beginPath()
-    ctx.moveTo(x, 0)
-    ctx.lineTo(x, bottom)
-    ctx.stroke()
-
-    const slotTime = displayedTime(webChart_getTimeStampByXInPanel(x, panel))
-    const { crossTipBackground: fill, crossTipTextColor: color } = _themeOption
-    paintTimeTag(ctx, panel, { time: slotTime, x, top: bottom + x_axis.hPtTag, right: panel.width, fill, color })
+    const x = nearestBarX(panel, time)
+    if (!coverCanvas || x === 'N/A') return false
+    const isBesidePlot = x >= panel.width - panel.y_axis.width
+    if (!isBesidePlot) paintTimeLine(coverCanvas, panel, x)
     return true
   }
+}
+
+/** Returns the x position of the visible bar that is nearest to `time`, or "N/A" if the chart has no bars. */
+function nearestBarX(panel: _PanelParam, time: number): number | 'N/A' {
+  const ends = webChart_GetDataAtBothEnds(panel.name)
+  if (!ends) return 'N/A'
+  const oldestTime = ends.left?.t ?? time
+  const newestTime = ends.right?.t ?? time
+  return webChart_getXInPanelByTimeStamp(Math.min(Math.max(time, oldestTime), newestTime), panel)
+}
+
+/** Paints a vertical line with a time tag below it. */
+function paintTimeLine({ ctx, height }: CoverCanvas, panel: _PanelParam, x: number): void {
+  const { x_axis, _themeOption } = panel
+  const bottom = Math.trunc(height) - x_axis.height
+  setContext(ctx, { strokeStyle: lineColor, lineWidth: 2 })
+  strokeLine(ctx, x, 0, x, bottom)
+
+  const time = displayedTime(webChart_getTimeStampByXInPanel(x, panel))
+  const { crossTipBackground: fill, crossTipTextColor: color } = _themeOption
+  paintTimeTag(ctx, panel, { time, x, top: bottom + x_axis.hPtTag, right: panel.width, fill, color })
 }
 
 export const webchart_kLineJump_flash = new JumpFlash()

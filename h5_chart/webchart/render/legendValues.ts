@@ -61,10 +61,11 @@ const pendingPanels = new Set<_PanelParam>()
 function crosshairOver(mainPanel: _PanelParam): CrosshairPoint | undefined {
   const position = engine.webchartContainerAreaMouseMove_event
   if (!engine.showCrossLine || !position) return undefined
-  const { e: panel, t: area } = webChart_GetPanelParamByCoordinate(position.offsetX, position.offsetY)
+  const { offsetX: x, offsetY: y } = position
+  const { e: panel, t: area } = webChart_GetPanelParamByCoordinate(x, y)
   if (!panel || area !== webChartWorkAreaType.DRAW_AREA) return undefined
   if (webChart_GetMainPanelByPanel(panel) !== mainPanel) return undefined
-  return { x: position.offsetX - panel.x, price: Number(getValueByY(position.offsetY - panel.y, panel)) }
+  return { x: x - panel.x, price: Number(getValueByY(y - panel.y, panel)) }
 }
 
 /** Updates the values in the legend of a chart. By default, `crosshair` is the visible crosshair. */
@@ -74,10 +75,13 @@ export function _draw_top_left_hocl_text(mainPanel: _PanelParam, crosshair = cro
   const firstIndex = Math.max(mainPanel.first_element_idx, 0)
   const crosshairIndex = crosshair && getXaxisIdx(crosshair.x, mainPanel).idx
   // Beyond the ends of the series, the values are those of the nearest bar.
-  const bar = getElement(Math.max(crosshairIndex ?? firstIndex, 0), mainPanel) ?? barsOfPanel(mainPanel).at(-1) ?? {}
+  const barIndex = Math.max(crosshairIndex ?? firstIndex, 0)
+  const oldestBar = barsOfPanel(mainPanel).at(-1) ?? {}
+  const bar = getElement(barIndex, mainPanel) ?? oldestBar
   for (const { name } of panels) {
     for (const obj of _drawObjArray) {
-      if (obj.draw_where !== name || !(isIndexType(obj) || isKLineDrawObj(obj))) continue
+      const isInLegend = obj.draw_where === name && (isIndexType(obj) || isKLineDrawObj(obj))
+      if (!isInLegend) continue
       const index = crosshairIndex ?? defaultLegendSlot(obj, firstIndex)
       webchart_calcCurrentMouseItemValue(obj, index, bar, crosshair?.price)
     }

@@ -25,8 +25,12 @@ interface Level {
  * the tag of the last price, which is more important, covers these tags.
  */
 export function drawNewestValueTags(ctx: Context, panel: _PanelParam, objects: readonly DrawObj[]): void {
-  for (const obj of objects.filter(isIndexType)) {
-    runGuarded(obj, () => drawPriceInYAxis(ctx, obj, panel, indexModules.find(obj.type)?.priceTags?.(obj, panel) ?? []))
+  for (const obj of objects) {
+    if (!isIndexType(obj)) continue
+    runGuarded(obj, () => {
+      const tags = indexModules.find(obj.type)?.priceTags?.(obj, panel)
+      if (tags) drawPriceInYAxis(ctx, obj, panel, tags)
+    })
   }
 }
 
@@ -56,8 +60,8 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
   const levels: readonly Level[] = strandOption.horizontals ?? []
   const canHideLevels = type === T.INDEX_PROFILES_DELTA || type === T.INDEX_PROFILES_CVD
   for (const { value, lineColor, show } of levels) {
-    if (canHideLevels && !show) continue
-    drawValueTag(ctx, panel, getYaxisValue(value, panel), lineColor, Number(value) || 0)
+    const isHidden = canHideLevels && !show
+    if (!isHidden) drawValueTag(ctx, panel, getYaxisValue(value, panel), lineColor, Number(value) || 0)
   }
 }
 
@@ -65,17 +69,17 @@ function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }:
 export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel || mainPanel.hide_type === drawHideType.DRAW || mainPanel.hide_type === drawHideType.ALL) return
-  const isVisible = (obj: DrawObj) =>
-    obj.status !== webChart_DrawObjStatus.edit_ing &&
-    obj.symbolId === mainPanel.stock?.symbolId &&
-    verticalLineNeedDraw(obj, panel) &&
-    checkPeriodVisible(obj, panel)
-  // Lines whose drawing tool hasn't loaded yet aren't painted, so they get no tag.
-  for (const obj of _drawObjArray.filter(
-    (drawing) => toolInfoOf(drawing).hasTimeTag && drawToolModules.find(drawing.type),
-  )) {
-    runGuarded(obj, () => {
-      if (isVisible(obj)) drawTimeInXAxis(ctx, obj, panel, getPointX(obj.points[0], panel))
+  for (const drawing of _drawObjArray) {
+    // Lines whose drawing tool hasn't loaded yet aren't painted, so they get no tag.
+    const hasTimeTag = toolInfoOf(drawing).hasTimeTag && drawToolModules.find(drawing.type)
+    if (!hasTimeTag) continue
+    runGuarded(drawing, () => {
+      const isVisible =
+        drawing.status !== webChart_DrawObjStatus.edit_ing &&
+        drawing.symbolId === mainPanel.stock?.symbolId &&
+        verticalLineNeedDraw(drawing, panel) &&
+        checkPeriodVisible(drawing, panel)
+      if (isVisible) drawTimeInXAxis(ctx, drawing, panel, getPointX(drawing.points[0], panel))
     })
   }
 }

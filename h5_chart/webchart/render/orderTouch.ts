@@ -8,8 +8,7 @@ import { _check_isMouseOnLine, isMouseOnRect } from '../paint/hit'
 import { _draw_round_rect, defaultPointColor } from '../paint/primitives'
 import { engine, webChart_OperateHabit, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import { currentOrders } from '../state/orderLists'
-import type { _PanelParam, OrderRecord } from '../state/records'
+import type { _PanelParam, OrderRecord, Point } from '../state/records'
 import { webchart_getStockUnit_byPanel } from '../state/stockDetail'
 import { tipTimeText } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -23,9 +22,11 @@ import {
   isPending,
   isSell,
   webchart_cur_select_orderLineType as Line,
+  type OrderLine,
   type OrderLineKind,
   orderLineStyles,
   orderLines,
+  pinnedOrderOf,
   webchart_orderLineType_priceKeyMap as priceKeys,
   renderLineText,
   webchart_drawOrderInPanel_instance,
@@ -70,7 +71,7 @@ function hideTips(): void {
 }
 
 /** Shows a tooltip beside a position on the chart after a delay. */
-function tipTimerFn(id: string, x: number, y: number, lines: readonly string[]): void {
+function tipTimerFn(id: string, x: number, y: number, text: string): void {
   clearTimeout(tipTimer)
   tipTimer = setTimeout(() => {
     const chartRect = engine._parentDiv?.getBoundingClientRect()
@@ -79,7 +80,7 @@ function tipTimerFn(id: string, x: number, y: number, lines: readonly string[]):
     tip.className = 'order-tip'
     tip.style.left = `${(chartRect?.left ?? 0) + x + 10}px`
     tip.style.top = `${(chartRect?.top ?? 0) + y + 10}px`
-    tip.textContent = lines.join('\n')
+    tip.textContent = text
     document.body.append(tip)
   }, tipDelayMs)
 }
@@ -87,33 +88,45 @@ function tipTimerFn(id: string, x: number, y: number, lines: readonly string[]):
 const toPoints = (priceDifference: number, { y_axis }: _PanelParam): number =>
   Math.round(priceDifference * 10 ** y_axis.precision)
 
-function lineTooltip(order: OrderRecord, kind: OrderLineKind, panel: _PanelParam): string[] {
+function lineTooltip(order: OrderRecord, { kind, price }: OrderLine, panel: _PanelParam): string {
   if (kind === Line.open) {
-    return [webchart_getChartLangStr(isPending(order) ? 'drawToChangePendding' : 'drawToChangeProfitOrLoss')]
+    return webchart_getChartLangStr(isPending(order) ? 'drawToChangePendding' : 'drawToChangeProfitOrLoss')
   }
-  const distance = toPoints(Math.abs(Number(order[priceKeys[kind]]) - Number(order.realOpenPrice)), panel)
+  const distance = toPoints(Math.abs(price - Number(order.realOpenPrice)), panel)
   return kind === Line.stopProfit
-    ? [`${webchart_getChartLangStr('drawToChangeProfit')} (+${distance} points)`]
-    : [`${webchart_getChartLangStr('drawToChangeLoss')} (-${distance} points)`]
+    ? `${webchart_getChartLangStr('drawToChangeProfit')} (+${distance} points)`
+    : `${webchart_getChartLangStr('drawToChangeLoss')} (-${distance} points)`
 }
 
-function historyOrderLineTip(order: OrderRecord, panel: _PanelParam): string[] {
+function closedOrderTip(order: OrderRecord, panel: _PanelParam): string {
   const { orderId, realOpenPrice, realClosePrice } = order
   const text = `#${orderId} ${realOpenPrice} → ${realClosePrice}`
-  if (isPending(order)) return [text]
+  if (isPending(order)) return text
   const priceChange = Number(realClosePrice) - Number(realOpenPrice)
-  return [text, `${toPoints(isSell(order) ? -priceChange : priceChange, panel)} points`]
+  const priceGain = isSell(order) ? -priceChange : priceChange
+  return `${text}\n${toPoints(priceGain, panel)} points`
 }
 
-function historyOrderTip(order: OrderRecord, isOpening: boolean, panel: _PanelParam): string[] {
-  const { orderId, orderType, ticket, realOpenPrice, realClosePrice, openTime, closeTime, comment } = order
-  const time = tipTimeText(Number(isOpening ? openTime : closeTime), panel)
+function openingTip(order: OrderRecord, panel: _PanelParam): string {
+  const { orderId, orderType, ticket, realOpenPrice, openTime } = order
   const typeLabel = webchart_orderType_label()[orderType]
   const symbol = panel.stock?.symbolCode ?? ''
-  if (isOpening)
-    return [`#${orderId} ${typeLabel} ${ticket} ${symbol} ${realOpenPrice}`, `${time} ${comment ?? ''}`.trim()]
+  const time = tipTimeText(Number(openTime), panel)
+  return `#${orderId} ${typeLabel} ${ticket} ${symbol} ${realOpenPrice}\n${time} ${order.comment ?? ''}`.trim()
+}
+
+function closingTip(order: OrderRecord, panel: _PanelParam): string {
+  const { orderId, realClosePrice, closeTime } = order
+  const time = tipTimeText(Number(closeTime), panel)
   const profit = Number(order.totalProfit ?? 0).toFixed(order.profitDigits ?? 2)
-  return [`#${orderId} ${time}`, `${realClosePrice} ${profit} ${webchart_getStockUnit_byPanel(panel) ?? ''}`.trim()]
+  const currency = webchart_getStockUnit_byPanel(panel) ?? ''
+  return `#${orderId} ${time}\n${realClosePrice} ${profit} ${currency}`.trim()
+}
+
+interface Touch extends Point {
+  /** The same position on the display canvas, for the tooltip. */
+  readonly xInDisplay: number
+  readonly yInDisplay: number
 }
 
 /**
@@ -124,44 +137,55 @@ function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number,
   clearOrderSelection()
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return false
-  const showTip = (id: string, lines: string[]) => tipTimerFn(id, xInDisplay, yInDisplay, lines)
-
-  const { _fixedOrderId, _fixedOrderId_x } = mainPanel
-  const pinnedOrder = _fixedOrderId === undefined ? undefined : currentOrders().find(_fixedOrderId)
-  if (pinnedOrder && _fixedOrderId_x !== undefined && Math.abs(x - _fixedOrderId_x) <= hitTolerance) {
-    engine.webchart_cur_select_fixedOrderTochart = pinnedOrder
-    drawPinnedOrderHandle(mainPanel, _fixedOrderId_x)
-    showTip(tipIds.icon, historyOrderTip(pinnedOrder, true, mainPanel))
-    return true
-  }
+  const touch = { x, y, xInDisplay, yInDisplay }
+  if (selectPinnedOrder(touch, mainPanel)) return true
   if (panel.panel_type !== webChartPanelType.main) return false
+  return (
+    getList(panel).some((order) => selectOrderLine(touch, order, panel)) ||
+    getList(panel, true).some((order) => selectClosedOrder(touch, order, panel))
+  )
+}
 
-  for (const order of getList(panel)) {
-    const line = orderLines(order).find(({ price }) => Math.abs(y - getYaxisValue(price, panel)) <= hitTolerance)
-    if (!line) continue
-    engine.webchart_cur_select_orderLine_info = { ...order, selectLineType: line.kind }
-    showTip(tipIds.line, lineTooltip(order, line.kind, panel))
+function selectPinnedOrder({ x, xInDisplay, yInDisplay }: Touch, mainPanel: _PanelParam): boolean {
+  const order = pinnedOrderOf(mainPanel)
+  const lineX = mainPanel._fixedOrderId_x
+  if (!order || lineX === undefined || Math.abs(x - lineX) > hitTolerance) return false
+  engine.webchart_cur_select_fixedOrderTochart = order
+  drawPinnedOrderHandle(mainPanel, lineX)
+  tipTimerFn(tipIds.icon, xInDisplay, yInDisplay, openingTip(order, mainPanel))
+  return true
+}
+
+function selectOrderLine({ y, xInDisplay, yInDisplay }: Touch, order: OrderRecord, panel: _PanelParam): boolean {
+  const line = orderLines(order).find(({ price }) => Math.abs(y - getYaxisValue(price, panel)) <= hitTolerance)
+  if (!line) return false
+  engine.webchart_cur_select_orderLine_info = { ...order, selectLineType: line.kind }
+  tipTimerFn(tipIds.line, xInDisplay, yInDisplay, lineTooltip(order, line, panel))
+  return true
+}
+
+/** Selects the opening or the closing of an order if its icon is touched, or the line between them. */
+function selectClosedOrder(touch: Touch, order: OrderRecord, panel: _PanelParam): boolean {
+  const { x, y, xInDisplay, yInDisplay } = touch
+  const { open, close } = getClosedOrderEnds(order, panel)
+  const isOnIcon = (end: Point) => isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize)
+  const showIconTip = (end: Point, text: string) =>
+    tipTimerFn(tipIds.icon, xInDisplay - x + end.x, yInDisplay - y + end.y, text)
+
+  if (open && isOnIcon(open)) {
+    engine.webchart_cur_select_order_history_info = { ...order, isOpen: true }
+    showIconTip(open, openingTip(order, panel))
     return true
   }
-  for (const order of getList(panel, true)) {
-    const ends = getClosedOrderEnds(order, panel)
-    const touchedEnd = [ends?.open, ends?.close].find(
-      (end) => end && isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize),
-    )
-    if (touchedEnd) {
-      const isOpen = touchedEnd === ends?.open
-      engine.webchart_cur_select_order_history_info = { ...order, isOpen }
-      const [tipX, tipY] = [xInDisplay - x + touchedEnd.x, yInDisplay - y + touchedEnd.y]
-      tipTimerFn(tipIds.icon, tipX, tipY, historyOrderTip(order, isOpen, panel))
-      return true
-    }
-    if (ends?.open && ends.close) {
-      const { open, close } = ends
-      if (!_check_isMouseOnLine(x, y, open.x, open.y, close.x, close.y, 1, 4)) continue
-      engine.webchart_cur_select_order_history_openCloseLine_info = order
-      showTip(tipIds.closedOrder, historyOrderLineTip(order, panel))
-      return true
-    }
+  if (close && isOnIcon(close)) {
+    engine.webchart_cur_select_order_history_info = { ...order, isOpen: false }
+    showIconTip(close, closingTip(order, panel))
+    return true
+  }
+  if (open && close && _check_isMouseOnLine(x, y, open.x, open.y, close.x, close.y, 1, 4)) {
+    engine.webchart_cur_select_order_history_openCloseLine_info = order
+    tipTimerFn(tipIds.closedOrder, xInDisplay, yInDisplay, closedOrderTip(order, panel))
+    return true
   }
   return false
 }
@@ -187,32 +211,35 @@ function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
 function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam, altKey = false): void {
   const order = engine.webchart_cur_select_orderLine_info
   const { dragTrading } = webChart_OperateHabit
-  if (!order || dragTrading === DragTrading.never || (dragTrading === DragTrading.withAlt && !altKey)) return
+  const isForbidden = dragTrading === DragTrading.never || (dragTrading === DragTrading.withAlt && !altKey)
+  if (!order || isForbidden) return
   hideTips()
+
   const y = displayY - panel.y
   const price = Number(getValueByY(y, panel))
   const priceGain = (price - Number(order.realOpenPrice)) * (isSell(order) ? -1 : 1)
   const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
-  const lineKind = !isOpenPriceOfPosition ? order.selectLineType : priceGain > 0 ? Line.stopProfit : Line.stopLoss
-  drag = { mainPanel: panel, kind: lineKind, price }
-  const coverCanvas = clearCoverCanvas(panel)
-  if (!coverCanvas) return
-  coverCanvas.ctx.save()
-  coverCanvas.ctx.translate(panel.x, panel.y)
-  renderLineText(coverCanvas.ctx, panel, y, orderLineStyles(panel)[lineKind], order, lineKind, priceGain)
-  coverCanvas.ctx.restore()
+  const stopKind = priceGain > 0 ? Line.stopProfit : Line.stopLoss
+  const kind = isOpenPriceOfPosition ? stopKind : order.selectLineType
+  drag = { mainPanel: panel, kind, price }
+
+  const ctx = clearCoverCanvas(panel)?.ctx
+  if (!ctx) return
+  ctx.save()
+  ctx.translate(panel.x, panel.y)
+  renderLineText(ctx, panel, y, orderLineStyles(panel)[kind], order, kind, priceGain)
+  ctx.restore()
 }
 
 /** Ends the drag of a line. If its price has changed, passes the changed order to the page. */
 function mouseup(): void {
   const order = engine.webchart_cur_select_orderLine_info
   if (order && drag) {
-    const { mainPanel, kind, price } = drag
-    clearCoverCanvas(mainPanel)
     const { selectLineType, ...record } = order
-    const priceKey = priceKeys[kind]
-    if (price !== Number(record[priceKey]))
-      page.webchart_order_toEdit?.({ type: 'edit', params: { ...record, [priceKey]: price } })
+    const priceKey = priceKeys[drag.kind]
+    const hasChanged = drag.price !== Number(record[priceKey])
+    clearCoverCanvas(drag.mainPanel)
+    if (hasChanged) page.webchart_order_toEdit?.({ type: 'edit', params: { ...record, [priceKey]: drag.price } })
   }
   drag = undefined
   setTimeout(() => {

@@ -5,7 +5,9 @@
 import { getYaxisValue } from '../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { paintTimeTag } from '../paint/axisTags'
+import { isBesideArea } from '../paint/geometry'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { strokeLine } from '../paint/paths'
 import { axisFont } from '../paint/text'
 import { webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
@@ -17,7 +19,7 @@ import {
   upload_review_order_item,
 } from '../state/orderLists'
 import { plotHeight } from '../state/plot'
-import type { _PanelParam, LineStyle, OrderRecord } from '../state/records'
+import type { _PanelParam, LineStyle, OrderRecord, Point } from '../state/records'
 import { webChart_FrameParam, webchart_green_color, webchart_red_color } from '../state/themes'
 import { webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_svg_arrow_left, webchart_svg_arrow_right } from '../vocabulary/interfacePictures'
@@ -72,11 +74,19 @@ export const orderLineStyles = (panel: _PanelParam): Record<OrderLineKind, LineS
   [stopLoss]: panel._stop_loss_position,
 })
 
+export interface OrderLine {
+  readonly kind: OrderLineKind
+  readonly price: number
+}
+
 /** Returns a line for each price that is set in an open order: the open price, the take profit and the stop loss. */
-export function orderLines(order: OrderRecord): { kind: OrderLineKind; price: number }[] {
-  return [open, stopProfit, stopLoss]
-    .map((kind) => ({ kind, price: Number(order[webchart_orderLineType_priceKeyMap[kind]]) }))
-    .filter(({ price }) => price)
+export function orderLines(order: OrderRecord): OrderLine[] {
+  const lines = [
+    { kind: open, price: Number(order.realOpenPrice) },
+    { kind: stopProfit, price: Number(order.takeProfit) },
+    { kind: stopLoss, price: Number(order.stopLoss) },
+  ]
+  return lines.filter(({ price }) => price)
 }
 
 function draw(ctx: Context, panel: _PanelParam): void {
@@ -112,67 +122,68 @@ export function renderLineText(
   const lineY = Math.round(y) + (lineWidth === 1 ? 0.5 : 0)
   setContext(ctx, { lineWidth, strokeStyle: lineColor })
   setLineStyle(ctx, lineStyle, lineWidth)
-  ctx.beginPath()
-  ctx.moveTo(0, lineY)
-  ctx.lineTo(panel.width - panel.y_axis.width, lineY)
-  ctx.stroke()
+  strokeLine(ctx, 0, lineY, panel.width - panel.y_axis.width, lineY)
   ctx.setLineDash([])
 
-  const lineNames = {
-    [open]: `${webchart_orderType_label()[order.orderType]} ${order.ticket}`,
-    [stopProfit]: 'TP',
-    [stopLoss]: 'SL',
-  }
-  const distanceText =
-    priceDiff === undefined
-      ? ''
-      : `, ${priceDiff >= 0 ? '+' : '-'}${Math.round(Math.abs(priceDiff) * 10 ** panel.y_axis.precision)} points`
-  setContext(ctx, {
-    font: axisFont(panel.y_axis),
-    textBaseline: 'bottom',
-    textAlign: 'left',
-    fillStyle: labelColour,
-  })
-  ctx.fillText(`#${order.orderId} ${lineNames[kind]}${distanceText}`, 5, y - 4)
+  const font = axisFont(panel.y_axis)
+  setContext(ctx, { font, textBaseline: 'bottom', textAlign: 'left', fillStyle: labelColour })
+  const distanceText = priceDiff === undefined ? '' : `, ${signedPoints(priceDiff, panel)}`
+  ctx.fillText(`#${order.orderId} ${lineName(order, kind)}${distanceText}`, 5, y - 4)
+}
+
+function lineName({ orderType, ticket }: OrderRecord, kind: OrderLineKind): string {
+  const names = { [open]: `${webchart_orderType_label()[orderType]} ${ticket}`, [stopProfit]: 'TP', [stopLoss]: 'SL' }
+  return names[kind]
+}
+
+function signedPoints(priceDiff: number, { y_axis }: _PanelParam): string {
+  const points = Math.round(Math.abs(priceDiff) * 10 ** y_axis.precision)
+  return `${priceDiff >= 0 ? '+' : '-'}${points} points`
+}
+
+interface ClosedOrderEnds {
+  readonly open: Point | undefined
+  readonly close: Point | undefined
 }
 
 /**
  * Returns the positions on the chart where an order was opened and closed. A position is undefined if its
  * time isn't on the time axis.
  */
-export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam) {
-  if (!order.realOpenPrice || !order.realClosePrice) return undefined
-  const openY = getYaxisValue(Number(order.realOpenPrice), panel)
+export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam): ClosedOrderEnds {
+  const { realOpenPrice, realClosePrice, openTime, closeTime } = order
+  if (!realOpenPrice || !realClosePrice) return { open: undefined, close: undefined }
   // A deleted pending order was never executed, so both ends have the same price.
-  const closeY = isPending(order) ? openY : getYaxisValue(Number(order.realClosePrice), panel)
-  const pointAt = (time: number | undefined, y: number) => {
-    const x = webChart_getXInPanelByTimeStamp(Number(time), panel)
-    return x === 'N/A' ? undefined : { x, y }
-  }
-  return { open: pointAt(order.openTime, openY), close: pointAt(order.closeTime, closeY) }
+  const closePrice = isPending(order) ? realOpenPrice : realClosePrice
+  return { open: pointAt(openTime, realOpenPrice, panel), close: pointAt(closeTime, closePrice, panel) }
+}
+
+function pointAt(time: number | undefined, price: number | string, panel: _PanelParam): Point | undefined {
+  const x = webChart_getXInPanelByTimeStamp(Number(time), panel)
+  return x === 'N/A' ? undefined : { x, y: getYaxisValue(price, panel) }
 }
 
 function drawClosedOrder(ctx: Context, panel: _PanelParam, order: OrderRecord): void {
-  const ends = getClosedOrderEnds(order, panel)
-  if (!ends) return
-  const xs = [ends.open, ends.close].flatMap((end) => (end ? [end.x] : []))
-  const maxX = panel.width - panel.y_axis.width + iconSize
-  if (xs.length === 0 || Math.max(...xs) < -iconSize || Math.min(...xs) > maxX) return
-  if (ends.open && ends.close) {
+  const { open: openPoint, close: closePoint } = getClosedOrderEnds(order, panel)
+  const points = [openPoint, closePoint].filter((point) => point !== undefined)
+  const right = panel.width - panel.y_axis.width
+  if (isBesideArea(points, { left: -iconSize, right: right + iconSize })) return
+
+  if (openPoint && closePoint) {
     setContext(ctx, { lineWidth: 1, strokeStyle: closedOrderColour })
     setLineStyle(ctx, webChart_LineType.DASHED, 1)
-    ctx.beginPath()
-    ctx.moveTo(ends.open.x, ends.open.y)
-    ctx.lineTo(ends.close.x, ends.close.y)
-    ctx.stroke()
+    strokeLine(ctx, openPoint.x, openPoint.y, closePoint.x, closePoint.y)
     ctx.setLineDash([])
   }
+  if (openPoint) drawIcon(ctx, webchart_svg_arrow_right, openIconColour(order), openPoint)
+  if (closePoint) drawIcon(ctx, webchart_svg_arrow_left, closeIconColour, closePoint)
+}
+
+function openIconColour(order: OrderRecord): string {
   const { candlestick_rise_color, candlestick_fall_color } = webChart_FrameParam
-  const openColour = isSell(order)
+  return isSell(order)
     ? validColourOr(webchart_red_color, candlestick_fall_color)
     : validColourOr(webchart_green_color, candlestick_rise_color)
-  if (ends.open) drawIcon(ctx, webchart_svg_arrow_right, openColour, ends.open)
-  if (ends.close) drawIcon(ctx, webchart_svg_arrow_left, closeIconColour, ends.close)
 }
 
 /**
@@ -187,19 +198,27 @@ const colourPattern = /^(#[\da-f]{6}([\da-f]{2})?|rgba?\([\d\s.,%]+\))$/i
  */
 const validColourOr = (fallback: string, colour: string): string => (colourPattern.test(colour) ? colour : fallback)
 
-function drawIcon(ctx: Context, svg: string, colour: string, { x, y }: { x: number; y: number }): void {
-  const colouredSvg = svg.replace(/currentcolor/gi, colour)
-  let icon = icons.get(colouredSvg)
-  if (!icon) {
-    icon = new Image(iconSize, iconSize)
-    icon.onload = redrawChartsWithOrders
-    icon.onerror = () => icons.delete(colouredSvg)
-    icon.src = `data:image/svg+xml,${encodeURIComponent(colouredSvg)}`
-    icons.set(colouredSvg, icon)
-  }
-  if (icon.complete && icon.naturalWidth > 0)
-    ctx.drawImage(icon, x - iconSize / 2, y - iconSize / 2, iconSize, iconSize)
+function drawIcon(ctx: Context, svg: string, colour: string, { x, y }: Point): void {
+  const icon = getOrLoadIcon(svg.replace(/currentcolor/gi, colour))
+  const hasLoaded = icon.complete && icon.naturalWidth > 0
+  if (hasLoaded) ctx.drawImage(icon, x - iconSize / 2, y - iconSize / 2, iconSize, iconSize)
 }
+
+function getOrLoadIcon(colouredSvg: string): HTMLImageElement {
+  const cachedIcon = icons.get(colouredSvg)
+  if (cachedIcon) return cachedIcon
+
+  const icon = new Image(iconSize, iconSize)
+  icon.onload = redrawChartsWithOrders
+  icon.onerror = () => icons.delete(colouredSvg)
+  icon.src = `data:image/svg+xml,${encodeURIComponent(colouredSvg)}`
+  icons.set(colouredSvg, icon)
+  return icon
+}
+
+/** Returns the order that is pinned to a chart. */
+export const pinnedOrderOf = ({ _fixedOrderId }: _PanelParam): OrderRecord | undefined =>
+  _fixedOrderId === undefined ? undefined : currentOrders().find(_fixedOrderId)
 
 /**
  * Marks the opening time of the order that is pinned to the chart (`_fixedOrderId`): with a vertical line,
@@ -207,33 +226,29 @@ function drawIcon(ctx: Context, svg: string, colour: string, { x, y }: { x: numb
  */
 function orderfixedToChart(ctx: Context, panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
-  const order = mainPanel?._fixedOrderId !== undefined && currentOrders().find(mainPanel._fixedOrderId)
-  if (!mainPanel || !order) return
-  const slotX = webChart_getXInPanelByTimeStamp(Number(order.openTime), mainPanel)
+  const order = mainPanel && pinnedOrderOf(mainPanel)
+  if (!order) return
+  const time = Number(order.openTime)
+  const slotX = webChart_getXInPanelByTimeStamp(time, mainPanel)
   if (slotX === 'N/A') return
-  const x = Math.round(slotX) + 0.5
-  mainPanel._fixedOrderId_x = x
-  const { x_axis } = panel
-  const bottom = plotHeight(panel)
-  setContext(ctx, { lineWidth: 2, strokeStyle: pinnedOrderColour })
-  ctx.beginPath()
-  ctx.moveTo(x, 0)
-  ctx.lineTo(x, bottom)
-  ctx.stroke()
-  const right = panel.width - panel.y_axis.width
-  if (!x_axis.visibility || x < 0 || x > right) return
 
+  const x = Math.round(slotX) + 0.5
+  const bottom = plotHeight(panel)
+  mainPanel._fixedOrderId_x = x
+  setContext(ctx, { lineWidth: 2, strokeStyle: pinnedOrderColour })
+  strokeLine(ctx, x, 0, x, bottom)
+
+  const { x_axis } = panel
+  const right = panel.width - panel.y_axis.width
+  const isVisible = x >= 0 && x <= right
+  if (!x_axis.visibility || !isVisible) return
   const { crossTipBackground: fill, crossTipTextColor: color } = mainPanel._themeOption
-  const top = bottom + x_axis.hPtTag
-  paintTimeTag(ctx, mainPanel, { time: Number(order.openTime), x, top, right, fill, color })
+  paintTimeTag(ctx, mainPanel, { time, x, top: bottom + x_axis.hPtTag, right, fill, color })
 }
 
 function redrawChartsWithOrders(): void {
-  const symbolIds = new Set(
-    getWebchartOrderList()
-      .filter(({ orderType }) => isLimit(orderType))
-      .map(({ symbolId }) => String(symbolId)),
-  )
+  const orders = getWebchartOrderList().filter(({ orderType }) => isLimit(orderType))
+  const symbolIds = new Set(orders.map(({ symbolId }) => String(symbolId)))
   for (const panel of webChartPanelArray) {
     if (panel.stock && symbolIds.has(String(panel.stock.symbolId))) webChart_RedrawPanel(panel)
   }

@@ -27,30 +27,38 @@ export interface PanelObjects {
   readonly tagged: readonly DrawObj[]
 }
 
+export function findPanelObjects(panel: _PanelParam): PanelObjects {
+  const layers: Record<Layer, DrawObj[]> = { unhighlighted: [], series: [], measurements: [], highlighted: [] }
+  const tagged: DrawObj[] = []
+  for (const obj of _drawObjArray) {
+    runGuarded(obj, () => {
+      const layer = findLayer(obj, panel)
+      if (!layer) return
+      layers[layer].push(obj)
+      if (layer === 'unhighlighted' || layer === 'highlighted') tagged.push(obj)
+    })
+  }
+  return { layers: [layers.unhighlighted, layers.series, layers.measurements, layers.highlighted], tagged }
+}
+
+type Layer = 'unhighlighted' | 'series' | 'measurements' | 'highlighted'
+
+/** Returns the layer of an object, or undefined if the panel doesn't paint the object. */
+function findLayer(obj: DrawObj, panel: _PanelParam): Layer | undefined {
+  const { type, status } = obj
+  // A dragged object is painted on the display canvas instead.
+  if (status === webChart_DrawObjStatus.edit_ing) return undefined
+  if (drawObjectAtLast.includes(type) && obj.belong === panel.name) {
+    return checkPeriodVisible(obj, panel) ? 'measurements' : undefined
+  }
+  if (isKLineDrawObj(obj) || isKLineEvent(obj)) {
+    return obj.draw_where === panel.name && checkPeriodVisible(obj, panel) ? 'series' : undefined
+  }
+  const isVisible = isDrawType(obj) ? isDrawObjVisible(obj, panel) : isIndicatorVisible(obj, panel)
+  if (!isVisible) return undefined
+  const isHighlighted = status === webChart_DrawObjStatus.be_selected || status === webChart_DrawObjStatus.be_hover
+  return isHighlighted ? 'highlighted' : 'unhighlighted'
+}
+
 const isIndicatorVisible = (obj: DrawObj, panel: _PanelParam): boolean =>
   isPlacedAsIndicator(obj) && isIndexNeedDraw(obj, panel) && checkPeriodVisible(obj, panel)
-
-export function findPanelObjects(panel: _PanelParam): PanelObjects {
-  const unhighlighted: DrawObj[] = []
-  const series: DrawObj[] = []
-  const measurements: DrawObj[] = []
-  const highlighted: DrawObj[] = []
-  const tagged: DrawObj[] = []
-  const addToLayer = (obj: DrawObj): void => {
-    const { type, status } = obj
-    // A dragged object is painted on the display canvas instead.
-    if (status === webChart_DrawObjStatus.edit_ing) return
-    if (drawObjectAtLast.includes(type) && obj.belong === panel.name) {
-      if (checkPeriodVisible(obj, panel)) measurements.push(obj)
-    } else if (isKLineDrawObj(obj) || isKLineEvent(obj)) {
-      if (obj.draw_where === panel.name && checkPeriodVisible(obj, panel)) series.push(obj)
-    } else if (isDrawType(obj) ? isDrawObjVisible(obj, panel) : isIndicatorVisible(obj, panel)) {
-      const isHighlighted = status === webChart_DrawObjStatus.be_selected || status === webChart_DrawObjStatus.be_hover
-      const layer = isHighlighted ? highlighted : unhighlighted
-      layer.push(obj)
-      tagged.push(obj)
-    }
-  }
-  for (const obj of _drawObjArray) runGuarded(obj, () => addToLayer(obj))
-  return { layers: [unhighlighted, series, measurements, highlighted], tagged }
-}

@@ -58,11 +58,13 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   }
   applySharedAxisWidth(panel, mainPanel)
 
-  const [firstIndex, lastIndex] = [getFirstElementIdx(panel), getLastElementIdx(panel)]
+  const firstIndex = getFirstElementIdx(panel)
+  const lastIndex = getLastElementIdx(panel)
   panel.first_element_idx = firstIndex
   panel.last_element_idx = lastIndex
-  const { array: bars, yMax: max, yMin: min } = getElementArrayByIndex(panel, firstIndex, lastIndex)
-  _reCalcCurDisplayParam(panel, { max, min })
+  const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
+  _reCalcCurDisplayParam(panel, { max: yMax, min: yMin })
+
   const columns = gridColumns(panel, firstIndex, lastIndex, mainPanel.new_data_count)
   const objects = findPanelObjects(panel)
   _drawElementInPanel(ctx, panel, { bars, firstIndex, lastIndex, columns, objects })

@@ -8,7 +8,7 @@ import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { webChart_OperateHabit } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, KLinePoint } from '../state/records'
+import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
 import { parseTimeByTimeZone } from '../time/calendar'
 import { weekNumberOf, yearOf } from '../time/dates'
@@ -29,29 +29,31 @@ function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
     const { trading_session: session } = mainPanel
     const isServerZone = session.timezone === specialTimezone
     return (time) => {
-      const localTime = time + (isServerZone ? serverOffsetHours(time, session) : session.utc) * HOUR
+      const offsetHours = isServerZone ? serverOffsetHours(time, session) : session.utc
+      const localTime = time + offsetHours * HOUR
       return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
     }
   }
-  // The key of an hour has 4 date parts (year, month, day and hour), the key of a day has 3, of a
-  // month 2, and of a year 1.
-  const partCount = periodMs <= MINUTE ? 4 : periodMs <= HOUR ? 3 : periodMs <= DAY ? 2 : 1
   return (time) => {
     const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))
-    return [year, month, day, hours].slice(0, partCount).join('-')
+    if (periodMs <= MINUTE) return `${year}-${month}-${day}-${hours}`
+    if (periodMs <= HOUR) return `${year}-${month}-${day}`
+    return periodMs <= DAY ? `${year}-${month}` : `${year}`
   }
 }
 
 /** Returns the x positions of the visible bars that begin a new hour, day, week, month or year. */
 function separatorPositions(mainPanel: _PanelParam): number[] {
   const bars = barsOfPanel(mainPanel)
-  const timeOf = ({ t, te }: KLinePoint) => (webChart_OperateHabit.kLineTime === 2 ? te : t)
+  const newestIndex = Math.max(getFirstElementIdx(mainPanel), 0)
+  const oldestIndex = Math.min(getLastElementIdx(mainPanel), bars.length - 1)
+  const usesEndTimes = webChart_OperateHabit.kLineTime === 2
   const calendarKeyOf = calendarKeyFunction(mainPanel)
   const positions: number[] = []
-  const oldestIndex = Math.min(getLastElementIdx(mainPanel), bars.length - 1)
   let newerKey: string | undefined
-  for (let index = Math.max(getFirstElementIdx(mainPanel), 0); index <= oldestIndex; index++) {
-    const key = calendarKeyOf(timeOf(bars[index]))
+  for (let index = newestIndex; index <= oldestIndex; index++) {
+    const { t, te } = bars[index]
+    const key = calendarKeyOf(usesEndTimes ? te : t)
     if (newerKey !== undefined && key !== newerKey) positions.push(getXValueByIdx(index - 1, mainPanel))
     newerKey = key
   }

@@ -18,8 +18,9 @@ import { _set_mainPanel_some_default_options } from './styleDefaults'
 type Context = CanvasRenderingContext2D
 
 interface AxisLabel {
-  y: number
-  text: string
+  readonly y: number
+  readonly price: string
+  readonly width: number
 }
 
 /** Returns half the height of a label's digits in px. */
@@ -31,17 +32,8 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
   const mainPanel = _set_mainPanel_some_default_options(panel)
   if (!mainPanel) return
 
-  const zeroText = (0).toFixed(panel.y_axis.precision)
-  const labels: AxisLabel[] = []
-  let maxWidth = 0
-  const halfHeight = halfTextHeight(panel)
-  for (const y of gridLineYs(panel)) {
-    // Further up, the edge of the panel would cut off the label.
-    if (y < halfHeight) break
-    const price = getValueByY(y, panel)
-    maxWidth = Math.max(maxWidth, getYaxisTextByprecision(ctx, price, panel.y_axis).tw ?? 0)
-    if (!isAtPlotBottom(y, panel)) labels.push({ y, text: Number(price) ? price : zeroText })
-  }
+  const labels = findLabels(ctx, panel)
+  const maxWidth = labels.reduce((max, { width }) => Math.max(max, width), 0)
   if (maxWidth > _webchart_panel_maxYaxis_width[mainPanel.name]) {
     widenAxis(mainPanel, maxWidth)
     // Lays out the legend for the new width, after this redraw.
@@ -49,10 +41,25 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
     return
   }
   drawLabels(ctx, panel, mainPanel, labels)
+
   const { tagged } = objects ?? findPanelObjects(panel)
   drawNewestValueTags(ctx, panel, tagged)
   drawNewPriceList(ctx, panel)
   webchart_horizontalLine_text_in_yaxis(ctx, panel, tagged)
+}
+
+/** Returns the labels of the grid rows, from bottom to top. */
+function findLabels(ctx: Context, panel: _PanelParam): AxisLabel[] {
+  const labels: AxisLabel[] = []
+  const halfHeight = halfTextHeight(panel)
+  for (const y of gridLineYs(panel)) {
+    // Further up, the edge of the panel would cut off the label.
+    if (y < halfHeight) break
+    const price = getValueByY(y, panel)
+    const { tw: width = 0 } = getYaxisTextByprecision(ctx, price, panel.y_axis)
+    labels.push({ y, price, width })
+  }
+  return labels
 }
 
 /** Widens the price axes of all panels of a chart, and paints these axes again. */
@@ -67,13 +74,14 @@ function widenAxis(mainPanel: _PanelParam, width: number): void {
 function drawLabels(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, labels: readonly AxisLabel[]): void {
   const { y_axis, width, height } = panel
   const axisLeft = width - y_axis.width
+  const textLeft = axisLeft + y_axis.wPtTag + y_axis.font_x_offset
   const halfHeight = halfTextHeight(panel)
+  // Without the minus of a negative price that is rounded to 0.
+  const zeroText = (0).toFixed(y_axis.precision)
   ctx.clearRect(axisLeft, 0, y_axis.width, height)
-  setContext(ctx, {
-    font: axisFont(y_axis),
-    textBaseline: 'top',
-    textAlign: 'left',
-    fillStyle: mainPanel._themeOption.foregroundColor,
-  })
-  for (const { y, text } of labels) ctx.fillText(text, axisLeft + y_axis.wPtTag + y_axis.font_x_offset, y - halfHeight)
+  const fillStyle = mainPanel._themeOption.foregroundColor
+  setContext(ctx, { font: axisFont(y_axis), textBaseline: 'top', textAlign: 'left', fillStyle })
+  for (const { y, price } of labels) {
+    if (!isAtPlotBottom(y, panel)) ctx.fillText(Number(price) ? price : zeroText, textLeft, y - halfHeight)
+  }
 }

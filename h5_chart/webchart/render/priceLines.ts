@@ -7,6 +7,7 @@ import { paintPriceTag } from '../paint/axisTags'
 import { getFillColorByLineColor } from '../paint/colours'
 import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { strokeLine } from '../paint/paths'
 import { textWidth } from '../paint/text'
 import { engine, webChartPanelArray } from '../state/engine'
 import { plotHeight } from '../state/plot'
@@ -54,8 +55,9 @@ function drawPrice(
   if (y >= plotHeight(panel)) return
   const maxX = panel.width - panel.y_axis.width
   const styles = engine.isPriceStale ? { ...lineStyle, lineColor: webChart_FrameParam.cross_line_color } : lineStyle
+  const text = isPriceVisible ? price : null
   if (isPriceVisible) drawDashLine(ctx, { styles, minX: 0, maxX, y })
-  drawRectText(ctx, { text: isPriceVisible ? price : null, finishTime, panelParam: panel, styles, maxX, y })
+  drawRectText(ctx, { text, finishTime, panelParam: panel, styles, maxX, y })
 }
 
 interface PriceLine {
@@ -68,12 +70,10 @@ interface PriceLine {
 /** Paints a horizontal line in the given style, but always 1 px wide. */
 export function drawDashLine(ctx: Context, { styles, minX, maxX, y }: PriceLine): void {
   const pen = crispPen(ctx, 1)
+  const lineY = pen.lineCentre(y)
   setContext(ctx, { strokeStyle: styles.lineColor, lineWidth: pen.lineWidth })
   setLineStyle(ctx, styles.lineStyle, 1)
-  ctx.beginPath()
-  ctx.moveTo(minX, pen.lineCentre(y))
-  ctx.lineTo(maxX, pen.lineCentre(y))
-  ctx.stroke()
+  strokeLine(ctx, minX, lineY, maxX, lineY)
   ctx.setLineDash([])
 }
 
@@ -95,14 +95,12 @@ export function drawRectText(
   { text: price, finishTime: countdown, panelParam, styles, maxX, y }: PriceTag,
 ): void {
   if (price === null && !countdown) return
-  const { y_axis, _themeOption } = panelParam
-  const priceText = price?.toFixed(y_axis.precision ?? 3)
-  const { crossTipTextColor: color } = _themeOption
+  const priceText = price?.toFixed(panelParam.y_axis.precision ?? 3)
+  const color = panelParam._themeOption.crossTipTextColor
   const paleColor = getFillColorByLineColor(color, 80) ?? color
-  const lines = [
-    ...(priceText ? [{ text: priceText, color }] : []),
-    ...(countdown ? [{ text: countdown, color: paleColor }] : []),
-  ]
+  const lines: { text: string; color: string }[] = []
+  if (priceText) lines.push({ text: priceText, color })
+  if (countdown) lines.push({ text: countdown, color: paleColor })
   paintPriceTag(ctx, panelParam, { y, axisLeft: maxX, lines, fill: styles.lineColor })
   if (countdown) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, countdown) })
 }
@@ -114,8 +112,11 @@ export function formatFinishTime(panel: _PanelParam): string | null {
   const days = Math.floor(remainingMs / DAY)
   const hours = Math.floor(remainingMs / HOUR) % 24
   if (days > 0) return `${days}d ${hours}h`
-  const minutesAndSeconds = [Math.floor(remainingMs / MINUTE) % 60, Math.floor(remainingMs / SECOND) % 60]
-  return (hours > 0 ? [hours, ...minutesAndSeconds] : minutesAndSeconds).map(twoDigits).join(':')
+
+  const minutes = Math.floor(remainingMs / MINUTE) % 60
+  const seconds = Math.floor(remainingMs / SECOND) % 60
+  const minutesAndSeconds = `${twoDigits(minutes)}:${twoDigits(seconds)}`
+  return hours > 0 ? `${twoDigits(hours)}:${minutesAndSeconds}` : minutesAndSeconds
 }
 
 /** The main panel whose countdown runs. The page has only one countdown loop, for the chart that was painted last. */

@@ -9,13 +9,10 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
   if (!bar || !panel) return
   const formatPrice = (price: number | undefined) => (Number(price) || 0).toFixed(panel.y_axis.precision)
   const { o = 0, c = 0, v = 0 } = bar
-  let change = formatPrice(bar.cha)
-  let changeRate = bar.char ?? 0
+  const change = formatPrice(bar.cha)
+  const changeSinceOpen = formatPrice(c - o)
   // A bar without a change since the previous close shows its change since it opened.
-  if (Number(change) === 0) {
-    change = formatPrice(c - o)
-    changeRate = Number(change) / o || 0
-  }
+  const usesOpen = Number(change) === 0
   webchartKLineDataMap[seriesObj.name] ??= {}
   webchartKLineDataMap[seriesObj.name].current_holcData = {
     o: formatPrice(o),
@@ -23,8 +20,8 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
     l: formatPrice(bar.l),
     c: formatPrice(c),
     v,
-    cha: change,
-    char: changeRate,
+    cha: usesOpen ? changeSinceOpen : change,
+    char: usesOpen ? Number(changeSinceOpen) / o || 0 : (bar.char ?? 0),
     sell: formatPrice(bar.sell),
     buy: formatPrice(bar.buy),
   }

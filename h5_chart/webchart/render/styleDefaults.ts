@@ -13,8 +13,8 @@ export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelP
   // Each theme is completed only once: several painters call this function with each redraw, and
   // `webchart_kLine_theme_options` creates new records with each call.
   if (!completeThemes.has(mainPanel._themeOption)) {
-    const defaults = webchart_kLine_theme_options(0)
-    mainPanel._themeOption = Object.assign(mainPanel._themeOption ?? {}, { ...defaults, ...mainPanel._themeOption })
+    const theme: Partial<ThemeOption> = mainPanel._themeOption ?? {}
+    mainPanel._themeOption = Object.assign(theme, { ...webchart_kLine_theme_options(0), ...theme })
     completeThemes.add(mainPanel._themeOption)
   }
   mainPanel._buyPrice_line ??= { ...webChart_FrameParam.buyPrice_line }

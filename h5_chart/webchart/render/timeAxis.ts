@@ -11,14 +11,12 @@ import type { GridColumn } from './grid'
 import { webchart_drawTimeMsg_in_xaxis } from './objectTags'
 import { _set_mainPanel_some_default_options } from './styleDefaults'
 
-export function _drawXaxisInPanel(
-  ctx: CanvasRenderingContext2D,
-  panel: _PanelParam,
-  columns: readonly GridColumn[],
-): void {
+type Context = CanvasRenderingContext2D
+
+export function _drawXaxisInPanel(ctx: Context, panel: _PanelParam, columns: readonly GridColumn[]): void {
   const mainPanel = _set_mainPanel_some_default_options(panel)
   if (!mainPanel) return
-  const { x_axis, y_axis, width, height } = panel
+  const { x_axis, y_axis, width } = panel
   const isOnlyPanel = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
   if (panel === mainPanel && isOnlyPanel) {
     x_axis.visibility = true
@@ -26,30 +24,31 @@ export function _drawXaxisInPanel(
   }
   if (!x_axis.visibility) return
 
-  const top = height - x_axis.height
+  const top = panel.height - x_axis.height
   ctx.clearRect(0, top, width, x_axis.height)
-  setContext(ctx, {
-    font: axisFont(x_axis),
-    textBaseline: 'top',
-    textAlign: 'left',
-    fillStyle: mainPanel._themeOption.foregroundColor,
-  })
+  drawLabels(ctx, panel, mainPanel, columns)
+  webchart_drawTimeMsg_in_xaxis(ctx, panel)
+  ctx.clearRect(width - y_axis.width, top, y_axis.width, x_axis.height)
+}
+
+function drawLabels(
+  ctx: Context,
+  { x_axis, height }: _PanelParam,
+  mainPanel: _PanelParam,
+  columns: readonly GridColumn[],
+): void {
+  const { period, cur_utc: offsetHours, _themeOption } = mainPanel
+  const font = axisFont(x_axis)
+  setContext(ctx, { font, textBaseline: 'top', textAlign: 'left', fillStyle: _themeOption.foregroundColor })
   const { snapToPixel } = crispPen(ctx, 1)
-  const labelTop = snapToPixel(top + x_axis.hPtTag + x_axis.font_y_offset)
+  const labelTop = snapToPixel(height - x_axis.height + x_axis.hPtTag + x_axis.font_y_offset)
   // Labels are written from left to right, because a label leaves out its date if the label to
   // its left has the same date.
   const columnsFromLeft = [...columns].reverse()
   columnsFromLeft.forEach(({ x, xIdx }, i) => {
-    const text = axisX_time_text_format({
-      time: displayedTime(getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))),
-      period: mainPanel.period,
-      offsetHours: mainPanel.cur_utc,
-      i,
-      panelParam: mainPanel,
-    })
+    const slot = getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))
+    const time = displayedTime(slot)
+    const text = axisX_time_text_format({ time, period, offsetHours, i, panelParam: mainPanel })
     ctx.fillText(text, snapToPixel(x - textWidth(ctx, text) / 2), labelTop)
   })
-
-  webchart_drawTimeMsg_in_xaxis(ctx, panel)
-  ctx.clearRect(width - y_axis.width, top, y_axis.width, x_axis.height)
 }
