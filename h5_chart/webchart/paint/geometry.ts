@@ -47,8 +47,9 @@ export function distanceToSegment(x: number, y: number, x1: number, y1: number, 
 
 /** Whether a horizontal ray that leads from the point (x, y) to the right crosses an edge of a polygon. */
 function isLeftOfEdge(x: number, y: number, from: Point, to: Point): boolean {
-  const isBetweenEnds = from.y > y !== to.y > y
-  if (!isBetweenEnds) return false
+  const isFromBelow = from.y > y
+  const isToBelow = to.y > y
+  if (isFromBelow === isToBelow) return false
   const edgeX = from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)
   return x < edgeX
 }
@@ -134,10 +135,11 @@ export function getPointOfIntersection(
   }
   const crossings = [crossingAtX(area.left), crossingAtX(area.right), crossingAtY(area.top), crossingAtY(area.bottom)]
   // A border on which the ray starts isn't a crossing.
-  const positionsAhead = crossings.map(({ position }) => position).filter((position) => position > 0)
-  const useNearest = crossingChoice === 1 || (crossingChoice !== 2 && isInArea(start, area))
-  const chosenPosition = useNearest ? Math.min(...positionsAhead) : Math.max(...positionsAhead)
-  return crossings.find(({ position }) => position === chosenPosition)?.point
+  const crossingsAhead = crossings.filter(({ position }) => position > 0)
+  const hasChoice = crossingChoice === 1 || crossingChoice === 2
+  const useNearest = hasChoice ? crossingChoice === 1 : isInArea(start, area)
+  crossingsAhead.sort((a, b) => (useNearest ? a.position - b.position : b.position - a.position))
+  return crossingsAhead[0]?.point
 }
 
 /**
@@ -280,15 +282,19 @@ export function getFarthestInDirection(target: Point, source: Point, points: rea
 export function getCornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
   const trunc = Math.trunc
   if (trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)) return []
+
   const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
-  const touchesLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
-  const touchesRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
-  const isAtTop = ({ y }: Point) => trunc(y) <= trunc(top)
-  const isAtBottom = ({ y }: Point) => trunc(y) >= trunc(bottom)
+  // A point that is less than a pixel inside the area is still on its border.
+  const isOnLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
+  const isOnRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
+  const passesTop = (sidePoint: Point, topPoint: Point) => sidePoint.y > top && trunc(topPoint.y) <= trunc(top)
+  const passesBottom = (sidePoint: Point, bottomPoint: Point) =>
+    sidePoint.y < bottom && trunc(bottomPoint.y) >= trunc(bottom)
+
   const corners: Point[] = []
-  if (touchesLeft && leftPoint.y > top && isAtTop(rightPoint)) corners.push({ x: left, y: top })
-  if (touchesRight && rightPoint.y > top && isAtTop(leftPoint)) corners.push({ x: right, y: top })
-  if (touchesRight && rightPoint.y < bottom && isAtBottom(leftPoint)) corners.push({ x: right, y: bottom })
-  if (touchesLeft && leftPoint.y < bottom && isAtBottom(rightPoint)) corners.push({ x: left, y: bottom })
+  if (isOnLeft && passesTop(leftPoint, rightPoint)) corners.push({ x: left, y: top })
+  if (isOnRight && passesTop(rightPoint, leftPoint)) corners.push({ x: right, y: top })
+  if (isOnRight && passesBottom(rightPoint, leftPoint)) corners.push({ x: right, y: bottom })
+  if (isOnLeft && passesBottom(leftPoint, rightPoint)) corners.push({ x: left, y: bottom })
   return corners
 }

@@ -178,10 +178,12 @@ export function webchart_isPointOnEllipseArc(
   point: Point,
   tolerance = 5,
 ): boolean {
-  // Relative to an ellipse with radii of 1, which is a circle.
+  // In units of the radii, the ellipse is a circle with a radius of 1.
   const x = (point.x - center.x) / xRadius
   const y = (point.y - center.y) / yRadius
-  if (Math.abs(x * x + y * y - 1) > tolerance / Math.max(xRadius, yRadius)) return false
+  // Near the outline, a squared distance changes twice as fast as the distance, so this allows half the tolerance.
+  const squaredDistance = x * x + y * y
+  if (Math.abs(squaredDistance - 1) > tolerance / Math.max(xRadius, yRadius)) return false
   return isAngleBetween(angleFromCentre(x, y, 0, 0), startAngle, endAngle)
 }
 

@@ -90,13 +90,7 @@ function rectAround(x: number, y: number, width: number, height = width): HitRec
 }
 
 /** Paints a handle: a circle, or with `isRect` a square with rounded corners. */
-export function _draw_single_inflection_point(
-  ctx: Context,
-  drawObj: DrawObj,
-  x: number,
-  y: number,
-  isRect?: boolean,
-): void {
+export function _draw_single_inflection_point(ctx: Context, drawObj: DrawObj, x: number, y: number, isRect?: boolean) {
   const size = getHandleSize(drawObj)
   const handle = rectAround(x, y, size)
   const fill = engine.global_webchart_is_darkTheme ? '#111214' : '#ffffff'

@@ -158,7 +158,8 @@ function canBreakBetween(letterBefore: string, letterAfter: string): boolean {
   if (/[\s-]/.test(letterBefore) || letterAfter === ' ') return true
   const beginsWithPunctuation = /^\p{P}/u.test(letterAfter)
   if (beginsWithPunctuation) return false
-  return /[，。、！？；：]/.test(letterBefore) || breakableCharacter.test(letterBefore + letterAfter)
+  if (/[，。、！？；：]/.test(letterBefore)) return true
+  return breakableCharacter.test(letterBefore) || breakableCharacter.test(letterAfter)
 }
 
 const zeroWidthJoiner = '\u200d'

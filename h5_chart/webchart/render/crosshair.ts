@@ -61,9 +61,11 @@ function crosshairKey(panel: _PanelParam, x: number, y: number): string {
  * are px of the display canvas.
  */
 export function _drawCrossLine(panel: _PanelParam | undefined, x: number, y: number): void {
-  const mainPanel = panel && _set_mainPanel_some_default_options(panel)
-  const coverCanvas = mainPanel && clearCoverCanvas(mainPanel)
-  if (!panel || !coverCanvas) return
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!panel || !mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
+  const coverCanvas = clearCoverCanvas(mainPanel)
+  if (!coverCanvas) return
   paintedKey = crosshairKey(panel, x, y)
   drawCrosshair(coverCanvas, panel, mainPanel, x, y)
 }
@@ -136,7 +138,9 @@ export function _draw_cross_tip_text(
   const right = width - y_axis.width
   const fill = colorFrom16toRgba(mainPanel._crossLine.lineColor, 1)
   const { crossTipTextColor: color } = mainPanel._themeOption
-  const time = displayedTime(webChart_getTimeStampByXInPanel(x - panel.x, mainPanel))
+  // All panels of a chart share the time axis of the main panel.
+  const slot = webChart_getTimeStampByXInPanel(x - panel.x, mainPanel)
+  const time = displayedTime(slot)
   const top = height - x_axis.height + x_axis.font_y_offset
   paintTimeTag(ctx, mainPanel, { time, x: slotX, top, right, fill, color })
   // 16 px is also the height of the time tag.
@@ -169,11 +173,13 @@ export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): 
  */
 export function draw_webchart_cross_draw_measure(x: number, y: number): void {
   const startInfo = engine.webchart_cross_draw_measure_startInfo
-  const startPanel = startInfo && webChart_GetPanelParamByName(startInfo.panelName)
+  const startPanel = webChart_GetPanelParamByName(startInfo?.panelName)
+  const mainPanel = webChart_GetMainPanelByPanel(startPanel)
+  if (!startInfo || !startPanel || !mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
+  const coverCanvas = clearCoverCanvas(mainPanel)
   const endPanel = webChart_GetPanelParamByCoordinate(x, y).e
-  const mainPanel = startPanel && _set_mainPanel_some_default_options(startPanel)
-  const coverCanvas = mainPanel && clearCoverCanvas(mainPanel)
-  if (!startInfo || !endPanel || !startPanel || !coverCanvas) return
+  if (!coverCanvas || !endPanel) return
 
   const { startDisplayX, startDisplayY } = startInfo
   const start = drawCrosshair(coverCanvas, startPanel, mainPanel, startDisplayX, startDisplayY)

@@ -31,12 +31,7 @@ export const isAtPlotBottom = (y: number, panel: _PanelParam): boolean =>
  * Returns the visible grid columns, newest first, at least `min_gird_width` px apart. Columns are counted from the same
  * bar each time, so that they stay at their bars when new bars are added. The index of this bar is `anchorBarIndex`.
  */
-export function gridColumns(
-  panel: _PanelParam,
-  firstIndex: number,
-  lastIndex: number,
-  anchorBarIndex: number,
-): GridColumn[] {
+export function gridColumns(panel: _PanelParam, firstIndex: number, lastIndex: number, anchorBarIndex: number) {
   const { min_gird_width } = webChart_FrameParam
   const step = panel.wItem < min_gird_width ? Math.floor(min_gird_width / panel.wItem) + 1 : 1
   const distanceToAnchor = (anchorBarIndex - firstIndex) % step

@@ -38,11 +38,7 @@ export function drawNewestValueTags(ctx: Context, panel: _PanelParam, objects: r
  * Paints tags on the price axis for the levels of indicators and the prices of drawings. `objects` are the
  * visible objects of the panel.
  */
-export function webchart_horizontalLine_text_in_yaxis(
-  ctx: Context,
-  panel: _PanelParam,
-  objects: readonly DrawObj[],
-): void {
+export function webchart_horizontalLine_text_in_yaxis(ctx: Context, panel: _PanelParam, objects: readonly DrawObj[]) {
   for (const obj of objects) {
     runGuarded(obj, () => {
       if (isIndexType(obj)) {
@@ -72,14 +68,13 @@ export function webchart_drawTimeMsg_in_xaxis(ctx: Context, panel: _PanelParam):
   for (const drawing of _drawObjArray) {
     // Lines whose drawing tool hasn't loaded yet aren't painted, so they get no tag.
     const hasTimeTag = toolInfoOf(drawing).hasTimeTag && drawToolModules.find(drawing.type)
-    if (!hasTimeTag) continue
-    runGuarded(drawing, () => {
-      const isVisible =
-        drawing.status !== webChart_DrawObjStatus.edit_ing &&
-        drawing.symbolId === mainPanel.stock?.symbolId &&
-        verticalLineNeedDraw(drawing, panel) &&
-        checkPeriodVisible(drawing, panel)
-      if (isVisible) drawTimeInXAxis(ctx, drawing, panel, getPointX(drawing.points[0], panel))
-    })
+    if (hasTimeTag) runGuarded(drawing, () => drawTimeTag(ctx, panel, mainPanel, drawing))
   }
+}
+
+function drawTimeTag(ctx: Context, panel: _PanelParam, { stock }: _PanelParam, drawing: DrawObj): void {
+  const isDragged = drawing.status === webChart_DrawObjStatus.edit_ing
+  if (isDragged || drawing.symbolId !== stock?.symbolId) return
+  if (!verticalLineNeedDraw(drawing, panel) || !checkPeriodVisible(drawing, panel)) return
+  drawTimeInXAxis(ctx, drawing, panel, getPointX(drawing.points[0], panel))
 }

@@ -218,8 +218,8 @@ function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam
   const y = displayY - panel.y
   const price = Number(getValueByY(y, panel))
   const priceGain = (price - Number(order.realOpenPrice)) * (isSell(order) ? -1 : 1)
-  const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
   const stopKind = priceGain > 0 ? Line.stopProfit : Line.stopLoss
+  const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
   const kind = isOpenPriceOfPosition ? stopKind : order.selectLineType
   drag = { mainPanel: panel, kind, price }
 

@@ -167,7 +167,8 @@ function drawClosedOrder(ctx: Context, panel: _PanelParam, order: OrderRecord): 
   const { open: openPoint, close: closePoint } = getClosedOrderEnds(order, panel)
   const points = [openPoint, closePoint].filter((point) => point !== undefined)
   const right = panel.width - panel.y_axis.width
-  if (isBesideArea(points, { left: -iconSize, right: right + iconSize })) return
+  const isVisible = points.length > 0 && !isBesideArea(points, { left: -iconSize, right: right + iconSize })
+  if (!isVisible) return
 
   if (openPoint && closePoint) {
     setContext(ctx, { lineWidth: 1, strokeStyle: closedOrderColour })

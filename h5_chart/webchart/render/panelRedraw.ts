@@ -47,9 +47,12 @@ interface PanelView {
 }
 
 export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
-  const mainPanel = panel && _set_mainPanel_some_default_options(panel)
-  const ctx = panel?.offscreenCanvas?.getContext('2d')
-  if (!mainPanel || !ctx) return
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!panel || !mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
+  const ctx = panel.offscreenCanvas?.getContext('2d')
+  if (!ctx) return
+
   ctx.clearRect(0, 0, panel.width, panel.height)
   if (webChart_GetPanelPoints(mainPanel.name).length === 0) return
   if (panel.panel_type === webChartPanelType.h_child) {

@@ -6,6 +6,7 @@ import { getValueByY } from '../axes/priceScale'
 import { setContext } from '../paint/lineStyle'
 import { axisFont } from '../paint/text'
 import { _webchart_panel_maxYaxis_width } from '../state/engine'
+import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { page } from '../vocabulary/page'
 import { getYaxisTextByprecision, setAxisColumnWidth } from './axisWidth'
@@ -28,9 +29,9 @@ const halfTextHeight = ({ y_axis }: _PanelParam): number => (Number.parseInt(y_a
 
 /** Paints the price axis. `objects` are the objects of the panel, if the current redraw has already collected them. */
 export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: PanelObjects): void {
-  if (!panel.y_axis.visibility) return
-  const mainPanel = _set_mainPanel_some_default_options(panel)
-  if (!mainPanel) return
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
+  if (!panel.y_axis.visibility || !mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
 
   const labels = findLabels(ctx, panel)
   const maxWidth = labels.reduce((max, { width }) => Math.max(max, width), 0)

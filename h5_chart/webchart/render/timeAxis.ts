@@ -4,6 +4,7 @@ import { getTimestampInPanel } from '../bars/futureSlots'
 import { crispPen } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { axisFont, textWidth } from '../paint/text'
+import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { axisX_time_text_format, displayedTime } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -14,8 +15,9 @@ import { _set_mainPanel_some_default_options } from './styleDefaults'
 type Context = CanvasRenderingContext2D
 
 export function _drawXaxisInPanel(ctx: Context, panel: _PanelParam, columns: readonly GridColumn[]): void {
-  const mainPanel = _set_mainPanel_some_default_options(panel)
+  const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
   const { x_axis, y_axis, width } = panel
   const isOnlyPanel = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
   if (panel === mainPanel && isOnlyPanel) {
