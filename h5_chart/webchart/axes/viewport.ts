@@ -11,7 +11,7 @@ import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import { plotWidth } from '../state/plot'
-import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
+import type { _PanelParam, TimeSlot } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
@@ -20,11 +20,6 @@ import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
 interface SlotPosition {
   idx: number
   /** The centre of the slot on the display canvas. */
-  x: number
-}
-
-interface BarPosition {
-  e: KLinePoint | undefined
   x: number
 }
 
@@ -47,7 +42,7 @@ export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosi
  * Returns the bar at an x position of the panel, and the centre of its slot on the display canvas. Outside the visible
  * slots, there is no bar, and the result contains the x position itself.
  */
-export function getElementByX(x: number, panel: _PanelParam): BarPosition {
+export function getElementByX(x: number, panel: _PanelParam) {
   const slot = getXaxisIdx(x, panel)
   const isVisible = slot.idx >= getFirstElementIdx(panel) && slot.x - panel.x + panel.wItem > 0
   if (!isVisible) return { e: undefined, x: x + panel.x }
@@ -55,7 +50,7 @@ export function getElementByX(x: number, panel: _PanelParam): BarPosition {
 }
 
 /** Like `getElementByX`, but also works for sub-panels, as it uses the bars and the position of their main panel. */
-export function commom_getElementByX(x: number, panel: _PanelParam): BarPosition {
+export function commom_getElementByX(x: number, panel: _PanelParam) {
   return getElementByX(x, webChart_GetMainPanelByPanel(panel) ?? panel)
 }
 
@@ -191,13 +186,7 @@ export function webChart_EndChangeElemntPos(panel: _PanelParam): void {
 }
 
 /** Sets the position and size of a panel within the box of its chart. */
-export function webChart_ChangePanelSize(
-  panel: _PanelParam,
-  x: number,
-  y: number,
-  width: number,
-  height: number,
-): void {
+export function webChart_ChangePanelSize(panel: _PanelParam, x: number, y: number, width: number, height: number) {
   const box = boxOfPanel(panel)
   panel.relativeX = x
   panel.relativeY = y

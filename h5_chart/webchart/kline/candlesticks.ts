@@ -67,13 +67,9 @@ function layOutCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[
   })
 }
 
-function drawCandles(
-  ctx: Context,
-  panel: _PanelParam,
-  { bars, fillColor, frameColor }: BarGroup,
-  bodyWidth: number,
-): void {
-  const candles = layOutCandles(panel, bars)
+function drawCandles(ctx: Context, panel: _PanelParam, group: BarGroup, bodyWidth: number): void {
+  const { fillColor, frameColor } = group
+  const candles = layOutCandles(panel, group.bars)
   const isOneColour = fillColor === frameColor
   setContext(ctx, { fillStyle: frameColor, strokeStyle: frameColor, lineWidth: 1 })
   for (const { x, high, low, top, bottom, isFlat } of candles) {

@@ -8,11 +8,7 @@ import { _getKLine_default_theme_option, _kLine_set_cursor_point, visibleBars } 
 import { isOnPolyline } from './line'
 import { webchart_kLine_line_draw_fn } from './polyline'
 
-interface QuoteLine {
-  readonly priceKey: 'c' | 'buy' | 'sell'
-  readonly isVisible: boolean
-  readonly strokeStyle: string
-}
+type QuoteLine = ReturnType<typeof quoteLines>[number]
 
 /** Returns the points of one line. Skips ticks without this price, which the price feed marks with 0. */
 function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], { priceKey }: QuoteLine): Point[] {
@@ -26,7 +22,7 @@ function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], { priceKey
 }
 
 /** Returns the three lines in painting order. */
-function quoteLines(panel: _PanelParam): QuoteLine[] {
+function quoteLines(panel: _PanelParam) {
   const { buyPrice_line, sellPrice_line } = webChart_FrameParam
   const { lineColor: closeColor } = panel._closePrice_line ?? _getKLine_default_theme_option(panel)
   const { lineColor: buyColor } = panel._tick_buyPrice_line ?? panel._buyPrice_line ?? buyPrice_line
@@ -35,7 +31,7 @@ function quoteLines(panel: _PanelParam): QuoteLine[] {
     { priceKey: 'c', isVisible: panel.tickClosePriceLine_visibility, strokeStyle: closeColor },
     { priceKey: 'buy', isVisible: panel.tickBuyPriceLine_visibility, strokeStyle: buyColor },
     { priceKey: 'sell', isVisible: panel.tickSellPriceLine_visibility, strokeStyle: sellColor },
-  ]
+  ] as const
 }
 
 export const webchart_kline_tickLine: KLineRenderer = {

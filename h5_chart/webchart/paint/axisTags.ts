@@ -42,18 +42,15 @@ export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): 
   const maxTextWidth = Math.max(...tag.lines.map(({ text }) => textWidth(ctx, text, font)))
   const left = axisLeft + y_axis.wPtTag
   const top = crispPen(ctx, 1).snapToPixel(tag.y - firstLineHeight / 2)
+  const width = maxTextWidth + 2 * padding
   const height = firstLineHeight + (tag.lines.length - 1) * lineHeight
   // Removes the axis label behind the tag. If the label is longer, its end would look like further digits of the value.
   if (panel.panel_type !== webChartPanelType.main) ctx.clearRect(left, top, y_axis.width, height)
-  fillTag(ctx, left, top, maxTextWidth + 2 * padding, height, tag.fill)
+  _draw_round_rect(ctx, { x: left, y: top, w: width, h: height, r: webChart_FrameParam.radius }, { fill: tag.fill })
   tag.lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
     ctx.fillText(text, left + padding, top + padding + i * (lineHeight + 2))
   })
-}
-
-function fillTag(ctx: Context, x: number, y: number, w: number, h: number, fill: string | undefined): void {
-  _draw_round_rect(ctx, { x, y, w, h, r: webChart_FrameParam.radius }, { fill })
 }
 
 interface TimeTag {
@@ -72,6 +69,7 @@ interface TimeTag {
  */
 export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag): void {
   const { x_axis } = mainPanel
+  const { top, fill } = tag
   const padding = x_axis.font_y_offset
   const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
@@ -80,9 +78,9 @@ export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag)
   const height = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
   const visibleLeft = Math.max(Math.min(tag.x - width / 2, tag.right - width), 0)
   const left = crispPen(ctx, 1).snapToPixel(visibleLeft)
-  fillTag(ctx, left, tag.top, width, height, tag.fill)
+  _draw_round_rect(ctx, { x: left, y: top, w: width, h: height, r: webChart_FrameParam.radius }, { fill })
   setContext(ctx, { fillStyle: tag.color })
-  ctx.fillText(text, left + padding, tag.top + padding)
+  ctx.fillText(text, left + padding, top + padding)
 }
 
 const white = '#ffffff'

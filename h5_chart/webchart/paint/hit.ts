@@ -99,10 +99,7 @@ export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
 /** Replaces the shapes of a drawing that a touch can hit, apart from its handles. */
 export function setHitShapes({ assistSelect }: ChartObject, shapes: readonly HitShape[]): void {
   assistSelect.length = 0
-  for (const shape of shapes) {
-    const isRect = 'width' in shape
-    assistSelect.push(isRect ? shape : shape.map(copyPosition))
-  }
+  for (const shape of shapes) assistSelect.push('width' in shape ? shape : shape.map(copyPosition))
 }
 
 const copyPosition = ({ x, y }: Point): Point => ({ x, y })

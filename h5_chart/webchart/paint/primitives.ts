@@ -128,14 +128,6 @@ export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillB
   })
 }
 
-interface PointLabel {
-  readonly text: string
-  readonly color: string | null | undefined
-  readonly isBold?: boolean
-  /** The line width of the circle around the label. Undefined for a label without a circle. */
-  readonly circleWidth?: number
-}
-
 /** Paints the label of a point above or below the point, on the side away from the neighbouring point. */
 export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, fillBg?: boolean): void {
   const isWave = getIsElliott(drawObj) && drawObj.waveType !== undefined
@@ -152,7 +144,7 @@ export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, f
   const centreY = isAbove ? y - height : y + height
   const box = rectAround(x, centreY, width, height)
 
-  if (label.circleWidth !== undefined) {
+  if (label.circleWidth > 0) {
     const diameter = Math.max(width, height)
     ctx.beginPath()
     ctx.arc(x, centreY, diameter / 2, 0, 2 * Math.PI)
@@ -169,23 +161,22 @@ export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, f
 }
 
 /** Returns the label of a point of an Elliott wave. The degree of the wave (`waveType`) determines text and style. */
-function getWaveLabel({ textList, lineColor, waveType }: DrawObj, pointIndex: number): PointLabel | undefined {
+function getWaveLabel({ textList, lineColor: color, waveType }: DrawObj, pointIndex: number) {
   const text: string | undefined = textList[Math.trunc(waveType / 3)]?.[pointIndex]
   if (!text) return undefined
   const isBold = waveType < webChart_WaveType.BIG
-  const circleWidth = waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1
   // The wave degrees use three styles in turn: in a circle, in parentheses, and plain.
   const style = waveType % 3
-  if (style === 0) return { text, color: lineColor, isBold, circleWidth }
-  return { text: style === 1 ? `(${text})` : text, color: lineColor, isBold }
+  if (style === 0) return { text, color, isBold, circleWidth: waveType === webChart_WaveType.SUPER_LOOP ? 2 : 1 }
+  return { text: style === 1 ? `(${text})` : text, color, isBold, circleWidth: 0 }
 }
 
-function getPatternLabel({ type, textList, textColor }: DrawObj, pointIndex: number): PointLabel | undefined {
+function getPatternLabel({ type, textList, textColor: color }: DrawObj, pointIndex: number) {
   const text: string | undefined = textList[pointIndex]
   if (!text) return undefined
   const isTextKey = type === webChart_ToolType.HEAD_AND_SHOULDERS_PATTERN
   const translatedText = isTextKey ? page.t?.(`chart.${text}`) : undefined
-  return { text: translatedText ?? text, color: textColor }
+  return { text: translatedText ?? text, color, isBold: false, circleWidth: 0 }
 }
 
 function fillLabelBox(ctx: Context, { lineColor }: DrawObj, { x, y, width, height }: HitRect): void {

@@ -28,11 +28,9 @@ export function clearCoverCanvas(mainPanel: _PanelParam): CoverCanvas | undefine
   if (!canvas || !ctx) return undefined
   const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
   const displayCanvas = engine._displayCanvas
-  const displaySize = displayCanvas && {
-    width: displayCanvas.width / pixelRatio,
-    height: displayCanvas.height / pixelRatio,
-  }
-  webchartSetCanvasPixelRatio(canvas, displaySize ?? {})
+  const displayWidth = (displayCanvas?.width ?? 0) / pixelRatio
+  const displayHeight = (displayCanvas?.height ?? 0) / pixelRatio
+  webchartSetCanvasPixelRatio(canvas, { width: displayWidth, height: displayHeight })
   const width = canvas.width / pixelRatio
   const height = canvas.height / pixelRatio
   ctx.clearRect(0, 0, width, height)

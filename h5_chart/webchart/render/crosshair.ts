@@ -19,7 +19,7 @@ import {
   webChart_GetPanelParamByName,
 } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, LineStyle } from '../state/records'
 import { displayedTime } from '../time/axisText'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -30,7 +30,7 @@ import { _set_mainPanel_some_default_options } from './styleDefaults'
 type Context = CanvasRenderingContext2D
 
 /** Position of a crosshair on the display canvas, and its price. */
-interface CrosshairPosition {
+interface Crosshair {
   /** Touch point. */
   readonly x: number
   readonly y: number
@@ -82,37 +82,25 @@ export function refreshCrosshair(): void {
   if (panel && crosshairKey(panel, x, y) !== paintedKey) _drawCrossLine(panel, x, y)
 }
 
-/** Paints a crosshair and returns its position. Over an axis, paints nothing and returns undefined. */
-function drawCrosshair(
-  coverCanvas: CoverCanvas,
-  panel: _PanelParam,
-  mainPanel: _PanelParam,
-  x: number,
-  y: number,
-): CrosshairPosition | undefined {
-  const right = coverCanvas.width - panel.y_axis.width
-  const bottom = coverCanvas.height - panel.x_axis.height
+/** Paints a crosshair and returns it. Over an axis, paints nothing and returns undefined. */
+function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _PanelParam, x: number, y: number) {
+  const right = canvas.width - panel.y_axis.width
+  const bottom = canvas.height - panel.x_axis.height
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
 
   const { x: slotX } = commom_getElementByX(x - panel.x, panel)
-  const position = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
+  const crosshair: Crosshair = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
   if (crosshairTools.includes(engine._prevToolType)) {
     if (slotX > right) return undefined
-    strokeCross(coverCanvas.ctx, mainPanel, position, right, bottom)
+    strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
   }
-  _draw_cross_tip_text(coverCanvas, panel, mainPanel, position)
-  _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(position.price) })
-  return position
+  _draw_cross_tip_text(canvas, panel, mainPanel, crosshair)
+  _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(crosshair.price) })
+  return crosshair
 }
 
-function strokeCross(
-  ctx: Context,
-  { _crossLine }: _PanelParam,
-  { slotX, y }: CrosshairPosition,
-  right: number,
-  bottom: number,
-): void {
-  const { lineColor, lineWidth, lineStyle } = _crossLine
+function strokeCross(ctx: Context, style: LineStyle, { slotX, y }: Crosshair, right: number, bottom: number): void {
+  const { lineColor, lineWidth, lineStyle } = style
   const pen = crispPen(ctx, Math.max(lineWidth, 1))
   const lineX = pen.lineCentre(slotX)
   const lineY = pen.lineCentre(y)
@@ -132,7 +120,7 @@ export function _draw_cross_tip_text(
   { ctx, width, height }: CoverCanvas,
   panel: _PanelParam,
   mainPanel: _PanelParam,
-  { x, y, slotX, price }: CrosshairPosition,
+  { x, y, slotX, price }: Crosshair,
 ): void {
   const { x_axis, y_axis } = panel
   const right = width - y_axis.width
@@ -187,13 +175,8 @@ export function draw_webchart_cross_draw_measure(x: number, y: number): void {
   if (start && end && endPanel === startPanel) paintMeasurement(coverCanvas.ctx, startPanel, mainPanel, start, end)
 }
 
-function paintMeasurement(
-  ctx: Context,
-  panel: _PanelParam,
-  { _crossLine, _themeOption }: _PanelParam,
-  start: CrosshairPosition,
-  end: CrosshairPosition,
-): void {
+function paintMeasurement(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, start: Crosshair, end: Crosshair) {
+  const { _crossLine, _themeOption } = mainPanel
   setLineStyle(ctx, _crossLine.lineStyle, _crossLine.lineWidth)
   strokeLine(ctx, start.slotX, start.y, end.slotX, end.y)
   ctx.setLineDash([])

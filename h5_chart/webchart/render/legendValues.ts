@@ -16,13 +16,6 @@ import { page } from '../vocabulary/page'
 import { isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
 import { calcCurrentMouseItem } from './seriesValues'
 
-/** Position of the crosshair. */
-interface CrosshairPoint {
-  /** In px of the main panel. */
-  readonly x: number
-  readonly price: number
-}
-
 /** Updates the values of one object in the legend. `index` is the slot of the bar, and negative for future slots. */
 export function webchart_calcCurrentMouseItemValue(
   obj: DrawObj,
@@ -57,8 +50,8 @@ function defaultLegendSlot(obj: DrawObj, firstIndex: number): number {
 /** Main panels of the charts whose values are updated in the next frame. */
 const pendingPanels = new Set<_PanelParam>()
 
-/** Returns the position of the crosshair if it is on the plot area of this chart. */
-function crosshairOver(mainPanel: _PanelParam): CrosshairPoint | undefined {
+/** Returns the price of the crosshair and its x position in px of the main panel, if it is on this chart's plot area. */
+function crosshairOver(mainPanel: _PanelParam) {
   const position = engine.webchartContainerAreaMouseMove_event
   if (!engine.showCrossLine || !position) return undefined
   const { offsetX: x, offsetY: y } = position

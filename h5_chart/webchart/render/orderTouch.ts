@@ -29,6 +29,7 @@ import {
   pinnedOrderOf,
   webchart_orderLineType_priceKeyMap as priceKeys,
   renderLineText,
+  toPoints,
   webchart_drawOrderInPanel_instance,
 } from './orders'
 
@@ -84,9 +85,6 @@ function tipTimerFn(id: string, x: number, y: number, text: string): void {
     document.body.append(tip)
   }, tipDelayMs)
 }
-
-const toPoints = (priceDifference: number, { y_axis }: _PanelParam): number =>
-  Math.round(priceDifference * 10 ** y_axis.precision)
 
 function lineTooltip(order: OrderRecord, { kind, price }: OrderLine, panel: _PanelParam): string {
   if (kind === Line.open) {

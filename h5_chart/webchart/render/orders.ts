@@ -127,8 +127,10 @@ export function renderLineText(
 
   const font = axisFont(panel.y_axis)
   setContext(ctx, { font, textBaseline: 'bottom', textAlign: 'left', fillStyle: labelColour })
-  const distanceText = priceDiff === undefined ? '' : `, ${signedPoints(priceDiff, panel)}`
-  ctx.fillText(`#${order.orderId} ${lineName(order, kind)}${distanceText}`, 5, y - 4)
+  const lineText = `#${order.orderId} ${lineName(order, kind)}`
+  const sign = priceDiff !== undefined && priceDiff >= 0 ? '+' : '-'
+  const distanceText = priceDiff === undefined ? '' : `, ${sign}${toPoints(Math.abs(priceDiff), panel)} points`
+  ctx.fillText(lineText + distanceText, 5, y - 4)
 }
 
 function lineName({ orderType, ticket }: OrderRecord, kind: OrderLineKind): string {
@@ -136,21 +138,15 @@ function lineName({ orderType, ticket }: OrderRecord, kind: OrderLineKind): stri
   return names[kind]
 }
 
-function signedPoints(priceDiff: number, { y_axis }: _PanelParam): string {
-  const points = Math.round(Math.abs(priceDiff) * 10 ** y_axis.precision)
-  return `${priceDiff >= 0 ? '+' : '-'}${points} points`
-}
-
-interface ClosedOrderEnds {
-  readonly open: Point | undefined
-  readonly close: Point | undefined
-}
+/** Converts a price difference to the smallest units of the price. */
+export const toPoints = (priceDifference: number, { y_axis }: _PanelParam): number =>
+  Math.round(priceDifference * 10 ** y_axis.precision)
 
 /**
  * Returns the positions on the chart where an order was opened and closed. A position is undefined if its
  * time isn't on the time axis.
  */
-export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam): ClosedOrderEnds {
+export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam) {
   const { realOpenPrice, realClosePrice, openTime, closeTime } = order
   if (!realOpenPrice || !realClosePrice) return { open: undefined, close: undefined }
   // A deleted pending order was never executed, so both ends have the same price.

@@ -33,12 +33,8 @@ export function _drawXaxisInPanel(ctx: Context, panel: _PanelParam, columns: rea
   ctx.clearRect(width - y_axis.width, top, y_axis.width, x_axis.height)
 }
 
-function drawLabels(
-  ctx: Context,
-  { x_axis, height }: _PanelParam,
-  mainPanel: _PanelParam,
-  columns: readonly GridColumn[],
-): void {
+function drawLabels(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, columns: readonly GridColumn[]): void {
+  const { x_axis, height } = panel
   const { period, cur_utc: offsetHours, _themeOption } = mainPanel
   const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left', fillStyle: _themeOption.foregroundColor })
