@@ -10,7 +10,15 @@ import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsOfLine, isEraserIn, isInfoVisible, type LineOptions, paintLine, priceTags } from './line_oblique'
+import {
+  boundsOfLine,
+  hasLength,
+  isEraserIn,
+  isInfoVisible,
+  type LineOptions,
+  paintLine,
+  priceTags,
+} from './line_oblique'
 import { angleBetween } from './shared/statistics'
 
 type Context = CanvasRenderingContext2D
@@ -25,26 +33,42 @@ const arcRadius = 50
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
 function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
-  const { points, angle: storedAngle, distance } = drawing
-  const keepsAngle = storedAngle !== undefined && distance && !isAngleChanging(drawing)
-  if (keepsAngle) moveSecondPoint(drawing, storedAngle, distance, panel)
-  if (paintLine(ctx, drawing, panel)) {
-    const [p1, p2] = points
+  const keptVector = keptVectorOf(drawing)
+  if (keptVector) moveSecondPoint(drawing, keptVector, panel)
+  paintLine(ctx, drawing, panel)
+  if (hasLength(drawing)) {
+    const [p1, p2] = drawing.points
     const angle = angleBetween(p1, p2)
-    if (!keepsAngle && isInfoVisible(drawing)) {
-      Object.assign(drawing, { angle, distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
-    }
     paintAngle(ctx, drawing, angle)
+    // Until the line is selected for the first time, both points stay at their times and prices.
+    if (!keptVector && isInfoVisible(drawing)) {
+      drawing.angle = angle
+      drawing.distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
+    }
   }
   _draw_all_inflextion_point(ctx, drawing)
 }
 
-/** Whether the user is creating the line or dragging one of its points. */
-const isAngleChanging = ({ status, edit_status, _isDraging }: Drawing<AngleOptions>): boolean =>
-  status === webChart_DrawObjStatus.new_one || (_isDraging === true && edit_status !== 'move')
+/** The way from point 1 to point 2 on the screen. */
+interface LineVector {
+  /** The angle in degrees. */
+  readonly angle: number
+  readonly distance: number
+}
 
-/** Moves point 2 to the given angle and distance from point 1. If the angle is 0, point 2 keeps its time. */
-function moveSecondPoint({ points: [p1, p2] }: Drawing, angle: number, distance: number, panel: _PanelParam): void {
+/**
+ * Returns the angle and the length that the line must keep. Undefined before they are stored, and while the user
+ * creates the line or drags one of its points.
+ */
+function keptVectorOf(drawing: Drawing<AngleOptions>): LineVector | undefined {
+  const { angle, distance, status, edit_status, _isDraging } = drawing
+  const isPointDragged = _isDraging === true && edit_status !== 'move'
+  if (status === webChart_DrawObjStatus.new_one || isPointDragged) return undefined
+  return angle !== undefined && distance ? { angle, distance } : undefined
+}
+
+/** Moves point 2 to its place at the end of a vector from point 1. If the angle is 0, point 2 keeps its time. */
+function moveSecondPoint({ points: [p1, p2] }: Drawing, { angle, distance }: LineVector, panel: _PanelParam): void {
   if (angle !== 0) p2.x = p1.x + distance * Math.cos(toRadians(angle))
   p2.y = p1.y - distance * Math.sin(toRadians(angle))
   p2.yPrice = getValueByY(p2.y, panel)

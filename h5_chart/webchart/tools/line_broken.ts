@@ -1,25 +1,21 @@
 /** The path and the polyline: lines through any number of points. By default, the path ends with an arrow. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { setHitShapes } from '../paint/hit'
-import { _draw_all_inflextion_point, drawLineArrow } from '../paint/primitives'
-import { webChart_LineArrow } from '../vocabulary/enumerations'
+import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { type ArrowOptions, paintArrows } from './shared/arrows'
 import { boundsOfShape } from './shared/bounds'
 import { polylineSegments, strokePath } from './shared/strokes'
 
-const polylineTool: DrawTool<{ lineLeftArrow?: number; lineRightArrow?: number }> = {
+const polylineTool: DrawTool<ArrowOptions> = {
   bounds: boundsOfShape,
   draw(ctx, drawing) {
-    const { points, lineLeftArrow, lineRightArrow } = drawing
-    const segments = polylineSegments(points)
-    if (segments.length > 0) {
-      const [[firstPoint, secondPoint]] = segments
-      const [secondLastPoint, lastPoint] = segments[segments.length - 1]
-      if (lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, secondPoint, firstPoint)
-      if (lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, secondLastPoint, lastPoint)
+    const { points } = drawing
+    if (points.length > 1) {
+      paintArrows(ctx, drawing, points)
       strokePath(ctx, drawing, points)
     }
-    setHitShapes(drawing, segments)
+    setHitShapes(drawing, polylineSegments(points))
     _draw_all_inflextion_point(ctx, drawing)
   },
 }

@@ -5,26 +5,20 @@ import { plotArea } from '../paint/geometry'
 import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './shared/strokes'
+import { horizontalLine, strokeSegments, verticalLine } from './shared/strokes'
 
 drawToolModules.register([webChart_ToolType.CROSS_LINE], {
   priceTags: priceTagsAtPoints,
   draw(ctx, drawing, panel) {
     const { x, y } = drawing.points[0]
     const { right, bottom } = plotArea(panel)
+    const isTimeVisible = x >= 0 && x <= right
+    const isPriceVisible = y >= 0 && y <= bottom
     const lines: HitSegment[] = []
-    if (y >= 0 && y <= bottom)
-      lines.push([
-        { x: 0, y },
-        { x: right, y },
-      ])
-    if (x >= 0 && x <= right)
-      lines.push([
-        { x, y: 0 },
-        { x, y: bottom },
-      ])
+    if (isPriceVisible) lines.push(horizontalLine(y, 0, right))
+    if (isTimeVisible) lines.push(verticalLine(x, 0, bottom))
     strokeSegments(ctx, drawing, lines)
     setHitShapes(drawing, lines)
-    if (lines.length === 2) _draw_all_inflextion_point(ctx, drawing)
+    if (isTimeVisible && isPriceVisible) _draw_all_inflextion_point(ctx, drawing)
   },
 })

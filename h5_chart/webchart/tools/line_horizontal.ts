@@ -2,12 +2,12 @@
 import { drawToolModules } from '../objects/kinds'
 import { priceTagsAtPoints } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
-import { type HitSegment, setHitShapes } from '../paint/hit'
-import { _draw_single_inflection_point } from '../paint/primitives'
+import { setHitShapes } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfHorizontalLine } from './shared/bounds'
-import { strokeSegments } from './shared/strokes'
+import { paintHandles } from './shared/handles'
+import { horizontalLine, strokeSegments } from './shared/strokes'
 
 /** Returns the position of the handle. It is in the middle of the plot, wherever the user has tapped. */
 const handleOf = ({ points: [{ y }] }: Drawing, panel: _PanelParam): Point => {
@@ -20,14 +20,11 @@ drawToolModules.register([webChart_ToolType.HORIZONTAL_LINE], {
   priceTags: priceTagsAtPoints,
   moveHandle: handleOf,
   draw(ctx, drawing, panel) {
-    const { y, ing } = drawing.points[0]
+    const [{ y }] = drawing.points
     const { left, right } = plotArea(panel)
-    const line: HitSegment = [
-      { x: left, y },
-      { x: right, y },
-    ]
+    const line = horizontalLine(y, left, right)
     strokeSegments(ctx, drawing, [line])
     setHitShapes(drawing, [line])
-    if (ing) _draw_single_inflection_point(ctx, drawing, handleOf(drawing, panel).x, y)
+    paintHandles(ctx, drawing, [handleOf(drawing, panel)])
   },
 })

@@ -2,18 +2,20 @@
 import { drawToolModules } from '../objects/kinds'
 import { priceTagsAtPoints } from '../paint/axisTags'
 import { plotArea } from '../paint/geometry'
-import { type HitSegment, setHitShapes } from '../paint/hit'
+import { setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfHorizontalLine } from './shared/bounds'
-import { strokeSegments } from './shared/strokes'
+import { horizontalLine, strokeSegments } from './shared/strokes'
 
 drawToolModules.register([webChart_ToolType.H_RAY], {
   bounds: boundsOfHorizontalLine,
   priceTags: priceTagsAtPoints,
   draw(ctx, drawing, panel) {
     const [start] = drawing.points
-    const ray: HitSegment = [start, { x: Math.max(plotArea(panel).right, start.x), y: start.y }]
+    // A ray that starts to the right of the plot has no length.
+    const endX = Math.max(plotArea(panel).right, start.x)
+    const ray = horizontalLine(start.y, start.x, endX)
     strokeSegments(ctx, drawing, [ray])
     setHitShapes(drawing, [ray])
     _draw_all_inflextion_point(ctx, drawing)

@@ -1,6 +1,10 @@
-/** Paints lines, curves and filled bands in the style of a drawing or of one of its levels. */
+/**
+ * Creates the segments of straight lines. Paints lines, curves and filled bands in the style of a drawing or of one of
+ * its levels.
+ */
 import { colorFrom16toRgba } from '../../paint/colours'
 import { crispPen } from '../../paint/crispLines'
+import { distanceToSegment } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { fillBetween, setPen } from '../../paint/paths'
@@ -17,28 +21,52 @@ type Context = CanvasRenderingContext2D
  */
 export function strokeSegments(ctx: Context, style: LineStyle, segments: readonly HitSegment[]): void {
   const { lineColor, lineStyle, lineWidth } = style
+  const slopedWidth = lineWidth ?? 1
+  const { lineWidth: sharpWidth, lineCentre } = crispPen(ctx, slopedWidth)
   setContext(ctx, { strokeStyle: lineColor ?? '' })
   for (const [from, to] of segments) {
-    let width = lineWidth ?? 1
-    let [{ x: x1, y: y1 }, { x: x2, y: y2 }] = [from, to]
-    if (x1 === x2 || y1 === y2) {
-      const pen = crispPen(ctx, width)
-      width = pen.lineWidth
-      if (x1 === x2) x1 = x2 = pen.lineCentre(x1)
-      else y1 = y2 = pen.lineCentre(y1)
-    }
+    const isVertical = from.x === to.x
+    const isHorizontal = from.y === to.y
+    const width = isVertical || isHorizontal ? sharpWidth : slopedWidth
     setContext(ctx, { lineWidth: width })
     setLineStyle(ctx, lineStyle, width)
+
     ctx.beginPath()
-    ctx.moveTo(x1, y1)
-    ctx.lineTo(x2, y2)
+    if (isVertical) {
+      ctx.moveTo(lineCentre(from.x), from.y)
+      ctx.lineTo(lineCentre(to.x), to.y)
+    } else if (isHorizontal) {
+      ctx.moveTo(from.x, lineCentre(from.y))
+      ctx.lineTo(to.x, lineCentre(to.y))
+    } else {
+      ctx.moveTo(from.x, from.y)
+      ctx.lineTo(to.x, to.y)
+    }
     ctx.stroke()
   }
 }
 
+export const horizontalLine = (y: number, left: number, right: number): HitSegment => [
+  { x: left, y },
+  { x: right, y },
+]
+
+export const verticalLine = (x: number, top: number, bottom: number): HitSegment => [
+  { x, y: top },
+  { x, y: bottom },
+]
+
 /** Returns the segments that connect neighbouring points. */
 export const polylineSegments = (points: readonly Point[]): HitSegment[] =>
   points.slice(1).map((to, i) => [points[i], to])
+
+/** Returns the sides of a polygon. The last side leads back to the first corner. */
+export const polygonSides = (corners: readonly Point[]): HitSegment[] =>
+  polylineSegments([...corners, ...corners.slice(0, 1)])
+
+/** Whether a position is at most `tolerance` px away from the line through all points. */
+export const isNearPolyline = (x: number, y: number, points: readonly Point[], tolerance: number): boolean =>
+  polylineSegments(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= tolerance)
 
 /** Strokes the path that `tracePath` adds to the canvas. */
 export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => void): void {

@@ -4,11 +4,12 @@
  */
 import type { Bounds } from '../../objects/kinds'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
-import { endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
+import { type Area, endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
 import { type HitSegment, hitTestObject, isMouseIn, setHitShapes } from '../../paint/hit'
-import type { _PanelParam, Drawing, Point } from '../../state/records'
+import type { _PanelParam, Drawing, DrawPoint, Point } from '../../state/records'
 import { boundsAround, boundsOfRays } from './bounds'
 import { Chart_DrawTools_common_channel } from './classTool'
+import { type Handle, paintHandles } from './handles'
 import type { LineStyle } from './levels'
 import { fillBetween, strokeSegments } from './strokes'
 
@@ -29,14 +30,19 @@ export interface ChannelLine {
   readonly style: LineStyle
 }
 
+/** How the drag of a handle moves one point of the channel. */
+interface PointMove {
+  readonly pointIndex: number
+  /** Factors for the horizontal and the vertical offset of the drag. */
+  readonly x: 0 | 1
+  readonly y: -1 | 0 | 1
+}
+
 /**
- * How the drag of a handle moves a point: the index of the point, and factors for the horizontal and the vertical
- * offset of the drag.
- *
- * The magnet can snap the first point that moves vertically. All other points move as far as this one, so that the
- * channel keeps its shape.
+ * The points that the drag of a handle moves. The magnet can snap the first point to a price. The others move
+ * vertically as far as the first one, so that the channel keeps its shape.
  */
-export type PointMove = readonly [pointIndex: number, factorX: 0 | 1, factorY: -1 | 0 | 1]
+export type HandleMoves = readonly [PointMove, ...PointMove[]]
 
 /** Space in px around the channel for handles, arrows and prices. */
 const margin = 300
@@ -50,44 +56,53 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
    */
   protected abstract linesOf(drawing: Drawing<Options>): ChannelLine[]
   /**
-   * Returns the positions of the additional handles, which aren't at a point of the drawing. Their indices
-   * continue those of the points.
+   * Returns the additional handles, which aren't at a point of the drawing. Their indices continue those of the points.
    */
-  protected abstract extraHandles(drawing: Drawing<Options>): Point[]
+  protected abstract extraHandles(drawing: Drawing<Options>): Handle[]
   /** Returns for each handle which points a drag of this handle moves, and in which directions. */
-  protected abstract pointMovesOf(drawing: Drawing<Options>): readonly (readonly PointMove[])[]
+  protected abstract movesByHandle(drawing: Drawing<Options>): readonly HandleMoves[]
   protected abstract isFilled(drawing: Drawing<Options>): boolean
+  /** Paints the parts between the channel and its handles, such as labels. */
+  protected paintDetails?(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void
 
   protected render(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void {
     const [, p2, p3] = drawing.points
     if (p3) p3.x = p2.x
+
     const plot = plotArea(panel)
-    const segments = this.linesOf(drawing).map(({ segment, style }) => {
-      const visibleSegment = extendSegment(segment, drawing, (start, through) => endOfRay(start, through, plot))
+    const visibleSegments: HitSegment[] = []
+    for (const { segment, style } of this.linesOf(drawing)) {
+      const visibleSegment = extendSegment(segment, drawing, plot, endOfRay)
       strokeSegments(ctx, style, [visibleSegment])
-      return visibleSegment
-    })
-    setHitShapes(drawing, segments)
+      visibleSegments.push(visibleSegment)
+    }
+    setHitShapes(drawing, visibleSegments)
     if (p3 && this.isFilled(drawing)) fillBetween(ctx, drawing.fillColor, this.filledAreaOf(drawing, panel))
+
+    this.paintDetails?.(ctx, drawing, panel)
+    this.drawTools_create_channel_point(drawing.points)
+    paintHandles(ctx, drawing, this.extraHandles(drawing))
   }
 
   bounds(drawing: Drawing<Options>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const [p1, p2, p3] = positions
     if (!p3) return undefined
-    const secondEnd = { x: p2.x, y: p3.y }
-    const secondStart = this.secondLineStart(positions, drawing)
-    const channelBounds = boundsAround([p1, p2, secondEnd, secondStart], margin, margin)
+    const firstLine: HitSegment = [p1, p2]
+    const secondLine: HitSegment = [this.secondLineStart(positions, drawing), { x: p2.x, y: p3.y }]
+    const channelBounds = boundsAround([...firstLine, ...secondLine], margin, margin)
     if (!drawing.extendLeft && !drawing.extendRight) return channelBounds
-    const lines = [[p1, p2] as const, [secondStart, secondEnd] as const]
-    return boundsOfRays([...lines, ...lines.map(([from, to]) => [to, from] as const)], channelBounds, panelWidth)
+
+    const rays = [firstLine, secondLine, reversed(firstLine), reversed(secondLine)]
+    return boundsOfRays(rays, channelBounds, panelWidth)
   }
 
+  /** Returns the corners of the area between both lines. It reaches the left and right side of the plot if extended. */
   private filledAreaOf(drawing: Drawing<Options>, panel: _PanelParam): Point[] {
     const plot = plotArea(panel)
-    const [firstLine, secondLine] = this.linesOf(drawing).map(({ segment }) =>
-      extendSegment(segment, drawing, (start, through) => sideEndOfRay(start, through, plot)),
-    )
-    return [firstLine[0], firstLine[1], secondLine[1], secondLine[0]]
+    const [firstLine, secondLine] = this.linesOf(drawing)
+    const firstSide = extendSegment(firstLine.segment, drawing, plot, sideEndOfRay)
+    const secondSide = extendSegment(secondLine.segment, drawing, plot, sideEndOfRay)
+    return [...firstSide, ...reversed(secondSide)]
   }
 
   override drawInEditMode(
@@ -97,22 +112,13 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     xOffset: number,
     yOffset: number,
   ): void {
-    const { edit_status, points } = drawing
-    if (typeof edit_status === 'number') {
-      let hasSnapped = false
-      let verticalOffset = yOffset
-      for (const [index, factorX, factorY] of this.pointMovesOf(drawing)[edit_status]) {
-        const point = points[index]
-        const { y: previousY } = point
-        const maySnap: boolean = !hasSnapped && factorY !== 0
-        changeOnePoint(point, panel, xOffset * factorX, verticalOffset * factorY, maySnap ? 'change' : 'move')
-        if (maySnap) verticalOffset = (point.y - previousY) * factorY
-        hasSnapped ||= maySnap
-      }
-      this.draw(ctx, drawing, panel)
-    } else {
+    const { edit_status: draggedHandle, points } = drawing
+    if (typeof draggedHandle !== 'number') {
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
+      return
     }
+    movePoints(points, this.movesByHandle(drawing)[draggedHandle], panel, xOffset, yOffset)
+    this.draw(ctx, drawing, panel)
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<Options>): boolean {
@@ -127,10 +133,34 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   }
 }
 
+/** Moves points while the user drags a handle by an offset. */
+function movePoints(
+  points: readonly DrawPoint[],
+  [firstMove, ...otherMoves]: HandleMoves,
+  panel: _PanelParam,
+  xOffset: number,
+  yOffset: number,
+): void {
+  const firstPoint = points[firstMove.pointIndex]
+  const previousY = firstPoint.y
+  changeOnePoint(firstPoint, panel, xOffset * firstMove.x, yOffset * firstMove.y, 'change')
+
+  const snappedOffset = (firstPoint.y - previousY) * firstMove.y
+  for (const move of otherMoves) {
+    changeOnePoint(points[move.pointIndex], panel, xOffset * move.x, snappedOffset * move.y)
+  }
+}
+
+const reversed = ([from, to]: HitSegment): HitSegment => [to, from]
+
+/** Extends a segment on the sides that the options name. `findEnd` returns the end of a ray from `start`. */
 function extendSegment(
   [from, to]: HitSegment,
   { extendLeft, extendRight }: ChannelOptions,
-  findEnd: (start: Point, through: Point) => Point,
+  plot: Area,
+  findEnd: (start: Point, through: Point, area: Area) => Point,
 ): HitSegment {
-  return [extendLeft ? findEnd(to, from) : from, extendRight ? findEnd(from, to) : to]
+  const start = extendLeft ? findEnd(to, from, plot) : from
+  const end = extendRight ? findEnd(from, to, plot) : to
+  return [start, end]
 }

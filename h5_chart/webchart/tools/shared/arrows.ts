@@ -1,0 +1,23 @@
+/** Paints the arrow heads at the ends of lines. The user can switch on an arrow for each end. */
+import { drawLineArrow } from '../../paint/primitives'
+import type { Drawing, Point } from '../../state/records'
+import { webChart_LineArrow } from '../../vocabulary/enumerations'
+
+export interface ArrowOptions {
+  /** The end at the first point: one of `webChart_LineArrow`. */
+  lineLeftArrow?: number
+  /** The end at the last point. */
+  lineRightArrow?: number
+}
+
+/** Paints the arrow heads of the line through at least two points. */
+export function paintArrows(
+  ctx: CanvasRenderingContext2D,
+  drawing: Drawing<ArrowOptions>,
+  points: readonly Point[],
+): void {
+  const lastIndex = points.length - 1
+  if (drawing.lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, points[1], points[0])
+  if (drawing.lineRightArrow === webChart_LineArrow.ARROW)
+    drawLineArrow(ctx, drawing, points[lastIndex - 1], points[lastIndex])
+}
