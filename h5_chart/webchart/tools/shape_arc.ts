@@ -12,7 +12,9 @@ import { createShapeTool, signedDistanceFromLine, unfinishedShape, unitNormal } 
  * from their line as point 3.
  */
 export function apexOf([p1, p2, p3]: readonly Point[]): Point {
-  const [middle, normal, height] = [middleOf(p1, p2), unitNormal(p1, p2), signedDistanceFromLine(p1, p2, p3)]
+  const middle = middleOf(p1, p2)
+  const normal = unitNormal(p1, p2)
+  const height = signedDistanceFromLine(p1, p2, p3)
   return { x: middle.x + height * normal.x, y: middle.y + height * normal.y }
 }
 

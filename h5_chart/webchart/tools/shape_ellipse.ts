@@ -19,7 +19,8 @@ interface Ellipse {
 }
 
 export function ellipseThrough([p1, p2, p3]: readonly Point[]): Ellipse {
-  const [dx, dy] = [p2.x - p1.x, p2.y - p1.y]
+  const dx = p2.x - p1.x
+  const dy = p2.y - p1.y
   return {
     centre: middleOf(p1, p2),
     radiusX: Math.hypot(dx, dy) / 2,
@@ -32,28 +33,34 @@ export function ellipseThrough([p1, p2, p3]: readonly Point[]): Ellipse {
  * Returns 0 for a point on the outline, a negative number for a point inside, and a positive one for a point outside.
  */
 export function ellipseEquation(x: number, y: number, { centre, radiusX, radiusY, radians }: Ellipse): number {
-  const [dx, dy] = [x - centre.x, y - centre.y]
+  const dx = x - centre.x
+  const dy = y - centre.y
   const rotatedX = dx * Math.cos(radians) + dy * Math.sin(radians)
   const rotatedY = dy * Math.cos(radians) - dx * Math.sin(radians)
   return (rotatedX / radiusX) ** 2 + (rotatedY / radiusY) ** 2 - 1
 }
 
+/** Returns the ends of the axis that is perpendicular to the line through points 1 and 2. */
+function endsOfSecondAxis({ centre, radiusY, radians }: Ellipse): Point[] {
+  const dx = radiusY * Math.sin(radians)
+  const dy = -radiusY * Math.cos(radians)
+  return [
+    { x: centre.x + dx, y: centre.y + dy },
+    { x: centre.x - dx, y: centre.y - dy },
+  ]
+}
+
 const ellipse = createShapeTool({
   geometryOf({ points }) {
-    if (points.length < 3) return unfinishedShape(points)
+    const [p1, p2, p3] = points
+    if (!p3) return unfinishedShape(points)
     const shape = ellipseThrough(points)
     const { centre, radiusX, radiusY, radians } = shape
     const outline = new Path2D()
     outline.ellipse(centre.x, centre.y, radiusX, radiusY, radians, 0, 2 * Math.PI)
-    const [offsetX, offsetY] = [radiusY * Math.sin(radians), -radiusY * Math.cos(radians)]
     return {
       outline,
-      handles: [
-        points[0],
-        points[1],
-        { x: centre.x + offsetX, y: centre.y + offsetY },
-        { x: centre.x - offsetX, y: centre.y - offsetY },
-      ],
+      handles: [p1, p2, ...endsOfSecondAxis(shape)],
       isOnOutline: (x, y) => Math.abs(ellipseEquation(x, y, shape)) <= tolerance,
     }
   },

@@ -4,11 +4,11 @@ import { isOnShape } from '../paint/hit'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { createShapeTool, pathThrough, strokeAndFill } from './shared/shapeTool'
-import { polylineSegments, strokePath } from './shared/strokes'
+import { polygonSides, strokePath } from './shared/strokes'
 
 const polygon = createShapeTool({
   geometryOf({ points }) {
-    const sides = polylineSegments([...points, points[0]])
+    const sides = polygonSides(points)
     return {
       outline: pathThrough(points),
       handles: points,

@@ -10,59 +10,73 @@ import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { createShapeTool, pathThrough } from './shared/shapeTool'
-import { polylineSegments, setPen } from './shared/strokes'
+import { polygonSides, setPen } from './shared/strokes'
 
-/** For each handle, the axes along which a drag of the handle moves point 1, and those along which it moves point 2. */
-const axesByHandle: readonly (readonly [first: string, second: string])[] = [
-  ['xy', ''],
+/** How the drag of a handle moves a point: along both axes, along one of them, or not at all. */
+type Movement = 'xy' | 'x' | 'y' | 'none'
+
+/** For each handle, how a drag of the handle moves both points. */
+const movementsByHandle: readonly (readonly [first: Movement, second: Movement])[] = [
+  // The corners.
+  ['xy', 'none'],
   ['y', 'x'],
-  ['', 'xy'],
+  ['none', 'xy'],
   ['x', 'y'],
-  ['y', ''],
-  ['', 'x'],
-  ['', 'y'],
-  ['x', ''],
+  // The sides: top, right, bottom and left, if point 1 is the top left corner.
+  ['y', 'none'],
+  ['none', 'x'],
+  ['none', 'y'],
+  ['x', 'none'],
 ]
 
+/** Returns the corners in the order of the sides, beginning with point 1. */
 function cornersOf([p1, p2]: readonly Point[]): Point[] {
   return [p1, { x: p2.x, y: p1.y }, p2, { x: p1.x, y: p2.y }]
 }
 
-function moveAlongAxes(point: DrawPoint, axes: string, panel: _PanelParam, xOffset: number, yOffset: number): void {
+function movePoint(point: DrawPoint, movement: Movement, panel: _PanelParam, xOffset: number, yOffset: number): void {
   const { x, y } = point
-  changeOnePoint(point, panel, axes.includes('x') ? xOffset : 0, axes.includes('y') ? yOffset : 0, 'change')
-  if (!axes.includes('x')) point.x = x
-  if (!axes.includes('y')) point.y = y
+  const movesX = movement === 'x' || movement === 'xy'
+  const movesY = movement === 'y' || movement === 'xy'
+  changeOnePoint(point, panel, movesX ? xOffset : 0, movesY ? yOffset : 0, 'change')
+  // The magnet and the slots may also have moved the point along the other axis.
+  if (!movesX) point.x = x
+  if (!movesY) point.y = y
 }
 
 const rectangle = createShapeTool({
   geometryOf({ points }) {
     const corners = cornersOf(points)
-    const sides = polylineSegments([...corners, corners[0]])
+    const sides = polygonSides(corners)
+    const sideHandles = sides.map(([from, to]) => ({ ...middleOf(from, to), isSquare: true }))
     return {
       outline: pathThrough(corners),
-      handles: [...corners, ...sides.map(([from, to]) => middleOf(from, to))],
+      handles: [...corners, ...sideHandles],
       isOnOutline: (x, y) => sides.some((side) => isOnShape(x, y, side)),
     }
   },
-  circularHandleCount: 4,
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
-    for (const [i, point] of points.entries()) {
-      if (draggedHandle === 'move') changeOnePoint(point, panel, xOffset, yOffset)
-      else moveAlongAxes(point, axesByHandle[Number(draggedHandle)][i], panel, xOffset, yOffset)
+    if (draggedHandle === 'move') {
+      for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
+      return
     }
+    const [firstMovement, secondMovement] = movementsByHandle[Number(draggedHandle)]
+    movePoint(points[0], firstMovement, panel, xOffset, yOffset)
+    movePoint(points[1], secondMovement, panel, xOffset, yOffset)
   },
   paint(ctx, drawing) {
     const [p1, p2] = drawing.points
     const { lineCentre, lineWidth } = crispPen(ctx, drawing.lineWidth ?? 1)
-    const [left, top] = [lineCentre(p1.x), lineCentre(p1.y)]
-    const box = [left, top, lineCentre(p2.x) - left, lineCentre(p2.y) - top] as const
+    const x = lineCentre(p1.x)
+    const y = lineCentre(p1.y)
+    const width = lineCentre(p2.x) - x
+    const height = lineCentre(p2.y) - y
     if (drawing.showBg) {
       setContext(ctx, { fillStyle: drawing.fillColor })
-      ctx.fillRect(...box)
+      ctx.fillRect(x, y, width, height)
     }
     setPen(ctx, { ...drawing, lineWidth })
-    ctx.strokeRect(...box)
+    ctx.strokeRect(x, y, width, height)
   },
 })
 

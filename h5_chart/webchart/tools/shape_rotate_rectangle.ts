@@ -3,7 +3,7 @@
  * between the other two sides.
  */
 import { drawToolModules } from '../objects/kinds'
-import { isMouseOnLine } from '../paint/hit'
+import { type HitSegment, isMouseOnLine } from '../paint/hit'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
@@ -14,39 +14,40 @@ import {
   unfinishedShape,
   unitNormal,
 } from './shared/shapeTool'
-import { polylineSegments } from './shared/strokes'
+import { polygonSides } from './shared/strokes'
 
 /** Maximum distance in px between a side and a touch that hits it. */
 const hitTolerance = 5
 
+/** Returns the corners in the order of the sides. */
 export function rotatedCorners([p1, p2, p3]: readonly Point[]): Point[] {
   const normal = unitNormal(p1, p2)
   const halfWidth = Math.abs(signedDistanceFromLine(p1, p2, p3))
-  const pointBeside = ({ x, y }: Point, distance: number): Point => ({
-    x: x + distance * normal.x,
-    y: y + distance * normal.y,
-  })
+  const dx = halfWidth * normal.x
+  const dy = halfWidth * normal.y
   return [
-    pointBeside(p1, halfWidth),
-    pointBeside(p1, -halfWidth),
-    pointBeside(p2, -halfWidth),
-    pointBeside(p2, halfWidth),
+    { x: p1.x + dx, y: p1.y + dy },
+    { x: p1.x - dx, y: p1.y - dy },
+    { x: p2.x - dx, y: p2.y - dy },
+    { x: p2.x + dx, y: p2.y + dy },
   ]
 }
 
 const rectangle = createShapeTool({
   geometryOf({ points }) {
-    if (points.length < 3) return unfinishedShape(points)
+    const [p1, p2, p3] = points
+    if (!p3) return unfinishedShape(points)
     const corners = rotatedCorners(points)
-    const sides = polylineSegments([...corners, corners[0]])
     return {
       outline: pathThrough(corners),
-      handles: [points[0], points[1], ...corners],
-      isOnOutline: (x, y) =>
-        sides.some(([from, to]) => isMouseOnLine(x, y, from.x, from.y, to.x, to.y, 2 * hitTolerance)),
+      handles: [p1, p2, ...corners],
+      isOnOutline: (x, y) => polygonSides(corners).some((side) => isOnSide(x, y, side)),
     }
   },
   drag: dragAxisOrWidth,
 })
+
+const isOnSide = (x: number, y: number, [from, to]: HitSegment): boolean =>
+  isMouseOnLine(x, y, from.x, from.y, to.x, to.y, 2 * hitTolerance)
 
 drawToolModules.register([webChart_ToolType.ROTATED_RECTANGLE], rectangle)

@@ -7,9 +7,9 @@ import type { DrawTool } from '../../objects/kinds'
 import { changeOnePoint } from '../../paint/dragStep'
 import { hitTestObject } from '../../paint/hit'
 import { setContext } from '../../paint/lineStyle'
-import { _draw_single_inflection_point } from '../../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { boundsOfShape } from './bounds'
+import { type Handle, paintHandles } from './handles'
 import { setPen } from './strokes'
 
 type Context = CanvasRenderingContext2D
@@ -22,7 +22,7 @@ interface ShapeOptions {
 interface ShapeGeometry {
   readonly outline: Path2D
   /** The handles, in the order of the hit test. `edit_status` contains the index of the dragged handle. */
-  readonly handles: readonly Point[]
+  readonly handles: readonly Handle[]
   /** Whether a touch at this position hits the outline. */
   isOnOutline(x: number, y: number): boolean
 }
@@ -44,39 +44,34 @@ interface ShapeDefinition {
   drag?: DragStep
   /** Paints the shape. Default: the outline, and then the fill on top of it. */
   paint?(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void
-  /** The number of circular handles. All handles after them are square. Default: all are circular. */
-  circularHandleCount?: number
 }
 
-export function createShapeTool({
-  geometryOf,
-  drag,
-  paint = strokeAndFill,
-  circularHandleCount = Number.POSITIVE_INFINITY,
-}: ShapeDefinition): DrawTool<ShapeOptions> {
-  const draw: DrawTool<ShapeOptions>['draw'] = (ctx, drawing) => {
+export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: ShapeDefinition): DrawTool<ShapeOptions> {
+  function draw(ctx: Context, drawing: ShapeDrawing): void {
     const { outline, handles } = geometryOf(drawing)
     paint(ctx, drawing, outline)
-    if (!drawing.points[0].ing) return
-    for (const [i, { x, y }] of handles.entries())
-      _draw_single_inflection_point(ctx, drawing, x, y, i >= circularHandleCount)
+    paintHandles(ctx, drawing, handles)
   }
-  const isMouseIn = (x: number, y: number, drawing: ShapeDrawing): boolean => {
+
+  function isMouseIn(x: number, y: number, drawing: ShapeDrawing): boolean {
     const { handles, isOnOutline } = geometryOf(drawing)
     return hitTestObject(x, y, drawing, handles, () => isOnOutline(x, y))
   }
+
+  /** Hit test of the eraser, which also hits the fill. */
+  function isEraserIn(x: number, y: number, drawing: ShapeDrawing): boolean {
+    if (isMouseIn(x, y, drawing)) return true
+    return drawing.showBg && isInsideOutline(x, y, geometryOf(drawing).outline)
+  }
+
+  const tool: DrawTool<ShapeOptions> = { draw, bounds: boundsOfShape, isMouseIn, isEraserIn }
+  if (!drag) return tool
   return {
-    draw,
-    bounds: boundsOfShape,
-    drawInEditMode:
-      drag &&
-      ((ctx, drawing, panel, ...stepArgs) => {
-        drag(drawing, panel, ...stepArgs)
-        draw(ctx, drawing, panel)
-      }),
-    isMouseIn,
-    isEraserIn: (x, y, drawing) =>
-      isMouseIn(x, y, drawing) || (drawing.showBg && isInsideOutline(x, y, geometryOf(drawing).outline)),
+    ...tool,
+    drawInEditMode(ctx, drawing, panel, xOffset, yOffset, x, y) {
+      drag(drawing, panel, xOffset, yOffset, x, y)
+      draw(ctx, drawing)
+    },
   }
 }
 
@@ -112,9 +107,10 @@ export const unfinishedShape = (points: readonly Point[]): ShapeGeometry => ({
  * straight up or down if the line is horizontal. Two identical points count as a vertical line.
  */
 export function unitNormal(lineStart: Point, lineEnd: Point): Point {
-  const [dx, dy] = [lineEnd.x - lineStart.x, lineEnd.y - lineStart.y]
-  const length = Math.hypot(dx, dy)
+  const dx = lineEnd.x - lineStart.x
+  const dy = lineEnd.y - lineStart.y
   if (dx === 0) return { x: 1, y: 0 }
+  const length = Math.hypot(dx, dy)
   return dy < 0 ? { x: -dy / length, y: dx / length } : { x: dy / length, y: -dx / length }
 }
 
@@ -133,13 +129,16 @@ export function signedDistanceFromLine(lineStart: Point, lineEnd: Point, point: 
  * moves the third point to the touch point.
  */
 export const dragAxisOrWidth: DragStep = ({ edit_status: draggedHandle, points }, panel, xOffset, yOffset, x, y) => {
+  const handleIndex = Number(draggedHandle)
+  const hasMoved = xOffset !== 0 || yOffset !== 0
   if (draggedHandle === 'move') {
     for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
-  } else if (Number(draggedHandle) < 2) {
-    changeOnePoint(points[Number(draggedHandle)], panel, xOffset, yOffset)
-  } else if (xOffset !== 0 || yOffset !== 0) {
+  } else if (handleIndex < 2) {
+    changeOnePoint(points[handleIndex], panel, xOffset, yOffset)
+  } else if (hasMoved) {
     // A touch that hasn't moved yet must not change the shape.
-    const thirdPoint = Object.assign(points[2], { x, y, xEditing: x, yEditing: y })
+    const [, , thirdPoint] = points
+    Object.assign(thirdPoint, { x, y, xEditing: x, yEditing: y })
     changeOnePoint(thirdPoint, panel, 0, 0)
   }
 }
