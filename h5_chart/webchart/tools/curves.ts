@@ -9,14 +9,13 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineArrow } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
+import type { ArrowOptions } from './shared/arrows'
 import { controlPointThrough, curvePath, fitControlPoints, isNearCurve, pointOnCurve } from './shared/bezier'
 import { boundsOfShape } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { setPen } from './shared/strokes'
 
-interface CurveOptions {
-  lineLeftArrow?: number
-  lineRightArrow?: number
+interface CurveOptions extends ArrowOptions {
   /** 1 after the points that bend the line have been added to the drawing. */
   _init?: number
 }
@@ -29,23 +28,28 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
   protected abstract curveThrough(points: readonly Point[]): Point[]
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<CurveOptions>, panel: _PanelParam): void {
+    const isFinished = drawing.status !== webChart_DrawObjStatus.new_one
+    if (isFinished && !drawing._init) this.addBendPoints(drawing, panel)
+    if (drawing.points.length > 1) this.paintCurve(ctx, drawing)
+    this.drawTools_create_channel_point(drawing.points)
+  }
+
+  private paintCurve(ctx: CanvasRenderingContext2D, drawing: Drawing<CurveOptions>): void {
     const { points, lineLeftArrow, lineRightArrow } = drawing
-    if (!drawing._init && drawing.status !== webChart_DrawObjStatus.new_one) this.addBendPoints(drawing, panel)
-    if (points.length > 1) {
-      const curve = this.curveOf(drawing)
-      const [start, end] = points
-      if (lineLeftArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.1), start)
-      if (lineRightArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.9), end)
-      setPen(ctx, drawing)
-      ctx.stroke(curvePath(curve))
-    }
-    this.drawTools_create_channel_point(points)
+    const [start, end] = points
+    const curve = this.curveOf(drawing)
+    if (lineLeftArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.1), start)
+    if (lineRightArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.9), end)
+    setPen(ctx, drawing)
+    ctx.stroke(curvePath(curve))
   }
 
   private addBendPoints(drawing: Drawing<CurveOptions>, panel: _PanelParam): void {
     const [start, end] = drawing.points
-    for (const bendPoint of this.bendPointsOf(start, end))
-      drawing.points.push({ ...anchorAt(bendPoint, panel), ing: end.ing })
+    for (const bendPoint of this.bendPointsOf(start, end)) {
+      const point = anchorAt(bendPoint, panel)
+      drawing.points.push({ ...point, ing: end.ing })
+    }
     drawing._init = 1
   }
 
@@ -55,11 +59,9 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<CurveOptions>): boolean {
+    if (this.mouse_isIn_point(x, y, drawing)) return true
     const tolerance = (drawing.lineWidth ?? 1) + this.lineMouseCheckDiff
-    return (
-      this.mouse_isIn_point(x, y, drawing) ||
-      hitTestObject(x, y, drawing, [], () => isNearCurve(x, y, this.curveOf(drawing), tolerance))
-    )
+    return hitTestObject(x, y, drawing, [], () => isNearCurve(x, y, this.curveOf(drawing), tolerance))
   }
 }
 
@@ -78,7 +80,9 @@ export class DrawTools_draw_curve extends BentLine {
 export class DrawTools_doudleCurve extends BentLine {
   /** Returns the points after a quarter and three quarters of an S-shaped curve. */
   protected bendPointsOf(start: Point, end: Point): Point[] {
-    const [dx, dy] = [end.x - start.x, end.y - start.y]
+    const dx = end.x - start.x
+    const dy = end.y - start.y
+    /** Returns a point at a fraction of the line, and moved `sideways` by a fraction of the line's length. */
     const pointBeside = (fraction: number, sideways: number): Point => ({
       x: start.x + fraction * dx - sideways * dy,
       y: start.y + fraction * dy + sideways * dx,

@@ -11,6 +11,8 @@ import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { setPen } from './shared/strokes'
 
+type Context = CanvasRenderingContext2D
+
 interface TimeCycleOptions {
   showBg: boolean
   fillColor: string
@@ -18,10 +20,13 @@ interface TimeCycleOptions {
 
 /** Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. */
 export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, panelWidth: number): number[] {
-  const [middleX, diameter] = [(x1 + x2) / 2, Math.abs(x2 - x1)]
+  const diameter = Math.abs(x2 - x1)
+  // The semicircle between the two points has the index 0.
+  const middleX = (x1 + x2) / 2
   const firstIndex = Math.ceil((-diameter - middleX) / diameter)
   const lastIndex = Math.floor((panelWidth + diameter - middleX) / diameter) + 1
-  return Array.from({ length: lastIndex - firstIndex + 1 }, (_, i) => middleX + (firstIndex + i) * diameter)
+  const count = lastIndex - firstIndex + 1
+  return Array.from({ length: count }, (_, i) => middleX + (firstIndex + i) * diameter)
 }
 
 /** Space in px around a point for its handle. */
@@ -32,22 +37,17 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     return end && boundsAround([start], Number.POSITIVE_INFINITY, Math.abs(end.x - start.x) / 2 + handleMargin)
   }
 
-  protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<TimeCycleOptions>, { width }: _PanelParam): void {
-    const { points, lineColor, showBg, fillColor } = drawing
+  protected render(ctx: Context, drawing: Drawing<TimeCycleOptions>, { width }: _PanelParam): void {
+    const { points, lineColor, lineWidth } = drawing
     const [p1, p2] = points
-    Object.assign(p2, { y: p1.y, yPrice: p1.yPrice })
+    p2.y = p1.y
+    p2.yPrice = p1.yPrice
     const radius = Math.abs(p2.x - p1.x) / 2
     if (radius > 0.5) {
-      setPen(ctx, drawing)
-      ctx.beginPath()
-      for (const centreX of cycleCentres(p1, p2, width)) ctx.arc(centreX, p1.y, radius, Math.PI, 2 * Math.PI)
-      if (showBg) {
-        setContext(ctx, { fillStyle: fillColor })
-        ctx.fill()
-      }
-      ctx.stroke()
+      paintSemicircles(ctx, drawing, radius, width)
     } else {
-      const thickness = drawing.lineWidth ?? 1
+      // Semicircles that are narrower than a pixel look like a line.
+      const thickness = lineWidth ?? 1
       setContext(ctx, { fillStyle: lineColor ?? '' })
       ctx.fillRect(0, p1.y - thickness, width, thickness)
     }
@@ -59,13 +59,26 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     const [p1, p2] = drawing.points
     const diameter = Math.abs(p2.x - p1.x)
     if (diameter <= 1) return false
+
     const middleX = (p1.x + p2.x) / 2
-    const nearestCentre = middleX + Math.round((x - middleX) / diameter) * diameter
-    if (!webchart_isPointOnArc(x, y, nearestCentre, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance))
-      return false
-    drawing.edit_status = this._movePoint
-    return true
+    const nearestIndex = Math.round((x - middleX) / diameter)
+    const centreX = middleX + nearestIndex * diameter
+    const isHit = webchart_isPointOnArc(x, y, centreX, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance)
+    if (isHit) drawing.edit_status = this._movePoint
+    return isHit
   }
+}
+
+function paintSemicircles(ctx: Context, drawing: Drawing<TimeCycleOptions>, radius: number, panelWidth: number): void {
+  const [p1, p2] = drawing.points
+  setPen(ctx, drawing)
+  ctx.beginPath()
+  for (const centreX of cycleCentres(p1, p2, panelWidth)) ctx.arc(centreX, p1.y, radius, Math.PI, 2 * Math.PI)
+  if (drawing.showBg) {
+    setContext(ctx, { fillStyle: drawing.fillColor })
+    ctx.fill()
+  }
+  ctx.stroke()
 }
 
 export const drawTools_time_cycles = new DrawTools_time_cycles()

@@ -5,7 +5,7 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { strokeSegments } from './shared/strokes'
+import { strokeSegments, verticalLine } from './shared/strokes'
 
 interface CyclicOptions {
   /** The line style of the connection between the two points. */
@@ -14,12 +14,18 @@ interface CyclicOptions {
 
 /** Returns the x positions of all visible lines. They are a whole number of slots apart, and at least one slot. */
 export function cyclicLinePositions(x1: number, x2: number, slotWidth: number, panelWidth: number): number[] {
-  const distance = Math.max(Math.round(Math.abs(x2 - x1) / slotWidth), 1) * slotWidth
-  const step = x2 > x1 ? distance : -distance
-  // The first line is computed, and not searched in a loop from point 1, because this point may be years away.
-  const firstIndex = Math.max(Math.ceil((x2 > x1 ? -x1 : panelWidth - x1) / step), 0)
-  const lastIndex = Math.floor((x2 > x1 ? panelWidth - x1 : -x1) / step)
-  return Array.from({ length: Math.max(lastIndex - firstIndex + 1, 0) }, (_, i) => x1 + (firstIndex + i) * step)
+  const slotsBetweenLines = Math.max(Math.round(Math.abs(x2 - x1) / slotWidth), 1)
+  const distance = slotsBetweenLines * slotWidth
+  const goesRight = x2 > x1
+  const step = goesRight ? distance : -distance
+  const nearBorder = goesRight ? 0 : panelWidth
+  const farBorder = goesRight ? panelWidth : 0
+  // The first line is computed, and not searched in a loop from point 1, because this point may be years away. The line
+  // at point 1 has the index 0.
+  const firstIndex = Math.max(Math.ceil((nearBorder - x1) / step), 0)
+  const lastIndex = Math.floor((farBorder - x1) / step)
+  const lineCount = Math.max(lastIndex - firstIndex + 1, 0)
+  return Array.from({ length: lineCount }, (_, i) => x1 + (firstIndex + i) * step)
 }
 
 /** Space in px around a point for its handle. */
@@ -39,21 +45,15 @@ export class DrawTools_cyclicLines_channel extends Chart_DrawTools_common_channe
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<CyclicOptions>, panel: _PanelParam): void {
     const { points, lineColor, lineWidth, linkLineStyle } = drawing
     const [p1, p2] = points
-    const { wItem, width, height } = panel
-    const positions = p1.x === p2.x ? [p1.x] : cyclicLinePositions(p1.x, p2.x, wItem, width)
-    const lines = positions.map(
-      (x): HitSegment => [
-        { x, y: 0 },
-        { x, y: height },
-      ],
-    )
+    const hasDistance = p1.x !== p2.x
+    const positions = hasDistance ? cyclicLinePositions(p1.x, p2.x, panel.wItem, panel.width) : [p1.x]
+    const lines = positions.map((x) => verticalLine(x, 0, panel.height))
+    const connection: HitSegment[] = hasDistance && lines.length > 0 ? [[p1, p2]] : []
+
     strokeSegments(ctx, drawing, lines)
-    const connection: HitSegment[] = p1.x === p2.x || lines.length === 0 ? [] : [[p1, p2]]
     strokeSegments(ctx, { lineColor, lineWidth, lineStyle: linkLineStyle }, connection)
-    recordHitLines(
-      drawing,
-      [...connection, ...lines].map((line): HitLine => [...line, lineWidth]),
-    )
+    const hitLines = [...connection, ...lines].map((line): HitLine => [...line, lineWidth])
+    recordHitLines(drawing, hitLines)
     this.drawTools_create_channel_point(points)
   }
 

@@ -1,6 +1,6 @@
 /** The sine line: a wave across the whole plot, with a crest at one of its points and a trough at the other. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { plotArea } from '../paint/geometry'
+import { middleOf, plotArea } from '../paint/geometry'
 import { hitTestObject } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
@@ -13,8 +13,10 @@ const hitTolerance = 5
 
 /** Returns the y position of the wave at an x position, or NaN if `p1` and `p2` have the same x. */
 export function sineAt(x: number, p1: Point, p2: Point): number {
-  const [middleX, middleY] = [(p1.x + p2.x) / 2, (p1.y + p2.y) / 2]
-  return middleY + ((p2.y - p1.y) / 2) * Math.sin((Math.PI * (x - middleX)) / (p2.x - p1.x))
+  const middle = middleOf(p1, p2)
+  const amplitude = (p2.y - p1.y) / 2
+  const phase = (Math.PI * (x - middle.x)) / (p2.x - p1.x)
+  return middle.y + amplitude * Math.sin(phase)
 }
 
 /** Space in px around a point for its handle. */
@@ -26,14 +28,16 @@ export const sine_wave: DrawTool = {
     const [p1, p2] = drawing.points
     const { right } = plotArea(panel)
     if (p1.x !== p2.x) {
-      const wave = Array.from({ length: Math.floor(right) + 1 }, (_, x) => ({ x, y: sineAt(x, p1, p2) }))
+      const wave: Point[] = []
+      for (let x = 0; x <= right; x++) wave.push({ x, y: sineAt(x, p1, p2) })
       strokePath(ctx, drawing, wave)
     }
     _draw_all_inflextion_point(ctx, drawing)
   },
   isMouseIn(x, y, drawing) {
     const [p1, p2] = drawing.points
-    return hitTestObject(x, y, drawing, drawing.points, () => Math.abs(y - sineAt(x, p1, p2)) <= hitTolerance)
+    const isOnWave = () => Math.abs(y - sineAt(x, p1, p2)) <= hitTolerance
+    return hitTestObject(x, y, drawing, drawing.points, isOnWave)
   },
 }
 

@@ -6,9 +6,9 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { endOfRay, plotArea } from '../paint/geometry'
 import { type Arc, hitTestObject, isMouseInArc, isOnShape, lineTolerance } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeCurve } from './shared/strokes'
+import { strokeCurve, strokePath } from './shared/strokes'
 
 interface SpiralOptions {
   /** The index of the last arc. The first arc has the index 0. */
@@ -22,6 +22,20 @@ const firstRadiusDivisor = 4.9
 /** Maximum radius in px. Larger arcs are never visible, and a damaged drawing may have a huge number of them. */
 const maxRadius = 1e6
 
+/** Returns the radii of the arcs. Each is the sum of the two before it, like the Fibonacci numbers. */
+function spiralRadii(firstRadius: number, maxSegments: number): number[] {
+  const radii: number[] = []
+  let previousRadius = firstRadius
+  let radius = firstRadius
+  while (radii.length <= maxSegments && radius < maxRadius) {
+    radii.push(radius)
+    const nextRadius = previousRadius + radius
+    previousRadius = radius
+    radius = nextRadius
+  }
+  return radii
+}
+
 /**
  * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the
  * end of the arc before it.
@@ -31,20 +45,28 @@ export function spiralArcs(
   { maxSegments, isClockwise: isCounterclockwise }: SpiralOptions,
 ): Arc[] {
   const firstRadius = Math.hypot(p2.x - p1.x, p2.y - p1.y) / firstRadiusDivisor
-  const turn = isCounterclockwise ? -Math.PI / 2 : Math.PI / 2
+  const quarterTurn = isCounterclockwise ? -Math.PI / 2 : Math.PI / 2
   const arcs: Arc[] = []
   let start = p1
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
-  let [previousRadius, r] = [firstRadius, firstRadius]
-  for (let i = 0; i <= maxSegments && r < maxRadius; i++) {
-    const endAngle = startAngle + turn
-    const [x, y] = [start.x - r * Math.cos(startAngle), start.y - r * Math.sin(startAngle)]
+  for (const r of spiralRadii(firstRadius, maxSegments)) {
+    const endAngle = startAngle + quarterTurn
+    const x = start.x - r * Math.cos(startAngle)
+    const y = start.y - r * Math.sin(startAngle)
     arcs.push({ x, y, r, startAngle, endAngle, angleState: isCounterclockwise })
+
+    // The next arc continues where this one ends.
     start = { x: x + r * Math.cos(endAngle), y: y + r * Math.sin(endAngle) }
     startAngle = endAngle
-    ;[previousRadius, r] = [r, previousRadius + r]
   }
   return arcs
+}
+
+function isOnSpiral(x: number, y: number, drawing: Drawing<SpiralOptions>, panel: _PanelParam): boolean {
+  const [p1, p2] = drawing.points
+  const rayEnd = endOfRay(p1, p2, plotArea(panel))
+  if (isOnShape(x, y, [p1, rayEnd])) return true
+  return spiralArcs(drawing.points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
 }
 
 export const fibonacci_spiral: DrawTool<SpiralOptions> = {
@@ -52,10 +74,7 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
     const [p1, p2] = drawing.points
     const rayEnd = endOfRay(p1, p2, plotArea(panel))
     ctx.lineCap = 'round'
-    strokeCurve(ctx, drawing, () => {
-      ctx.moveTo(p1.x, p1.y)
-      ctx.lineTo(rayEnd.x, rayEnd.y)
-    })
+    strokePath(ctx, drawing, [p1, rayEnd])
     strokeCurve(ctx, drawing, () => {
       for (const { x, y, r, startAngle, endAngle, angleState } of spiralArcs(drawing.points, drawing)) {
         ctx.arc(x, y, r, startAngle, endAngle, angleState)
@@ -64,18 +83,8 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
     ctx.lineCap = 'butt'
     _draw_all_inflextion_point(ctx, drawing)
   },
-  isMouseIn(x, y, drawing, panel) {
-    const { points } = drawing
-    const [p1, p2] = points
-    const isOnBody = () => {
-      const rayEnd = endOfRay(p1, p2, plotArea(panel))
-      return (
-        isOnShape(x, y, [p1, rayEnd]) ||
-        spiralArcs(points, drawing).some((arc) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
-      )
-    }
-    return hitTestObject(x, y, drawing, points, isOnBody)
-  },
+  isMouseIn: (x, y, drawing, panel) =>
+    hitTestObject(x, y, drawing, drawing.points, () => isOnSpiral(x, y, drawing, panel)),
 }
 
 drawToolModules.register([webChart_ToolType.FIBONACCI_SPIRAL], fibonacci_spiral)

@@ -7,7 +7,7 @@ import { type Area, endOfRay, getLineSegIntersection, lastCrossingOfRay, plotAre
 import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, placedPoints } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfRays, boundsOfShape } from './shared/bounds'
 import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
@@ -25,42 +25,43 @@ interface PatternShape {
 export function patternShape(points: readonly Point[], plot: Area): PatternShape | undefined {
   const [start, shoulder1, trough1, head, trough2, shoulder2, end] = points
   if (!trough2) return undefined
+
+  // Outside the plot, the neckline is longer, so that it also reaches the legs there.
   const isInPlot = ({ x, y }: Point) => x >= plot.left && x <= plot.right && y >= plot.top && y <= plot.bottom
   const extendToBorder = points.every(isInPlot) ? endOfRay : lastCrossingOfRay
-  const neckline: [Point, Point] = [extendToBorder(trough2, trough1, plot), extendToBorder(trough1, trough2, plot)]
-  const areas = [[trough1, head, trough2]]
+  const startAtBorder = extendToBorder(trough2, trough1, plot)
+  const endAtBorder = extendToBorder(trough1, trough2, plot)
+  const crossingWithFirstLeg = getLineSegIntersection(trough1, startAtBorder, start, shoulder1)
+  const crossingWithLastLeg = end && getLineSegIntersection(trough2, endAtBorder, shoulder2, end)
 
-  const necklineStart = getLineSegIntersection(trough1, neckline[0], start, shoulder1)
-  if (necklineStart) {
-    neckline[0] = necklineStart
-    areas.push([necklineStart, shoulder1, trough1])
-  }
-  const necklineEnd = end && getLineSegIntersection(trough2, neckline[1], shoulder2, end)
-  if (necklineEnd) {
-    neckline[1] = necklineEnd
-    areas.push([necklineEnd, trough2, shoulder2])
-  }
-  return { neckline, areas }
+  const areas = [[trough1, head, trough2]]
+  if (crossingWithFirstLeg) areas.push([crossingWithFirstLeg, shoulder1, trough1])
+  if (crossingWithLastLeg) areas.push([crossingWithLastLeg, trough2, shoulder2])
+  return { neckline: [crossingWithFirstLeg ?? startAtBorder, crossingWithLastLeg ?? endAtBorder], areas }
+}
+
+function paintWithNeckline(ctx: CanvasRenderingContext2D, drawing: Drawing<AreaOptions>, shape: PatternShape): void {
+  const [p1, p2] = shape.neckline
+  paintPatternLine(ctx, drawing, [shape.neckline])
+  setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
+  _draw_dashed([{ p1, p2 }], ctx, drawing)
+  fillAreas(ctx, drawing, shape.areas)
 }
 
 export const form_head_shoulder: DrawTool<AreaOptions> = {
   bounds(drawing, positions, panelWidth) {
     const [, , trough1, , trough2] = positions
+    if (!trough2) return undefined
     const necklineRays = [
       [trough1, trough2],
       [trough2, trough1],
     ] as const
-    return trough2 && boundsOfRays(necklineRays, boundsOfShape(drawing, positions), panelWidth)
+    return boundsOfRays(necklineRays, boundsOfShape(drawing, positions), panelWidth)
   },
   draw(ctx, drawing, panel) {
     const shape = patternShape(placedPoints(drawing), plotArea(panel))
-    paintPatternLine(ctx, drawing, shape && [shape.neckline])
-    if (shape) {
-      const [p1, p2] = shape.neckline
-      setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
-      _draw_dashed([{ p1, p2 }], ctx, drawing)
-      fillAreas(ctx, drawing, shape.areas)
-    }
+    if (shape) paintWithNeckline(ctx, drawing, shape)
+    else paintPatternLine(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing, true)
   },
   isEraserIn: createEraserHitTest((points, panel) => patternShape(points, plotArea(panel))?.areas ?? []),

@@ -6,7 +6,7 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, calcNumInDashed, placedPoints } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { _PanelParam, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsOfShape } from './shared/bounds'
 import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
@@ -15,34 +15,40 @@ import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } fr
  * The indices of three points. A dashed line connects the first and the last. Its label is the price range from the
  * second to the last point, as a ratio of the range from the first to the second.
  */
-type DashedLine = readonly [start: number, middle: number, end: number]
+type RatioPoints = readonly [start: number, middle: number, end: number]
 
-/**
- * Returns the triangles between points 1 to 3 and between points 3 to 5. Leaves out a triangle whose
- * points aren't all placed.
- */
-const trianglesOf = (points: readonly Point[]): Point[][] =>
-  [points.slice(0, 3), points.slice(2, 5)].filter(({ length }) => length === 3)
+/** Returns the dashed lines whose points are all placed, with their labels. */
+function labelledLinesOf(ratios: readonly RatioPoints[], points: readonly Point[], panel: _PanelParam) {
+  const lines: { p1: Point; p2: Point; text: string }[] = []
+  for (const [startIndex, middleIndex, endIndex] of ratios) {
+    const start = points[startIndex]
+    const middle = points[middleIndex]
+    const end = points[endIndex]
+    const arePlaced = start && middle && end
+    if (arePlaced) lines.push({ p1: start, p2: end, text: calcNumInDashed(start, middle, end, panel) })
+  }
+  return lines
+}
 
-const createRatioPattern = (dashedLines: readonly DashedLine[]): DrawTool<AreaOptions> => ({
+/** Returns the triangles between points 1 to 3 and between points 3 to 5, if their points are placed. */
+function trianglesOf([p1, p2, p3, p4, p5]: readonly Point[]): Point[][] {
+  const triangles: Point[][] = []
+  if (p3) triangles.push([p1, p2, p3])
+  if (p5) triangles.push([p3, p4, p5])
+  return triangles
+}
+
+const createRatioPattern = (ratios: readonly RatioPoints[]): DrawTool<AreaOptions> => ({
   bounds: boundsOfShape,
   draw(ctx, drawing, panel) {
     const points = placedPoints(drawing)
-    const labelledLines = dashedLines
-      .filter((indices) => indices.every((i) => i < points.length))
-      .map(([start, middle, end]) => ({
-        p1: points[start],
-        p2: points[end],
-        text: calcNumInDashed(points[start], points[middle], points[end], panel),
-      }))
-    paintPatternLine(
-      ctx,
-      drawing,
-      labelledLines.map(({ p1, p2 }): HitSegment => [p1, p2]),
-    )
+    const dashedLines = labelledLinesOf(ratios, points, panel)
+    const dashedSegments = dashedLines.map(({ p1, p2 }): HitSegment => [p1, p2])
+
+    paintPatternLine(ctx, drawing, dashedSegments)
     fillAreas(ctx, drawing, trianglesOf(points))
     setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
-    _draw_dashed(labelledLines, ctx, drawing)
+    _draw_dashed(dashedLines, ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing, true)
   },
   isEraserIn: createEraserHitTest(trianglesOf),

@@ -1,53 +1,68 @@
 /** The triangle pattern: the triangle between the line through points 1 and 3 and the line through points 2 and 4. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { getLineCrossing } from '../paint/geometry'
-import { setHitShapes } from '../paint/hit'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
-import type { Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
-import { polylineSegments, setPen } from './shared/strokes'
+import { polygonSides, setPen } from './shared/strokes'
 
 /**
  * Returns the corners of the triangle: the outermost of the points, the apex where both lines cross, and the
  * position on the other line that has the same x as the outermost point. Undefined if the lines are parallel, or if
  * one of them is vertical.
  */
-export function triangleThrough([a, b, c, d]: readonly Point[]): Point[] | undefined {
-  const lines = [
-    [a, c],
-    [b, d],
-  ]
-  const apex = getLineCrossing(lines[0], lines[1])
-  if (!apex || lines.some(([from, to]) => from.x === to.x)) return undefined
-  const sortedByX = [a, b, c, d].sort((p, q) => p.x - q.x)
-  const outerPoint = apex.x > sortedByX[0].x ? sortedByX[0] : sortedByX[3]
-  const [from, to] = lines[lines[0].includes(outerPoint) ? 1 : 0]
-  const y = from.y + ((outerPoint.x - from.x) * (to.y - from.y)) / (to.x - from.x)
-  return [outerPoint, apex, { x: outerPoint.x, y }]
+export function triangleThrough([p1, p2, p3, p4]: readonly Point[]): Point[] | undefined {
+  const firstLine = [p1, p3]
+  const secondLine = [p2, p4]
+  const apex = getLineCrossing(firstLine, secondLine)
+  const isOneVertical = p1.x === p3.x || p2.x === p4.x
+  if (!apex || isOneVertical) return undefined
+
+  const sortedByX = [p1, p2, p3, p4].sort((a, b) => a.x - b.x)
+  const leftmost = sortedByX[0]
+  const rightmost = sortedByX[3]
+  const outerPoint = apex.x > leftmost.x ? leftmost : rightmost
+  const otherLine = firstLine.includes(outerPoint) ? secondLine : firstLine
+  return [outerPoint, apex, { x: outerPoint.x, y: lineYAt(outerPoint.x, otherLine) }]
+}
+
+/** Returns the y of the line through two points at an x position. */
+const lineYAt = (x: number, [from, to]: readonly Point[]): number =>
+  from.y + ((x - from.x) * (to.y - from.y)) / (to.x - from.x)
+
+function paintDashedEdges(ctx: CanvasRenderingContext2D, drawing: Drawing, edges: readonly HitSegment[]): void {
+  setPen(ctx, drawing)
+  ctx.setLineDash([5, 5])
+  // Each edge is a path of its own, because the apex may be far away: for a path with a single line, the browser
+  // computes only the visible dashes.
+  for (const [from, to] of edges) {
+    ctx.beginPath()
+    ctx.moveTo(from.x, from.y)
+    ctx.lineTo(to.x, to.y)
+    ctx.stroke()
+  }
+  ctx.setLineDash([])
 }
 
 export const form_trigonometry: DrawTool<AreaOptions> = {
   draw(ctx, drawing) {
     const points = placedPoints(drawing)
-    const triangle = points.length === 4 ? triangleThrough(points) : []
+    const hasAllPoints = points.length === 4
+    if (!hasAllPoints) {
+      paintPatternLine(ctx, drawing)
+      _draw_all_inflextion_point(ctx, drawing, true)
+      return
+    }
+    const triangle = triangleThrough(points)
     if (!triangle) {
       setHitShapes(drawing, [])
       return
     }
-    const edges = polylineSegments([...triangle, ...triangle.slice(0, 1)])
+    const edges = polygonSides(triangle)
     paintPatternLine(ctx, drawing, edges)
-    setPen(ctx, drawing)
-    ctx.setLineDash([5, 5])
-    // Each edge is a path of its own, because the apex may be far away: for a path with a single line, the browser
-    // computes only the visible dashes.
-    for (const [from, to] of edges) {
-      ctx.beginPath()
-      ctx.moveTo(from.x, from.y)
-      ctx.lineTo(to.x, to.y)
-      ctx.stroke()
-    }
-    ctx.setLineDash([])
+    paintDashedEdges(ctx, drawing, edges)
     fillAreas(ctx, drawing, [triangle])
     _draw_all_inflextion_point(ctx, drawing, true)
   },

@@ -33,15 +33,15 @@ const arcRadius = 50
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
 function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
-  const keptVector = keptVectorOf(drawing)
-  if (keptVector) moveSecondPoint(drawing, keptVector, panel)
+  const isAngleKept = keepsAngle(drawing)
+  if (isAngleKept) moveSecondPoint(drawing, panel)
   paintLine(ctx, drawing, panel)
   if (hasLength(drawing)) {
     const [p1, p2] = drawing.points
     const angle = angleBetween(p1, p2)
     paintAngle(ctx, drawing, angle)
     // Until the line is selected for the first time, both points stay at their times and prices.
-    if (!keptVector && isInfoVisible(drawing)) {
+    if (!isAngleKept && isInfoVisible(drawing)) {
       drawing.angle = angle
       drawing.distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
     }
@@ -49,26 +49,19 @@ function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam):
   _draw_all_inflextion_point(ctx, drawing)
 }
 
-/** The way from point 1 to point 2 on the screen. */
-interface LineVector {
-  /** The angle in degrees. */
-  readonly angle: number
-  readonly distance: number
-}
-
 /**
- * Returns the angle and the length that the line must keep. Undefined before they are stored, and while the user
- * creates the line or drags one of its points.
+ * Whether the line must keep its angle and its length. False before they are stored, and while the user creates the
+ * line or drags one of its points.
  */
-function keptVectorOf(drawing: Drawing<AngleOptions>): LineVector | undefined {
-  const { angle, distance, status, edit_status, _isDraging } = drawing
+function keepsAngle({ angle, distance, status, edit_status, _isDraging }: Drawing<AngleOptions>): boolean {
   const isPointDragged = _isDraging === true && edit_status !== 'move'
-  if (status === webChart_DrawObjStatus.new_one || isPointDragged) return undefined
-  return angle !== undefined && distance ? { angle, distance } : undefined
+  const isChanging = status === webChart_DrawObjStatus.new_one || isPointDragged
+  return angle !== undefined && Boolean(distance) && !isChanging
 }
 
-/** Moves point 2 to its place at the end of a vector from point 1. If the angle is 0, point 2 keeps its time. */
-function moveSecondPoint({ points: [p1, p2] }: Drawing, { angle, distance }: LineVector, panel: _PanelParam): void {
+/** Moves point 2 to the stored angle and distance from point 1. If the angle is 0, point 2 keeps its time. */
+function moveSecondPoint({ points, angle = 0, distance = 0 }: Drawing<AngleOptions>, panel: _PanelParam): void {
+  const [p1, p2] = points
   if (angle !== 0) p2.x = p1.x + distance * Math.cos(toRadians(angle))
   p2.y = p1.y - distance * Math.sin(toRadians(angle))
   p2.yPrice = getValueByY(p2.y, panel)

@@ -22,7 +22,8 @@ const clamp = (value: number, min: number, max: number): number => Math.max(Math
 export function wideArrow(tail: Point, tip: Point): Point[] {
   const length = Math.hypot(tip.x - tail.x, tip.y - tail.y)
   if (length === 0) return []
-  const [directionX, directionY] = [(tip.x - tail.x) / length, (tip.y - tail.y) / length]
+  const directionX = (tip.x - tail.x) / length
+  const directionY = (tip.y - tail.y) / length
   /** Returns the point that is `tipDistance` px behind the tip, and `axisDistance` px beside the axis of the arrow. */
   const pointAt = (tipDistance: number, axisDistance: number): Point => ({
     x: tip.x - tipDistance * directionX - axisDistance * directionY,
@@ -48,33 +49,34 @@ const arrowMarker: DrawTool<MarkOptions> = {
     _draw_all_inflextion_point(ctx, drawing)
   },
   isMouseIn(x, y, drawing) {
-    const { points } = drawing
-    return hitTestObject(x, y, drawing, points, () => isPointInPolygon(x, y, wideArrow(points[0], points[1])))
+    const [tail, tip] = drawing.points
+    return hitTestObject(x, y, drawing, drawing.points, () => isPointInPolygon(x, y, wideArrow(tail, tip)))
   },
 }
 
 /** The corners of an arrow that points up, in px relative to its tip. */
-const arrowCorners: readonly (readonly [x: number, y: number])[] = [
-  [0, 0],
-  [-10, 10],
-  [-5, 10],
-  [-5, 20],
-  [5, 20],
-  [5, 10],
-  [10, 10],
+const arrowCorners: readonly Point[] = [
+  { x: 0, y: 0 },
+  { x: -10, y: 10 },
+  { x: -5, y: 10 },
+  { x: -5, y: 20 },
+  { x: 5, y: 20 },
+  { x: 5, y: 10 },
+  { x: 10, y: 10 },
 ]
 
 /** Returns the position of the handle: in front of the tip, because a handle on the arrow would cover it. */
 function handleOf({ type, points: [{ x, y }] }: Drawing): Point {
-  return { x, y: y + ((type === T.ARROW_MARK_DOWN ? 1 : -1) * keyPointSize) / 2 }
+  const distance = keyPointSize / 2
+  return { x, y: type === T.ARROW_MARK_DOWN ? y + distance : y - distance }
 }
 
 const arrowMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
     const [{ x, y, ing }] = drawing.points
     const isDown = drawing.type === T.ARROW_MARK_DOWN
-    const arrowPoints = arrowCorners.map(([dx, dy]) => ({ x: x + dx, y: isDown ? y - dy : y + dy }))
-    fillBetween(ctx, drawing.fillColor, arrowPoints)
+    const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: isDown ? y - corner.y : y + corner.y }))
+    fillBetween(ctx, drawing.fillColor, outline)
     if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
     setHitShapes(drawing, [{ x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 }])
   },

@@ -3,30 +3,38 @@
  * through given points. A curve is an array of its start, its control points and its end. Used by the curve tools, the
  * arc and the price forecast.
  */
-import { distanceToSegment } from '../../paint/geometry'
 import type { Point } from '../../state/records'
-import { polylineSegments } from './strokes'
+import { boundsAround } from './bounds'
+import { isNearPolyline } from './strokes'
 
-const weightedSum = (points: readonly Point[], weights: readonly number[]): Point => ({
-  x: points.reduce((sum, { x }, i) => sum + x * weights[i], 0),
-  y: points.reduce((sum, { y }, i) => sum + y * weights[i], 0),
-})
+/** Returns the sum of all points, each multiplied by the weight with the same index. */
+function weightedSum(points: readonly Point[], weights: readonly number[]): Point {
+  const sum = { x: 0, y: 0 }
+  points.forEach(({ x, y }, i) => {
+    sum.x += x * weights[i]
+    sum.y += y * weights[i]
+  })
+  return sum
+}
 
 export function curvePath(curve: readonly Point[]): Path2D {
   const path = new Path2D()
-  const [start, control, controlOrEnd, end] = curve
-  path.moveTo(start.x, start.y)
-  if (end) path.bezierCurveTo(control.x, control.y, controlOrEnd.x, controlOrEnd.y, end.x, end.y)
-  else path.quadraticCurveTo(control.x, control.y, controlOrEnd.x, controlOrEnd.y)
+  path.moveTo(curve[0].x, curve[0].y)
+  if (curve.length === 3) {
+    const [, control, end] = curve
+    path.quadraticCurveTo(control.x, control.y, end.x, end.y)
+  } else {
+    const [, control1, control2, end] = curve
+    path.bezierCurveTo(control1.x, control1.y, control2.x, control2.y, end.x, end.y)
+  }
   return path
 }
 
 /** Returns the point of a curve for the parameter `t`, which is 0 at the start and 1 at the end. */
 export function pointOnCurve(curve: readonly Point[], t: number): Point {
   const u = 1 - t
-  return curve.length === 3
-    ? weightedSum(curve, [u * u, 2 * u * t, t * t])
-    : weightedSum(curve, [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t])
+  if (curve.length === 3) return weightedSum(curve, [u * u, 2 * u * t, t * t])
+  return weightedSum(curve, [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t])
 }
 
 /**
@@ -44,6 +52,17 @@ export const controlPointThrough = (start: Point, middle: Point, end: Point): Po
   weightedSum([start, middle, end], [-0.5, 2, -0.5])
 
 /**
+ * Returns the c that a gradient descent finds for `slope` * c = 1, if it begins at 0 and takes 3000 steps at a rate of
+ * 0.01.
+ */
+const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope
+// At `t` = 0.25, the weight of the first control point is 27/64, and that of the second one is 9/64.
+const sumFactor = gradientDescentFactor(27 / 64 + 9 / 64)
+const differenceFactor = gradientDescentFactor(27 / 64 - 9 / 64)
+const nearWeight = (sumFactor + differenceFactor) / 2
+const farWeight = (sumFactor - differenceFactor) / 2
+
+/**
  * Returns the two control points of the curve that passes close to `quarter` at `t` = 0.25 and to `threeQuarters` at
  * `t` = 0.75.
  *
@@ -52,34 +71,19 @@ export const controlPointThrough = (start: Point, middle: Point, end: Point): Po
  * independently of each other.
  */
 export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Point, end: Point): [Point, Point] {
-  const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope
-  const [sumFactor, differenceFactor] = [gradientDescentFactor(0.5625), gradientDescentFactor(0.28125)]
   // The vectors to `quarter` and `threeQuarters` from the curve with which the gradient descent begins.
   const quarterOffset = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
   const threeQuartersOffset = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])
-  const [nearWeight, farWeight] = [(sumFactor + differenceFactor) / 2, (sumFactor - differenceFactor) / 2]
-  return [
-    weightedSum([quarterOffset, threeQuartersOffset], [nearWeight, farWeight]),
-    weightedSum([quarterOffset, threeQuartersOffset], [farWeight, nearWeight]),
-  ]
+  const offsets = [quarterOffset, threeQuartersOffset]
+  return [weightedSum(offsets, [nearWeight, farWeight]), weightedSum(offsets, [farWeight, nearWeight])]
 }
 
-/** Whether a point is at most `tolerance` px away from a curve. */
+/** Whether a position is at most `tolerance` px away from a curve. */
 export function isNearCurve(x: number, y: number, curve: readonly Point[], tolerance: number): boolean {
   // A curve never leaves the box around its points and control points.
-  const isOutside = (coordinate: number, curveCoordinates: readonly number[]): boolean =>
-    coordinate < Math.min(...curveCoordinates) - tolerance || coordinate > Math.max(...curveCoordinates) + tolerance
-  if (
-    isOutside(
-      x,
-      curve.map((point) => point.x),
-    ) ||
-    isOutside(
-      y,
-      curve.map((point) => point.y),
-    )
-  )
-    return false
-  const points = [...pointsAlongCurve(curve), curve[curve.length - 1]]
-  return polylineSegments(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= tolerance)
+  const { left, top, right, bottom } = boundsAround(curve, tolerance, tolerance)
+  const isOutsideBox = x < left || x > right || y < top || y > bottom
+  if (isOutsideBox) return false
+  const end = curve[curve.length - 1]
+  return isNearPolyline(x, y, [...pointsAlongCurve(curve), end], tolerance)
 }

@@ -55,21 +55,31 @@ const rayMargin = 50
  */
 export function boundsOfRays(rays: readonly (readonly [Point, Point])[], startBox: Bounds, panelWidth: number): Bounds {
   const isBoxBesidePanel = startBox.right < 0 || startBox.left > panelWidth
-  let [top, bottom] = isBoxBesidePanel
-    ? [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-    : [startBox.top, startBox.bottom]
+  let top = isBoxBesidePanel ? Number.POSITIVE_INFINITY : startBox.top
+  let bottom = isBoxBesidePanel ? Number.NEGATIVE_INFINITY : startBox.bottom
   for (const [start, throughPoint] of rays) {
-    const [dx, dy] = [throughPoint.x - start.x, throughPoint.y - start.y]
     // A vertical ray never leaves the x range of the box.
-    const xRange = dx > 0 ? [Math.max(start.x, 0), panelWidth] : [0, Math.min(start.x, panelWidth)]
-    if (xRange[0] > xRange[1] || (dx === 0 && isBoxBesidePanel)) continue
-    for (const x of xRange) {
-      const y = dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((x - start.x) / dx) * dy
-      top = Math.min(top, y - rayMargin)
-      bottom = Math.max(bottom, y + rayMargin)
-    }
+    const isVertical = start.x === throughPoint.x
+    if (isVertical && isBoxBesidePanel) continue
+
+    // The part of the ray between the sides of the panel.
+    const runsRight = throughPoint.x > start.x
+    const leftX = runsRight ? Math.max(start.x, 0) : 0
+    const rightX = runsRight ? panelWidth : Math.min(start.x, panelWidth)
+    if (leftX > rightX) continue
+    const leftY = rayYAt(leftX, start, throughPoint)
+    const rightY = rayYAt(rightX, start, throughPoint)
+    top = Math.min(top, leftY - rayMargin, rightY - rayMargin)
+    bottom = Math.max(bottom, leftY + rayMargin, rightY + rayMargin)
   }
   return { left: Number.NEGATIVE_INFINITY, top, right: Number.POSITIVE_INFINITY, bottom }
+}
+
+/** Returns the y of a ray at an x position. For a vertical ray, this is its infinite end. */
+function rayYAt(x: number, start: Point, throughPoint: Point): number {
+  const dx = throughPoint.x - start.x
+  const dy = throughPoint.y - start.y
+  return dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((x - start.x) / dx) * dy
 }
 
 /** Space in px around the box of a fan for handles and labels. */
@@ -77,9 +87,7 @@ const fanMargin = 100
 
 /**
  * Returns the bounds of a fan. Its rays begin at the first point and spread towards the second point. `minSlopeFactor`
- * and `maxSlopeFactor` are the slopes of the outer rays, as multiples of the slope of the line through both points. If
- * both points lie beside the panel and the rays lead towards it, the bounds only include the area between the outer
- * rays, because nothing else can be visible.
+ * and `maxSlopeFactor` are the slopes of the outer rays, as multiples of the slope of the line through both points.
  */
 export function boundsOfFan(
   [start, end]: readonly Point[],
@@ -88,18 +96,23 @@ export function boundsOfFan(
   panelWidth: number,
 ): Bounds | undefined {
   if (!end) return undefined
-  const [dx, dy] = [end.x - start.x, end.y - start.y]
-  const [nearSide, farSide] = dx > 0 ? [0, panelWidth] : [panelWidth, 0]
+  const dx = end.x - start.x
+  const dy = end.y - start.y
+  const runsRight = dx > 0
   const yAt = (x: number, slopeFactor: number): number => start.y + ((x - start.x) / dx) * slopeFactor * dy
-  const isBoxBesidePanel = dx > 0 ? end.x + fanMargin < 0 : end.x - fanMargin > panelWidth
-  const ys = isBoxBesidePanel
-    ? [yAt(nearSide, minSlopeFactor), yAt(farSide, maxSlopeFactor)]
-    : [start.y, dy * Number.POSITIVE_INFINITY]
+
+  // If both points lie beside the panel and the rays lead towards it, only the area between the outer rays can be
+  // visible. The flat ray limits this area where the rays enter the panel, and the steep ray where they leave it.
+  const isBeforePanel = runsRight ? end.x + fanMargin < 0 : end.x - fanMargin > panelWidth
+  const entryX = runsRight ? 0 : panelWidth
+  const exitX = runsRight ? panelWidth : 0
+  const firstY = isBeforePanel ? yAt(entryX, minSlopeFactor) : start.y
+  const lastY = isBeforePanel ? yAt(exitX, maxSlopeFactor) : dy * Number.POSITIVE_INFINITY
   return {
-    left: dx > 0 ? start.x - fanMargin : Number.NEGATIVE_INFINITY,
-    top: Math.min(...ys) - fanMargin,
-    right: dx > 0 ? Number.POSITIVE_INFINITY : start.x + fanMargin,
-    bottom: Math.max(...ys) + fanMargin,
+    left: runsRight ? start.x - fanMargin : Number.NEGATIVE_INFINITY,
+    top: Math.min(firstY, lastY) - fanMargin,
+    right: runsRight ? Number.POSITIVE_INFINITY : start.x + fanMargin,
+    bottom: Math.max(firstY, lastY) + fanMargin,
   }
 }
 
@@ -112,7 +125,9 @@ export const gridMargin = 150
  */
 export function boundsOfGrid(positions: readonly Point[], factorX: number, factorY: number): Bounds {
   const { left, top, right, bottom } = boundsAround(positions, 0, 0)
-  return boundsAround(positions, factorX * (right - left) + gridMargin, factorY * (bottom - top) + gridMargin)
+  const marginX = factorX * (right - left) + gridMargin
+  const marginY = factorY * (bottom - top) + gridMargin
+  return boundsAround(positions, marginX, marginY)
 }
 
 /**
@@ -125,6 +140,8 @@ export function maxVisibleLevel<Entry>(
   valueField: keyof Entry,
 ): number {
   let max = 1
-  for (const entry of entries) if (entry[visibleField]) max = Math.max(max, Math.abs(Number(entry[valueField])))
+  for (const entry of entries) {
+    if (entry[visibleField]) max = Math.max(max, Math.abs(Number(entry[valueField])))
+  }
   return max
 }

@@ -35,10 +35,12 @@ export function fillAreas(
 }
 
 /** Creates the hit test of the eraser, which hits the line, the handles and the filled areas of a pattern. */
-export const createEraserHitTest =
-  (
-    areasOf: (points: readonly Point[], panel: _PanelParam) => readonly (readonly Point[])[],
-  ): DrawTool<AreaOptions>['isEraserIn'] =>
-  (x, y, drawing, panel) =>
-    isMouseIn(x, y, drawing) ||
-    (!!drawing.showBg && areasOf(drawing.points, panel).some((area) => isPointInPolygon(x, y, area) === 1))
+export function createEraserHitTest(
+  areasOf: (points: readonly Point[], panel: _PanelParam) => readonly (readonly Point[])[],
+): DrawTool<AreaOptions>['isEraserIn'] {
+  return (x, y, drawing, panel) => {
+    if (isMouseIn(x, y, drawing)) return true
+    if (!drawing.showBg) return false
+    return areasOf(drawing.points, panel).some((area) => isPointInPolygon(x, y, area) === 1)
+  }
+}

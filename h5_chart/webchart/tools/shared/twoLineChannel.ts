@@ -117,7 +117,8 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
       return
     }
-    movePoints(points, this.movesByHandle(drawing)[draggedHandle], panel, xOffset, yOffset)
+    const moves = this.movesByHandle(drawing)[draggedHandle]
+    movePoints(points, moves, panel, xOffset, yOffset)
     this.draw(ctx, drawing, panel)
   }
 
