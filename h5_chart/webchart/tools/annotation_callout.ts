@@ -5,10 +5,10 @@
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { getPlaceholderColour } from '../paint/colours'
 import { setHitShapes } from '../paint/hit'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { createTail, traceBox } from '../paint/textBubble'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { paintHandles } from './shared/handles'
 import {
   boundsOfText,
   boxDragMethods,
@@ -21,20 +21,23 @@ import { placeFieldOver } from './shared/textEditor'
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const [tailTip, boxCentre = tailTip] = drawing.points
-  const { value, textColor, borderRadiusList } = drawing
+  const { value, textColor, borderRadiusList: radii, isEditing } = drawing
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  const defaultCorner = { x: boxCentre.x - width / 2, y: boxCentre.y - height / 2 }
-  const boxCorner = drawing.isEditing
-    ? placeFieldOver(drawing, panel, defaultCorner, { isBoxPainted: true })
-    : defaultCorner
-  const box = { ...boxCorner, width, height }
-  traceBox(ctx, box, borderRadiusList, borderRadiusList?.length ? createTail(tailTip, box) : undefined)
+  const centredCorner = { x: boxCentre.x - width / 2, y: boxCentre.y - height / 2 }
+  const corner = isEditing ? placeFieldOver(drawing, panel, centredCorner, { isBoxPainted: true }) : centredCorner
+  const box = { ...corner, width, height }
+
+  // A box with square corners has no tail.
+  const tail = radii?.length ? createTail(tailTip, box) : undefined
+  traceBox(ctx, box, radii, tail)
   paintBox(ctx, drawing)
-  if (!drawing.isEditing)
-    canvasFillText(ctx, box.x, box.y, text, style, value.trim() ? textColor : getPlaceholderColour(textColor))
-  if (tailTip.ing) _draw_single_inflection_point(ctx, drawing, tailTip.x, tailTip.y)
+  if (!isEditing) {
+    const colour = value.trim() ? textColor : getPlaceholderColour(textColor)
+    canvasFillText(ctx, box.x, box.y, text, style, colour)
+  }
+  paintHandles(ctx, drawing, [tailTip])
   setHitShapes(drawing, [box])
 }
 

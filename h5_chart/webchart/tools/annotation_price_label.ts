@@ -1,34 +1,46 @@
 /** The price label: a box above a point, with the price of the point and a tail that leads to it. */
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { setHitShapes } from '../paint/hit'
+import { type HitRect, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
+import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfText, paintBox, type TextBoxOptions } from './shared/textDrawing'
 
 /** The top of the box is this distance in px, plus the font size, above the point. */
 const textDistance = 30
 
+/**
+ * Returns the tail, which leads from the lower left corner of the box to the point. A box with square corners has no
+ * tail.
+ */
+function tailOf({ x, y }: Point, box: HitRect, radii: readonly number[]) {
+  if (radii.length === 0) return undefined
+  const [, , , lowerLeftRadius = 0] = radii
+  const bottom = box.y + box.height
+  const baseX = x + lowerLeftRadius
+  const path = [
+    { x: baseX + 12, y: bottom },
+    { x: x + 4, y: y - 4 },
+    { x: x + 2.5, y: y - 2 },
+    { x: x + 2, y: y - 4 },
+    { x: baseX + 4, y: bottom },
+  ]
+  return { borderPart: 4, path }
+}
+
 const priceLabel: DrawTool<TextBoxOptions> = {
   bounds: boundsOfText,
   draw(ctx, drawing, panel) {
-    const [{ x, y }] = drawing.points
+    const [point] = drawing.points
     const { fontSize = 12, borderRadiusList: radii = [] } = drawing
-    const price = getValueByY(y, panel)
+    const price = getValueByY(point.y, panel)
     const { clientWidth: width, clientHeight: height } = getTextareaSize(price, drawing)
-    const box = { x, y: y - textDistance - fontSize, width, height }
-    const bottom = box.y + height
-    const tailX = x + (radii[3] ?? 0)
-    const tail = [
-      { x: tailX + 12, y: bottom },
-      { x: x + 4, y: y - 4 },
-      { x: x + 2.5, y: y - 2 },
-      { x: x + 2, y: y - 4 },
-      { x: tailX + 4, y: bottom },
-    ]
-    traceBox(ctx, box, radii, radii.length > 0 ? { borderPart: 4, path: tail } : undefined)
+    const box = { x: point.x, y: point.y - textDistance - fontSize, width, height }
+
+    traceBox(ctx, box, radii, tailOf(point, box, radii))
     paintBox(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)
     canvasFillText(ctx, box.x, box.y, price, drawing)

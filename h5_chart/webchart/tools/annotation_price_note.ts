@@ -11,6 +11,7 @@ import { traceBox } from '../paint/textBubble'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
+import type { LineStyle } from './shared/levels'
 import { strokeSegments } from './shared/strokes'
 import { boxDragMethods, maxTextExtent, paintBox, type TextBoxOptions } from './shared/textDrawing'
 
@@ -34,10 +35,15 @@ interface PriceNoteOptions extends TextBoxOptions {
 
 /** Returns the box with the price. It lies next to the second point, on the side away from the first point. */
 export function drawPriceNoteStartPoint(pricePoint: Point, boxPoint: Point, width: number, height: number): HitRect {
-  const isHorizontal = Math.abs(boxPoint.x - pricePoint.x) > Math.abs(boxPoint.y - pricePoint.y)
-  const x = isHorizontal ? (pricePoint.x > boxPoint.x ? boxPoint.x - width : boxPoint.x) : boxPoint.x - width / 2
-  const y = isHorizontal ? boxPoint.y - height / 2 : pricePoint.y > boxPoint.y ? boxPoint.y - height : boxPoint.y
-  return { x, y, width, height }
+  const dx = boxPoint.x - pricePoint.x
+  const dy = boxPoint.y - pricePoint.y
+  const isBeside = Math.abs(dx) > Math.abs(dy)
+  if (isBeside) {
+    const x = dx < 0 ? boxPoint.x - width : boxPoint.x
+    return { x, y: boxPoint.y - height / 2, width, height }
+  }
+  const y = dy < 0 ? boxPoint.y - height : boxPoint.y
+  return { x: boxPoint.x - width / 2, y, width, height }
 }
 
 /** Position of the comment for each alignment, as a fraction of the line's length. */
@@ -55,53 +61,59 @@ export function segmentsAroundComment(from: Point, to: Point, commentWidth: numb
     y: from.y + ((to.y - from.y) * distance) / length,
   })
   const commentStart = (length - commentWidth) * fraction
-  const segments: HitSegment[] = [
-    [from, pointAt(commentStart)],
-    [pointAt(commentStart + commentWidth), to],
-  ]
-  // If the text is at one end of the line, there is no segment on that side of the text.
-  return segments.filter((_, i) => fraction !== i)
+  const partBefore: HitSegment = [from, pointAt(commentStart)]
+  const partAfter: HitSegment = [pointAt(commentStart + commentWidth), to]
+  if (fraction === 0) return [partAfter]
+  return fraction === 1 ? [partBefore] : [partBefore, partAfter]
 }
 
+const linePenOf = ({ borderColor, lineColor, lineWidth }: Drawing<PriceNoteOptions>): LineStyle => ({
+  lineColor: borderColor || lineColor,
+  lineWidth,
+})
+
+const commentStyleOf = ({ commentSize, commentBold, commentItalic }: PriceNoteOptions): TextStyle => ({
+  fontSize: commentSize,
+  Bold: commentBold,
+  Italic: commentItalic,
+  paddingSize: 4,
+})
+
+/** Paints the line with its comment. A comment in the line interrupts the line. */
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {
   const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
-  const { comment, horizontallyAligned, verticallyAligned, borderColor, lineColor, lineWidth } = drawing
-  const style: TextStyle = {
-    fontSize: drawing.commentSize,
-    Bold: drawing.commentBold,
-    Italic: drawing.commentItalic,
-    paddingSize: 4,
-  }
+  const { comment, horizontallyAligned, verticallyAligned } = drawing
+  const style = commentStyleOf(drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
   const fraction = alignmentFractions[verticallyAligned] ?? alignmentFractions.center
   const isInLine = horizontallyAligned === 'center'
   const segments: HitSegment[] = isInLine
     ? segmentsAroundComment(leftPoint, rightPoint, width, fraction)
     : [[leftPoint, rightPoint]]
-  strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, segments)
+  strokeSegments(ctx, linePenOf(drawing), segments)
 
+  // Moves the origin to the comment's position on the line, and turns the x axis into the direction of the line.
+  const dx = rightPoint.x - leftPoint.x
+  const dy = rightPoint.y - leftPoint.y
   ctx.save()
-  ctx.translate(
-    leftPoint.x + (rightPoint.x - leftPoint.x) * fraction,
-    leftPoint.y + (rightPoint.y - leftPoint.y) * fraction,
-  )
-  ctx.rotate(Math.atan2(rightPoint.y - leftPoint.y, rightPoint.x - leftPoint.x))
+  ctx.translate(leftPoint.x + dx * fraction, leftPoint.y + dy * fraction)
+  ctx.rotate(Math.atan2(dy, dx))
+  const left = -width * fraction
   const top = { top: -height, center: -height / 2, bottom: 0 }[horizontallyAligned] ?? -height
-  canvasFillText(ctx, -width * fraction, top, comment, style, drawing.commentColor)
+  canvasFillText(ctx, left, top, comment, style, drawing.commentColor)
   ctx.restore()
 }
 
 const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {
   const [pricePoint, boxPoint] = drawing.points
   if (!boxPoint) return
-  const { borderColor, lineColor, lineWidth, borderRadiusList } = drawing
   if (drawing.commentchecked) drawLineWithText(ctx, drawing)
-  else strokeSegments(ctx, { lineColor: borderColor || lineColor, lineWidth }, [[pricePoint, boxPoint]])
+  else strokeSegments(ctx, linePenOf(drawing), [[pricePoint, boxPoint]])
 
   const text = getValueByY(pricePoint.y, panel)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
   const box = drawPriceNoteStartPoint(pricePoint, boxPoint, width, height)
-  traceBox(ctx, box, borderRadiusList)
+  traceBox(ctx, box, drawing.borderRadiusList)
   paintBox(ctx, drawing)
   _draw_all_inflextion_point(ctx, drawing)
   canvasFillText(ctx, box.x, box.y, text, drawing)

@@ -5,14 +5,14 @@ import { getElementByX } from '../axes/viewport'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { getVisibleLineColour } from '../paint/colours'
 import { plotArea } from '../paint/geometry'
-import { type HitSegment, setHitShapes } from '../paint/hit'
-import { _draw_single_inflection_point } from '../paint/primitives'
+import { setHitShapes } from '../paint/hit'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { strokeSegments } from './shared/strokes'
+import { paintHandles } from './shared/handles'
+import { strokeSegments, verticalLine } from './shared/strokes'
 import { leftEdgeInPlot, paintBox, placeholderOf, styleForPanel, type TextOptions } from './shared/textDrawing'
 import { placeFieldOver } from './shared/textEditor'
 
@@ -38,33 +38,39 @@ export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, 
 
 /** Returns the stem of a signpost. If there is no bar at its point, the stem begins at the bottom of the plot. */
 function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam): Stem {
-  const bar = panel.panel_type === webChartPanelType.main ? getElementByX(x, panel).e : undefined
-  if (bar) return stemAtBar(y, height, getYaxisValue(bar.h, panel), getYaxisValue(bar.l, panel))
-  return { startY: plotArea(panel).bottom, endY: y, boxTop: y - height }
+  const isMainPanel = panel.panel_type === webChartPanelType.main
+  const bar = isMainPanel ? getElementByX(x, panel).e : undefined
+  if (!bar) return { startY: plotArea(panel).bottom, endY: y, boxTop: y - height }
+  const highY = getYaxisValue(bar.h, panel)
+  const lowY = getYaxisValue(bar.l, panel)
+  return stemAtBar(y, height, highY, lowY)
 }
 
 function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
   const text = drawing.value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  return { text, style, width, height, ...getSignpostEndPoint(drawing.points[0], height, panel) }
+  const stem = getSignpostEndPoint(drawing.points[0], height, panel)
+  return { text, style, width, height, ...stem }
+}
+
+/** Returns the colour of the stem: that of the border, or of the background if there is no border. */
+function stemColour({ showBg, showBorder, fillColor }: Drawing<TextOptions>, borderColour: string): string {
+  return showBg && !showBorder ? fillColor : borderColour
 }
 
 const signpost: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {
-    const [{ x, ing }] = drawing.points
+    const [{ x }] = drawing.points
     const { text, style, width, height, startY, endY, boxTop } = signpostLayout(drawing, panel)
     const box = { x: leftEdgeInPlot(x, width, panel), y: boxTop, width, height }
-    const stem: HitSegment = [
-      { x, y: startY },
-      { x, y: endY },
-    ]
-    const { showBg, showBorder, fillColor, lineWidth } = drawing
-    const lineColor = getVisibleLineColour(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
-    strokeSegments(ctx, { lineColor: showBg && !showBorder ? fillColor : lineColor, lineWidth }, [stem])
+    const stem = verticalLine(x, startY, endY)
+    const borderColour = getVisibleLineColour(panel._themeOption.backgroundColor, drawing.lineColor ?? '')
+
+    strokeSegments(ctx, { lineColor: stemColour(drawing, borderColour), lineWidth: drawing.lineWidth }, [stem])
     traceBox(ctx, box)
-    paintBox(ctx, { ...drawing, lineColor })
-    if (ing) _draw_single_inflection_point(ctx, drawing, x, endY)
+    paintBox(ctx, { ...drawing, lineColor: borderColour })
+    paintHandles(ctx, drawing, [{ x, y: endY }])
     if (drawing.isEditing) placeFieldOver(drawing, panel, box, { isBoxPainted: true, isPositionFixed: true })
     else canvasFillText(ctx, box.x, box.y, text, style)
     setHitShapes(drawing, [stem, box])

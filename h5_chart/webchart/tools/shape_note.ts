@@ -3,12 +3,12 @@
  * and a price, an anchored note to a position on the screen.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { keyPointSize, setHitShapes } from '../paint/hit'
+import { type HitRect, keyPointSize, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
-import type { _PanelParam, Drawing } from '../state/records'
+import type { _PanelParam, Drawing, Point } from '../state/records'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
@@ -43,8 +43,10 @@ const minSpaceAbove = 50
  * Returns the colour of the pin. A pin with the default colour gets the border colour instead, because notes that were
  * created by an older release have no pin colour of their own.
  */
-const pinColour = ({ iconColor, lineColor }: Drawing<NoteOptions>): string =>
-  (iconColor === primaryColor ? lineColor : iconColor) ?? lineColor ?? ''
+function pinColour({ iconColor, lineColor }: Drawing<NoteOptions>): string {
+  const colour = iconColor === primaryColor ? lineColor : iconColor
+  return colour ?? lineColor ?? ''
+}
 
 /**
  * Returns the box of the bubble, and the position of the handle: below the pin if the bubble is above it,
@@ -52,48 +54,57 @@ const pinColour = ({ iconColor, lineColor }: Drawing<NoteOptions>): string =>
  */
 function bubbleLayout(drawing: Drawing<NoteOptions>, panel: _PanelParam) {
   const { x, y } = positionOf(drawing, panel)
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(drawing.value || placeholderOf(drawing), drawing)
+  const text = drawing.value || placeholderOf(drawing)
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
+  const left = leftEdgeInPlot(x, width, panel)
   const isAbove = y - distanceAbove > height + minSpaceAbove
-  const box = {
-    x: leftEdgeInPlot(x, width, panel),
-    y: isAbove ? y - distanceAbove - height : y + distanceBelow,
-    width,
-    height,
+  if (isAbove) {
+    const box = { x: left, y: y - distanceAbove - height, width, height }
+    return { isAbove, box, handle: { x, y: y + keyPointSize / 2 } }
   }
-  const handle = { x, y: isAbove ? y + keyPointSize / 2 : y - pinSize.height - keyPointSize / 2 }
-  return { isAbove, box, handle }
+  const box = { x: left, y: y + distanceBelow, width, height }
+  return { isAbove, box, handle: { x, y: y - pinSize.height - keyPointSize / 2 } }
+}
+
+/** Returns the tail of the bubble. Its tip is at this x position, on the side of the bubble where the pin is. */
+function tailOf(x: number, box: HitRect, isAbovePin: boolean) {
+  const { halfWidth, length } = tailSize
+  const baseY = isAbovePin ? box.y + box.height : box.y
+  const baseLeft = { x: x - halfWidth, y: baseY }
+  const baseRight = { x: x + halfWidth, y: baseY }
+  return isAbovePin
+    ? { borderPart: 4, path: [baseRight, { x, y: baseY + length }, baseLeft] }
+    : { borderPart: 0, path: [baseLeft, { x, y: baseY - length }, baseRight] }
 }
 
 function paintBubble(ctx: CanvasRenderingContext2D, drawing: Drawing<NoteOptions>, panel: _PanelParam): void {
   const { x } = positionOf(drawing, panel)
   const { isAbove, box, handle } = bubbleLayout(drawing, panel)
-  const { halfWidth, length } = tailSize
-  const [borderY, yDirection, borderPart] = isAbove ? [box.y + box.height, 1, 4] : [box.y, -1, 0]
-  const tailPoints = [
-    { x: x + yDirection * halfWidth, y: borderY },
-    { x, y: borderY + yDirection * length },
-    { x: x - yDirection * halfWidth, y: borderY },
-  ]
-  const shadow = { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 10, shadowOffsetX: 1, shadowOffsetY: 3 }
-  traceBox(ctx, box, [4, 4, 4, 4], { borderPart, path: tailPoints })
-  Object.assign(ctx, shadow)
+  traceBox(ctx, box, [4, 4, 4, 4], tailOf(x, box, isAbove))
+  Object.assign(ctx, { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 10, shadowOffsetX: 1, shadowOffsetY: 3 })
   paintBox(ctx, drawing)
   Object.assign(ctx, { shadowColor: 'transparent', shadowBlur: 0, shadowOffsetX: 0, shadowOffsetY: 0 })
   canvasFillText(ctx, box.x, box.y, drawing.value || placeholderOf(drawing), drawing)
   _draw_single_inflection_point(ctx, drawing, handle.x, handle.y)
 }
 
-const draw: DrawTool<NoteOptions>['draw'] = (ctx, drawing, panel) => {
-  const { x, y } = positionOf(drawing, panel)
+function paintPin(ctx: CanvasRenderingContext2D, drawing: Drawing<NoteOptions>, { x, y }: Point): void {
   ctx.save()
   ctx.translate(x, y)
   setContext(ctx, { fillStyle: pinColour(drawing) })
   ctx.fill(noteIcon, 'evenodd')
   ctx.restore()
-  if (drawing.points[0].ing) paintBubble(ctx, drawing, panel)
+}
+
+const draw: DrawTool<NoteOptions>['draw'] = (ctx, drawing, panel) => {
+  const position = positionOf(drawing, panel)
+  const isSelected = drawing.points[0].ing
+  paintPin(ctx, drawing, position)
+  if (isSelected) paintBubble(ctx, drawing, panel)
   // The hit area continues a little below the tip, because a touch that aims at the tip may be too low.
+  const { width } = pinSize
   const height = pinSize.height + keyPointSize / 2
-  setHitShapes(drawing, [{ x: x - pinSize.width / 2, y: y - pinSize.height, width: pinSize.width, height }])
+  setHitShapes(drawing, [{ x: position.x - width / 2, y: position.y - pinSize.height, width, height }])
 }
 
 const noteTool: DrawTool<NoteOptions> = {

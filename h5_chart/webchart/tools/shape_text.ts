@@ -3,11 +3,11 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type HitRect, setHitShapes } from '../paint/hit'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { canvasFillText, getPaddingSize, getTextareaSize } from '../paint/textBox'
 import { traceBox } from '../paint/textBubble'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { paintHandles } from './shared/handles'
 import {
   boundsOfText,
   createDragFunction,
@@ -21,10 +21,8 @@ import {
 import { placeFieldOver } from './shared/textEditor'
 
 function boxOf(drawing: Drawing<TextOptions>, panel: _PanelParam): HitRect {
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(
-    displayedText(drawing).text,
-    styleForPanel(panel, drawing),
-  )
+  const { text } = displayedText(drawing)
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, styleForPanel(panel, drawing))
   return { ...positionOf(drawing, panel), width, height }
 }
 
@@ -37,15 +35,14 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   }
   const { text, colour } = displayedText(drawing)
   const box = boxOf(drawing, panel)
-  const { x, y, width, height } = box
   traceBox(ctx, box)
   paintBox(ctx, drawing)
-  const handle = handleOf(box)
-  if (drawing.points[0].ing) _draw_single_inflection_point(ctx, drawing, handle.x, handle.y)
-  canvasFillText(ctx, x, y, text, styleForPanel(panel, drawing), colour)
+  paintHandles(ctx, drawing, [handleOf(box)])
+  canvasFillText(ctx, box.x, box.y, text, styleForPanel(panel, drawing), colour)
+
   // The hit area is larger than the box at the right and at the bottom, because a touch can easily miss a short text.
   const { paddingX, paddingY } = getPaddingSize(drawing.paddingSize)
-  setHitShapes(drawing, [{ x, y, width: width + 2 * paddingX, height: height + 2 * paddingY }])
+  setHitShapes(drawing, [{ ...box, width: box.width + 2 * paddingX, height: box.height + 2 * paddingY }])
 }
 
 const textTool: DrawTool<TextOptions> = {

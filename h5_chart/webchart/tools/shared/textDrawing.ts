@@ -39,9 +39,8 @@ export const placeholderOf = ({ placeHolder }: Pick<TextOptions, 'placeHolder'>)
 export function displayedText(drawing: TextOptions): { text: string; colour: string | undefined } {
   const { value, textColor, isEditing } = drawing
   const textToCheck = isEditing ? value : value.trim()
-  return textToCheck
-    ? { text: value, colour: textColor }
-    : { text: placeholderOf(drawing), colour: getPlaceholderColour(textColor) }
+  if (!textToCheck) return { text: placeholderOf(drawing), colour: getPlaceholderColour(textColor) }
+  return { text: value, colour: textColor }
 }
 
 /** The maximum number of letters of a placeholder. */
@@ -51,8 +50,10 @@ const placeholderLength = 40
  * Returns how far in px a text can extend from its point. The text is at most as wide as all its letters side by side,
  * and at most as high as all its letters below each other.
  */
-export const maxTextExtent = (text: string | undefined, fontSize: number): number =>
-  150 + 1.5 * (text?.trim().length || placeholderLength) * fontSize
+export function maxTextExtent(text: string | undefined, fontSize: number): number {
+  const letterCount = text?.trim().length || placeholderLength
+  return 150 + 1.5 * letterCount * fontSize
+}
 
 export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, positions: readonly Point[]): Bounds | undefined {
   const { value, fontSize = 12, lineSpace = 0, fixed: isFixedToScreen, isEditing } = drawing
@@ -73,7 +74,8 @@ const reservedAxisWidth = 88
  */
 export function styleForPanel(panel: _PanelParam, drawing: Drawing<TextOptions>): TextStyle {
   const availableWidth = panel.width - reservedAxisWidth
-  return { ...drawing, maxWidth: Math.min(Number(drawing.maxWidth) || availableWidth, availableWidth) }
+  const ownMaxWidth = Number(drawing.maxWidth) || availableWidth
+  return { ...drawing, maxWidth: Math.min(ownMaxWidth, availableWidth) }
 }
 
 /** Fills the current path of the canvas if the drawing has a background, and strokes it if the drawing has a border. */
@@ -105,6 +107,7 @@ const minVisibleSize = 24
 export function positionOf(drawing: Drawing, panel: _PanelParam): Point {
   const [point] = drawing.points
   if (!drawing.fixed) return point
+  // The first paint records where the drawing is on the screen.
   if (!drawing.absolutePoints?.length) drawing.absolutePoints = [{ x: point.x, y: point.y }]
   const [{ x, y }] = drawing.absolutePoints
   const { right, bottom } = plotArea(panel)
@@ -116,7 +119,9 @@ export function positionOf(drawing: Drawing, panel: _PanelParam): Point {
  * until one of its edges is at x.
  */
 export function leftEdgeInPlot(x: number, width: number, panel: _PanelParam): number {
-  const leftInPlot = Math.max(Math.min(x - width / 2, plotArea(panel).right - width), 0)
+  const centredLeft = x - width / 2
+  const maxLeft = plotArea(panel).right - width
+  const leftInPlot = Math.max(Math.min(centredLeft, maxLeft), 0)
   return Math.max(Math.min(leftInPlot, x), x - width)
 }
 
@@ -147,21 +152,24 @@ export function createDragFunction(tool: Pick<DrawTool, 'draw'>): DrawTool['draw
  * moves this point. The drawing must record the box as its first hit shape.
  */
 export function boxDragMethods(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'isMouseIn' | 'drawInEditMode'> {
+  const boxPointIndex = 1
   return {
     isMouseIn(x, y, drawing) {
-      const { assistSelect, points } = drawing
-      if (!hitTestObject(x, y, drawing, points, () => isOnAnyShape(x, y, assistSelect))) return false
-      if (drawing.edit_status === 'move' && isOnAnyShape(x, y, assistSelect.slice(0, 1))) drawing.edit_status = 1
+      const { assistSelect: shapes, points } = drawing
+      if (!hitTestObject(x, y, drawing, points, () => isOnAnyShape(x, y, shapes))) return false
+      const isOnHandle = drawing.edit_status !== 'move'
+      const isOnBox = !isOnHandle && isOnShape(x, y, shapes[0] as HitShape)
+      if (isOnBox) drawing.edit_status = boxPointIndex
       return true
     },
     drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
-      if (drawing.edit_status !== 1) {
+      if (drawing.edit_status === boxPointIndex) {
+        // Without the magnet, because the box doesn't mark a price.
+        changeOnePoint(drawing.points[boxPointIndex], panel, xOffset, yOffset)
+        tool.draw(ctx, drawing, panel)
+      } else {
         editGraph(ctx, drawing, panel, xOffset, yOffset, (...args) => tool.draw(...args))
-        return
       }
-      // Without the magnet, because the box doesn't mark a price.
-      changeOnePoint(drawing.points[1], panel, xOffset, yOffset)
-      tool.draw(ctx, drawing, panel)
     },
   }
 }

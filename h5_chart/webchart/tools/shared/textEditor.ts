@@ -7,6 +7,7 @@ import { reportChangeSoon } from '../../history/changeHook'
 import { selectObject } from '../../objects/selection'
 import { getPlaceholderColour } from '../../paint/colours'
 import { plotArea } from '../../paint/geometry'
+import type { HitRect } from '../../paint/hit'
 import { getPaddingSize, layOutText, lineSizes } from '../../paint/textBox'
 import { webChart_refresh_now } from '../../render/frameLoop'
 import { engine } from '../../state/engine'
@@ -41,6 +42,23 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   removeEditText()
   const frame = document.createElement('div')
   frame.className = 'edit-div-box'
+  const field = createField(drawing)
+  frame.append(field)
+  engine._parentDiv?.append(frame)
+
+  editor = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
+  drawing.isEditing = true
+  engine.need_refresh = true
+  // The page must not scroll to the field, which isn't at its position yet.
+  field.focus({ preventScroll: true })
+  setTimeout(() => {
+    if (editor?.field === field) moveCursorToEnd(field)
+  }, tapEffectsMs)
+  return field
+}
+
+/** Creates a field that writes its text into the drawing. */
+function createField(drawing: Drawing<TextOptions>): HTMLTextAreaElement {
   const field = document.createElement('textarea')
   field.className = 'edit-div-layer'
   field.dir = 'auto'
@@ -57,17 +75,6 @@ export function createdEditText(drawing: Drawing<TextOptions>): HTMLTextAreaElem
   field.addEventListener('blur', finishEditing)
   // A touch in the field moves the caret. It must not scroll the chart below.
   field.addEventListener('touchstart', (event) => event.stopPropagation(), { passive: true })
-
-  editor = { drawing, frame, field, shift: { x: 0, y: 0 }, isOpening: true }
-  drawing.isEditing = true
-  engine.need_refresh = true
-  frame.append(field)
-  engine._parentDiv?.append(frame)
-  // The page must not scroll to the field, which isn't at its position yet.
-  field.focus({ preventScroll: true })
-  setTimeout(() => {
-    if (editor?.field === field) moveCursorToEnd(field)
-  }, tapEffectsMs)
   return field
 }
 
@@ -89,9 +96,10 @@ function moveDrawingToTextField(drawing: Drawing<TextOptions>, shift: Point): vo
   }
   // The last point carries the text, so it moves with the text field. Horizontally, the distance is
   // rounded up to whole slots.
-  const point = drawing.points[drawing.points.length - 1]
+  const textPoint = drawing.points[drawing.points.length - 1]
   const halfSlot = (Math.sign(shift.x) * panel.wItem) / 2
-  Object.assign(point, anchorAt({ x: point.x + shift.x + halfSlot, y: point.y + shift.y }, panel))
+  const newPosition = { x: textPoint.x + shift.x + halfSlot, y: textPoint.y + shift.y }
+  Object.assign(textPoint, anchorAt(newPosition, panel))
 }
 
 const repaintPanel = ({ belong }: DrawObj): void => webChart_refresh_now(webChart_GetPanelParamByName(belong))
@@ -145,40 +153,72 @@ export function placeFieldOver(
   { isBoxPainted = false, isPositionFixed = false }: FieldOptions = {},
 ): Point {
   if (editor?.drawing !== drawing) return corner
-  const { frame, field } = editor
+  const borderWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
+  // Either the field has the border, or the drawing paints it.
+  const fieldBorder = isBoxPainted ? 0 : borderWidth
+  const paintedBorder = isBoxPainted ? borderWidth : 0
+  const fieldBox = fieldBoxAt(corner, drawing, panel, fieldBorder)
+  if (!isPositionFixed) updateShift(editor, fieldBox, panel, paintedBorder)
+
+  const { frame, field, shift } = editor
+  const left = fieldBox.x + shift.x
+  const top = fieldBox.y + shift.y
+  placeFrame(frame, panel)
+  Object.assign(field.style, { left: px(left), top: px(top), width: px(fieldBox.width), height: px(fieldBox.height) })
+  styleField(field, drawing, fieldBorder, isBoxPainted)
+  return { x: left + fieldBorder, y: top + fieldBorder }
+}
+
+/** Returns the box of the field, including its padding and its border. The border lies around the drawing's box. */
+function fieldBoxAt(corner: Point, drawing: Drawing<TextOptions>, panel: _PanelParam, fieldBorder: number): HitRect {
+  const { paddingX, paddingY } = getPaddingSize(drawing.paddingSize)
+  const textBlock = layOutText(drawing.value || placeholderOf(drawing), styleForPanel(panel, drawing))
+  return {
+    x: corner.x - fieldBorder,
+    y: corner.y - fieldBorder,
+    width: textBlock.width + 2 * (paddingX + fieldBorder),
+    height: textBlock.height + 2 * (paddingY + fieldBorder),
+  }
+}
+
+/**
+ * Computes the offset that moves the field into the plot. Does so only after the size of the text or the panel has
+ * changed, so that the field stays at its bar while the chart scrolls.
+ */
+function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelParam, paintedBorder: number): void {
+  const { x, y, width, height } = fieldBox
+  const sizes = [width, height, panel.width, panel.height].join()
+  if (sizes === openEditor.sizes) return
+  const { right, bottom } = plotArea(panel)
+  const maxX = right - width - 2 * paintedBorder
+  const maxY = bottom - height - 2 * paintedBorder
+  const xInPlot = Math.max(Math.min(x, maxX), 0)
+  const yInPlot = Math.max(Math.min(y, maxY), 0)
+  openEditor.shift = { x: xInPlot - x, y: yInPlot - y }
+  openEditor.sizes = sizes
+}
+
+/** Places the frame over the plot of a panel. */
+function placeFrame(frame: HTMLElement, panel: _PanelParam): void {
   const { right, bottom } = plotArea(panel)
   Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
   frame.style.setProperty('--width', px(right))
   frame.style.setProperty('--height', px(bottom))
+}
 
+/** Gives the field the look of the drawing's text, and of its box unless the drawing paints the box itself. */
+function styleField(
+  field: HTMLElement,
+  drawing: Drawing<TextOptions>,
+  fieldBorder: number,
+  isBoxPainted: boolean,
+): void {
   const { textColor = '' } = drawing
   const { fontSize, lineHeight } = lineSizes(drawing)
-  const { paddingX, paddingY, css: padding } = getPaddingSize(drawing.paddingSize)
-  const borderWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
-  const fieldBorder = isBoxPainted ? 0 : borderWidth
-  const textBlock = layOutText(drawing.value || placeholderOf(drawing), styleForPanel(panel, drawing))
-  const width = textBlock.width + 2 * (paddingX + fieldBorder)
-  const height = textBlock.height + 2 * (paddingY + fieldBorder)
-  const [x, y] = [corner.x - fieldBorder, corner.y - fieldBorder]
-  // Computes `shift` again only if the size of the text or the panel has changed, so that the field stays at its bar
-  // while the chart scrolls.
-  const sizes = [width, height, panel.width, panel.height].join()
-  if (!isPositionFixed && sizes !== editor.sizes) {
-    const paintedBorderWidth = 2 * (borderWidth - fieldBorder)
-    const moveIntoPlot = (start: number, length: number, end: number) =>
-      Math.max(Math.min(start, end - length - paintedBorderWidth), 0)
-    editor.shift = { x: moveIntoPlot(x, width, right) - x, y: moveIntoPlot(y, height, bottom) - y }
-    editor.sizes = sizes
-  }
-  const { shift } = editor
-  const [left, top] = [x + shift.x, y + shift.y]
+  const radii = drawing.borderRadiusList ?? []
   // Sets each CSS property by itself, so that a value from a saved or shared chart can't contain other properties.
   Object.assign(field.style, {
-    left: px(left),
-    top: px(top),
-    width: px(width),
-    height: px(height),
-    padding,
+    padding: getPaddingSize(drawing.paddingSize).css,
     fontSize: px(fontSize),
     lineHeight: px(lineHeight),
     fontWeight: drawing.Bold ? 'bold' : 'normal',
@@ -187,10 +227,9 @@ export function placeFieldOver(
     color: textColor,
     background: !isBoxPainted && drawing.showBg ? drawing.fillColor : 'none',
     border: fieldBorder ? `${px(fieldBorder)} solid ${drawing.lineColor}` : 'none',
-    borderRadius: isBoxPainted ? '0' : (drawing.borderRadiusList ?? []).map(px).join(' '),
+    borderRadius: isBoxPainted ? '0' : radii.map(px).join(' '),
   })
   field.style.setProperty('--placeHolder', getPlaceholderColour(textColor))
-  return { x: left + fieldBorder, y: top + fieldBorder }
 }
 
 /**
