@@ -5,9 +5,9 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { editGraph } from '../paint/dragStep'
 import { isPointInPolygon } from '../paint/geometry'
 import { hitTestObject } from '../paint/hit'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { paintHandles } from './shared/handles'
 import { getOrLoadImage } from './shared/imageCache'
 
 interface ImageOptions {
@@ -23,16 +23,17 @@ interface ImageOptions {
 /** The minimum width and height in px. A touch could hardly hit a smaller image. */
 const minSide = 10
 
+/** On which side of the image each corner is: -1 for left and top, 1 for right and bottom. */
+const cornerSides: readonly Point[] = [
+  { x: -1, y: -1 },
+  { x: 1, y: -1 },
+  { x: 1, y: 1 },
+  { x: -1, y: 1 },
+]
+
 /** Returns the corners clockwise, beginning with the top left one. */
-function cornersOf({ points: [{ x, y }], width, height }: Drawing<ImageOptions>): Point[] {
-  const [left, top, right, bottom] = [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
-  return [
-    { x: left, y: top },
-    { x: right, y: top },
-    { x: right, y: bottom },
-    { x: left, y: bottom },
-  ]
-}
+const cornersOf = ({ points: [centre], width, height }: Drawing<ImageOptions>): Point[] =>
+  cornerSides.map((side) => ({ x: centre.x + (side.x * width) / 2, y: centre.y + (side.y * height) / 2 }))
 
 /**
  * Resizes an image while the user drags one of its corners. The corner follows the touch point as closely as the
@@ -40,34 +41,30 @@ function cornersOf({ points: [{ x, y }], width, height }: Drawing<ImageOptions>)
  */
 function resize(drawing: Drawing<ImageOptions>, cornerIndex: number, x: number, y: number): void {
   const { ratio: aspectRatio } = drawing
+  const side = cornerSides[cornerIndex]
   const oppositeCorner = cornersOf(drawing)[(cornerIndex + 2) % 4]
-  const isLeftCorner = cornerIndex === 0 || cornerIndex === 3
-  const isTopCorner = cornerIndex < 2
-  const requestedSize = {
-    width: isLeftCorner ? oppositeCorner.x - x : x - oppositeCorner.x,
-    height: isTopCorner ? oppositeCorner.y - y : y - oppositeCorner.y,
-  }
-  const width = Math.max(requestedSize.width, requestedSize.height * aspectRatio, minSide, minSide * aspectRatio)
+  const requestedWidth = side.x * (x - oppositeCorner.x)
+  const requestedHeight = side.y * (y - oppositeCorner.y)
+
+  const width = Math.max(requestedWidth, requestedHeight * aspectRatio, minSide, minSide * aspectRatio)
   const height = width / aspectRatio
-  const centre = {
-    x: oppositeCorner.x + (isLeftCorner ? -width : width) / 2,
-    y: oppositeCorner.y + (isTopCorner ? -height : height) / 2,
-  }
+  const centreX = oppositeCorner.x + (side.x * width) / 2
+  const centreY = oppositeCorner.y + (side.y * height) / 2
   Object.assign(drawing, { width, height })
-  Object.assign(drawing.points[0], centre, { xEditing: centre.x, yEditing: centre.y })
+  Object.assign(drawing.points[0], { x: centreX, y: centreY, xEditing: centreX, yEditing: centreY })
 }
 
 export const content_img: DrawTool<ImageOptions> = {
   draw(ctx, drawing) {
     const { points, imgUrl, width, height, alpha } = drawing
-    const [{ x, y, ing }] = points
+    const [centre] = points
     const image = getOrLoadImage(imgUrl, true)
     if (image) {
       ctx.globalAlpha = alpha / 100
-      ctx.drawImage(image, x - width / 2, y - height / 2, width, height)
+      ctx.drawImage(image, centre.x - width / 2, centre.y - height / 2, width, height)
       ctx.globalAlpha = 1
     }
-    if (ing) for (const corner of cornersOf(drawing)) _draw_single_inflection_point(ctx, drawing, corner.x, corner.y)
+    paintHandles(ctx, drawing, cornersOf(drawing))
   },
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset, x, y) {
     const { edit_status: draggedCorner } = drawing
@@ -76,7 +73,8 @@ export const content_img: DrawTool<ImageOptions> = {
       return
     }
     // A touch that hasn't moved yet must not change the size.
-    if (xOffset !== 0 || yOffset !== 0) resize(drawing, draggedCorner, x, y)
+    const hasMoved = xOffset !== 0 || yOffset !== 0
+    if (hasMoved) resize(drawing, draggedCorner, x, y)
     this.draw(ctx, drawing, panel)
   },
   isMouseIn(x, y, drawing) {

@@ -7,7 +7,6 @@ import { isDrawObjVisible } from '../objects/drawObj'
 import { drawToolModules } from '../objects/kinds'
 import { hitTestObject, isNear, keyPointSize } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { webChart_SetCurrentToolType } from '../panels/currentTool'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { _drawObjArray, engine } from '../state/engine'
@@ -17,6 +16,7 @@ import { store, storedText } from '../state/storage'
 import { type IconGroup, type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
+import { type Handle, paintHandles } from './shared/handles'
 import { getOrLoadImage } from './shared/imageCache'
 import { setPen } from './shared/strokes'
 
@@ -51,28 +51,28 @@ interface IconOptions extends IconSelection {
 
 /** Minimum width and height of a picture in px. A touch couldn't hit a smaller one. */
 const minSize = 16
+/** Width and height of the square in which the outlines of icons are given. */
+const outlineSize = 36
 /** Time in ms between two frames of an animated sticker. */
 const frameMs = 100
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
-/**
- * Indices of the handles, in the order of the hit test. The left and the right one resize the picture, the top and
- * the bottom one rotate it.
- */
+/** Indices of the handles, in the order of the hit test. */
 const handleIndices = { left: 0, right: 1, top: 2, bottom: 3 } as const
 
 /**
- * Returns the positions of the handles. They are outside the rotated picture, beside the middle of each side, so that
- * they don't cover a small picture.
+ * Returns the handles. The left and the right one resize the picture. The top and the bottom one are squares, and rotate
+ * it. They are outside the rotated picture, beside the middle of each side, so that they don't cover a small picture.
  */
-function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Drawing<IconOptions>): Point[] {
+function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Drawing<IconOptions>): Handle[] {
   const distance = (size + keyPointSize) / 2
-  const [dx, dy] = [distance * Math.cos(toRadians(rotate)), distance * Math.sin(toRadians(rotate))]
+  const dx = distance * Math.cos(toRadians(rotate))
+  const dy = distance * Math.sin(toRadians(rotate))
   return [
     { x: x - dx, y: y - dy },
     { x: x + dx, y: y + dy },
-    { x: x + dy, y: y - dx },
-    { x: x - dy, y: y + dx },
+    { x: x + dy, y: y - dx, isSquare: true },
+    { x: x - dy, y: y + dx, isSquare: true },
   ]
 }
 
@@ -128,7 +128,8 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     const isOtherPicture = ({ draw_icon_key, draw_icon_bigType }: IconSelection) =>
       draw_icon_key !== selection.draw_icon_key || draw_icon_bigType !== selection.draw_icon_bigType
     try {
-      store(this._options.storageKey, [selection, ...this.getStorage().filter(isOtherPicture)])
+      const otherSelections = this.getStorage().filter(isOtherPicture)
+      store(this._options.storageKey, [selection, ...otherSelections])
     } catch (error) {
       // Without storage, the picture can still be placed, so the error is only logged.
       console.error(error)
@@ -136,43 +137,48 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   }
 
   protected render(ctx: Context, drawing: Drawing<IconOptions>): void {
-    const [{ x, y, ing }] = drawing.points
-    const { draw_icon_size: size } = drawing
+    const { points, draw_icon_size: size } = drawing
+    const [{ x, y, ing: isSelected }] = points
+    const item = this.itemsByKey.get(drawing.draw_icon_key)
     ctx.save()
     ctx.translate(x, y)
     ctx.rotate(toRadians(drawing.rotate))
+    // Moves the origin to the top left corner of the picture.
     ctx.translate(-size / 2, -size / 2)
-    const item = this.itemsByKey.get(drawing.draw_icon_key)
-    if (item) this.paintItem(ctx, item, drawing)
-    if (ing) {
+    if (item?.outline) this.fillOutline(ctx, item, item.outline, drawing)
+    else if (item) this.paintImage(ctx, item, drawing)
+    if (isSelected) {
       const { outLineColor: lineColor, outLineWidth: lineWidth, outLineStyle: lineStyle } = drawing
       setPen(ctx, { lineColor, lineWidth, lineStyle })
       ctx.strokeRect(0, 0, size, size)
     }
     ctx.restore()
-    if (!ing) return
-    for (const [i, handle] of handlesOf(drawing).entries()) {
-      _draw_single_inflection_point(ctx, drawing, handle.x, handle.y, i >= handleIndices.top)
-    }
+    paintHandles(ctx, drawing, handlesOf(drawing))
   }
 
-  /** Paints a picture. The origin of the canvas must be at the top left corner of the picture. */
-  private paintItem(ctx: Context, item: IconItem, drawing: Drawing<IconOptions>): void {
+  /** Paints an icon in the colour that the user has chosen. */
+  private fillOutline(ctx: Context, item: IconItem, outlineText: string, drawing: Drawing<IconOptions>): void {
+    const outline = this.outlines.get(item) ?? new Path2D(outlineText)
+    this.outlines.set(item, outline)
+    const { draw_icon_size: size, fillColor } = drawing
+    ctx.scale(size / outlineSize, size / outlineSize)
+    setContext(ctx, { fillStyle: fillColor })
+    ctx.fill(outline)
+    ctx.scale(outlineSize / size, outlineSize / size)
+  }
+
+  /** Paints an emoji or a sticker. The frames of an animated sticker are side by side in one image (`longImg`). */
+  private paintImage(ctx: Context, item: IconItem, drawing: Drawing<IconOptions>): void {
     const { draw_icon_size: size } = drawing
-    if (item.outline) {
-      const outline = this.outlines.get(item) ?? new Path2D(item.outline)
-      this.outlines.set(item, outline)
-      ctx.scale(size / 36, size / 36)
-      setContext(ctx, { fillStyle: drawing.fillColor })
-      ctx.fill(outline)
-      ctx.scale(36 / size, 36 / size)
-      return
-    }
     const { longImg, steps = 1, width = 0, height = 0 } = item
-    const picture = getOrLoadImage(longImg ?? item.src ?? item.svg ?? '')
-    if (!picture) return
-    if (longImg) ctx.drawImage(picture, this.frameIndexOf(drawing, steps) * width, 0, width, height, 0, 0, size, size)
-    else ctx.drawImage(picture, 0, 0, size, size)
+    const image = getOrLoadImage(longImg ?? item.src ?? item.svg ?? '')
+    if (!image) return
+    if (longImg) {
+      const frameX = this.frameIndexOf(drawing, steps) * width
+      ctx.drawImage(image, frameX, 0, width, height, 0, 0, size, size)
+    } else {
+      ctx.drawImage(image, 0, 0, size, size)
+    }
   }
 
   /** Returns the index of the current frame of an animated sticker. */
@@ -191,15 +197,12 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     yOffset: number,
   ): void {
     const { left, right, top, bottom } = handleIndices
-    const resize = (sizeChange: number) => {
-      drawing.draw_icon_size = Math.max(drawing.draw_icon_size + sizeChange, minSize)
-    }
     switch (drawing.edit_status) {
       case left:
-        resize(-xOffset)
+        resize(drawing, -xOffset)
         break
       case right:
-        resize(xOffset)
+        resize(drawing, xOffset)
         break
       case top:
         drawing.rotate += xOffset
@@ -222,6 +225,10 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   }
 }
 
+function resize(drawing: Drawing<IconOptions>, sizeChange: number): void {
+  drawing.draw_icon_size = Math.max(drawing.draw_icon_size + sizeChange, minSize)
+}
+
 export const webchart_drawlTools_icon_model = new DrawlTools_icon_model()
 
 drawToolModules.register([webChart_ToolType.ICON], webchart_drawlTools_icon_model)
@@ -241,8 +248,8 @@ export function webchartEmojiGifRender(): void {
 }
 
 function isVisibleAnimation(panel: _PanelParam, drawing: DrawObj): boolean {
-  if (drawing.type !== webChart_ToolType.ICON || !drawing.draw_icon_isGif || !isDrawObjVisible(drawing, panel))
-    return false
+  const isAnimation = drawing.type === webChart_ToolType.ICON && drawing.draw_icon_isGif
+  if (!isAnimation || !isDrawObjVisible(drawing, panel)) return false
   const margin = drawing.draw_icon_size
   const isNearPanel = ({ x, y }: Point) =>
     x > -margin && x < panel.width + margin && y > -margin && y < panel.height + margin

@@ -22,11 +22,16 @@ interface ChosenImage {
  */
 export function webChart_addImage(panelName: string, data: ChosenImage): boolean {
   const panel = webChart_GetPanelParamByName(panelName)
-  if (!panel || isReplacingBars(panel) || barsOfPanel(panel).length === 0) return false
-  const [width, height] = [plotWidth(panel), plotHeight(panel)]
-  const drawing = Object.assign(createNewDrawingObj(webChart_ToolType.IMAGE, panel), data)
+  if (!panel) return false
+  const hasBars = barsOfPanel(panel).length > 0 && !isReplacingBars(panel)
+  if (!hasBars) return false
+
+  const drawing = createNewDrawingObj(webChart_ToolType.IMAGE, panel)
+  Object.assign(drawing, data)
   webChartUnselectedAll()
-  drawing.points.push({ x: panel.x + width / 2, y: panel.y + height / 2, ing: 1 })
+  const centreX = panel.x + plotWidth(panel) / 2
+  const centreY = panel.y + plotHeight(panel) / 2
+  drawing.points.push({ x: centreX, y: centreY, ing: 1 })
   finishDrawingObj(drawing, panel)
   return true
 }

@@ -20,14 +20,16 @@ const cachedImages = new Map<string, CachedImage>()
  */
 export function getOrLoadImage(url: string, isCrossOrigin = false): HTMLImageElement | undefined {
   const cachedEntry = cachedImages.get(url)
-  const isRetryDue = cachedEntry?.retryAt !== undefined && performance.now() >= cachedEntry.retryAt
-  if (cachedEntry && !isRetryDue) return cachedEntry.isReady ? cachedEntry.image : undefined
-
-  const newEntry: CachedImage = { image: new Image(), isReady: false }
-  cachedImages.set(url, newEntry)
-  void loadImage(newEntry, url, isCrossOrigin)
-  return undefined
+  if (!cachedEntry || isRetryDue(cachedEntry)) {
+    const newEntry: CachedImage = { image: new Image(), isReady: false }
+    cachedImages.set(url, newEntry)
+    void loadImage(newEntry, url, isCrossOrigin)
+    return undefined
+  }
+  return cachedEntry.isReady ? cachedEntry.image : undefined
 }
+
+const isRetryDue = ({ retryAt }: CachedImage): boolean => retryAt !== undefined && performance.now() >= retryAt
 
 async function loadImage(entry: CachedImage, url: string, isCrossOrigin: boolean): Promise<void> {
   const { image } = entry
