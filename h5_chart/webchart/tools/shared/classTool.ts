@@ -98,20 +98,18 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
     const { ctx, drawObj } = this
     if (!ctx || !drawObj) return
     for (const point of points) {
-      if (point && (!needIng || point.ing === 1)) _draw_single_inflection_point(ctx, drawObj, point.x, point.y)
+      const isVisible = !needIng || point?.ing === 1
+      if (point && isVisible) _draw_single_inflection_point(ctx, drawObj, point.x, point.y)
     }
   }
 
   /** Whether a touch hits a handle. Stores the index of this handle in `edit_status`. */
   mouse_isIn_point(x: number, y: number, drawing: Drawing<Options>): boolean {
-    const handleIndex = findHandleIndex(
-      x,
-      y,
-      drawing.points,
-      this._custom_point_styles.size / 2 + this.lineMouseCheckDiff,
-    )
-    if (handleIndex !== undefined) drawing.edit_status = handleIndex
-    return handleIndex !== undefined
+    const tolerance = this._custom_point_styles.size / 2 + this.lineMouseCheckDiff
+    const handleIndex = findHandleIndex(x, y, drawing.points, tolerance)
+    if (handleIndex === undefined) return false
+    drawing.edit_status = handleIndex
+    return true
   }
 
   readonly findIntersectionPoint = footOfPerpendicular
@@ -148,9 +146,10 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
  * contain the number as a string.
  */
 export function uniqueByNumber<Entry>(entries: readonly Entry[], key: keyof Entry): Entry[] {
-  const seen = new Set<number>()
-  return entries.filter((entry) => {
+  const entriesByNumber = new Map<number, Entry>()
+  for (const entry of entries) {
     const value = Number(entry[key])
-    return !seen.has(value) && seen.add(value)
-  })
+    if (!entriesByNumber.has(value)) entriesByNumber.set(value, entry)
+  }
+  return [...entriesByNumber.values()]
 }

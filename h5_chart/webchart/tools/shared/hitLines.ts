@@ -13,7 +13,7 @@ export type HitLine = readonly [from: Point, to: Point, width: number | null | u
 
 export function recordHitLines({ name }: ChartObject, lines: readonly HitLine[]): void {
   // The lines are copied, because the points of the drawing may move before the next touch.
-  const mouseList = lines.map(([from, to, width]): HitLine => [{ ...from }, { ...to }, width])
+  const mouseList: HitLine[] = lines.map(([from, to, width]) => [{ ...from }, { ...to }, width])
   _tool_drawData_cache[name] = { mouseList }
 }
 
@@ -22,8 +22,8 @@ export function recordHitLines({ name }: ChartObject, lines: readonly HitLine[])
  * moves the whole drawing.
  */
 export function hitTestLines(x: number, y: number, drawing: ChartObject, tolerance?: number): boolean {
-  const isHit = hitLinesOf(drawing).some(([p1, p2, width]) =>
-    _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, width ?? 1, tolerance),
+  const isHit = hitLinesOf(drawing).some(([from, to, width]) =>
+    _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, width ?? 1, tolerance),
   )
   if (isHit) drawing.edit_status = 'move'
   return isHit

@@ -56,7 +56,7 @@ export function dotToolsPointIsDrawingObj(
     webChartCancelCurDrawing(drawOverType.OTHER)
     return
   }
-  const drawing = engine._curDrawingObj ?? (canStartDrawing(panel, x, y) && startDrawing(panel))
+  const drawing = engine._curDrawingObj ?? startDrawing(panel, x, y)
   if (!drawing) return
   const drawingPanel = webChart_GetPanelParamByName(drawing.belong)
   // The panel of the drawing may have been closed. The drawing must be cancelled then, as it could never be finished.
@@ -71,9 +71,10 @@ export function canStartDrawing(panel: _PanelParam, x: number, y: number): boole
   return type >= T.HORIZONTAL_LINE && isPanelAllowed && isXyInPanelDrawArea(x, y, panel)
 }
 
-function startDrawing(panel: _PanelParam): DrawObj {
-  const type = engine._curDrawingToolType
-  const drawing = createNewDrawingObj(type, panel)
+/** Starts a drawing with the active tool. Returns undefined if a tap at this position can't start one. */
+function startDrawing(panel: _PanelParam, x: number, y: number): DrawObj | undefined {
+  if (!canStartDrawing(panel, x, y)) return undefined
+  const drawing = createNewDrawingObj(engine._curDrawingToolType, panel)
   drawing.belongIndex = panel.firstIndexName
   engine._curDrawingObj = drawing
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_START, drawing)
@@ -89,11 +90,12 @@ function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): Dr
   return { x: slot.x, y: snappedY, xIdx: slot.idx, yPrice: getValueByY(snappedY - panel.y, panel) }
 }
 
+/** Adds the point of a tap to the drawing in progress. Finishes the drawing with its last point. */
 export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
-  const point = pointAt(drawing, panel, x, y)
   const { points } = drawing
+  const point = pointAt(drawing, panel, x, y)
   if (isBrushStroke(drawing)) {
-    addStrokePoint(points, { ...point, y, ing: 1 }, panel)
+    addPoint(points, { ...point, y, ing: 1 }, panel)
     return
   }
   // The last point of a drawing in progress isn't placed yet. This tap replaces it.
@@ -101,40 +103,50 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   movePointsWithChart(points, panel)
   // The second tap of a double tap must not finish the drawing, because both points would be equal,
   // and the drawing invisible.
-  if (pendingPoint && points.length === 1 && isRepeatedTap(points[0], point, { x, y })) {
+  const isSecondTap = pendingPoint && points.length === 1
+  if (isSecondTap && isRepeatedTap(points[0], point, { x, y })) {
     points.push(pendingPoint)
     return
   }
-  const newPoint = { ...point, ing: 1 }
-  points.push(newPoint)
-  anchorNewPoint(newPoint, panel)
-  tapOffsets.set(newPoint, { x: x - point.x, y: y - point.y })
+  const placedPoint = { ...point, ing: 1 }
+  addPoint(points, placedPoint, panel)
+  tapOffsets.set(placedPoint, { x: x - point.x, y: y - point.y })
 
+  finishOrAddNextPoint(drawing, panel, point)
+}
+
+/**
+ * Finishes a drawing after its last point has been placed. Otherwise, adds the next point. It begins at the placed one,
+ * and follows the touch until the next tap.
+ */
+function finishOrAddNextPoint(drawing: DrawObj, panel: _PanelParam, { x, y, yPrice }: DrawPoint): void {
+  const { points } = drawing
   const pointCount = getDrawObjTotalPointNum(drawing.type)
+  const needsMorePoints = pointCount === 0 || points.length < pointCount
   if (isShapeClosed(drawing)) {
     finishDrawingObj(drawing, panel, drawEndKind.CLOSED)
-  } else if (pointCount === 0 || points.length < pointCount) {
+  } else if (needsMorePoints) {
     webChart_sendMsg(webChart_msgType.DRAW_ADD_POINT, drawing)
-    const nextPoint = { x: point.x, y: point.y, yPrice: point.yPrice, ing: 0 }
-    points.push(nextPoint)
-    anchorNewPoint(nextPoint, panel)
+    addPoint(points, { x, y, yPrice, ing: 0 }, panel)
   } else {
     finishDrawingObj(drawing, panel)
   }
 }
 
 /**
- * Adds a point to a brush stroke, and keeps it at its bar and price: on a tick chart, a dozen bars may
+ * Adds a point to a drawing in progress, and keeps it at its bar and price: on a tick chart, a dozen bars may
  * arrive while the user draws.
  */
-function addStrokePoint(points: DrawPoint[], point: DrawPoint, panel: _PanelParam): void {
+function addPoint(points: DrawPoint[], point: DrawPoint, panel: _PanelParam): void {
   points.push(point)
   anchorNewPoint(point, panel)
 }
 
+/** Whether the last point of a drawing that takes any number of points is at its first one. */
 function isShapeClosed(drawing: DrawObj): boolean {
   const { points } = drawing
-  return Boolean(toolInfoOf(drawing).isMultiPoint) && points.length > 1 && areNear(points[0], points[points.length - 1])
+  if (!toolInfoOf(drawing).isMultiPoint || points.length < 2) return false
+  return areNear(points[0], points[points.length - 1])
 }
 
 const areNear = (a: Point, b: Point): boolean =>
@@ -152,8 +164,9 @@ const tapOffsets = new WeakMap<DrawPoint, Point>()
  * the magnet can snap distant taps to the same price.
  */
 function isRepeatedTap(firstPoint: DrawPoint, secondPoint: Point, tapPosition: Point): boolean {
-  const { x, y } = tapOffsets.get(firstPoint) ?? { x: 0, y: 0 }
-  return areNear(firstPoint, secondPoint) || areNear({ x: firstPoint.x + x, y: firstPoint.y + y }, tapPosition)
+  const offset = tapOffsets.get(firstPoint) ?? { x: 0, y: 0 }
+  const firstTapPosition = { x: firstPoint.x + offset.x, y: firstPoint.y + offset.y }
+  return areNear(firstTapPosition, tapPosition) || areNear(firstPoint, secondPoint)
 }
 
 /**
@@ -162,9 +175,12 @@ function isRepeatedTap(firstPoint: DrawPoint, secondPoint: Point, tapPosition: P
  */
 export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
   if (drawing.status !== webChart_DrawObjStatus.new_one) return
+  if (isBrushStroke(drawing)) {
+    addPoint(drawing.points, { x, y, ing: 1, xIdx: 0, yPrice: 0 }, panel)
+    return
+  }
   const lastPoint = drawing.points.at(-1)
-  if (isBrushStroke(drawing)) addStrokePoint(drawing.points, { x, y, ing: 1, xIdx: 0, yPrice: 0 }, panel)
-  else if (lastPoint) Object.assign(lastPoint, pointAt(drawing, panel, x, y))
+  if (lastPoint) Object.assign(lastPoint, pointAt(drawing, panel, x, y))
 }
 
 /**
@@ -180,19 +196,27 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   const keepsTool = isBrushStroke({ type: toolType }) || webChart_GetMainPanelByPanel(panel)?.continuousDraw
   if (!keepsTool) engine._curDrawingToolType = prevToolType
 
-  const isZoomBox = drawing.type === T.ZOOMIN
-  if (isZoomBox) webChart_SetCurrentToolType()
-  drawToolModules.find(drawing.type)?.drawFinish?.(drawing, panel)
-  if (isZoomBox) return
-
+  const tool = drawToolModules.find(drawing.type)
+  if (drawing.type === T.ZOOMIN) {
+    // A zoom box isn't added to the chart.
+    webChart_SetCurrentToolType()
+    tool?.drawFinish?.(drawing, panel)
+    return
+  }
+  tool?.drawFinish?.(drawing, panel)
   anchorAllPoints(drawing, panel)
   finishCreateDrawObjExtraOperation(drawing, panel, endKind)
   _drawObjArray.push(drawing)
   if (drawing.type === T.MEASURE) {
     // A measurement is visible until the next touch. It is neither saved nor undone.
     drawing.status = webChart_DrawObjStatus.normal
-    return
+  } else {
+    recordAndSelect(drawing, panel, endKind)
   }
+}
+
+/** Adds the undo step for a new drawing, and selects the drawing. */
+function recordAndSelect(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const change = { drawObj: drawing, panelParam: panel, type: endKind }
   webchart_history_center.set(panel.name, drawing.name, HISTORY_EVENTS.ADD_TOOL, change)
   drawing.status = webChart_DrawObjStatus.be_selected
