@@ -4,9 +4,10 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { getPlaceholderColour } from '../paint/colours'
-import { setHitShapes } from '../paint/hit'
-import { canvasFillText, getTextareaSize } from '../paint/textBox'
+import { type HitRect, setHitShapes } from '../paint/hit'
+import { canvasFillText, getTextareaSize, type TextStyle } from '../paint/textBox'
 import { createTail, traceBox } from '../paint/textBubble'
+import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { paintHandles } from './shared/handles'
 import {
@@ -19,15 +20,19 @@ import {
 } from './shared/textDrawing'
 import { placeFieldOver } from './shared/textEditor'
 
+function boxAround({ x, y }: Point, text: string, style: TextStyle): HitRect {
+  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
+  return { x: x - width / 2, y: y - height / 2, width, height }
+}
+
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const [tailTip, boxCentre = tailTip] = drawing.points
   const { value, textColor, borderRadiusList: radii, isEditing } = drawing
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  const centredCorner = { x: boxCentre.x - width / 2, y: boxCentre.y - height / 2 }
-  const corner = isEditing ? placeFieldOver(drawing, panel, centredCorner, { isBoxPainted: true }) : centredCorner
-  const box = { ...corner, width, height }
+  const centredBox = boxAround(boxCentre, text, style)
+  const corner = isEditing ? placeFieldOver(drawing, panel, centredBox, { isBoxPainted: true }) : centredBox
+  const box = { ...centredBox, x: corner.x, y: corner.y }
 
   // A box with square corners has no tail.
   const tail = radii?.length ? createTail(tailTip, box) : undefined

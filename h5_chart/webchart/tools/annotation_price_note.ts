@@ -92,16 +92,20 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
     : [[leftPoint, rightPoint]]
   strokeSegments(ctx, linePenOf(drawing), segments)
 
-  // Moves the origin to the comment's position on the line, and turns the x axis into the direction of the line.
-  const dx = rightPoint.x - leftPoint.x
-  const dy = rightPoint.y - leftPoint.y
-  ctx.save()
-  ctx.translate(leftPoint.x + dx * fraction, leftPoint.y + dy * fraction)
-  ctx.rotate(Math.atan2(dy, dx))
   const left = -width * fraction
   const top = { top: -height, center: -height / 2, bottom: 0 }[horizontallyAligned] ?? -height
+  ctx.save()
+  moveOriginOntoLine(ctx, leftPoint, rightPoint, fraction)
   canvasFillText(ctx, left, top, comment, style, drawing.commentColor)
   ctx.restore()
+}
+
+/** Moves the origin of the canvas to a fraction of a line, and turns the x axis into the direction of the line. */
+function moveOriginOntoLine(ctx: CanvasRenderingContext2D, from: Point, to: Point, fraction: number): void {
+  const dx = to.x - from.x
+  const dy = to.y - from.y
+  ctx.translate(from.x + dx * fraction, from.y + dy * fraction)
+  ctx.rotate(Math.atan2(dy, dx))
 }
 
 const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {

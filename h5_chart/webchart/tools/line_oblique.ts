@@ -32,6 +32,7 @@ export const hasLength = ({ points: [p1, p2] }: Drawing): boolean => p1.x !== p2
 /** Paints the line with its arrows and its info box, but without the handles of its points. */
 export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOptions>, panel: _PanelParam): void {
   const [p1, p2] = drawing.points
+  // `drawInfoBox` records the visible box for the eraser.
   drawing.assistEraser = []
   setHitShapes(drawing, [])
   if (!hasLength(drawing)) return

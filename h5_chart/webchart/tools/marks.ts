@@ -65,20 +65,24 @@ const arrowCorners: readonly Point[] = [
   { x: 10, y: 10 },
 ]
 
+/** Returns 1 if the arrow points up, so that it lies below its tip, and -1 if it lies above its tip. */
+const sideOfTip = ({ type }: Drawing): number => (type === T.ARROW_MARK_DOWN ? -1 : 1)
+
 /** Returns the position of the handle: in front of the tip, because a handle on the arrow would cover it. */
-function handleOf({ type, points: [{ x, y }] }: Drawing): Point {
-  const distance = keyPointSize / 2
-  return { x, y: type === T.ARROW_MARK_DOWN ? y + distance : y - distance }
+function handleOf(drawing: Drawing): Point {
+  const [{ x, y }] = drawing.points
+  return { x, y: y - (sideOfTip(drawing) * keyPointSize) / 2 }
 }
 
 const arrowMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
     const [{ x, y, ing }] = drawing.points
-    const isDown = drawing.type === T.ARROW_MARK_DOWN
-    const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: isDown ? y - corner.y : y + corner.y }))
+    const side = sideOfTip(drawing)
+    const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: y + side * corner.y }))
     fillBetween(ctx, drawing.fillColor, outline)
     if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
-    setHitShapes(drawing, [{ x: x - 10, y: isDown ? y - 20 : y, width: 21, height: 21 }])
+    const top = side === 1 ? y : y - 20
+    setHitShapes(drawing, [{ x: x - 10, y: top, width: 21, height: 21 }])
   },
   isMouseIn(x, y, drawing) {
     const isOnHandle = drawing.points[0].ing === 1 && isNear(x, y, handleOf(drawing), keyPointSize / 2)

@@ -122,6 +122,7 @@ export function leftEdgeInPlot(x: number, width: number, panel: _PanelParam): nu
   const centredLeft = x - width / 2
   const maxLeft = plotArea(panel).right - width
   const leftInPlot = Math.max(Math.min(centredLeft, maxLeft), 0)
+  // If x is outside the plot, the box still touches x.
   return Math.max(Math.min(leftInPlot, x), x - width)
 }
 
