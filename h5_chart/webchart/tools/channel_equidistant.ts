@@ -15,22 +15,13 @@ interface EquidistantOptions extends ChannelOptions {
 /** For each handle, the points that a drag of the handle moves. */
 const movesByHandle: readonly HandleMoves[] = [
   // Points 1, 2 and 3.
-  [{ pointIndex: 0, x: 1, y: 1 }],
-  [
-    { pointIndex: 1, x: 1, y: 1 },
-    { pointIndex: 2, x: 1, y: 1 },
-  ],
-  [
-    { pointIndex: 2, x: 1, y: 1 },
-    { pointIndex: 1, x: 1, y: 1 },
-  ],
+  { first: { pointIndex: 0, x: 1, y: 1 } },
+  { first: { pointIndex: 1, x: 1, y: 1 }, second: { pointIndex: 2, x: 1, y: 1 } },
+  { first: { pointIndex: 2, x: 1, y: 1 }, second: { pointIndex: 1, x: 1, y: 1 } },
   // The corner above or below point 1, and the middles of both lines.
-  [{ pointIndex: 0, x: 1, y: 1 }],
-  [
-    { pointIndex: 0, x: 0, y: 1 },
-    { pointIndex: 1, x: 0, y: 1 },
-  ],
-  [{ pointIndex: 2, x: 0, y: 1 }],
+  { first: { pointIndex: 0, x: 1, y: 1 } },
+  { first: { pointIndex: 0, x: 0, y: 1 }, second: { pointIndex: 1, x: 0, y: 1 } },
+  { first: { pointIndex: 2, x: 0, y: 1 } },
 ]
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {

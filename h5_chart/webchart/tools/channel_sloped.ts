@@ -27,29 +27,20 @@ const priceGap = 8
 
 /** For each handle (points 1 to 3 and the fourth corner), the points that a drag of the handle moves. */
 const flatMovesByHandle: readonly HandleMoves[] = [
-  [{ pointIndex: 0, x: 1, y: 1 }],
-  [{ pointIndex: 1, x: 1, y: 1 }],
-  [
-    { pointIndex: 2, x: 1, y: 1 },
-    { pointIndex: 1, x: 1, y: 0 },
-  ],
-  [
-    { pointIndex: 2, x: 0, y: 1 },
-    { pointIndex: 0, x: 1, y: 0 },
-  ],
+  { first: { pointIndex: 0, x: 1, y: 1 } },
+  { first: { pointIndex: 1, x: 1, y: 1 } },
+  { first: { pointIndex: 2, x: 1, y: 1 }, second: { pointIndex: 1, x: 1, y: 0 } },
+  { first: { pointIndex: 2, x: 0, y: 1 }, second: { pointIndex: 0, x: 1, y: 0 } },
 ]
 /**
  * Vertical moves of point 1, point 2 and the fourth corner are mirrored on the other line. Point 3
  * moves the whole second line.
  */
 const disjointMovesByHandle: readonly HandleMoves[] = [
-  [{ pointIndex: 0, x: 1, y: 1 }],
-  [
-    { pointIndex: 1, x: 1, y: 1 },
-    { pointIndex: 2, x: 1, y: -1 },
-  ],
-  [{ pointIndex: 2, x: 1, y: 1 }],
-  [{ pointIndex: 0, x: 1, y: -1 }],
+  { first: { pointIndex: 0, x: 1, y: 1 } },
+  { first: { pointIndex: 1, x: 1, y: 1 }, second: { pointIndex: 2, x: 1, y: -1 } },
+  { first: { pointIndex: 2, x: 1, y: 1 } },
+  { first: { pointIndex: 0, x: 1, y: -1 } },
 ]
 
 export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {

@@ -30,19 +30,19 @@ export interface ChannelLine {
   readonly style: LineStyle
 }
 
-/** How the drag of a handle moves one point of the channel. */
+/** How the drag of a handle moves a point: the factors for the horizontal and the vertical offset of the drag. */
 interface PointMove {
   readonly pointIndex: number
-  /** Factors for the horizontal and the vertical offset of the drag. */
   readonly x: 0 | 1
   readonly y: -1 | 0 | 1
 }
 
-/**
- * The points that the drag of a handle moves. The magnet can snap the first point to a price. The others move
- * vertically as far as the first one, so that the channel keeps its shape.
- */
-export type HandleMoves = readonly [PointMove, ...PointMove[]]
+/** The points that the drag of a handle moves. The magnet can snap the first one to a price. */
+export interface HandleMoves {
+  readonly first: PointMove
+  /** Moves vertically as far as the first point, so that the channel keeps its shape. */
+  readonly second?: PointMove
+}
 
 /** Space in px around the channel for handles, arrows and prices. */
 const margin = 300
@@ -137,19 +137,17 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 /** Moves points while the user drags a handle by an offset. */
 function movePoints(
   points: readonly DrawPoint[],
-  [firstMove, ...otherMoves]: HandleMoves,
+  { first, second }: HandleMoves,
   panel: _PanelParam,
   xOffset: number,
   yOffset: number,
 ): void {
-  const firstPoint = points[firstMove.pointIndex]
+  const firstPoint = points[first.pointIndex]
   const previousY = firstPoint.y
-  changeOnePoint(firstPoint, panel, xOffset * firstMove.x, yOffset * firstMove.y, 'change')
-
-  const snappedOffset = (firstPoint.y - previousY) * firstMove.y
-  for (const move of otherMoves) {
-    changeOnePoint(points[move.pointIndex], panel, xOffset * move.x, snappedOffset * move.y)
-  }
+  changeOnePoint(firstPoint, panel, xOffset * first.x, yOffset * first.y, 'change')
+  if (!second) return
+  const snappedOffset = firstPoint.y - previousY
+  changeOnePoint(points[second.pointIndex], panel, xOffset * second.x, snappedOffset * second.y)
 }
 
 const reversed = ([from, to]: HitSegment): HitSegment => [to, from]
