@@ -58,7 +58,7 @@ const handleMargin = 120
 /** Space in px around a point for the info box. */
 const infoBoxMargin = 500
 
-export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, panelWidth) => {
+const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, panelWidth) => {
   const margin = (isInfoVisible(line) ? infoBoxMargin : handleMargin) + (line.distance ?? 0)
   // The price tags are visible even if the line is far to the left or right of the panel.
   const marginX = line.priceLabel ? Number.POSITIVE_INFINITY : margin
@@ -73,21 +73,23 @@ export const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, p
   return boundsOfRays(rays, pointBounds, panelWidth)
 }
 
-export const priceTags: DrawTool<LineOptions>['priceTags'] = (line) =>
-  line.priceLabel ? priceTagsAtPoints(line) : undefined
-
-const lineTool: DrawTool<LineOptions> = {
+const arrowTool: DrawTool<LineOptions> = {
   bounds: boundsOfLine,
-  priceTags,
+  priceTags: (line) => (line.priceLabel ? priceTagsAtPoints(line) : undefined),
   draw(ctx, drawing, panel) {
     paintLine(ctx, drawing, panel)
     _draw_all_inflextion_point(ctx, drawing)
   },
 }
 
-/** Hit test of the eraser, which also hits the info box. */
-export const isEraserIn: DrawTool['isEraserIn'] = (x, y, drawing) =>
-  isMouseIn(x, y, drawing) || (drawing.assistEraser as HitRect[]).some((box) => isOnShape(x, y, box))
+export const lineTool: DrawTool<LineOptions> = {
+  ...arrowTool,
+  /** Hit test of the eraser, which also hits the info box. */
+  isEraserIn(x, y, drawing) {
+    const infoBoxes = drawing.assistEraser as HitRect[]
+    return isMouseIn(x, y, drawing) || infoBoxes.some((box) => isOnShape(x, y, box))
+  },
+}
 
-drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], { ...lineTool, isEraserIn })
-drawToolModules.register([T.ARROW], lineTool)
+drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], lineTool)
+drawToolModules.register([T.ARROW], arrowTool)
