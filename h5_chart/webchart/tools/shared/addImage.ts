@@ -22,10 +22,7 @@ interface ChosenImage {
  */
 export function webChart_addImage(panelName: string, data: ChosenImage): boolean {
   const panel = webChart_GetPanelParamByName(panelName)
-  if (!panel) return false
-  const hasBars = barsOfPanel(panel).length > 0 && !isReplacingBars(panel)
-  if (!hasBars) return false
-
+  if (!panel || isReplacingBars(panel) || barsOfPanel(panel).length === 0) return false
   const drawing = createNewDrawingObj(webChart_ToolType.IMAGE, panel)
   Object.assign(drawing, data)
   webChartUnselectedAll()

@@ -66,10 +66,13 @@ export function dotToolsPointIsDrawingObj(
 
 /** Whether a tap at this position would start a drawing with the active tool. */
 export function canStartDrawing(panel: _PanelParam, x: number, y: number): boolean {
-  const type = engine._curDrawingToolType
-  const isPanelAllowed = !toolInfoOf({ type }).needsBars || panel.panel_type === webChartPanelType.main
-  return type >= T.HORIZONTAL_LINE && isPanelAllowed && isXyInPanelDrawArea(x, y, panel)
+  const { needsBars } = toolInfoOf({ type: engine._curDrawingToolType })
+  const isPanelAllowed = !needsBars || panel.panel_type === webChartPanelType.main
+  return isDrawingToolActive() && isPanelAllowed && isXyInPanelDrawArea(x, y, panel)
 }
+
+/** Whether a drawing tool is active, and not a pointer tool. The codes of all drawing tools follow the first one's. */
+export const isDrawingToolActive = (): boolean => engine._curDrawingToolType >= T.HORIZONTAL_LINE
 
 /** Starts a drawing with the active tool. Returns undefined if a tap at this position can't start one. */
 function startDrawing(panel: _PanelParam, x: number, y: number): DrawObj | undefined {
@@ -95,23 +98,22 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   const { points } = drawing
   const point = pointAt(drawing, panel, x, y)
   if (isBrushStroke(drawing)) {
+    // The magnet doesn't snap a brush stroke to prices.
     addPoint(points, { ...point, y, ing: 1 }, panel)
     return
   }
   // The last point of a drawing in progress isn't placed yet. This tap replaces it.
-  const pendingPoint = points.pop()
-  movePointsWithChart(points, panel)
+  const placedPoints = points.slice(0, -1)
+  movePointsWithChart(placedPoints, panel)
   // The second tap of a double tap must not finish the drawing, because both points would be equal,
   // and the drawing invisible.
-  const isSecondTap = pendingPoint && points.length === 1
-  if (isSecondTap && isRepeatedTap(points[0], point, { x, y })) {
-    points.push(pendingPoint)
-    return
-  }
-  const placedPoint = { ...point, ing: 1 }
-  addPoint(points, placedPoint, panel)
-  tapOffsets.set(placedPoint, { x: x - point.x, y: y - point.y })
+  const isSecondTap = placedPoints.length === 1
+  if (isSecondTap && isRepeatedTap(placedPoints[0], point, { x, y })) return
 
+  points.pop()
+  const newPoint = { ...point, ing: 1 }
+  addPoint(points, newPoint, panel)
+  tapOffsets.set(newPoint, { x: x - point.x, y: y - point.y })
   finishOrAddNextPoint(drawing, panel, point)
 }
 
@@ -223,7 +225,7 @@ function recordAndSelect(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEnd
   webChart_sendMsg(webChart_msgType.TOUCH_DRAW_OBJ, drawing)
   webChart_refresh_now(panel)
   // Selecting opens the edit bar. While a tool stays active, this bar would cover the next drawing.
-  if (engine._curDrawingToolType < T.HORIZONTAL_LINE) notifySelectedLater(drawing)
+  if (!isDrawingToolActive()) notifySelectedLater(drawing)
 }
 
 /**

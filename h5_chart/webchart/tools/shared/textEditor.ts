@@ -15,8 +15,8 @@ import { webChart_GetPanelParamByName } from '../../state/lookups'
 import { webChart_registerMsgHandler } from '../../state/messages'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../../vocabulary/enumerations'
-import { webChart_ToolType } from '../../vocabulary/toolTypes'
 import { anchorAt } from './anchors'
+import { isDrawingToolActive } from './lifeCycle'
 import { placeholderOf, positionOf, styleForPanel, type TextOptions } from './textDrawing'
 
 const maxLength = 4096
@@ -108,7 +108,7 @@ const repaintPanel = ({ belong }: DrawObj): void => webChart_refresh_now(webChar
 function finishEditing(): void {
   const drawing = editor?.drawing
   removeEditText()
-  if (!drawing || engine._curDrawingToolType >= webChart_ToolType.HORIZONTAL_LINE) return
+  if (!drawing || isDrawingToolActive()) return
   selectObject(drawing)
   engine.need_refresh = true
 }
@@ -163,7 +163,10 @@ export function placeFieldOver(
   const { frame, field, shift } = editor
   const left = fieldBox.x + shift.x
   const top = fieldBox.y + shift.y
-  placeFrame(frame, panel)
+  const { right, bottom } = plotArea(panel)
+  Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
+  frame.style.setProperty('--width', px(right))
+  frame.style.setProperty('--height', px(bottom))
   Object.assign(field.style, { left: px(left), top: px(top), width: px(fieldBox.width), height: px(fieldBox.height) })
   styleField(field, drawing, fieldBorder, isBoxPainted)
   return { x: left + fieldBorder, y: top + fieldBorder }
@@ -198,21 +201,8 @@ function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelPar
   openEditor.sizes = sizes
 }
 
-/** Places the frame over the plot of a panel. */
-function placeFrame(frame: HTMLElement, panel: _PanelParam): void {
-  const { right, bottom } = plotArea(panel)
-  Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
-  frame.style.setProperty('--width', px(right))
-  frame.style.setProperty('--height', px(bottom))
-}
-
 /** Gives the field the look of the drawing's text, and of its box unless the drawing paints the box itself. */
-function styleField(
-  field: HTMLElement,
-  drawing: Drawing<TextOptions>,
-  fieldBorder: number,
-  isBoxPainted: boolean,
-): void {
+function styleField(field: HTMLElement, drawing: Drawing<TextOptions>, border: number, isBoxPainted: boolean): void {
   const { textColor = '' } = drawing
   const { fontSize, lineHeight } = lineSizes(drawing)
   const radii = drawing.borderRadiusList ?? []
@@ -226,7 +216,7 @@ function styleField(
     textDecoration: drawing.Underline ? 'underline' : 'none',
     color: textColor,
     background: !isBoxPainted && drawing.showBg ? drawing.fillColor : 'none',
-    border: fieldBorder ? `${px(fieldBorder)} solid ${drawing.lineColor}` : 'none',
+    border: border ? `${px(border)} solid ${drawing.lineColor}` : 'none',
     borderRadius: isBoxPainted ? '0' : radii.map(px).join(' '),
   })
   field.style.setProperty('--placeHolder', getPlaceholderColour(textColor))
