@@ -3,20 +3,15 @@
  * distance between the two points.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { lineTolerance, webchart_isPointOnArc } from '../paint/hit'
+import { hitTestObject, lineTolerance, webchart_isPointOnArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { setPen } from './shared/strokes'
+import { type FillOptions, fillBackground, setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
-
-interface TimeCycleOptions {
-  showBg: boolean
-  fillColor: string
-}
 
 /** Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. */
 export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, panelWidth: number): number[] {
@@ -32,12 +27,12 @@ export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, panelWidth: num
 /** Space in px around a point for its handle. */
 const handleMargin = 50
 
-export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCycleOptions> {
+export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<FillOptions> {
   bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds | undefined {
     return end && boundsAround([start], Number.POSITIVE_INFINITY, Math.abs(end.x - start.x) / 2 + handleMargin)
   }
 
-  protected render(ctx: Context, drawing: Drawing<TimeCycleOptions>, { width }: _PanelParam): void {
+  protected render(ctx: Context, drawing: Drawing<FillOptions>, { width }: _PanelParam): void {
     const { points, lineColor, lineWidth } = drawing
     const [p1, p2] = points
     p2.y = p1.y
@@ -54,7 +49,7 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     this.drawTools_create_channel_point(points)
   }
 
-  isMouseIn(x: number, y: number, drawing: Drawing<TimeCycleOptions>): boolean {
+  isMouseIn(x: number, y: number, drawing: Drawing<FillOptions>): boolean {
     if (this.mouse_isIn_point(x, y, drawing)) return true
     const [p1, p2] = drawing.points
     const diameter = Math.abs(p2.x - p1.x)
@@ -63,21 +58,18 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<TimeCy
     const middleX = (p1.x + p2.x) / 2
     const nearestIndex = Math.round((x - middleX) / diameter)
     const centreX = middleX + nearestIndex * diameter
-    const isHit = webchart_isPointOnArc(x, y, centreX, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance)
-    if (isHit) drawing.edit_status = this._movePoint
-    return isHit
+    return hitTestObject(x, y, drawing, [], () =>
+      webchart_isPointOnArc(x, y, centreX, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance),
+    )
   }
 }
 
-function paintSemicircles(ctx: Context, drawing: Drawing<TimeCycleOptions>, radius: number, panelWidth: number): void {
+function paintSemicircles(ctx: Context, drawing: Drawing<FillOptions>, radius: number, panelWidth: number): void {
   const [p1, p2] = drawing.points
   setPen(ctx, drawing)
   ctx.beginPath()
   for (const centreX of cycleCentres(p1, p2, panelWidth)) ctx.arc(centreX, p1.y, radius, Math.PI, 2 * Math.PI)
-  if (drawing.showBg) {
-    setContext(ctx, { fillStyle: drawing.fillColor })
-    ctx.fill()
-  }
+  fillBackground(ctx, drawing)
   ctx.stroke()
 }
 

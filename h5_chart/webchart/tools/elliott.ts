@@ -1,14 +1,17 @@
 /** Elliott waves: a line through the turning points, labelled in the notation of the wave's degree. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { _draw_all_inflextion_point } from '../paint/primitives'
+import { setHitShapes } from '../paint/hit'
+import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsOfShape } from './shared/bounds'
-import { paintPatternLine } from './shared/patternDrawing'
+import { polylineSegments, strokePath } from './shared/strokes'
 
 export const elliott: DrawTool = {
   bounds: boundsOfShape,
   draw(ctx, drawing) {
-    paintPatternLine(ctx, drawing)
+    const points = placedPoints(drawing)
+    strokePath(ctx, drawing, points)
+    setHitShapes(drawing, polylineSegments(points))
     _draw_all_inflextion_point(ctx, drawing)
   },
 }

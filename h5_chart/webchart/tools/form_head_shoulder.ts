@@ -4,13 +4,13 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, endOfRay, getLineSegIntersection, lastCrossingOfRay, plotArea } from '../paint/geometry'
-import type { HitSegment } from '../paint/hit'
-import { setContext } from '../paint/lineStyle'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, _draw_dashed, placedPoints } from '../paint/primitives'
-import type { Drawing, Point } from '../state/records'
+import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfRays, boundsOfShape } from './shared/bounds'
-import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
+import { type AreaOptions, createEraserHitTest, fillAreas } from './shared/patternDrawing'
+import { polylineSegments, strokePath } from './shared/strokes'
 
 interface PatternShape {
   readonly neckline: HitSegment
@@ -40,14 +40,6 @@ export function patternShape(points: readonly Point[], plot: Area): PatternShape
   return { neckline: [crossingWithFirstLeg ?? startAtBorder, crossingWithLastLeg ?? endAtBorder], areas }
 }
 
-function paintWithNeckline(ctx: CanvasRenderingContext2D, drawing: Drawing<AreaOptions>, shape: PatternShape): void {
-  const [p1, p2] = shape.neckline
-  paintPatternLine(ctx, drawing, [shape.neckline])
-  setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
-  _draw_dashed([{ p1, p2 }], ctx, drawing)
-  fillAreas(ctx, drawing, shape.areas)
-}
-
 export const form_head_shoulder: DrawTool<AreaOptions> = {
   bounds(drawing, positions, panelWidth) {
     const [, , trough1, , trough2] = positions
@@ -59,9 +51,18 @@ export const form_head_shoulder: DrawTool<AreaOptions> = {
     return boundsOfRays(necklineRays, boundsOfShape(drawing, positions), panelWidth)
   },
   draw(ctx, drawing, panel) {
-    const shape = patternShape(placedPoints(drawing), plotArea(panel))
-    if (shape) paintWithNeckline(ctx, drawing, shape)
-    else paintPatternLine(ctx, drawing)
+    const points = placedPoints(drawing)
+    const shape = patternShape(points, plotArea(panel))
+    const hitSegments = polylineSegments(points)
+    strokePath(ctx, drawing, points)
+    if (shape) {
+      // The neckline has the colour of the line above.
+      const [p1, p2] = shape.neckline
+      _draw_dashed([{ p1, p2 }], ctx, drawing)
+      fillAreas(ctx, drawing, shape.areas)
+      hitSegments.push(shape.neckline)
+    }
+    setHitShapes(drawing, hitSegments)
     _draw_all_inflextion_point(ctx, drawing, true)
   },
   isEraserIn: createEraserHitTest((points, panel) => patternShape(points, plotArea(panel))?.areas ?? []),

@@ -3,13 +3,14 @@
  * cypher, ABCD and three drives.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import type { HitSegment } from '../paint/hit'
+import { type HitSegment, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point, _draw_dashed, calcNumInDashed, placedPoints } from '../paint/primitives'
 import type { _PanelParam, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsOfShape } from './shared/bounds'
-import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
+import { type AreaOptions, createEraserHitTest, fillAreas } from './shared/patternDrawing'
+import { polylineSegments, strokePath } from './shared/strokes'
 
 /**
  * The indices of three points. A dashed line connects the first and the last. Its label is the price range from the
@@ -45,7 +46,8 @@ const createRatioPattern = (ratios: readonly RatioPoints[]): DrawTool<AreaOption
     const dashedLines = labelledLinesOf(ratios, points, panel)
     const dashedSegments = dashedLines.map(({ p1, p2 }): HitSegment => [p1, p2])
 
-    paintPatternLine(ctx, drawing, dashedSegments)
+    setHitShapes(drawing, [...polylineSegments(points), ...dashedSegments])
+    strokePath(ctx, drawing, points)
     fillAreas(ctx, drawing, trianglesOf(points))
     setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
     _draw_dashed(dashedLines, ctx, drawing)

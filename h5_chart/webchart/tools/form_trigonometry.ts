@@ -5,8 +5,8 @@ import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { type AreaOptions, createEraserHitTest, fillAreas, paintPatternLine } from './shared/patternDrawing'
-import { polygonSides, setPen } from './shared/strokes'
+import { type AreaOptions, createEraserHitTest, fillAreas } from './shared/patternDrawing'
+import { polygonSides, polylineSegments, setPen, strokePath } from './shared/strokes'
 
 /**
  * Returns the corners of the triangle: the outermost of the points, the apex where both lines cross, and the
@@ -49,19 +49,15 @@ function paintDashedEdges(ctx: CanvasRenderingContext2D, drawing: Drawing, edges
 export const form_trigonometry: DrawTool<AreaOptions> = {
   draw(ctx, drawing) {
     const points = placedPoints(drawing)
-    const hasAllPoints = points.length === 4
-    if (!hasAllPoints) {
-      paintPatternLine(ctx, drawing)
-      _draw_all_inflextion_point(ctx, drawing, true)
-      return
-    }
-    const triangle = triangleThrough(points)
+    const isComplete = points.length === 4
+    const triangle = isComplete ? triangleThrough(points) : []
     if (!triangle) {
       setHitShapes(drawing, [])
       return
     }
     const edges = polygonSides(triangle)
-    paintPatternLine(ctx, drawing, edges)
+    setHitShapes(drawing, [...polylineSegments(points), ...edges])
+    strokePath(ctx, drawing, points)
     paintDashedEdges(ctx, drawing, edges)
     fillAreas(ctx, drawing, [triangle])
     _draw_all_inflextion_point(ctx, drawing, true)

@@ -197,22 +197,14 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     yOffset: number,
   ): void {
     const { left, right, top, bottom } = handleIndices
-    switch (drawing.edit_status) {
-      case left:
-        resize(drawing, -xOffset)
-        break
-      case right:
-        resize(drawing, xOffset)
-        break
-      case top:
-        drawing.rotate += xOffset
-        break
-      case bottom:
-        drawing.rotate -= xOffset
-        break
-      default:
-        super.drawInEditMode(ctx, drawing, panel, xOffset, yOffset)
-        return
+    const { edit_status: draggedHandle } = drawing
+    if (draggedHandle === left) resize(drawing, -xOffset)
+    else if (draggedHandle === right) resize(drawing, xOffset)
+    else if (draggedHandle === top) drawing.rotate += xOffset
+    else if (draggedHandle === bottom) drawing.rotate -= xOffset
+    else {
+      super.drawInEditMode(ctx, drawing, panel, xOffset, yOffset)
+      return
     }
     this.draw(ctx, drawing, panel)
   }

@@ -1,30 +1,12 @@
-/**
- * Paints the parts that chart patterns have in common: the line through their points and the filled areas. The eraser
- * can hit a pattern by these areas, too.
- */
+/** Fills the areas of chart patterns. The eraser can hit a pattern by these areas, too. */
 import type { DrawTool } from '../../objects/kinds'
 import { isPointInPolygon } from '../../paint/geometry'
-import { type HitSegment, isMouseIn, setHitShapes } from '../../paint/hit'
-import { placedPoints } from '../../paint/primitives'
-import type { _PanelParam, Drawing, Point } from '../../state/records'
-import { fillBetween, polylineSegments, strokePath } from './strokes'
+import { isMouseIn } from '../../paint/hit'
+import type { _PanelParam, Point } from '../../state/records'
+import { type FillOptions, fillBetween } from './strokes'
 
 /** Options of the filled areas. Undefined for patterns without areas. */
-export interface AreaOptions {
-  showBg?: boolean
-  fillColor?: string
-}
-
-/** Paints the line through the points, and records it with `extraSegments` for the hit test. */
-export function paintPatternLine(
-  ctx: CanvasRenderingContext2D,
-  drawing: Drawing,
-  extraSegments: readonly HitSegment[] = [],
-): void {
-  const points = placedPoints(drawing)
-  setHitShapes(drawing, [...polylineSegments(points), ...extraSegments])
-  strokePath(ctx, drawing, points)
-}
+export type AreaOptions = Partial<FillOptions>
 
 export function fillAreas(
   ctx: CanvasRenderingContext2D,

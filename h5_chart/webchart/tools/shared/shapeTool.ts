@@ -10,14 +10,9 @@ import { setContext } from '../../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { boundsOfShape } from './bounds'
 import { type Handle, paintHandles } from './handles'
-import { setPen } from './strokes'
+import { type FillOptions, setPen } from './strokes'
 
 type Context = CanvasRenderingContext2D
-
-interface ShapeOptions {
-  showBg: boolean
-  fillColor: string
-}
 
 interface ShapeGeometry {
   readonly outline: Path2D
@@ -27,7 +22,7 @@ interface ShapeGeometry {
   isOnOutline(x: number, y: number): boolean
 }
 
-type ShapeDrawing = Drawing<ShapeOptions>
+type ShapeDrawing = Drawing<FillOptions>
 
 /**
  * Applies one step of a drag to a drawing. `edit_status` says which part of the drawing is dragged. `x` and
@@ -46,7 +41,7 @@ interface ShapeDefinition {
   paint?(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void
 }
 
-export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: ShapeDefinition): DrawTool<ShapeOptions> {
+export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: ShapeDefinition): DrawTool<FillOptions> {
   function draw(ctx: Context, drawing: ShapeDrawing): void {
     const { outline, handles } = geometryOf(drawing)
     paint(ctx, drawing, outline)
@@ -64,7 +59,7 @@ export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: Sha
     return drawing.showBg && isInsideOutline(x, y, geometryOf(drawing).outline)
   }
 
-  const tool: DrawTool<ShapeOptions> = { draw, bounds: boundsOfShape, isMouseIn, isEraserIn }
+  const tool: DrawTool<FillOptions> = { draw, bounds: boundsOfShape, isMouseIn, isEraserIn }
   if (!drag) return tool
   return {
     ...tool,

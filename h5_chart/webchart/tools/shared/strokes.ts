@@ -76,6 +76,19 @@ export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => voi
   ctx.stroke()
 }
 
+/** The background of a shape or a text box. */
+export interface FillOptions {
+  showBg: boolean
+  fillColor: string
+}
+
+/** Fills the current path of the canvas if the drawing has a background. */
+export function fillBackground(ctx: Context, { showBg, fillColor }: FillOptions): void {
+  if (!showBg) return
+  setContext(ctx, { fillStyle: fillColor })
+  ctx.fill()
+}
+
 /** Converts an opacity to a fraction from 0 to 1. Values above 1 are percentages, all others are already fractions. */
 export const opacityFraction = (opacity: number): number => (opacity > 1 ? opacity / 100 : opacity)
 

@@ -12,13 +12,12 @@ import type { TextStyle } from '../../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { page } from '../../vocabulary/page'
 import { boundsAround } from './bounds'
+import { type FillOptions, fillBackground } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
 /** Options of a text in a box. */
-export interface TextBoxOptions extends TextStyle {
-  showBg: boolean
-  fillColor: string
+export interface TextBoxOptions extends TextStyle, FillOptions {
   /** The radii of the top left, top right, bottom right and bottom left corner. */
   borderRadiusList?: number[]
 }
@@ -79,18 +78,11 @@ export function styleForPanel(panel: _PanelParam, drawing: Drawing<TextOptions>)
 }
 
 /** Fills the current path of the canvas if the drawing has a background, and strokes it if the drawing has a border. */
-export function paintBox(
-  ctx: Context,
-  { showBg, fillColor, showBorder, lineColor, lineWidth }: Drawing<TextBoxOptions>,
-): void {
-  if (showBg) {
-    setContext(ctx, { fillStyle: fillColor })
-    ctx.fill()
-  }
-  if (showBorder) {
-    setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: lineWidth || 1 })
-    ctx.stroke()
-  }
+export function paintBox(ctx: Context, drawing: Drawing<TextBoxOptions>): void {
+  fillBackground(ctx, drawing)
+  if (!drawing.showBorder) return
+  setContext(ctx, { strokeStyle: drawing.lineColor ?? '', lineWidth: drawing.lineWidth || 1 })
+  ctx.stroke()
 }
 
 /**
