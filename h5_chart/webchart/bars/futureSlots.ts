@@ -7,7 +7,7 @@ import { panelPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
 import { HOUR, MINUTE, SECOND } from '../time/lengths'
-import { getCustomPeriodStatus, getPeriodDate } from '../time/periodCodes'
+import { getCustomPeriodStatus, getPeriodDate, type PeriodDate } from '../time/periodCodes'
 import { addPeriods, startOfUnit } from '../time/periodSteps'
 import { daySlots, intradaySlots, monthSlots, type SlotRequest, weekSlots } from '../time/slotWalk'
 import { instantOf, zoneOffset } from '../time/zoneOffsets'
@@ -58,12 +58,10 @@ export function reCreatedFutureTradingByTickTime(panel: _PanelParam, time: numbe
   const zone = getTimeZoneByPanelName(time, panel.name)
   const period = getPeriodDate(panel.period)
   const t = startOfUnit(time, period, zone)
-  const tickBarTimes = { t, te: addPeriods(t, 1, period, zone) }
-  panel.x_stand_array = [
-    slotOf(panelPointsMap[panel.name][0]),
-    slotOf(tickBarTimes),
-    ...getLongXstandTradingTime4Future(tickBarTimes, panel, preparedSlotCount),
-  ]
+  const tickBar = { t, te: addPeriods(t, 1, period, zone) }
+  const newestBar = panelPointsMap[panel.name][0]
+  const slotsAfterTick = getLongXstandTradingTime4Future(tickBar, panel, preparedSlotCount)
+  panel.x_stand_array = [slotOf(newestBar), slotOf(tickBar), ...slotsAfterTick]
 }
 
 const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
@@ -73,28 +71,12 @@ const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
  * continues to the end of a year.
  */
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
-  const { u: unit, n: unitCount, v: periodMs } = getPeriodDate(panel.period)
-  if (periodMs === 0) return []
-  if (unit === 'Tick') {
-    return Array.from({ length: count - 1 }, (_, i) => {
-      const time = bar.te + (i + 1) * SECOND
-      return { s: time, e: time }
-    })
-  }
-  const { trading_across_status, origin_trading_hour, ori_array } = panel.trading_session
-  const zone = getTimeZoneByPanelName(unit === 'MN' ? bar.t : bar.te, panel.name)
-  // If the zone is a UTC offset, summer time may have changed it between the start and the end of the bar.
-  const barStart = withSameWallTime(bar.t, getTimeZoneByPanelName(bar.t, panel.name), zone)
-  const request: SlotRequest = {
-    lastBar: { t: barStart, te: bar.te },
-    zone,
-    instantOf: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
-    tradingWeek: (trading_across_status && origin_trading_hour) || ori_array,
-    unitsPerSlot: unitCount,
-    slotCount: count + 1,
-  }
+  const period = getPeriodDate(panel.period)
+  if (period.v === 0) return []
+  if (period.u === 'Tick') return tickSlots(bar, count)
+  const request = createSlotRequest(bar, panel, period, count)
   const spansBreaks = getCustomPeriodStatus(panel.period)
-  switch (unit) {
+  switch (period.u) {
     case 'MN':
       return monthSlots(request)
     case 'W':
@@ -107,6 +89,29 @@ export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelPara
       return intradaySlots(request, MINUTE, spansBreaks)
     default:
       return intradaySlots(request, SECOND, spansBreaks)
+  }
+}
+
+/** Returns one slot without a duration for each second, because the times of future ticks are unknown. */
+function tickSlots(bar: BarTimes, count: number): TimeSlot[] {
+  return Array.from({ length: count - 1 }, (_, i) => {
+    const time = bar.te + (i + 1) * SECOND
+    return { s: time, e: time }
+  })
+}
+
+function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate, count: number): SlotRequest {
+  const { trading_across_status, origin_trading_hour, ori_array } = panel.trading_session
+  const startZone = getTimeZoneByPanelName(bar.t, panel.name)
+  const zone = period.u === 'MN' ? startZone : getTimeZoneByPanelName(bar.te, panel.name)
+  return {
+    // If the zone is a UTC offset, summer time may have changed it between the start and the end of the bar.
+    lastBar: { t: withSameWallTime(bar.t, startZone, zone), te: bar.te },
+    zone,
+    instantOf: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
+    tradingWeek: (trading_across_status && origin_trading_hour) || ori_array,
+    unitsPerSlot: period.n,
+    slotCount: count + 1,
   }
 }
 
@@ -123,5 +128,6 @@ export function changeTimeBySpecialTimeZone(time: number, panelName: string, sou
 
 /** Returns the instant at which `targetZone` has the same local time that `sourceZone` has at `time`. */
 function withSameWallTime(time: number, sourceZone: string, targetZone: string): number {
-  return sourceZone === targetZone ? time : time + zoneOffset(sourceZone, time) - zoneOffset(targetZone, time)
+  if (sourceZone === targetZone) return time
+  return time + zoneOffset(sourceZone, time) - zoneOffset(targetZone, time)
 }

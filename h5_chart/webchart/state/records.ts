@@ -64,6 +64,9 @@ export interface SessionHours {
   close: number
 }
 
+/** The trading sessions of each weekday, beginning with Sunday. */
+export type TradingWeek = readonly (readonly SessionHours[])[]
+
 /** Weekly trading hours of a symbol. Each list has one entry per weekday, beginning with Sunday. */
 export interface TradingSession {
   ori_array: SessionHours[][]

@@ -4,16 +4,16 @@
  * day. The page calls these functions with the symbol's trading data.
  */
 import { webChart_GetPanelParamByName } from '../state/lookups'
-import type { _PanelParam, SessionHours } from '../state/records'
+import type { _PanelParam, SessionHours, SummerWinterTable, TradingWeek } from '../state/records'
 import { services } from '../state/services'
 import { DAY } from './lengths'
 
-type Week = readonly (readonly SessionHours[])[]
+type TimeRange = readonly [start: number, end: number]
 
 interface SummerWinterYear {
   readonly year: number | string
-  readonly summer_time: readonly (readonly [number, number])[]
-  readonly winter_time: readonly (readonly [number, number])[]
+  readonly summer_time: readonly TimeRange[]
+  readonly winter_time: readonly TimeRange[]
 }
 
 const minutesPerDay = 1440
@@ -43,8 +43,8 @@ export function minutesToTime(minutes: number): number {
 /** Stores the trading hours of a symbol. Omits sessions in which the symbol has prices but can't be traded. */
 export function webChartSetTradingSession(
   panelName: string,
-  tradingWeek: Week,
-  pricingWeek: Week,
+  tradingWeek: TradingWeek,
+  pricingWeek: TradingWeek,
   offsetHours: number,
   timezone: string,
   dst: boolean,
@@ -52,25 +52,13 @@ export function webChartSetTradingSession(
 ): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel) return
-  const isPricingSession = (weekday: number, { open, close }: SessionHours) =>
-    pricingWeek[weekday]?.some((session) => session.open === open && session.close === close)
-  const moveEarlier = (ranges: SummerWinterYear['summer_time']) =>
-    ranges.map(([start, end]): [number, number] => [start - summerTableShift, end - summerTableShift])
-
   Object.assign(panel.trading_session, {
-    ori_array: tradingWeek.map((sessions, weekday) =>
-      sessions.filter((session) => !isPricingSession(weekday, session)),
-    ),
+    ori_array: withoutPricingSessions(tradingWeek, pricingWeek),
     pricing: pricingWeek,
     utc: offsetHours,
     timezone,
     dst,
-    sumer_winter_time: Object.fromEntries(
-      summerWinterList.map(({ year, summer_time, winter_time }) => [
-        year,
-        { summer: moveEarlier(summer_time), winter: moveEarlier(winter_time) },
-      ]),
-    ),
+    sumer_winter_time: toSummerWinterTable(summerWinterList),
     // Resets the fields of a previous symbol whose trading day crossed midnight.
     origin_trading_hour: undefined,
     trading_across_status: false,
@@ -80,32 +68,49 @@ export function webChartSetTradingSession(
   services.redrawPanel(panel)
 }
 
+function withoutPricingSessions(tradingWeek: TradingWeek, pricingWeek: TradingWeek): SessionHours[][] {
+  const isPricingSession = (weekday: number, { open, close }: SessionHours) =>
+    pricingWeek[weekday]?.some((session) => session.open === open && session.close === close)
+  return tradingWeek.map((sessions, weekday) => sessions.filter((session) => !isPricingSession(weekday, session)))
+}
+
+function toSummerWinterTable(years: readonly SummerWinterYear[]): SummerWinterTable {
+  const moveEarlier = ([start, end]: TimeRange): [number, number] => [start - summerTableShift, end - summerTableShift]
+  const table: SummerWinterTable = {}
+  for (const { year, summer_time, winter_time } of years) {
+    table[year] = { summer: summer_time.map(moveEarlier), winter: winter_time.map(moveEarlier) }
+  }
+  return table
+}
+
 /** Computes the trading hours in the user's time zone. Sessions that cross midnight there are split. */
 export function _conversionTradingSession(panel: _PanelParam): void {
   const { ori_array, utc } = panel.trading_session
   const shiftMinutes = (panel.cur_utc - utc) * 60
   const week: SessionHours[][] = Array.from({ length: 7 }, () => [])
   ori_array.forEach((sessions, weekday) => {
-    for (const { open, close } of sessions) {
-      const opening = splitMinutes(timeToMinutes(open) + shiftMinutes)
-      const closing = splitMinutes(timeToMinutes(close) + shiftMinutes)
+    const sessionsAfter = (days: number) => week[(weekday + days + 7) % 7]
+    for (const session of sessions) {
+      const open = shiftTime(session.open, shiftMinutes)
+      const close = shiftTime(session.close, shiftMinutes)
       // If two time zones are far apart, a session can move by two days. Such sessions are omitted.
-      if (Math.abs(opening.day) > 1 || Math.abs(closing.day) > 1) continue
-      const openingDay = week[(weekday + opening.day + 7) % 7]
-      if (opening.day === closing.day) {
-        openingDay.push({ open: opening.hhmm, close: closing.hhmm })
+      if (Math.abs(open.days) > 1 || Math.abs(close.days) > 1) continue
+      if (open.days === close.days) {
+        sessionsAfter(open.days).push({ open: open.hhmm, close: close.hhmm })
       } else {
-        openingDay.push({ open: opening.hhmm, close: 2400 })
-        week[(weekday + closing.day + 7) % 7].push({ open: 0, close: closing.hhmm })
+        sessionsAfter(open.days).push({ open: open.hhmm, close: 2400 })
+        sessionsAfter(close.days).push({ open: 0, close: close.hhmm })
       }
     }
   })
   panel.trading_session.array = week
 }
 
-function splitMinutes(minutes: number): { day: number; hhmm: number } {
-  const day = Math.floor(minutes / minutesPerDay)
-  return { day, hhmm: minutesToTime(minutes - day * minutesPerDay) }
+/** Moves an HHMM time. `days` is the number of days by which its date changes, negative for earlier days. */
+function shiftTime(hhmm: number | string, shiftMinutes: number): { days: number; hhmm: number } {
+  const minutes = timeToMinutes(hhmm) + shiftMinutes
+  const days = Math.floor(minutes / minutesPerDay)
+  return { days, hhmm: minutesToTime(minutes - days * minutesPerDay) }
 }
 
 export function webChartChangeUtc(panelName: string, offsetHours: number): void {
@@ -122,24 +127,38 @@ export function webChartChangeUtc(panelName: string, offsetHours: number): void 
  * With `diff`, a trading day begins on the evening before its date. Otherwise, it ends after the
  * midnight at the end of its date.
  */
-export function webchartSetOriginTradingHourByTL(request: { panelName: string; diff: boolean; trade: Week }): void {
+export function webchartSetOriginTradingHourByTL(request: {
+  panelName: string
+  diff: boolean
+  trade: TradingWeek
+}): void {
   const panel = webChart_GetPanelParamByName(request.panelName)
-  const days = request.trade.filter((sessions) => sessions.length > 0)
-  if (!panel || days.length === 0) return
-  const shiftMinutes = request.diff
-    ? Math.max(...days.map((sessions) => minutesPerDay - timeToMinutes(sessions[0].open)))
-    : -Math.max(...days.map((sessions) => timeToMinutes(sessions[sessions.length - 1].close)))
+  const tradingDays = request.trade.filter((sessions) => sessions.length > 0)
+  if (!panel || tradingDays.length === 0) return
+  const shiftMinutes = request.diff ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
+  const moveSession = ({ open, close }: SessionHours): SessionHours => {
+    const closeMinutes = timeToMinutes(close) + shiftMinutes
+    return {
+      open: shiftTime(open, shiftMinutes).hhmm,
+      // A close at midnight is 2400 of the ending day, not 0 of the next day.
+      close: minutesToTime(closeMinutes || minutesPerDay),
+    }
+  }
 
   const session = panel.trading_session
-  session.origin_trading_hour = request.trade.map((sessions) =>
-    sessions.map(({ open, close }) => ({
-      open: splitMinutes(timeToMinutes(open) + shiftMinutes).hhmm,
-      // A close at midnight is 2400 of the ending day, not 0 of the next day.
-      close: minutesToTime(timeToMinutes(close) + shiftMinutes || minutesPerDay),
-    })),
-  )
+  session.origin_trading_hour = request.trade.map((sessions) => sessions.map(moveSession))
   session.trading_across_status = true
   session.zoneDiff = shiftMinutes / 60
+}
+
+/** Returns the time from the earliest opening to midnight, for trading days that begin on the evening before. */
+function minutesBeforeMidnight(tradingDays: TradingWeek): number {
+  return Math.max(...tradingDays.map(([firstSession]) => minutesPerDay - timeToMinutes(firstSession.open)))
+}
+
+/** Returns the time from midnight to the latest close, for trading days that end after midnight. */
+function minutesAfterMidnight(tradingDays: TradingWeek): number {
+  return Math.max(...tradingDays.map((sessions) => timeToMinutes(sessions[sessions.length - 1].close)))
 }
 
 /**

@@ -2,13 +2,13 @@
  * Computes the trading time ranges of a period between two times, in the exchange's time zone. Market profiles use
  * these ranges. Hosts can use them to request bars of custom periods, which the services don't store.
  */
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, TimeSlot, TradingWeek } from '../state/records'
 import { type PeriodUnit, peiodUnitType, specialTimezone } from '../vocabulary/enumerations'
 import { dayOf, startOfMonth, startOfWeek, startOfYear, weekdayOf, yearOf } from './dates'
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from './lengths'
-import { getPeriodDate } from './periodCodes'
+import { getPeriodDate, type PeriodDate } from './periodCodes'
 import { timeToMinutes } from './sessions'
-import { groupUnits } from './slotGroups'
+import { groupEnds, groupUnits } from './slotGroups'
 import { tradingDays } from './slotWalk'
 import { instantOf } from './zoneOffsets'
 import { getVelmarshTimezoneOffset } from './zones'
@@ -32,7 +32,7 @@ export function getLongXstandTradingTime5Future(
   panel: _PanelParam,
   period = panel.period,
 ): TimeRange[] {
-  return rangesBetween(start, end, panel, period, winterTimeConverter(panel))
+  return slotsBetween(start, end, panel, period, winterTimeConverter(panel)).map(toTimeRange)
 }
 
 /** Like `getLongXstandTradingTime5Future`, but in summer, days begin at midnight of the exchange's summer time. */
@@ -42,8 +42,10 @@ export function getLongXstandTradingTime5FutureWithVelmarsh(
   panel: _PanelParam,
   period = panel.period,
 ): TimeRange[] {
-  return rangesBetween(start, end, panel, period, summerTimeConverter(panel))
+  return slotsBetween(start, end, panel, period, summerTimeConverter(panel)).map(toTimeRange)
 }
+
+const toTimeRange = ({ s, e }: TimeSlot): TimeRange => [s, e]
 
 function winterTimeConverter({ trading_session: { utc } }: _PanelParam): TimeConverter {
   return (day, timeOfDay = 0) => day * DAY + timeOfDay - utc * HOUR
@@ -54,98 +56,97 @@ function summerTimeConverter(panel: _PanelParam): TimeConverter {
   const winterInstant = winterTimeConverter(panel)
   if (!dst || !timezone) return winterInstant
   if (timezone !== specialTimezone) return (day, timeOfDay = 0) => instantOf(timezone, day * DAY + timeOfDay)
-  return (day, timeOfDay) => winterInstant(day, timeOfDay) - getVelmarshTimezoneOffset(winterInstant(day), panel) * HOUR
+  return (day, timeOfDay) => {
+    const summerHours = getVelmarshTimezoneOffset(winterInstant(day), panel)
+    return winterInstant(day, timeOfDay) - summerHours * HOUR
+  }
 }
 
-function rangesBetween(
+/** The slots to compute: those of `period` from the day `firstDay` to the time `end`. */
+interface SlotsRequest {
+  readonly firstDay: number
+  readonly end: number
+  readonly period: PeriodDate
+  readonly tradingWeek: TradingWeek
+  readonly toInstant: TimeConverter
+}
+
+/** `dayConverter` determines when the slots of daily periods begin and end. */
+function slotsBetween(
   start: number,
   end: number,
   panel: _PanelParam,
   periodCode: string,
   dayConverter: TimeConverter,
-): TimeRange[] {
-  const { type, n, v } = getPeriodDate(periodCode)
-  if (type === peiodUnitType.tick || v === 0) return []
+): TimeSlot[] {
+  const period = getPeriodDate(periodCode)
+  if (period.type === peiodUnitType.tick || period.v === 0) return []
+  const { ori_array: tradingWeek, utc } = panel.trading_session
   // Starts one day earlier: `utc` is the same in summer and winter, so the computed day can be one day
   // ahead of the exchange's date.
-  const firstDay = dayOf(start + panel.trading_session.utc * HOUR) - 1
-  let ranges: Iterable<TimeRange>
-  if (type < peiodUnitType.day) ranges = intradayRanges(firstDay, end, panel, v, type)
-  else
-    ranges = calendarRanges(
-      firstDay,
-      end,
-      panel,
-      n,
-      type,
-      type === peiodUnitType.day ? dayConverter : winterTimeConverter(panel),
-    )
-  return Array.from(ranges)
-    .filter(([from, to]) => to > from && to > start && from < end)
-    .sort((a, b) => a[0] - b[0])
+  const firstDay = dayOf(start + utc * HOUR) - 1
+  const request = { firstDay, end, period, tradingWeek }
+
+  let slots: Iterable<TimeSlot>
+  if (period.type < peiodUnitType.day) slots = intradaySlots({ ...request, toInstant: summerTimeConverter(panel) })
+  else if (period.type === peiodUnitType.day) slots = calendarSlots({ ...request, toInstant: dayConverter })
+  else slots = calendarSlots({ ...request, toInstant: winterTimeConverter(panel) })
+  return Array.from(slots)
+    .filter(({ s, e }) => e > s && e > start && s < end)
+    .sort((a, b) => a.s - b.s)
 }
 
 /**
- * Yields ranges for periods in seconds, minutes or hours. If trading pauses within a day, a range continues after the
+ * Yields slots for periods in seconds, minutes or hours. If trading pauses within a day, a slot continues after the
  * break, but never on the next day.
  */
-function* intradayRanges(
-  firstDay: number,
-  end: number,
-  panel: _PanelParam,
-  lengthMs: number,
-  type: PeriodUnit,
-): Generator<TimeRange> {
-  const toInstant = summerTimeConverter(panel)
-  const unitMs = type === peiodUnitType.second ? SECOND : MINUTE
+function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
+  const unitMs = period.type === peiodUnitType.second ? SECOND : MINUTE
   for (let day = firstDay; day < firstDay + maxDays && toInstant(day) < end; day++) {
-    const sessions = panel.trading_session.ori_array[weekdayOf(day)] ?? []
-    const intervals = sessions.map(({ open, close }) => {
-      const start = toInstant(day, timeToMinutes(open) * MINUTE)
-      const finish = toInstant(day, timeToMinutes(close) * MINUTE)
-      return { start, unitCount: (finish - start) / unitMs, end: finish }
-    })
-    for (const { s, e } of groupUnits(intervals, unitMs, lengthMs / unitMs)) yield [s, e]
+    const sessions = tradingWeek[weekdayOf(day)] ?? []
+    const intervals = sessions.map(({ open, close }) => ({
+      s: toInstant(day, timeToMinutes(open) * MINUTE),
+      e: toInstant(day, timeToMinutes(close) * MINUTE),
+    }))
+    yield* groupUnits(intervals, unitMs, period.v / unitMs)
   }
 }
 
-/** Yields ranges of one or more days, weeks or months. Each year begins with a new range. */
-function* calendarRanges(
-  firstDay: number,
-  end: number,
-  panel: _PanelParam,
-  unitsPerRange: number,
-  type: PeriodUnit,
-  toInstant: TimeConverter,
-): Generator<TimeRange> {
+/** Yields slots of one or more days, weeks or months. Each year begins with a new slot. */
+function* calendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const firstYear = yearOf(firstDay * DAY)
-  for (let year = firstYear; year < firstYear + maxYears && toInstant(dayOf(startOfYear(year))) < end; year++) {
-    const units = unitsOfYear(year, type, panel)
-    for (let i = 0; i < units.length; i += unitsPerRange) {
-      yield [toInstant(units[i].firstDay), toInstant(units[Math.min(i + unitsPerRange, units.length) - 1].endDay)]
+  for (let year = firstYear; year < firstYear + maxYears; year++) {
+    if (toInstant(dayOf(startOfYear(year))) >= end) return
+    const units = unitsOfYear(year, period.type, tradingWeek)
+    for (const { first, last } of groupEnds(units, period.n)) {
+      yield { s: toInstant(first.firstDay), e: toInstant(last.endDay) }
     }
   }
 }
 
 /** Returns the trading days, weeks or months of a year as ranges of days. `endDay` is exclusive. */
-function unitsOfYear(year: number, type: PeriodUnit, panel: _PanelParam): { firstDay: number; endDay: number }[] {
-  const [yearStart, yearEnd] = [dayOf(startOfYear(year)), dayOf(startOfYear(year + 1))]
+function unitsOfYear(year: number, type: PeriodUnit, tradingWeek: TradingWeek): { firstDay: number; endDay: number }[] {
+  const yearStart = dayOf(startOfYear(year))
+  const yearEnd = dayOf(startOfYear(year + 1))
   if (type === peiodUnitType.day) {
-    return tradingDays(panel.trading_session.ori_array, yearStart, yearEnd).map((day) => ({
-      firstDay: day,
-      endDay: day + 1,
-    }))
+    return tradingDays(tradingWeek, yearStart, yearEnd).map((day) => ({ firstDay: day, endDay: day + 1 }))
   }
-  const unitStarts = [yearStart]
-  if (type === peiodUnitType.month) {
-    for (let month = 1; month < 12; month++) unitStarts.push(dayOf(startOfMonth(year * 12 + month)))
-  } else {
-    // The first week of a year lasts until the first Monday after 1 January. A Monday on 31 December
-    // doesn't begin a new week.
-    const firstMonday = dayOf(startOfWeek(yearStart * DAY) + WEEK)
-    for (let monday = firstMonday; monday < yearEnd - 1; monday += 7) unitStarts.push(monday)
-  }
+  const unitStarts = type === peiodUnitType.month ? monthStarts(year) : weekStarts(yearStart, yearEnd)
   return unitStarts.map((firstDay, i) => ({ firstDay, endDay: unitStarts[i + 1] ?? yearEnd }))
+}
+
+const monthStarts = (year: number): number[] =>
+  Array.from({ length: 12 }, (_, month) => dayOf(startOfMonth(year * 12 + month)))
+
+/**
+ * Returns the first day of each week of a year. The first week lasts until the first Monday after 1 January. A Monday on
+ * 31 December doesn't begin a new week.
+ */
+function weekStarts(yearStart: number, yearEnd: number): number[] {
+  const starts = [yearStart]
+  const firstMonday = dayOf(startOfWeek(yearStart * DAY) + WEEK)
+  for (let monday = firstMonday; monday < yearEnd - 1; monday += 7) starts.push(monday)
+  return starts
 }
 
 /** The fields of the page's period record that the engine reads. */
@@ -163,18 +164,29 @@ const barsPerBatch = 500
  */
 export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: PeriodLength, direction = 0): number {
   const { ori_array: tradingWeek, utc } = panel.trading_session
-  const lengths = tradingWeek.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))
-  const weekMinutes = lengths.reduce((sum, length) => sum + length, 0)
-  const weekDays = tradingWeek.filter((sessions) => sessions.length > 0).length
-  const barMinutes = period.millisecond / MINUTE
-  // Bars of hour periods are never longer than a session.
-  const tradedMinutes = period.peiod === peiodUnitType.hour ? Math.min(barMinutes, Math.max(...lengths, 0)) : barMinutes
-  const batchDays = weekMinutes > 0 ? Math.floor(((tradedMinutes * barsPerBatch) / weekMinutes) * weekDays) + 1 : 1
-
   const startDay = dayOf(time + utc * HOUR)
-  const dayAt = (distance: number) => (direction === 0 ? startDay - distance : startDay + distance)
-  const hasNoTrading = !tradingWeek[weekdayOf(dayAt(batchDays))]?.length
-  return dayAt(batchDays <= 2 && hasNoTrading ? 4 : batchDays) * DAY - utc * HOUR
+  const dayAfter = (days: number) => (direction === 0 ? startDay - days : startDay + days)
+
+  const batchDays = daysPerBatch(tradingWeek, period)
+  const hasTrading = tradingWeek[weekdayOf(dayAfter(batchDays))]?.length > 0
+  // A short batch could otherwise end within a weekend, and contain no bars.
+  const limitDay = batchDays <= 2 && !hasTrading ? dayAfter(4) : dayAfter(batchDays)
+  return limitDay * DAY - utc * HOUR
+}
+
+/** Returns the number of trading days that contain about 500 bars, or 1 for symbols without trading hours. */
+function daysPerBatch(tradingWeek: TradingWeek, period: PeriodLength): number {
+  const sessionMinutes = tradingWeek.flat().map(({ open, close }) => timeToMinutes(close) - timeToMinutes(open))
+  const weekMinutes = sessionMinutes.reduce((sum, minutes) => sum + minutes, 0)
+  const hasTrading = weekMinutes > 0
+  if (!hasTrading) return 1
+
+  let barMinutes = period.millisecond / MINUTE
+  // Bars of hour periods are never longer than a session.
+  if (period.peiod === peiodUnitType.hour) barMinutes = Math.min(barMinutes, Math.max(...sessionMinutes))
+  const weeksPerBatch = (barMinutes * barsPerBatch) / weekMinutes
+  const tradingDaysPerWeek = tradingWeek.filter((sessions) => sessions.length > 0).length
+  return Math.floor(weeksPerBatch * tradingDaysPerWeek) + 1
 }
 
 /** Types of requests for bars that the service assembles from shorter ones. */
@@ -199,17 +211,21 @@ export function getCustomIntervalKlineParams(
   direction = 0,
 ): CustomKlineRequest {
   const farEnd = Math.max(0, getEndTimeByPeriod(panel, time, period, direction))
-  const [start, end] = direction === 0 ? [farEnd, time] : [time, farEnd]
-  const slots = getLongXstandTradingTime5Future(start, end, panel).map(
-    ([from, to]): TimeRange => [from / 1000, to / 1000],
-  )
-  let type: number = requestType.days
-  if (period.peiod === peiodUnitType.second) type = requestType.seconds
-  else if (period.peiod < peiodUnitType.day) type = requestType.withinDay
+  const isOlderBatch = direction === 0
+  const start = isOlderBatch ? farEnd : time
+  const end = isOlderBatch ? time : farEnd
+  const slots = slotsBetween(start, end, panel, panel.period, winterTimeConverter(panel))
+  const oldestSlot = slots.at(0)
+  const newestSlot = slots.at(-1)
   return {
-    startTime: slots.length > 0 ? slots[0][0] : start / 1000,
-    endTime: slots.length > 0 ? slots[slots.length - 1][1] : end / 1000,
-    timeRange: slots.reverse(),
-    type,
+    startTime: (oldestSlot?.s ?? start) / SECOND,
+    endTime: (newestSlot?.e ?? end) / SECOND,
+    timeRange: slots.reverse().map(({ s, e }) => [s / SECOND, e / SECOND]),
+    type: requestTypeOf(period.peiod),
   }
+}
+
+function requestTypeOf(periodUnit: number): number {
+  if (periodUnit === peiodUnitType.second) return requestType.seconds
+  return periodUnit < peiodUnitType.day ? requestType.withinDay : requestType.days
 }
