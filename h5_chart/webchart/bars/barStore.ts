@@ -119,19 +119,22 @@ export function getElementArrayByIndex(
   endIdx: number,
   drawObj?: DrawObj,
 ): { array: VisibleBar[]; yMax: number; yMin: number } {
-  const bars =
-    drawObj && isSuperposition(drawObj)
-      ? webChart_GetSuperpositionPoints(drawObj.belong ?? '', drawObj.stock?.symbolId ?? '')
-      : (panelPointsMap[panel.name] ?? [])
+  const bars = drawObj && isSuperposition(drawObj) ? overlaidBarsOf(drawObj) : (panelPointsMap[panel.name] ?? [])
   const isTick = isTickPeriod(panel.period)
+  const firstIndex = Math.max(beginIdx, 0)
+  const lastIndex = Math.min(endIdx, bars.length - 1)
   const range = emptyRange()
   const array: VisibleBar[] = []
-  for (let x = Math.max(beginIdx, 0); x <= endIdx && x < bars.length; x++) {
-    array.push({ e: bars[x], x })
-    widenRangeByBar(range, bars[x], isTick)
+  for (let x = firstIndex; x <= lastIndex; x++) {
+    const bar = bars[x]
+    array.push({ e: bar, x })
+    widenRangeByBar(range, bar, isTick)
   }
   return { array, yMax: range.max, yMin: range.min }
 }
+
+const overlaidBarsOf = ({ belong, stock }: DrawObj): readonly KLinePoint[] =>
+  webChart_GetSuperpositionPoints(belong ?? '', stock?.symbolId ?? '')
 
 /**
  * Returns the bars at the right and left edge of the visible range, or the bars nearest to these edges. One of them is

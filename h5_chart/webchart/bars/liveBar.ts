@@ -36,7 +36,10 @@ const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value
  */
 export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
   const { v, lastVol = 0, endDay } = bar
-  if (lastVolSign(period) < 1 || !(tick.v < v - lastVol)) return bar
+  const containsWholeDays = lastVolSign(period) === 1
+  const hasVolumeFallen = tick.v < v - lastVol
+  if (!containsWholeDays || !hasVolumeFallen) return bar
+
   // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
   // then belong to the same day.
   const localDayOf = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
@@ -56,13 +59,18 @@ export function updatedBar(
   isTickInSlot: boolean,
 ): KLinePoint {
   const price = tick.c
-  const sign = lastVolSign(period)
-  const v = finiteOr(tick.v + sign * (bar.lastVol ?? 0), bar.v)
-  const a = finiteOr(tick.a + sign * (bar.lastTurnOver ?? 0), bar.a)
   // A bar of type 0 contains only virtual ticks, which the price feed marks with type 0. The next
   // tick replaces their prices.
-  const { o, h, l } = bar.type === 0 ? { o: price, h: price, l: price } : bar
-  return {
+  const isVirtual = bar.type === 0
+  const { o, h, l } = isVirtual ? flatPrices(price) : bar
+
+  const sign = lastVolSign(period)
+  const volume = tick.v + sign * (bar.lastVol ?? 0)
+  const turnover = tick.a + sign * (bar.lastTurnOver ?? 0)
+  const v = finiteOr(volume, bar.v)
+  const a = finiteOr(turnover, bar.a)
+
+  const newBar: KLinePoint = {
     t: bar.t,
     te: bar.te,
     o,
@@ -74,23 +82,30 @@ export function updatedBar(
     ...changeSince(previousBar?.c, price),
     lastVol: bar.lastVol ?? v,
     lastTurnOver: bar.lastTurnOver ?? a,
-    type: bar.type === 0 ? tick.type : 1,
+    type: isVirtual ? tick.type : 1,
     endDay: bar.endDay,
     state: Math.sign(price - bar.c),
-    ...(bar.isFirst && { isFirst: true }),
-    ...(isTickInSlot && { buy: tick.buy, sell: tick.sell }),
   }
+  if (bar.isFirst) newBar.isFirst = true
+  if (isTickInSlot) {
+    newBar.buy = tick.buy
+    newBar.sell = tick.sell
+  }
+  return newBar
 }
 
 /** Returns the bar that a tick opens in the slot after `previousBar`. */
 export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
+  const previousVol = previousBar.lastVol ?? 0
+  const previousTurnOver = previousBar.lastTurnOver ?? 0
   // The volume never falls within a day. If it has fallen, the first tick of a new day was missed.
-  const isFirstTickOfDay = tick.tickVol === tick.v || tick.v < (previousBar.lastVol ?? 0)
+  const isFirstTickOfDay = tick.tickVol === tick.v || tick.v < previousVol
   const isFirstBarOfDay = getPeriodDate(period).v >= DAY || isFirstTickOfDay
-  const lastVol = isFirstBarOfDay ? 0 : (previousBar.lastVol ?? 0) + previousBar.v
-  const lastTurnOver = isFirstBarOfDay ? 0 : (previousBar.lastTurnOver ?? 0) + (previousBar.a ?? 0)
-  return {
+  const lastVol = isFirstBarOfDay ? 0 : previousVol + previousBar.v
+  const lastTurnOver = isFirstBarOfDay ? 0 : previousTurnOver + (previousBar.a ?? 0)
+
+  const newBar: KLinePoint = {
     t: slot.s,
     te: slot.e,
     ...flatPrices(price),
@@ -101,8 +116,9 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
     lastTurnOver,
     endDay: tick.t,
     state: Math.sign(price - previousBar.c),
-    ...(tick.type === 0 && { type: 0 }),
   }
+  if (tick.type === 0) newBar.type = 0
+  return newBar
 }
 
 /** Returns the bar of a tick in the Tick period, where every tick is a bar. */
@@ -124,7 +140,8 @@ export function barOfTick({ t, c, tickVol, a, cha, char, buy, sell }: TickData):
   }
 }
 
-const flatPrices = (price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> => ({
+/** Returns the prices of a bar that has had only one price. */
+export const flatPrices = (price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> => ({
   o: price,
   h: price,
   l: price,

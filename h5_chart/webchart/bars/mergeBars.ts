@@ -16,11 +16,18 @@ export function mergeBars(
   keepRepeated: boolean,
 ): void {
   const added = sortBars(batch, keepRepeated)
-  const begin = findBarIndexByTime(bars, added[0].t)
-  const end = findBarIndexByTime(bars, added[added.length - 1].t - 1)
+  const newestTime = added[0].t
+  const oldestTime = added[added.length - 1].t
+  const begin = findBarIndexByTime(bars, newestTime)
+  const end = findBarIndexByTime(bars, oldestTime - 1)
   const overlapped = bars.splice(begin, end - begin)
-  if (overlapped.length === 0) insertBars(bars, begin, added)
-  else insertBars(bars, begin, sortBars(isOlder ? [...overlapped, ...added] : [...added, ...overlapped], keepRepeated))
+  if (overlapped.length === 0) {
+    insertBars(bars, begin, added)
+    return
+  }
+  // Of two bars that begin at the same time, `sortBars` keeps the first.
+  const merged = isOlder ? [...overlapped, ...added] : [...added, ...overlapped]
+  insertBars(bars, begin, sortBars(merged, keepRepeated))
 }
 
 /**
@@ -28,15 +35,18 @@ export function mergeBars(
  * `keepRepeated` is set. Returns the same array if it is already sorted.
  */
 function sortBars(bars: readonly KLinePoint[], keepRepeated: boolean): readonly KLinePoint[] {
-  if (bars.every((bar, i) => i === 0 || bars[i - 1].t > bar.t)) return bars
+  const isSorted = bars.every((bar, i) => i === 0 || bars[i - 1].t > bar.t)
+  if (isSorted) return bars
   const sorted = [...bars].sort((a, b) => b.t - a.t)
-  return keepRepeated ? sorted : sorted.filter((bar, i) => i === 0 || sorted[i - 1].t !== bar.t)
+  if (keepRepeated) return sorted
+  return sorted.filter((bar, i) => i === 0 || sorted[i - 1].t !== bar.t)
 }
 
-/** Inserts bars in several portions, as the number of arguments of a call is limited. */
+/** Inserts bars in several portions, as the number of arguments of a call is limited. Begins with the last portion. */
 function insertBars(bars: KLinePoint[], index: number, addedBars: readonly KLinePoint[]): void {
   const portionSize = 10_000
   for (let end = addedBars.length; end > 0; end -= portionSize) {
-    bars.splice(index, 0, ...addedBars.slice(Math.max(end - portionSize, 0), end))
+    const portion = addedBars.slice(Math.max(end - portionSize, 0), end)
+    bars.splice(index, 0, ...portion)
   }
 }

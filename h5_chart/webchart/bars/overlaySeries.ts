@@ -6,6 +6,7 @@ import { engine } from '../state/engine'
 import type { _PanelParam, TimeSlot } from '../state/records'
 import { changeSince, getPointObj, webChart_GetSuperpositionPoints } from './barStore'
 import { getTimestampInPanel } from './futureSlots'
+import { flatPrices } from './liveBar'
 import { mergeBars } from './mergeBars'
 
 /**
@@ -19,7 +20,9 @@ export function webChart_addSuperpositionPoints(
   type?: number,
 ): void {
   if (batch.length === 0) return
-  mergeBars(webChart_GetSuperpositionPoints(panel.name, symbolId), batch.map(getPointObj), type === 0, true)
+  const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
+  const isOlder = type === 0
+  mergeBars(bars, batch.map(getPointObj), isOlder, true)
   engine.need_refresh = true
 }
 
@@ -35,19 +38,31 @@ export function webChart_addNewSuperpositionPoints(
   if (!panel) return
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   if (bars.length === 0) return
+  const [newestBar, previousBar] = bars
   const liveBar = getPointObj(barValues)
+  const price = liveBar.c
+
   const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
   const currentSlot = getTimestampInPanel(0, panel)
-  const slot = containsLiveBar(currentSlot) ? currentSlot : getTimestampInPanel(-1, panel)
+  const isInCurrentSlot = containsLiveBar(currentSlot)
+  const slot = isInCurrentSlot ? currentSlot : getTimestampInPanel(-1, panel)
   if (!containsLiveBar(slot)) return
-  const [newestBar, previousBar] = bars
-  const { s: t, e: te } = slot
-  const { c, v, a } = liveBar
+
+  const slotTimes = { t: slot.s, te: slot.e }
   // The chart's own symbol may already have a bar in this slot while the overlaid symbol has none.
-  const isNewBar = slot !== currentSlot || newestBar.te <= t
-  if (isNewBar) bars.unshift({ ...liveBar, t, te, o: c, h: c, l: c, ...changeSince(newestBar.c, c) })
-  else {
-    const [h, l] = [Math.max(newestBar.h, c), Math.min(newestBar.l, c)]
-    bars[0] = { t, te, o: newestBar.o, h, l, c, v, a, ...changeSince(previousBar?.c, c) }
+  const isNewBar = !isInCurrentSlot || newestBar.te <= slot.s
+  if (isNewBar) {
+    bars.unshift({ ...liveBar, ...slotTimes, ...flatPrices(price), ...changeSince(newestBar.c, price) })
+    return
+  }
+  bars[0] = {
+    ...slotTimes,
+    o: newestBar.o,
+    h: Math.max(newestBar.h, price),
+    l: Math.min(newestBar.l, price),
+    c: price,
+    v: liveBar.v,
+    a: liveBar.a,
+    ...changeSince(previousBar?.c, price),
   }
 }

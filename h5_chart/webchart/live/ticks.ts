@@ -54,27 +54,50 @@ export function transFormTickDataToObj(data: TickArray): TickData
 export function transFormTickDataToObj(data?: readonly []): Record<string, never>
 export function transFormTickDataToObj(data: TickArray | readonly [] = []): TickData | Record<string, never> {
   if (data.length === 0) return {}
+  const [
+    symbolId,
+    previousClose,
+    ask,
+    bid,
+    open,
+    last,
+    high,
+    low,
+    spread,
+    _serverTime,
+    change,
+    changeRatio,
+    timezone,
+    precision,
+    dayVolume,
+    dayTurnover,
+    type,
+    appVersion,
+    volume,
+    turnover,
+    time,
+  ] = data
   return {
-    symbolId: data[0],
-    pc: toNumber(data[1]),
-    sell: toNumber(data[2]),
-    buy: toNumber(data[3]),
-    o: toNumber(data[4]),
-    c: toNumber(data[5]),
-    h: toNumber(data[6]),
-    l: toNumber(data[7]),
-    dist: toNumber(data[8]),
-    cha: toNumber(data[10]),
-    char: toNumber(data[11]),
-    timezone: data[12],
-    precision: toNumber(data[13]),
-    v: toNumber(data[14]),
-    a: toNumber(data[15]),
-    type: Math.trunc(toNumber(data[16])),
-    appVersion: data[17] ?? '0.0.1',
-    tickVol: toNumber(data[18] ?? 1),
-    tickTurnOver: data[19],
-    t: data[20],
+    symbolId,
+    pc: toNumber(previousClose),
+    sell: toNumber(ask),
+    buy: toNumber(bid),
+    o: toNumber(open),
+    c: toNumber(last),
+    h: toNumber(high),
+    l: toNumber(low),
+    dist: toNumber(spread),
+    cha: toNumber(change),
+    char: toNumber(changeRatio),
+    timezone,
+    precision: toNumber(precision),
+    v: toNumber(dayVolume),
+    a: toNumber(dayTurnover),
+    type: Math.trunc(toNumber(type)),
+    appVersion: appVersion ?? '0.0.1',
+    tickVol: toNumber(volume ?? 1),
+    tickTurnOver: turnover,
+    t: time,
   }
 }
 
@@ -123,16 +146,20 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
     return
   }
   const newestBar = bars[0]
-  const tickTime = tick.t
-  const hasSkippedSlots = tickTime >= getBarEndTime(newestBar, panel) && removePassedSlots(panel, newestBar, tickTime)
-  const forwardedTick = hasSkippedSlots ? undefined : originTick
+  let forwardedTick = originTick
+  if (tick.t >= getBarEndTime(newestBar, panel)) {
+    const hasSkippedSlots = removePassedSlots(panel, newestBar, tick.t)
+    if (hasSkippedSlots) forwardedTick = undefined
+  }
+
   const barEndTime = getBarEndTime(newestBar, panel)
   const nextSlot = panel.x_stand_array[1]
-  const isInSlot = newestBar.t <= tickTime && tickTime < barEndTime
-  const isInBreak = nextSlot && barEndTime <= tickTime && tickTime < nextSlot.s
-  const isInNextSlot = nextSlot && Math.max(barEndTime, nextSlot.s) <= tickTime && tickTime < nextSlot.e
+  const isInSlot = isBetween(tick.t, newestBar.t, barEndTime)
+  const isInBreak = nextSlot && isBetween(tick.t, barEndTime, nextSlot.s)
+  const isInNextSlot = nextSlot && isBetween(tick.t, Math.max(barEndTime, nextSlot.s), nextSlot.e)
   if (isInSlot || isInBreak) {
-    bars[0] = updatedBar(carryOverVolume(tick, newestBar, panel), bars[1], tick, panel.period, isInSlot)
+    const bar = carryOverVolume(tick, newestBar, panel)
+    bars[0] = updatedBar(bar, bars[1], tick, panel.period, isInSlot)
     updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { ...tick, t: newestBar.t }, forwardedTick)
   } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
     panel._load_one_line_time_s = newestBar.t
@@ -145,6 +172,9 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   }
 }
 
+/** Whether a time is in a range that includes `start`, but not `end`. */
+const isBetween = (time: number, start: number, end: number): boolean => start <= time && time < end
+
 /**
  * Returns the end of the newest bar. If the bar's start and end are equal, returns the end of the next slot. The page
  * may add such a bar before the history is loaded.
@@ -155,6 +185,7 @@ const getBarEndTime = (newestBar: KLinePoint, panel: _PanelParam): number =>
 /** Removes the time slots that ended without a tick, so that they get no bars. Returns whether there were any. */
 function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: number): boolean {
   const slots = panel.x_stand_array
+  // The first slot is that of the newest bar.
   let passedCount = 0
   while (passedCount + 1 < slots.length && slots[passedCount + 1].e <= tickTime) passedCount++
   if (passedCount === 0) return false

@@ -42,7 +42,8 @@ function removeUsedSlots(panel: _PanelParam, newestBar: KLinePoint): void {
   const slots = panel.x_stand_array
   if (slots.length === 0) return
   const slotIndex = slots.findIndex(({ e }, i) => i > 0 && e >= newestBar.te)
-  slots.splice(0, slotIndex < 0 ? slots.length : slotIndex)
+  const usedCount = slotIndex < 0 ? slots.length : slotIndex
+  slots.splice(0, usedCount)
   tryNeedMoreFutureTradingTimeInXAaxis(panel)
 }
 
