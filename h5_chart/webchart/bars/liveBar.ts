@@ -97,6 +97,7 @@ export function updatedBar(
 /** Returns the bar that a tick opens in the slot after `previousBar`. */
 export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
+  // What was traded on this day before the previous bar.
   const previousVol = previousBar.lastVol ?? 0
   const previousTurnOver = previousBar.lastTurnOver ?? 0
   // The volume never falls within a day. If it has fallen, the first tick of a new day was missed.

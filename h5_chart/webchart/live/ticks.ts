@@ -189,6 +189,7 @@ function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: 
   let passedCount = 0
   while (passedCount + 1 < slots.length && slots[passedCount + 1].e <= tickTime) passedCount++
   if (passedCount === 0) return false
+  // The last passed slot becomes the first one, because the next bar opens in the second slot.
   panel._load_one_line_time_s = slots[passedCount].s
   panel.idx0_timestamp = newestBar.t
   slots.splice(0, passedCount)

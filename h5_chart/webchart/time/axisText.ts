@@ -67,10 +67,7 @@ export function axisX_time_text_format(label: AxisTime): string {
   const { time, period, offsetHours, i: labelIndex, iscrossTipText, panelParam } = label
   const { type: unit, v: periodMs } = getPeriodDate(period)
   const date = datePartsOf(time, unit, offsetHours, panelParam)
-  if (iscrossTipText) {
-    const intradayFormat = unit < peiodUnitType.min ? YYYY_MM_DD_HH_MM_SS : YYYY_MM_DD_HH_MM
-    return formatDateParts(date, unit < peiodUnitType.day ? intradayFormat : YYYY_MM_DD, true)
-  }
+  if (iscrossTipText) return formatDateParts(date, tipFormatOf(unit), true)
   const rule = axisRules.find(({ maxLength }) => periodMs <= maxLength) ?? axisRules[0]
   const key = rule.calendarKeyOf(date)
   const isShort = labelIndex > 0 && key === previousKey
@@ -78,13 +75,16 @@ export function axisX_time_text_format(label: AxisTime): string {
   return formatDateParts(date, isShort ? rule.shortFormat : rule.longFormat)
 }
 
+function tipFormatOf(unit: number): number {
+  if (unit < peiodUnitType.min) return YYYY_MM_DD_HH_MM_SS
+  return unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD
+}
+
 /** Returns the parts of a date. Periods below one day use the user's time zone, all others the exchange's. */
 function datePartsOf(time: number, unit: number, offsetHours: number, panel: _PanelParam): DateParts {
   const isIntraday = unit < peiodUnitType.day
-  return parseTimeByTimeZone(
-    time,
-    isIntraday ? `UTC${getTimezoneType(offsetHours)}` : getTimeZoneByPanelName(time, panel.name),
-  )
+  const zone = isIntraday ? `UTC${getTimezoneType(offsetHours)}` : getTimeZoneByPanelName(time, panel.name)
+  return parseTimeByTimeZone(time, zone)
 }
 
 /** Formats a time for tags and tips, in most languages with the weekday. `panelParam` is the main panel. */
@@ -107,13 +107,19 @@ export const displayedTime = ({ s, e }: TimeSlot): number => (webChart_OperateHa
  */
 export function barTimeText(time: number, panel: _PanelParam): string {
   const { type: unit } = getPeriodDate(panel.period)
-  return formatDateParts(
-    datePartsOf(time, unit, panel.cur_utc, panel),
-    unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD,
-  )
+  const date = datePartsOf(time, unit, panel.cur_utc, panel)
+  return formatDateParts(date, unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD)
 }
 
 function formatDateParts(date: DateParts, format: number, showWeek = false): string {
-  const { year: y, month: m, day: d, hours: h, minutes: mu, seconds: s, dayOfWeek: w } = date
-  return webchart_timeFormat_by_lang({ y, m, d, h, mu, s, w }, format, { showWeek, w })
+  const parts = {
+    y: date.year,
+    m: date.month,
+    d: date.day,
+    h: date.hours,
+    mu: date.minutes,
+    s: date.seconds,
+    w: date.dayOfWeek,
+  }
+  return webchart_timeFormat_by_lang(parts, format, { showWeek })
 }

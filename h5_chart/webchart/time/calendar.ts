@@ -28,7 +28,10 @@ interface IntervalSteps {
 }
 
 const monthSteps = (count: number): IntervalSteps => ({
-  startOf: (wallMs) => startOfMonth(absoluteMonthOf(wallMs) - (absoluteMonthOf(wallMs) % count)),
+  startOf: (wallMs) => {
+    const month = absoluteMonthOf(wallMs)
+    return startOfMonth(month - (month % count))
+  },
   nextStart: (start) => startOfMonth(absoluteMonthOf(start) + count),
 })
 
@@ -40,12 +43,24 @@ const intervals: Readonly<Record<CalendarInterval, IntervalSteps>> = {
   year: monthSteps(12),
 }
 
+interface TimeRange {
+  readonly start: number
+  readonly end: number
+}
+
 /**
- * Yields all intervals from the one that contains `start` to the one that contains `end`, as wall times [start, start
- * of the next].
+ * Returns all intervals from the one that contains `start` to the one that contains `end`, as wall times. Each interval
+ * ends where the next begins.
  */
-function* intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps) {
-  for (let from = startOf(start); from <= end; from = nextStart(from)) yield [from, nextStart(from)] as const
+function intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps): TimeRange[] {
+  const ranges: TimeRange[] = []
+  let intervalStart = startOf(start)
+  while (intervalStart <= end) {
+    const intervalEnd = nextStart(intervalStart)
+    ranges.push({ start: intervalStart, end: intervalEnd })
+    intervalStart = intervalEnd
+  }
+  return ranges
 }
 
 function requireSteps(start: number, end: number, interval: CalendarInterval): IntervalSteps {
@@ -67,10 +82,8 @@ export function getTimeRangesBetween(
   interval: CalendarInterval = 'day',
 ): { start: number; end: number }[] {
   const steps = requireSteps(start, end, interval)
-  return Array.from(intervalsBetween(wallTime(zone, start), wallTime(zone, end), steps), ([from, to]) => ({
-    start: instantOf(zone, from),
-    end: instantOf(zone, to),
-  }))
+  const wallRanges = intervalsBetween(wallTime(zone, start), wallTime(zone, end), steps)
+  return wallRanges.map((range) => ({ start: instantOf(zone, range.start), end: instantOf(zone, range.end) }))
 }
 
 /**
@@ -85,10 +98,12 @@ export function getRangesWithDST(
   interval: CalendarInterval,
 ): { start: number; end: number }[] {
   const steps = requireSteps(start, end, interval)
-  return Array.from(intervalsBetween(start, end, steps), ([from, to]) => {
-    const summerRanges = summerTable[new Date(from).getFullYear()]?.summer ?? []
-    const offset = summerRanges.some(([begin, finish]) => from >= begin && from < finish) ? 3 * HOUR : 2 * HOUR
-    return { start: from - offset, end: to - 1 - offset }
+  return intervalsBetween(start, end, steps).map((range) => {
+    const summerRanges = summerTable[new Date(range.start).getFullYear()]?.summer ?? []
+    const isSummer = summerRanges.some(([begin, finish]) => begin <= range.start && range.start < finish)
+    const offset = isSummer ? 3 * HOUR : 2 * HOUR
+    const lastMs = range.end - 1
+    return { start: range.start - offset, end: lastMs - offset }
   })
 }
 
@@ -106,17 +121,16 @@ export function getServerTimeRanges(
     const firstMidnight = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
     // Summer time never begins or ends near midnight, so `serverOffsetHours` may be called with a wall
     // time instead of an instant.
-    return midnight - Math.min(serverOffsetHours(firstMidnight, clock), serverOffsetHours(midnight, clock)) * HOUR
+    const offsetHours = Math.min(serverOffsetHours(firstMidnight, clock), serverOffsetHours(midnight, clock))
+    return midnight - offsetHours * HOUR
   }
   // Extends the range by an hour on both sides, because a time near midnight may belong to the previous or the next
   // day. The filter below removes intervals that don't overlap the given times.
   const first = start + (serverOffsetHours(start, clock) - 1) * HOUR
   const last = end + (serverOffsetHours(end, clock) + 1) * HOUR
-  const ranges = Array.from(intervalsBetween(first, last, steps), ([from, to]) => ({
-    start: toInstant(from),
-    end: toInstant(to),
-  }))
-  return ranges.filter((range) => range.end > start && range.start <= end)
+  return intervalsBetween(first, last, steps)
+    .map((range) => ({ start: toInstant(range.start), end: toInstant(range.end) }))
+    .filter((range) => range.end > start && range.start <= end)
 }
 
 /**

@@ -18,22 +18,26 @@ export const startOfMonth = (absoluteMonth: number): number =>
 
 /** Adds `count` months. If the new month is too short for the day, returns its last day. */
 export function addMonths(wallMs: number, count: number): number {
-  const monthStart = startOfMonth(absoluteMonthOf(wallMs))
-  const newMonth = absoluteMonthOf(wallMs) + count
+  const month = absoluteMonthOf(wallMs)
+  const timeInMonth = wallMs - startOfMonth(month)
+  const newMonth = month + count
+  const sameDay = startOfMonth(newMonth) + dayOf(timeInMonth) * DAY
   const lastDay = startOfMonth(newMonth + 1) - DAY
-  return Math.min(startOfMonth(newMonth) + dayOf(wallMs - monthStart) * DAY, lastDay) + ((wallMs - monthStart) % DAY)
+  return Math.min(sameDay, lastDay) + (timeInMonth % DAY)
 }
 
 /** Returns the midnight at which the week's Monday begins. */
 export function startOfWeek(wallMs: number): number {
   const day = dayOf(wallMs)
-  return (day - ((weekdayOf(day) + 6) % 7)) * DAY
+  const daysSinceMonday = (weekdayOf(day) + 6) % 7
+  return (day - daysSinceMonday) * DAY
 }
 
 /** Returns the ISO week number. Week 1 contains the first Thursday of the year. */
 export function weekNumberOf(wallMs: number): number {
   const thursday = startOfWeek(wallMs) + 3 * DAY
-  return Math.floor((thursday - startOfYear(yearOf(thursday))) / WEEK) + 1
+  const timeInYear = thursday - startOfYear(yearOf(thursday))
+  return Math.floor(timeInYear / WEEK) + 1
 }
 
 export const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -66,8 +66,11 @@ function parsePeriodCode(code: string): PeriodDate {
  * "Tick", and for capital letters without `ignoresCase`.
  */
 export function parseTimeString(periodCode: string, ignoresCase = false): [letters: string, count: number] | [] {
-  const [, letters, count] = periodCode.match(ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/) ?? []
-  return count ? [letters, Number(count)] : []
+  const pattern = ignoresCase ? /^([smhdwn]+)(\d+)$/i : /^([smhdwn]+)(\d+)$/
+  const match = periodCode.match(pattern)
+  if (!match) return []
+  const [, letters, count] = match
+  return [letters, Number(count)]
 }
 
 const standardCodes: ReadonlySet<string> = new Set([

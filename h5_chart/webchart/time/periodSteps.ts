@@ -10,7 +10,10 @@ const unitMs = { milliseconds: 1, second: SECOND, minute: MINUTE, hour: HOUR } a
 export function addPeriods(time: number, count: number, { u: unit, n, luxonType }: PeriodDate, zone?: string): number {
   const unitCount = count * n
   if (luxonType === 'month') return instantOf(zone, addMonths(wallTime(zone, time), unitCount))
-  if (luxonType === 'day') return instantOf(zone, wallTime(zone, time) + unitCount * (unit === 'W' ? 7 : 1) * DAY)
+  if (luxonType === 'day') {
+    const dayCount = unit === 'W' ? unitCount * 7 : unitCount
+    return instantOf(zone, wallTime(zone, time) + dayCount * DAY)
+  }
   return time + unitCount * unitMs[luxonType]
 }
 

@@ -7,25 +7,30 @@ import type { TimeSlot } from '../state/records'
  * shorter than the others.
  */
 export function* groupUnits(intervals: readonly TimeSlot[], unitMs: number, unitsPerSlot: number): Generator<TimeSlot> {
-  let slot: TimeSlot | undefined
-  let missingUnits = unitsPerSlot
-  for (const { s: start, e: end } of intervals) {
-    const unitCount = Math.ceil((end - start) / unitMs)
-    let usedUnits = 0
-    while (usedUnits < unitCount) {
-      slot ??= { s: start + usedUnits * unitMs, e: end }
-      const addedUnits = Math.min(missingUnits, unitCount - usedUnits)
-      usedUnits += addedUnits
-      missingUnits -= addedUnits
-      slot.e = Math.min(start + usedUnits * unitMs, end)
-      if (missingUnits === 0) {
-        yield slot
-        slot = undefined
-        missingUnits = unitsPerSlot
-      }
-    }
+  const openIntervals = intervals.filter(({ s, e }) => s < e)
+  let totalUnits = 0
+  for (const interval of openIntervals) totalUnits += countUnits(interval, unitMs)
+
+  for (let first = 0; first < totalUnits; first += unitsPerSlot) {
+    const last = Math.min(first + unitsPerSlot, totalUnits) - 1
+    yield { s: findUnit(openIntervals, unitMs, first).s, e: findUnit(openIntervals, unitMs, last).e }
   }
-  if (slot) yield slot
+}
+
+const countUnits = ({ s, e }: TimeSlot, unitMs: number): number => Math.ceil((e - s) / unitMs)
+
+/** Returns the start and end of a unit. `index` counts the units of all intervals. */
+function findUnit(intervals: readonly TimeSlot[], unitMs: number, index: number): TimeSlot {
+  let remaining = index
+  for (const interval of intervals) {
+    const unitCount = countUnits(interval, unitMs)
+    if (remaining < unitCount) {
+      const start = interval.s + remaining * unitMs
+      return { s: start, e: Math.min(start + unitMs, interval.e) }
+    }
+    remaining -= unitCount
+  }
+  throw new RangeError(`There is no unit ${index}`)
 }
 
 /**

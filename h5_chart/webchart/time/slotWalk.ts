@@ -109,18 +109,23 @@ function lastClose(tradingWeek: TradingWeek, day: number): number {
  */
 export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot: slotWeeks, slotCount }: SlotRequest): TimeSlot[] {
   const lastStart = wallTime(zone, lastBar.t)
-  /**
-   * A slot can span several weeks. This is the duration of its last week, which ends on Sunday or at the last close.
-   */
-  const lastWeekMs = (wallTime(zone, lastBar.te) - lastStart) % WEEK || WEEK
+  const lastEnd = wallTime(zone, lastBar.te)
+  const weekDuration = durationOfLastWeek(lastStart, lastEnd)
   const slots: TimeSlot[] = []
   let slotStart = nextWeekSlot(lastStart, slotWeeks)
   while (slots.length < slotCount) {
     const nextStart = nextWeekSlot(slotStart, slotWeeks)
-    slots.push({ s: instantOf(slotStart), e: instantOf(nextStart - WEEK + lastWeekMs) })
+    const lastWeekStart = nextStart - WEEK
+    slots.push({ s: instantOf(slotStart), e: instantOf(lastWeekStart + weekDuration) })
     slotStart = nextStart
   }
   return slots
+}
+
+/** Returns the duration of the last week in a slot of one or more weeks. It ends on Sunday or at the last close. */
+function durationOfLastWeek(slotStart: number, slotEnd: number): number {
+  const timeAfterWholeWeeks = (slotEnd - slotStart) % WEEK
+  return timeAfterWholeWeeks || WEEK
 }
 
 /** Returns the start of the next slot: `slotWeeks` weeks later, or in the first week of the next year. */

@@ -27,12 +27,11 @@ export function webchart_timeFormat_by_lang<Year extends DatePart>(
 ): Year | string {
   if (formatType === YYYY) return date.y
   const language = engine.webchart_current_lang
-  const patterns = timePatterns[language] ?? timePatterns.en
-  const pattern = formatType === HH_MM ? 'hh:mm' : patterns[formatType]
-  const weekdayText = pattern && showWeek ? weekdayName(date.w ?? weekday) : undefined
+  const monthNames = webchart_lang_12_MonthMap[language] ?? webchart_lang_12_MonthMap.en
+  const weekdayText = showWeek ? weekdayName(date.w ?? weekday) : undefined
   const texts: Record<string, unknown> = {
     Y: date.y,
-    Mon: (webchart_lang_12_MonthMap[language] ?? webchart_lang_12_MonthMap.en)[Number(date.m)],
+    Mon: monthNames[Number(date.m)],
     MM: padToTwoDigits(date.m),
     DD: padToTwoDigits(date.d),
     D: Number(date.d),
@@ -41,16 +40,24 @@ export function webchart_timeFormat_by_lang<Year extends DatePart>(
     ss: padToTwoDigits(date.s),
     W: weekdayText,
   }
-  const usedPattern = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
-  return (weekdayText ? usedPattern : usedPattern.replace(/W | W/, '')).replace(
-    /Mon|MM|DD|D|hh|mm|ss|Y|W/g,
-    (part) => `${texts[part]}`,
-  )
+  const pattern = choosePattern(formatType, language, Boolean(weekdayText))
+  return pattern.replace(/Mon|MM|DD|D|hh|mm|ss|Y|W/g, (part) => `${texts[part]}`)
+}
+
+/** Returns the pattern of a format. An unknown format shows the date and time, but never the weekday. */
+function choosePattern(formatType: number, language: string, showsWeekday: boolean): string {
+  if (formatType === HH_MM) return 'hh:mm'
+  const patterns = timePatterns[language] ?? timePatterns.en
+  const pattern = patterns[formatType]
+  if (pattern && showsWeekday) return pattern
+  const patternWithWeekday = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
+  return patternWithWeekday.replace(/W | W/, '')
 }
 
 const padToTwoDigits = (part: DatePart | undefined) => (Number(part) < 10 ? twoDigits(Number(part)) : part)
 
 function weekdayName(weekday: number | undefined): string | undefined {
-  const key = weekday === undefined ? undefined : weekStrList[weekday]
+  if (weekday === undefined) return undefined
+  const key = weekStrList[weekday]
   return key && page.t?.(key)
 }

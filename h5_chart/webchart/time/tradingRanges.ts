@@ -165,12 +165,13 @@ const barsPerBatch = 500
 export function getEndTimeByPeriod(panel: _PanelParam, time: number, period: PeriodLength, direction = 0): number {
   const { ori_array: tradingWeek, utc } = panel.trading_session
   const startDay = dayOf(time + utc * HOUR)
-  const dayAfter = (days: number) => (direction === 0 ? startDay - days : startDay + days)
+  const sign = direction === 0 ? -1 : 1
 
   const batchDays = daysPerBatch(tradingWeek, period)
-  const hasTrading = tradingWeek[weekdayOf(dayAfter(batchDays))]?.length > 0
-  // A short batch could otherwise end within a weekend, and contain no bars.
-  const limitDay = batchDays <= 2 && !hasTrading ? dayAfter(4) : dayAfter(batchDays)
+  let limitDay = startDay + sign * batchDays
+  const hasTrading = tradingWeek[weekdayOf(limitDay)]?.length > 0
+  // One or two days may end within a weekend, and contain no bars. Four days are longer than a weekend.
+  if (batchDays <= 2 && !hasTrading) limitDay = startDay + sign * 4
   return limitDay * DAY - utc * HOUR
 }
 

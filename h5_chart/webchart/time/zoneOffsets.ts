@@ -3,8 +3,8 @@
  * zone: it has to be measured by formatting a date, which takes over a microsecond. Computing time slots needs
  * thousands of offsets, so all changes of a year are determined once and cached.
  */
-import { startOfYear } from './dates'
-import { DAY, HOUR, MINUTE, WEEK } from './lengths'
+import { dayOf, startOfYear, weekdayOf, yearOf } from './dates'
+import { DAY, HOUR, MINUTE } from './lengths'
 
 interface OffsetChange {
   /** The instant at which the offset begins to apply. */
@@ -42,15 +42,24 @@ const cachedZones = new Map<string, number | ZoneRules>()
  */
 export function zoneOffset(zone: string | undefined, time: number): number {
   if (zone === undefined) return -new Date(time).getTimezoneOffset() * MINUTE
-  let rules = cachedZones.get(zone)
-  if (rules === undefined) {
-    rules = fixedOffset(zone) ?? rulesOrNaN(zone)
-    cachedZones.set(zone, rules)
-  }
-  if (typeof rules === 'number') return rules
+  const offsetOrRules = lookUpZone(zone)
+  if (typeof offsetOrRules === 'number') return offsetOrRules
   if (!Number.isFinite(time)) return Number.NaN
-  for (const { from, offset } of changesOf(rules, new Date(time).getUTCFullYear())) if (from <= time) return offset
+  const latestFirst = changesOf(offsetOrRules, yearOf(time))
+  for (const { from, offset } of latestFirst) {
+    if (from <= time) return offset
+  }
   return Number.NaN
+}
+
+/** Returns the offset of a fixed zone, the rules of any other zone, or NaN for an unknown zone. */
+function lookUpZone(zone: string): number | ZoneRules {
+  let offsetOrRules = cachedZones.get(zone)
+  if (offsetOrRules === undefined) {
+    offsetOrRules = fixedOffset(zone) ?? rulesOrNaN(zone)
+    cachedZones.set(zone, offsetOrRules)
+  }
+  return offsetOrRules
 }
 
 export const wallTime = (zone: string | undefined, time: number): number => time + zoneOffset(zone, time)
@@ -74,7 +83,8 @@ function fixedOffset(zone: string): number | undefined {
   const parts = zone.match(/^UTC(?:([+-])(\d\d?)(?::(\d\d))?)?$/)
   if (!parts) return undefined
   const [, sign, hours = 0, minutes = 0] = parts
-  return (sign === '-' ? -1 : 1) * (Number(hours) * HOUR + Number(minutes) * MINUTE)
+  const duration = Number(hours) * HOUR + Number(minutes) * MINUTE
+  return sign === '-' ? -duration : duration
 }
 
 function rulesOrNaN(timeZone: string): number | ZoneRules {
@@ -120,7 +130,10 @@ function changesByProbing(rules: ZoneRules, year: number): readonly OffsetChange
   while (from < end) {
     const to = Math.min(from + probeInterval, end)
     const nextOffset = measureOffset(rules, to)
-    if (nextOffset !== offset) changes.unshift({ from: findChange(rules, nextOffset, from, to), offset: nextOffset })
+    if (nextOffset !== offset) {
+      const changeTime = findChange(rules, nextOffset, from, to)
+      changes.unshift({ from: changeTime, offset: nextOffset })
+    }
     from = to
     offset = nextOffset
   }
@@ -154,7 +167,8 @@ function changesByRule(rules: ZoneRules, year: number): readonly OffsetChange[] 
   return changesOf(rules, sourceYear).map(({ from, offset }) => ({ from: from + yearShift, offset }))
 }
 
+/** Whether two years begin on the same weekday and have the same length. */
 function haveSameCalendar(a: number, b: number): boolean {
-  const isWholeWeeks = (duration: number) => duration % WEEK === 0
-  return isWholeWeeks(startOfYear(a) - startOfYear(b)) && isWholeWeeks(startOfYear(a + 1) - startOfYear(b + 1))
+  const firstWeekday = (year: number) => weekdayOf(dayOf(startOfYear(year)))
+  return firstWeekday(a) === firstWeekday(b) && firstWeekday(a + 1) === firstWeekday(b + 1)
 }

@@ -64,8 +64,11 @@ export const utcOffsetList: readonly { readonly label: string; readonly value: n
 
 /** Formats an offset, for example as "+05:30". */
 function offsetLabel(offsetHours: number): string {
-  const minutes = Math.round(Math.abs(offsetHours) * 60)
-  return `${offsetHours < 0 ? '-' : '+'}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
+  const sign = offsetHours < 0 ? '-' : '+'
+  const totalMinutes = Math.round(Math.abs(offsetHours) * 60)
+  const hours = twoDigits(Math.floor(totalMinutes / 60))
+  const minutes = twoDigits(totalMinutes % 60)
+  return `${sign}${hours}:${minutes}`
 }
 
 /**
@@ -74,7 +77,8 @@ function offsetLabel(offsetHours: number): string {
  */
 export function getTimezoneOffset(hhmmCode: number | string): number {
   const hhmm = Number.parseInt(String(hhmmCode), 10)
-  return utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === hhmm)?.value ?? hhmm
+  const offset = utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === hhmm)
+  return offset ? offset.value : hhmm
 }
 
 export function getTimezoneType(offset: number): string {
@@ -121,7 +125,9 @@ export function formatTimezoneOffset(offset: number, extraHours = 0): string {
 /** Parses a text such as 2024-02-15T09:30:00+0800. Returns NaN for any other text. */
 export function convertToTimestamp(text: string): number {
   const isDateTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d[+-]\d{4}$/.test(text)
-  return isDateTime ? Date.parse(`${text.slice(0, -2)}:${text.slice(-2)}`) : Number.NaN
+  if (!isDateTime) return Number.NaN
+  // `Date.parse` needs a colon in the offset, as in +08:00.
+  return Date.parse(text.replace(/\d\d$/, ':$&'))
 }
 
 /** Splits an instant into date and time at a fixed offset. */
