@@ -18,7 +18,8 @@ import { drawToolModules } from './kinds'
 type Context = CanvasRenderingContext2D
 
 export function drawTools(ctx: Context, drawObj: DrawObj | null | undefined, panel: _PanelParam): void {
-  if (!drawObj || panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return
+  const areDrawingsHidden = panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL
+  if (!drawObj || areDrawingsHidden) return
   paintInPanelPixels(ctx, drawObj, panel, () => drawToolModules.find(drawObj.type)?.draw(ctx, drawObj, panel))
 }
 
@@ -38,12 +39,13 @@ export function drawToolsInEditMode(
   const tool = drawObj && drawToolModules.find(drawObj.type)
   if (!tool || toolInfoOf(drawObj).isNeverDragged) return
   paintInPanelPixels(ctx, drawObj, panel, () => {
-    const touchPoint = [x - panel.x, y - panel.y] as const
-    if (tool.drawInEditMode) tool.drawInEditMode(ctx, drawObj, panel, xOffset, yOffset, ...touchPoint)
+    if (tool.drawInEditMode) tool.drawInEditMode(ctx, drawObj, panel, xOffset, yOffset, x - panel.x, y - panel.y)
     else editGraph(ctx, drawObj, panel, xOffset, yOffset, (...args) => tool.draw(...args))
   })
   webchart_drawg_tool_axisMsg(ctx, drawObj, panel)
-  if (panel.x_axis.visibility || !toolInfoOf(drawObj).hasTimeTag) return
+
+  const needsTagInOtherPanel = toolInfoOf(drawObj).hasTimeTag && !panel.x_axis.visibility
+  if (!needsTagInOtherPanel) return
   const timeAxisPanel = webChart_GetMainPanelByPanel(panel)?.child.find((child) => child.x_axis.visibility)
   if (timeAxisPanel) paintInPanelPixels(ctx, drawObj, timeAxisPanel, () => drawTimeInXAxis(ctx, drawObj, timeAxisPanel))
 }
@@ -53,7 +55,8 @@ export function webchart_drawg_tool_axisMsg(ctx: Context, drawObj: DrawObj, pane
   const { hasPriceTag, dragsPriceTags, hasTimeTag } = toolInfoOf(drawObj)
   paintInPanelPixels(ctx, drawObj, panel, () => {
     if (hasPriceTag || dragsPriceTags) {
-      drawPriceInYAxis(ctx, drawObj, panel, drawToolModules.find(drawObj.type)?.priceTags?.(drawObj, panel))
+      const priceTags = drawToolModules.find(drawObj.type)?.priceTags?.(drawObj, panel)
+      drawPriceInYAxis(ctx, drawObj, panel, priceTags)
     }
     if (hasTimeTag) drawTimeInXAxis(ctx, drawObj, panel)
   })

@@ -26,7 +26,9 @@ import { checkPeriodVisible, getPeriodListByCreateDrawObj } from './periodVisibi
 export function _webchart_obj_copy<Value>(value: Value, deep = false): Value {
   if (typeof value !== 'object' || value === null) return value
   const copy = (Array.isArray(value) ? [...value] : { ...value }) as Value
-  if (deep) for (const key in copy) copy[key] = _webchart_obj_copy(copy[key], true)
+  if (deep) {
+    for (const key in copy) copy[key] = _webchart_obj_copy(copy[key], true)
+  }
   return copy
 }
 
@@ -41,11 +43,14 @@ export const symbolIdentity = (stock?: Partial<ChartStock> | null) => ({
  * options of their type.
  */
 export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj {
-  const isDrawingType = isDrawType({ type })
-  const options = isDrawingType || isSuperposition({ type }) ? webChart_DrawToolOptions[type] : undefined
+  const isDrawing = isDrawType({ type })
+  const hasDefaultOptions = isDrawing || isSuperposition({ type })
+  const options = hasDefaultOptions ? _webchart_obj_copy(webChart_DrawToolOptions[type], true) : undefined
+  const symbol = isDrawing ? symbolIdentity(webChart_GetMainPanelByPanel(panel)?.stock) : { symbolId: '' }
+  const icon = type === T.ICON ? consumeSelectedIcon(panel) : undefined
   return {
     name: webChart_CreatePanelNameByPrefix('tool'),
-    ...(isDrawingType ? symbolIdentity(webChart_GetMainPanelByPanel(panel)?.stock) : { symbolId: '' }),
+    ...symbol,
     belong: panel?.name,
     draw_where: '',
     y_control: '',
@@ -58,8 +63,8 @@ export function createNewDrawingObj(type: number, panel?: _PanelParam): DrawObj 
     lock: false,
     allPeriod: true,
     periodList: getPeriodListByCreateDrawObj(type),
-    ..._webchart_obj_copy(options, true),
-    ...(type === T.ICON ? consumeSelectedIcon(panel) : null),
+    ...options,
+    ...icon,
     strandOption: {},
   }
 }
@@ -76,18 +81,23 @@ function consumeSelectedIcon(panel: _PanelParam | undefined) {
  * all panels of their chart.
  */
 export function verticalLineNeedDraw(drawObj: DrawObj, panel: _PanelParam): boolean {
+  const { belong } = drawObj
   const mainPanel = webChart_GetMainPanelByPanel(panel)
-  return (
-    !!mainPanel && (drawObj.belong === mainPanel.name || mainPanel.child.some((child) => child.name === drawObj.belong))
-  )
+  if (!mainPanel) return false
+  return belong === mainPanel.name || mainPanel.child.some((child) => child.name === belong)
+}
+
+function isPaintedIn(drawObj: DrawObj, panel: _PanelParam): boolean {
+  if (drawObj.belong === panel.name) return true
+  const { isInAllPanels = false } = toolInfoOf(drawObj)
+  return isInAllPanels && verticalLineNeedDraw(drawObj, panel)
 }
 
 /** Whether a drawing is painted in a panel, and can be hit there. */
 export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean {
-  const { status, belong } = drawObj
-  if (belong !== panel.name && !(toolInfoOf(drawObj).isInAllPanels && verticalLineNeedDraw(drawObj, panel)))
-    return false
-  if (drawObj.symbolId !== webChart_GetMainPanelByPanel(panel)?.stock?.symbolId) return false
+  const { status, symbolId } = drawObj
+  if (!isPaintedIn(drawObj, panel)) return false
+  if (symbolId !== webChart_GetMainPanelByPanel(panel)?.stock?.symbolId) return false
   if (!checkPeriodVisible(drawObj, panel)) return false
   if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
   if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
@@ -123,8 +133,10 @@ function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly P
   positionBuffers[points.length] ??= points.map(() => ({ x: 0, y: 0 }))
   const positions = positionBuffers[points.length]
   points.forEach((point, i) => {
-    positions[i].x = getXValueByIdx((isStroke ? point.xIdx : updateSlotIndex(point, panel)) ?? Number.NaN, panel)
-    positions[i].y = isMainPanel ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN
+    const position = positions[i]
+    const slotIndex = isStroke ? point.xIdx : updateSlotIndex(point, panel)
+    position.x = getXValueByIdx(slotIndex ?? Number.NaN, panel)
+    position.y = isMainPanel ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN
   })
   return positions
 }
@@ -137,7 +149,8 @@ function findSlotIndex({ t, xIdx = 0 }: DrawPoint, panel: _PanelParam): number |
   // First checks the slot where the point was in the last frame. Nearly always, the point is still there, and a search
   // for each of thousands of points would be slow.
   const bars = barsOfPanel(panel)
-  if (bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t) return xIdx
+  const isInSameSlot = bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t
+  if (isInSameSlot) return xIdx
   const index = webChart_getXInPanelByTimeStamp(t, panel, true)
   return index === 'N/A' ? undefined : index
 }
@@ -166,21 +179,28 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
   for (const point of drawObj.points) {
     const x = point.x - panel.x
     const slot = getXaxisIdx(x, panel)
-    point.xIdx = slot.idx
     const slotTimes = webChart_getTimeStampByXInPanel(x, panel)
+    point.xIdx = slot.idx
     if (isStroke) {
-      const { s, e } = ensureSlotDuration(slotTimes, slot.idx, panel)
-      point.xEditing = (point.x - slot.x) / panel.wItem
-      point.t = Math.min(Math.round(s + (point.xEditing + 0.5) * (e - s)), Math.max(e - 1, s))
-      updateOffsetInSlot(point, { s, e })
+      const offsetInSlot = (point.x - slot.x) / panel.wItem
+      setTimeInSlot(point, offsetInSlot, ensureSlotDuration(slotTimes, slot.idx, panel))
     } else {
-      const { s, e } = slotTimes
       point.x = x
-      const isInSlot = point.t !== undefined && s <= point.t && point.t < e
-      if (!isInSlot) point.t = s
+      const isInSlot = point.t !== undefined && slotTimes.s <= point.t && point.t < slotTimes.e
+      if (!isInSlot) point.t = slotTimes.s
     }
     point.yPrice = getValueByY(point.y - panel.y, panel)
   }
+}
+
+/** Sets the time of a brush point. `offset` is its distance from the centre of the slot, as a fraction of the width. */
+function setTimeInSlot(point: DrawPoint, offset: number, slotTimes: TimeSlot): void {
+  const { s, e } = slotTimes
+  const time = Math.round(s + (offset + 0.5) * (e - s))
+  const lastTime = Math.max(e - 1, s)
+  point.xEditing = offset
+  point.t = Math.min(time, lastTime)
+  updateOffsetInSlot(point, slotTimes)
 }
 
 /**
@@ -191,8 +211,10 @@ export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelPara
   const isStroke = isBrushStroke(drawObj)
   let isPaintable = true
   for (const point of drawObj.points) {
-    if (isStroke) point.x = getXValueByIdx(point.xIdx ?? 0, panel) + (point.xEditing ?? 0) * panel.wItem
-    else {
+    if (isStroke) {
+      const offsetInSlot = (point.xEditing ?? 0) * panel.wItem
+      point.x = getXValueByIdx(point.xIdx ?? 0, panel) + offsetInSlot
+    } else {
       point.x = getPointX(point, panel)
       if (Number.isNaN(point.x) && !toolInfoOf(drawObj).needsNoTime) isPaintable = false
     }
@@ -221,7 +243,9 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
  */
 function ensureSlotDuration(slotTimes: TimeSlot, index: number, panel: _PanelParam): TimeSlot {
   const { s, e } = slotTimes
-  return e > s ? slotTimes : { s, e: barsOfPanel(panel)[index - 1]?.t ?? e }
+  if (e > s) return slotTimes
+  const nextBar = barsOfPanel(panel)[index - 1]
+  return { s, e: nextBar?.t ?? e }
 }
 
 /**
@@ -230,5 +254,6 @@ function ensureSlotDuration(slotTimes: TimeSlot, index: number, panel: _PanelPar
  * contain the position within the slot.
  */
 function updateOffsetInSlot(point: DrawPoint, { s, e }: TimeSlot): void {
-  if (point.t !== undefined && point.t > s && point.t < e) point.xEditing = (point.t - s) / (e - s) - 0.5
+  const { t } = point
+  if (t !== undefined && s < t && t < e) point.xEditing = (t - s) / (e - s) - 0.5
 }

@@ -9,7 +9,7 @@ import { webChart_GetDataAtBothEnds, webChart_GetPanelPoints, webChart_GetSuperp
 import { _drawObjArray, indexDataMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam, DrawObj } from '../state/records'
+import type { _PanelParam } from '../state/records'
 import { webChart_msgType } from '../vocabulary/enumerations'
 import { isIndexNeedDraw } from './indicatorResults'
 
@@ -29,12 +29,10 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   const barCount = webChart_GetPanelPoints(panelName).length
   // Requests newer bars first. Otherwise, they might have to wait for many requests for the older bars
   // that an average price needs.
-  if (mainPanel.first_element_idx <= 5 && !mainPanel.isReplay)
-    webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
-  if (
-    mainPanel.last_element_idx > barCount - mainPanel.num_per_page / 2 ||
-    isIndicatorIncomplete(mainPanel, barCount)
-  ) {
+  const isNearNewestBar = mainPanel.first_element_idx <= 5
+  if (isNearNewestBar && !mainPanel.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
+  const isNearOldestBar = mainPanel.last_element_idx > barCount - mainPanel.num_per_page / 2
+  if (isNearOldestBar || isIndicatorIncomplete(mainPanel, barCount)) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
   webChart_TryNeedMoreSuperpositionData(mainPanel)
@@ -46,12 +44,10 @@ function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolea
   if (barCount - oldestVisibleIndex > maxOlderBars) return false
   return _drawObjArray.some((obj) => {
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
-    return missingCount > 0 && end - missingCount <= oldestVisibleIndex && isIndicatorVisible(obj, mainPanel)
+    const lacksVisibleValues = missingCount > 0 && end - missingCount <= oldestVisibleIndex
+    return lacksVisibleValues && obj.belong === mainPanel.name && isIndexNeedDraw(obj, mainPanel)
   })
 }
-
-const isIndicatorVisible = (obj: DrawObj, mainPanel: _PanelParam) =>
-  obj.belong === mainPanel.name && isIndexNeedDraw(obj, mainPanel)
 
 /**
  * Requests the bars that an overlaid symbol needs to cover the visible bars of the chart. Without `symbolId`, does so
@@ -61,16 +57,17 @@ export function webChart_TryNeedMoreSuperpositionData(panel: _PanelParam, symbol
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   const endBars = mainPanel && webChart_GetDataAtBothEnds(mainPanel.name)
   if (!mainPanel || !endBars) return
+  const { left: leftBar, right: rightBar } = endBars
   const panelName = mainPanel.name
-  for (const id of symbolId ? [symbolId] : Object.keys(panelSuperpositionPointsMap[panelName] ?? {})) {
+  const symbolIds = symbolId ? [symbolId] : Object.keys(panelSuperpositionPointsMap[panelName] ?? {})
+  for (const id of symbolIds) {
     const bars = webChart_GetSuperpositionPoints(panelName, id)
-    const [newest, oldest] = [bars[0], bars.at(-1)]
+    const newestBar = bars.at(0)
+    const oldestBar = bars.at(-1)
     // For a series without bars, the request for older bars brings the newest ones, too.
-    if (!oldest || (endBars.left && oldest.t > endBars.left.t)) {
-      webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName, symbolId: id })
-    }
-    if (newest && endBars.right && newest.te < endBars.right.te && !panel.isReplay) {
-      webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName, symbolId: id })
-    }
+    const needsOlderBars = !oldestBar || (leftBar && oldestBar.t > leftBar.t)
+    const needsNewerBars = newestBar && rightBar && newestBar.te < rightBar.te
+    if (needsOlderBars) webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName, symbolId: id })
+    if (needsNewerBars && !panel.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName, symbolId: id })
   }
 }

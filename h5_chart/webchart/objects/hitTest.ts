@@ -79,14 +79,20 @@ function isOnMoveHandle(drawing: DrawObj, x: number, y: number, panel: _PanelPar
  * Handles come first because they are painted on top. The bars themselves can't be hit.
  */
 export function findTouchedObject(xInDisplay: number, yInDisplay: number, panel: _PanelParam): DrawObj | null {
-  const [x, y] = [xInDisplay - panel.x, yInDisplay - panel.y]
-  const isHit = (obj: DrawObj) => isMouseInSomeObj(obj, x, y, panel)
-  const isHandleHit = (obj: DrawObj) =>
-    obj.status === webChart_DrawObjStatus.be_selected &&
-    isDrawType(obj) &&
-    (isOnMoveHandle(obj, x, y, panel) || (isHit(obj) && typeof obj.edit_status === 'number'))
+  const x = xInDisplay - panel.x
+  const y = yInDisplay - panel.y
   const newestFirst = _drawObjArray.filter((obj) => !isKLineDrawObj(obj) && mayBeInPanel(obj, panel)).reverse()
-  return newestFirst.find(isHandleHit) ?? newestFirst.find(isHit) ?? null
+  const drawingWithHitHandle = newestFirst.find((obj) => isHandleHit(obj, x, y, panel))
+  if (drawingWithHitHandle) return drawingWithHitHandle
+  return newestFirst.find((obj) => isMouseInSomeObj(obj, x, y, panel)) ?? null
+}
+
+/** Whether a point hits one of the handles of a selected drawing. */
+function isHandleHit(obj: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
+  if (obj.status !== webChart_DrawObjStatus.be_selected || !isDrawType(obj)) return false
+  if (isOnMoveHandle(obj, x, y, panel)) return true
+  // The hit test sets `edit_status` to the index of the point whose handle was hit.
+  return isMouseInSomeObj(obj, x, y, panel) && typeof obj.edit_status === 'number'
 }
 
 /** Marks the object at a point as touched. Only hosts call this function. */
@@ -106,7 +112,9 @@ export function setHoveredObject(hoveredObject: DrawObj | null): void {
     const isHit = obj === hoveredObject
     const keepsStatus = obj.status === be_selected || obj.status === edit_ing
     if (!keepsStatus) obj.status = isHit ? be_hover : normal
-    if (isHit || !keepsStatus) for (const point of obj.points) point.ing = isHit ? 1 : 0
+    if (isHit || !keepsStatus) {
+      for (const point of obj.points) point.ing = isHit ? 1 : 0
+    }
   }
   if (hoveredObject?.name === engine._prev_selected_drawobj?.name) return
   engine._prev_selected_drawobj = hoveredObject
@@ -125,8 +133,9 @@ export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | n
 
 /** Whether a point in display pixels lies in the plot area of a panel. The border and the axes are outside. */
 export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): boolean {
-  const [left, top] = [panel.x, panel.y]
-  return x > left && x < left + plotWidth(panel) && y > top && y < top + plotHeight(panel)
+  const isWithinWidth = panel.x < x && x < panel.x + plotWidth(panel)
+  const isWithinHeight = panel.y < y && y < panel.y + plotHeight(panel)
+  return isWithinWidth && isWithinHeight
 }
 
 interface ObjectAt {
@@ -141,14 +150,24 @@ interface ObjectAt {
  */
 export function webChartGetObjByXy(xInHtml: number, yInHtml: number): ObjectAt {
   const { left = 0, top = 0 } = engine._displayCanvas?.getBoundingClientRect() ?? {}
-  const [x, y] = [xInHtml - left, yInHtml - top]
-  const panel = webChartPanelArray.find((p) => x >= p.x && x <= p.x + p.width && y >= p.y && y <= p.y + p.height)
+  const panel = findPanelAt(xInHtml - left, yInHtml - top)
   if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }
-  const area = areaAt(panel, x - panel.x, y - panel.y)
-  const isObjectHit = (obj: DrawObj) =>
-    mayBeInPanel(obj, panel) && isMouseInSomeObj(obj, x - panel.x, y - panel.y, panel)
-  const obj = area === webChartWorkAreaType.DRAW_AREA ? _drawObjArray.find(isObjectHit) : undefined
+
+  const x = xInHtml - left - panel.x
+  const y = yInHtml - top - panel.y
+  const area = areaAt(panel, x, y)
+  if (area !== webChartWorkAreaType.DRAW_AREA) return { obj: undefined, panel, area }
+  const obj = _drawObjArray.find((item) => mayBeInPanel(item, panel) && isMouseInSomeObj(item, x, y, panel))
   return { obj, panel, area }
+}
+
+/** Returns the panel at a point in display pixels, or undefined. The border belongs to the panel. */
+function findPanelAt(displayX: number, displayY: number): _PanelParam | undefined {
+  return webChartPanelArray.find(({ x, y, width, height }) => {
+    const isWithinWidth = x <= displayX && displayX <= x + width
+    const isWithinHeight = y <= displayY && displayY <= y + height
+    return isWithinWidth && isWithinHeight
+  })
 }
 
 /**

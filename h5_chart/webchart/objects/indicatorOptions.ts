@@ -1,7 +1,13 @@
 /** Reads the settings of indicators: parameters, line styles, price source and decimals. */
 import simplify from 'simplify-js'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
-import { digitsType, type IndexOptionItem, type IndexStyleItem, numberRangeOf } from '../vocabulary/indexOptions'
+import {
+  digitsType,
+  type IndexOptionItem,
+  type IndexStyleItem,
+  type NumberRange,
+  numberRangeOf,
+} from '../vocabulary/indexOptions'
 import { applyToEnum } from '../vocabulary/priceSource'
 
 type WithSettings = Pick<DrawObj, 'strandOption'>
@@ -34,14 +40,19 @@ export function getValueFromIndexObj<Values = Record<string, number>>(
 ): Partial<Values> {
   const values = getValueFromIndexObjByString(obj)
   for (const [name, value] of Object.entries(values)) {
-    if (typeof value === 'boolean' || typeof value === 'object') continue
-    const limits = numberRangeOf(Number(obj.type), name)
-    const number = limits?.isWhole ? Math.trunc(Number(value)) : Number(value)
-    // For some oscillators, a period of 0 means their default period.
-    const minimum = name === 'period' ? 0 : (limits?.minimum ?? Number.NEGATIVE_INFINITY)
-    values[name] = Math.max(minimum > 0 ? number || minimum : number, minimum)
+    const isNumeric = typeof value !== 'boolean' && typeof value !== 'object'
+    if (isNumeric) values[name] = toValidNumber(value, numberRangeOf(Number(obj.type), name), name)
   }
   return values as Partial<Values>
+}
+
+function toValidNumber(value: unknown, range: NumberRange | undefined, name: string): number {
+  const number = range?.isWhole ? Math.trunc(Number(value)) : Number(value)
+  // For some oscillators, a period of 0 means their default period.
+  const minimum = name === 'period' ? 0 : (range?.minimum ?? Number.NEGATIVE_INFINITY)
+  // A text that isn't a number becomes the minimum, but stays NaN if 0 or less is allowed.
+  if (Number.isNaN(number) && minimum > 0) return minimum
+  return Math.max(number, minimum)
 }
 
 /** Returns the line styles of an indicator by name. */
@@ -100,8 +111,9 @@ export function simplePoint(data: readonly (number | null | undefined)[], tolera
   data.forEach((y, x) => {
     if (typeof y === 'number' && Number.isFinite(y)) points.push({ x, y })
   })
+  const remainingPoints = simplify(points, tolerance, true)
   const simplified: (number | null)[] = Array.from(data, () => null)
-  for (const { x, y } of simplify(points, tolerance, true)) simplified[x] = y
+  for (const { x, y } of remainingPoints) simplified[x] = y
   return simplified
 }
 

@@ -11,7 +11,7 @@ import { services } from '../state/services'
 import { drawHideType } from '../vocabulary/enumerations'
 import { isDrawType, isIndexType, isKLineEvent, webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { runGuarded } from './guard'
-import { drawToolModules, indexModules, kLineRenderers } from './kinds'
+import { type DisplayCalculator, drawToolModules, indexModules, kLineRenderers } from './kinds'
 import { checkPeriodVisible } from './periodVisibility'
 
 /**
@@ -33,33 +33,26 @@ interface ResultOwner {
 }
 
 /**
- * Calls `calculate` if `force` is set, or if the results don't reach far enough beyond the view. On each side, they
- * must cover as many more bars as the canvas is wide in device pixels.
+ * Whether results must be computed: always with `force`, otherwise if they don't reach far enough beyond the view. On
+ * each side, they must cover as many more bars as the canvas is wide in device pixels.
  */
-function calculateIfNeeded(
-  { name, belong = '' }: ResultOwner,
-  panel: _PanelParam,
-  force: boolean,
-  calculate: (firstIndex: number, canvasWidth: number) => void,
-): void {
+function needsCalculation({ name, belong = '' }: ResultOwner, panel: _PanelParam, force: boolean): boolean {
   const barCount = panelPointsMap[belong]?.length ?? 0
-  if (barCount === 0) return
-  const firstIndex = Math.max(panel.first_element_idx, 0)
+  if (barCount === 0) return false
   const { width: canvasWidth } = panel.offscreenCanvas
   const { begin = Number.POSITIVE_INFINITY, end = Number.NEGATIVE_INFINITY } = indexDataMap[name] ?? {}
-  const hasNewerResults = begin <= Math.max(firstIndex - canvasWidth, 0)
+  const hasNewerResults = begin <= Math.max(firstVisibleIndex(panel) - canvasWidth, 0)
   const hasOlderResults = end >= Math.min(panel.last_element_idx + canvasWidth, barCount)
-  if (!force && hasNewerResults && hasOlderResults) return
-  delete objSelAssistMap[name]
-  calculate(firstIndex, canvasWidth)
+  return force || !hasNewerResults || !hasOlderResults
 }
+
+const firstVisibleIndex = (panel: _PanelParam): number => Math.max(panel.first_element_idx, 0)
 
 export function webChart_CalcIndexData(obj: DrawObj, panel: _PanelParam, force = false): void {
   const indicatorModule = indexModules.find(obj.type)
-  if (indicatorModule?.calc)
-    calculateIfNeeded(obj, panel, force, (firstIndex, canvasWidth) =>
-      indicatorModule.calc?.(obj, firstIndex, canvasWidth),
-    )
+  if (!indicatorModule?.calc || !needsCalculation(obj, panel, force)) return
+  delete objSelAssistMap[obj.name]
+  indicatorModule.calc(obj, firstVisibleIndex(panel), panel.offscreenCanvas.width)
 }
 
 /**
@@ -70,15 +63,18 @@ export function webChart_CalcAllIndexData(mainPanelName: string, force = false):
   const panel = webChart_GetPanelParamByName(mainPanelName)
   if (!panel) return
   for (const obj of _drawObjArray) {
-    if (obj.belong !== mainPanelName || !(isIndexType(obj) || isKLineEvent(obj))) continue
-    runGuarded(obj, () => webChart_CalcIndexData(obj, panel, force))
+    const hasResults = isIndexType(obj) || isKLineEvent(obj)
+    if (hasResults && obj.belong === mainPanelName) runGuarded(obj, () => webChart_CalcIndexData(obj, panel, force))
   }
   const calculator = kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)
-  if (!calculator) return
-  const resultOwner = { name: calculator.name, belong: mainPanelName }
-  runGuarded(panel, () =>
-    calculateIfNeeded(resultOwner, panel, force, (firstIndex, canvasWidth) => calculator.calc(firstIndex, canvasWidth)),
-  )
+  if (calculator) runGuarded(panel, () => calculateBarDisplay(calculator, panel, force))
+}
+
+function calculateBarDisplay(calculator: DisplayCalculator, panel: _PanelParam, force: boolean): void {
+  const resultOwner = { name: calculator.name, belong: panel.name }
+  if (!needsCalculation(resultOwner, panel, force)) return
+  delete objSelAssistMap[calculator.name]
+  calculator.calc(firstVisibleIndex(panel), panel.offscreenCanvas.width)
 }
 
 /** Updates all drawings of a chart that compute data from the bars. Call after each batch of bars. */

@@ -24,9 +24,14 @@ function updateIndicator(obj: DrawObj, panel: _PanelParam, changeType: IndexNewD
   const data = indexDataMap[obj.name]
   if (!data) return
   const { period = Number.NaN } = getValueFromIndexObj(obj)
-  const hadTooFewBars = Number.isFinite(period) && !data[obj.dataKey ?? 'array']?.length
-  if (!hadTooFewBars) indexModules.find(obj.type)?.calcNewData?.(obj, changeType, detail)
-  else if ((panelPointsMap[obj.belong ?? '']?.length ?? 0) >= period) webChart_CalcIndexData(obj, panel, true)
+  const hasValues = data[obj.dataKey ?? 'array']?.length > 0
+  const hadTooFewBars = Number.isFinite(period) && !hasValues
+  if (!hadTooFewBars) {
+    indexModules.find(obj.type)?.calcNewData?.(obj, changeType, detail)
+    return
+  }
+  const barCount = panelPointsMap[obj.belong ?? '']?.length ?? 0
+  if (barCount >= period) webChart_CalcIndexData(obj, panel, true)
 }
 
 /**
@@ -35,8 +40,8 @@ function updateIndicator(obj: DrawObj, panel: _PanelParam, changeType: IndexNewD
  */
 export function calcDrawNewData(panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
   for (const obj of webChart_GetAllDrawIndexFromPanel(panel.name)) {
-    if (isDrawType(obj))
-      runGuarded(obj, () => drawToolModules.find(obj.type)?.calcNewData?.(obj, panel, changeType, detail))
+    const tool = isDrawType(obj) ? drawToolModules.find(obj.type) : undefined
+    if (tool) runGuarded(obj, () => tool.calcNewData?.(obj, panel, changeType, detail))
   }
 }
 

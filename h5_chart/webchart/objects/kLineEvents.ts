@@ -47,7 +47,9 @@ export function webChart_addKLineEventList(panelName: string, events: readonly K
  */
 function startOfDay(time: number, utcHours: number): number {
   const localTime = time + utcHours * HOUR
-  return time - (Math.floor(localTime / MINUTE) * MINUTE - Math.floor(localTime / DAY) * DAY)
+  const startOfLocalMinute = Math.floor(localTime / MINUTE) * MINUTE
+  const startOfLocalDay = Math.floor(localTime / DAY) * DAY
+  return time - (startOfLocalMinute - startOfLocalDay)
 }
 
 /**
@@ -56,9 +58,11 @@ function startOfDay(time: number, utcHours: number): number {
  */
 export function webChart_getKLineEventList(panelName: string, bars: readonly KLinePoint[] = []): KLineEventItem[] {
   const events = kLineEventMap[panelName] ?? []
+  const newestBar = bars.at(0)
   const oldestBar = bars.at(-1)
-  if (!oldestBar) return events
-  return events.filter(({ time }) => time >= oldestBar.t && time < bars[0].te + futureRangeMs)
+  if (!newestBar || !oldestBar) return events
+  const endTime = newestBar.te + futureRangeMs
+  return events.filter(({ time }) => oldestBar.t <= time && time < endTime)
 }
 
 export function webChart_clearKLineEventList(panelName: string): void {

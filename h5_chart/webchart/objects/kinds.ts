@@ -107,7 +107,7 @@ export interface DrawTool<Options = unknown> {
  * Computes the data that a bar display (a way to show the bars) needs for one panel. The data is kept up to date like
  * the results of an indicator.
  */
-interface DisplayCalculator {
+export interface DisplayCalculator {
   /** Key of the data in `indexDataMap`. */
   readonly name: string
   calc(firstIndex: number, canvasWidth: number): void

@@ -38,9 +38,10 @@ export function checkPeriodVisible(obj: Pick<DrawObj, 'periodList'>, panel: _Pan
  */
 export function getPeriodListByCreateDrawObj(type: number): PeriodVisibility[] {
   const isHiddenOnTicks = checkPeriodDrawInPanel(type)
-  return visiblePeriod.map((row) =>
-    isHiddenOnTicks && row.unit === peiodUnitType.tick ? { ...row, select: false, disabled: true } : { ...row },
-  )
+  return visiblePeriod.map((row) => {
+    const isHidden = isHiddenOnTicks && row.unit === peiodUnitType.tick
+    return isHidden ? { ...row, select: false, disabled: true } : { ...row }
+  })
 }
 
 /**

@@ -26,7 +26,9 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {})
   for (const obj of _drawObjArray) {
     if (obj === engine._curEditDrawObj || obj.status === webChart_DrawObjStatus.normal) continue
     obj.status = webChart_DrawObjStatus.normal
-    if (isDrawType(obj)) for (const point of obj.points) point.ing = 0
+    if (isDrawType(obj)) {
+      for (const point of obj.points) point.ing = 0
+    }
   }
   engine.need_refresh = true
 }

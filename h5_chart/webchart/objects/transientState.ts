@@ -78,12 +78,17 @@ export function undoableState(drawing: DrawObj): DrawObj {
   return copy
 }
 
-/** Returns the fields of a point that don't depend on the loaded bars, for comparisons. */
-function comparablePointFields(
-  { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...rest }: DrawPoint,
-  includesPrice: boolean,
-): object {
-  return { ...rest, ...(includesPrice && { yPrice }), ...(rest.t === undefined && { xIdx, xEditing }) }
+/**
+ * Returns the fields of a drawing's points that don't depend on the loaded bars, for comparisons. `computedPrices` are
+ * the indexes of points whose price is computed.
+ */
+function comparablePoints(drawing: DrawObj, computedPrices: readonly number[]): object[] {
+  return validPoints(drawing.points).map((point, i) => {
+    const { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...fields } = point
+    if (!computedPrices.includes(i)) Object.assign(fields, { yPrice })
+    if (fields.t === undefined) Object.assign(fields, { xIdx, xEditing })
+    return fields
+  })
 }
 
 /** Returns a value as JSON stores it: numbers that aren't finite become null. */
@@ -97,15 +102,17 @@ function isSameValue(a: unknown, b: unknown): boolean {
   if (!isObject(a) || !isObject(b)) return toJsonValue(a) === toJsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
   const fields = Object.keys(a)
-  for (const field of fields) if (!isSameValue(a[field], b[field])) return false
+  for (const field of fields) {
+    if (!isSameValue(a[field], b[field])) return false
+  }
   const otherFields = Object.keys(b)
   return otherFields.length === fields.length || otherFields.every((field) => field in a || b[field] === undefined)
 }
 
-/** Returns the valid points of an object: in damaged records, the list may have holes or be missing. */
-const getPoints = ({ points }: DrawObj): DrawPoint[] => (Array.isArray(points) ? points.filter(Boolean) : [])
-const getScreenPositions = ({ absolutePoints }: DrawObj) =>
-  getPoints({ points: absolutePoints } as DrawObj).map(({ x, y }) => ({ x, y }))
+/** Returns the valid points of a list. In damaged records, the list may have holes or be missing. */
+const validPoints = (points: DrawPoint[] | undefined): DrawPoint[] =>
+  Array.isArray(points) ? points.filter(Boolean) : []
+const getScreenPositions = ({ absolutePoints }: DrawObj) => validPoints(absolutePoints).map(({ x, y }) => ({ x, y }))
 
 /**
  * Whether two records of an object are equal, apart from transient state and from what calculations and paints write
@@ -113,16 +120,11 @@ const getScreenPositions = ({ absolutePoints }: DrawObj) =>
  * user.
  */
 export function isSameObject(a: DrawObj, b: DrawObj): boolean {
-  const { fields: computedFields = [], prices: computedPriceIndexes = [] } = toolInfoOf(a).painted ?? {}
+  const { fields: computedFields = [], prices: computedPrices = [] } = toolInfoOf(a).painted ?? {}
+  if (!isSameValue(comparablePoints(a, computedPrices), comparablePoints(b, computedPrices))) return false
+  if (!isSameValue(getScreenPositions(a), getScreenPositions(b))) return false
+
   const ignoredFields = ['dataKey', 'points', 'absolutePoints', ...transientFields, ...computedFields]
-  const isSameField = (field: string) =>
-    !(field in b) || ignoredFields.includes(field) || isSameValue(Reflect.get(a, field), Reflect.get(b, field))
-  const [points, otherPoints] = [getPoints(a), getPoints(b)]
-  const isSamePoint = (point: DrawPoint, i: number) =>
-    isSameValue(
-      comparablePointFields(point, !computedPriceIndexes.includes(i)),
-      comparablePointFields(otherPoints[i], !computedPriceIndexes.includes(i)),
-    )
-  const areSamePoints = points.length === otherPoints.length && points.every(isSamePoint)
-  return areSamePoints && isSameValue(getScreenPositions(a), getScreenPositions(b)) && Object.keys(a).every(isSameField)
+  const comparedFields = Object.keys(a).filter((field) => field in b && !ignoredFields.includes(field))
+  return comparedFields.every((field) => isSameValue(Reflect.get(a, field), Reflect.get(b, field)))
 }
