@@ -41,8 +41,10 @@ type FingerPosition = Pick<ChartTouch, 'clientX' | 'clientY' | 'time'>
 
 /** Returns the horizontal speed in px per ms, positive to the right. */
 function speedOf(positions: readonly FingerPosition[]): number {
-  const [first, last] = [positions[0], positions[positions.length - 1]]
-  return last.time > first.time ? (last.clientX - first.clientX) / (last.time - first.time) : 0
+  const first = positions[0]
+  const last = positions[positions.length - 1]
+  const duration = last.time - first.time
+  return duration > 0 ? (last.clientX - first.clientX) / duration : 0
 }
 
 export class ChartDrag implements Gesture {
@@ -71,7 +73,8 @@ export class ChartDrag implements Gesture {
     if (engine.customXOffset) {
       // Something else has scrolled the chart since the last movement, so measure from the finger's last position.
       engine.customXOffset = false
-      this.origin = { ...this.origin, clientX: fingerPositions[fingerPositions.length - 1].clientX }
+      const lastPosition = fingerPositions[fingerPositions.length - 1]
+      this.origin = { ...this.origin, clientX: lastPosition.clientX }
     }
     fingerPositions.push(touch)
     if (fingerPositions.length > maxPositions) fingerPositions.shift()
@@ -88,14 +91,16 @@ export class ChartDrag implements Gesture {
    */
   private detectScroll({ clientX, clientY }: FingerPosition): boolean {
     if (!this.panel.y_axis.fixed || engine._chartFullScreen !== fullScreenMode.NONE) return true
-    const [dx, dy] = [clientX - this.start.clientX, clientY - this.start.clientY].map(Math.abs)
+    const dx = Math.abs(clientX - this.start.clientX)
+    const dy = Math.abs(clientY - this.start.clientY)
     if (Math.hypot(dx, dy) >= directionThreshold) this.scrollsChart ??= dx >= dy
     return this.scrollsChart ?? false
   }
 
   end({ time }: ChartTouch): void {
     const { fingerPositions } = this
-    const isMoving = fingerPositions.length > 1 && time - fingerPositions[fingerPositions.length - 1].time <= maxPauseMs
+    const lastPosition = fingerPositions[fingerPositions.length - 1]
+    const isMoving = fingerPositions.length > 1 && time - lastPosition.time <= maxPauseMs
     if (isMoving) startCoasting(this.panel, speedOf(fingerPositions))
   }
 }

@@ -36,6 +36,32 @@ export function nextCoastStep({ speed, damping }: CoastState): CoastState & { di
   }
 }
 
+/** The movement of a chart after a fling. */
+class Coast {
+  private step: ReturnType<typeof nextCoastStep>
+  private stepEnd: number
+  private completedStepsDistance = 0
+
+  constructor(speed: number, startTime: number) {
+    this.step = nextCoastStep({ speed, damping: 1 })
+    this.stepEnd = startTime + stepMs
+  }
+
+  /** Moves on to `time`. Returns the distance since the start, and whether the chart has stopped. */
+  advanceTo(time: number): { distance: number; hasStopped: boolean } {
+    while (time >= this.stepEnd && Math.abs(this.step.speed) >= minSpeed) {
+      this.completedStepsDistance += this.step.distance
+      this.step = nextCoastStep(this.step)
+      this.stepEnd += stepMs
+    }
+    const stepFraction = Math.min(Math.max(1 - (this.stepEnd - time) / stepMs, 0), 1)
+    return {
+      distance: this.completedStepsDistance + this.step.distance * stepFraction,
+      hasStopped: stepFraction === 1,
+    }
+  }
+}
+
 /** The requested animation frame, or 0 while no chart is scrolling on after a fling. */
 let frameRequest = 0
 
@@ -51,29 +77,21 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
   stopCoasting()
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (speed === 0 || !mainPanel) return
-  let step = nextCoastStep({ speed, damping: 1 })
-  let stepEnd = performance.now() + stepMs
-  let completedStepsDistance = 0
+  const coast = new Coast(speed, performance.now())
   let movedDistance = 0
   const moveChart = (frameTime: number): void => {
     frameRequest = 0
     if (!webChartPanelArray.includes(panel)) return
-    while (frameTime >= stepEnd && Math.abs(step.speed) >= minSpeed) {
-      completedStepsDistance += step.distance
-      step = nextCoastStep(step)
-      stepEnd += stepMs
-    }
-    const stepFraction = Math.min(Math.max(1 - (stepEnd - frameTime) / stepMs, 0), 1)
-    const distance = completedStepsDistance + step.distance * stepFraction
+    const { distance, hasStopped } = coast.advanceTo(frameTime)
     // Moves the chart from its current position, because a new bar may have moved it since the last frame.
     webChart_ChangePanelDisplayArea(panel, distance - movedDistance, 0)
     webChart_EndChangeElemntPos(panel)
+    movedDistance = distance
     webchart_kLineJump_flash.update(mainPanel)
     webChart_TryNeedMoreData(panel)
     engine.need_refresh = true
-    movedDistance = distance
-    if (stepFraction < 1) frameRequest = requestAnimationFrame(moveChart)
-    else webChart_CalcAllIndexData(mainPanel.name)
+    if (hasStopped) webChart_CalcAllIndexData(mainPanel.name)
+    else frameRequest = requestAnimationFrame(moveChart)
   }
   frameRequest = requestAnimationFrame(moveChart)
 }

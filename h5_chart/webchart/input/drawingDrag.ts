@@ -114,7 +114,8 @@ export class DrawingDrag implements Gesture {
    */
   private positionFor({ offsetX, offsetY }: ChartTouch): Point {
     const { start, fingerOffset } = this
-    const [x, y] = [offsetX - fingerOffset.x, offsetY - fingerOffset.y]
+    const x = offsetX - fingerOffset.x
+    const y = offsetY - fingerOffset.y
     const isAtStart = Math.abs(x - start.x) < 0.5 && Math.abs(y - start.y) < 0.5
     return isAtStart ? start : { x, y }
   }
@@ -126,10 +127,14 @@ export class DrawingDrag implements Gesture {
    */
   private tryStartDrag({ offsetX, offsetY }: ChartTouch): boolean {
     const { position, fingerOffset } = this
-    const [dx, dy] = [offsetX - fingerOffset.x - position.x, offsetY - fingerOffset.y - position.y]
+    const dx = offsetX - fingerOffset.x - position.x
+    const dy = offsetY - fingerOffset.y - position.y
     if (!exceedsTapTolerance(dx, dy)) return false
     const fraction = tapTolerance / Math.hypot(dx, dy)
-    this.fingerOffset = { x: fingerOffset.x + Math.round(dx * fraction), y: fingerOffset.y + Math.round(dy * fraction) }
+    this.fingerOffset = {
+      x: fingerOffset.x + Math.round(dx * fraction),
+      y: fingerOffset.y + Math.round(dy * fraction),
+    }
     return true
   }
 
@@ -196,7 +201,8 @@ export class DrawingDrag implements Gesture {
   private recordMove(positions: readonly Point[]): void {
     const { drawing, panel, originalContent, originalPositions } = this
     drawing.points.forEach((point, i) => {
-      const hasMoved = positions[i].x !== originalPositions[i]?.x || positions[i].y !== originalPositions[i].y
+      const original = originalPositions[i]
+      const hasMoved = positions[i].x !== original?.x || positions[i].y !== original.y
       if (!hasMoved) Object.assign(point, originalContent.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)

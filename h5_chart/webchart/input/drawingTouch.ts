@@ -40,7 +40,8 @@ export class DrawingTouch implements Gesture {
     const { start } = this
     if (!isBrushStroke({ type: engine._curDrawingToolType })) return true
     if (!this.isStroke) {
-      if (Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY) <= strokeThreshold) return true
+      const movement = Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY)
+      if (movement <= strokeThreshold) return true
       this.isStroke = true
       this.placePoint()
     }

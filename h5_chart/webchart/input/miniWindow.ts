@@ -34,24 +34,30 @@ export function createMiniWindow(touch: PointerPosition, panel: _PanelParam): vo
  */
 export function updateMiniWindow(touch: PointerPosition, panel: _PanelParam): void {
   fingerPosition = touch
-  const { offsetX, offsetY } = touch
-  const { _displayCanvas } = engine
   const ctx = canvas?.getContext('2d')
-  const style = canvas?.parentElement?.style
-  if (!ctx || !style || !_displayCanvas) return
-  const axisWidth = panel.y_axis.width
-  const isLeft = offsetX < (panel.width - axisWidth) / 2
-  style.left = isLeft ? 'auto' : '4px'
-  style.right = isLeft ? `${axisWidth + 4}px` : 'auto'
+  const element = canvas?.parentElement
+  if (!ctx || !element || !engine._displayCanvas) return
+  placeOppositeFinger(element, touch, panel)
 
-  const x = offsetX - size / 2
-  const y = Math.max(offsetY - size / 2, 0)
-  const pixelRatio = ctx.canvas.width / size
-  const copyPart = (source: HTMLCanvasElement, left: number, top: number) =>
-    ctx.drawImage(source, left * pixelRatio, top * pixelRatio, size * pixelRatio, size * pixelRatio, 0, 0, size, size)
+  const left = touch.offsetX - size / 2
+  const top = Math.max(touch.offsetY - size / 2, 0)
   ctx.clearRect(0, 0, size, size)
-  copyPart(panel.offscreenCanvas, x - panel.x, y - panel.y)
-  copyPart(_displayCanvas, x, y)
+  copyPart(ctx, panel.offscreenCanvas, left - panel.x, top - panel.y)
+  copyPart(ctx, engine._displayCanvas, left, top)
+}
+
+function placeOppositeFinger({ style }: HTMLElement, { offsetX }: PointerPosition, panel: _PanelParam): void {
+  const axisWidth = panel.y_axis.width
+  const isFingerLeft = offsetX < (panel.width - axisWidth) / 2
+  style.left = isFingerLeft ? 'auto' : '4px'
+  style.right = isFingerLeft ? `${axisWidth + 4}px` : 'auto'
+}
+
+/** Paints a part of a canvas into the mini window. `left` and `top` are in CSS pixels. */
+function copyPart(ctx: CanvasRenderingContext2D, source: HTMLCanvasElement, left: number, top: number): void {
+  const pixelRatio = ctx.canvas.width / size
+  const sourceSize = size * pixelRatio
+  ctx.drawImage(source, left * pixelRatio, top * pixelRatio, sourceSize, sourceSize, 0, 0, size, size)
 }
 
 export function closeMiniWindow(): void {

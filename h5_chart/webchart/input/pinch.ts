@@ -9,8 +9,11 @@ import type { ChartTouch, Gesture } from './gesture'
 /** The distance between the fingers must change by this many px for the next zoom level. Smaller changes add up. */
 const minDistanceChange = 2
 
-const distanceBetween = ({ 0: a, 1: b }: ArrayLike<Touch>): number =>
-  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY)
+function distanceBetween(fingers: ArrayLike<Touch>): number {
+  const dx = fingers[0].clientX - fingers[1].clientX
+  const dy = fingers[0].clientY - fingers[1].clientY
+  return Math.hypot(dx, dy)
+}
 
 export class Pinch implements Gesture {
   private distance: number
@@ -22,7 +25,9 @@ export class Pinch implements Gesture {
 
   constructor({ fingers, clientX, offsetX }: ChartTouch) {
     this.distance = distanceBetween(fingers)
-    this.anchorX = (fingers[0].clientX + fingers[1].clientX) / 2 - (clientX - offsetX)
+    const middleX = (fingers[0].clientX + fingers[1].clientX) / 2
+    const canvasLeft = clientX - offsetX
+    this.anchorX = middleX - canvasLeft
   }
 
   move({ fingers, panel }: ChartTouch): boolean {

@@ -12,7 +12,8 @@ const stepDistance = 5
  * and 0.1 for larger ones.
  */
 function nextScaleRatio(ratio: number, direction: number): number {
-  return ratio + Math.sign(direction) * Math.min(ratio / 20, ratio > 4 ? 0.1 : 0.05)
+  const maxStep = ratio > 4 ? 0.1 : 0.05
+  return ratio + Math.sign(direction) * Math.min(ratio / 20, maxStep)
 }
 
 export class PriceAxisDrag implements Gesture {
@@ -37,8 +38,11 @@ export class PriceAxisDrag implements Gesture {
 
   private isOnPriceAxis(offsetX: number, offsetY: number): boolean {
     const { x, y, width, height, y_axis } = this.panel
-    const [inPanelX, inPanelY] = [offsetX - x, offsetY - y]
-    return inPanelX > width - y_axis.width && inPanelX < width && inPanelY >= 0 && inPanelY <= height
+    const panelX = offsetX - x
+    const panelY = offsetY - y
+    const isWithinAxisWidth = width - y_axis.width < panelX && panelX < width
+    const isWithinHeight = 0 <= panelY && panelY <= height
+    return isWithinAxisWidth && isWithinHeight
   }
 
   /** Scales the axis by one step. Until the finger lifts, the axis still adapts to the visible bars. */

@@ -30,44 +30,43 @@ import { TapOrDrag } from './tapOrDrag'
  * drags no object, so that a swipe flings the chart on.
  */
 export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCoasting: boolean): Gesture {
-  const { offsetX: x, offsetY: y, area } = touch
+  const { offsetX, offsetY, area } = touch
   removeMeasurement()
   const isLoading = isReplacingBars(panel)
-  const createDrag = () => createDragGesture(area, touch, panel)
   const tool = engine._curDrawingToolType
   const isPointerTool = tool < webChart_ToolType.HORIZONTAL_LINE
-  const hitObject = isPointerTool && !isLoading ? findTouchedObject(x, y, panel) : null
+  const hitObject = isPointerTool && !isLoading ? findTouchedObject(offsetX, offsetY, panel) : null
   closeEventDialog(hitObject, touch, panel)
-  if (isLoading) return new TapOrDrag(touch, createDrag(), () => {})
-  if (engine._curDrawingObj || canStartDrawing(panel, x, y)) {
+
+  const chartDrag = createDragGesture(area, touch, panel)
+  if (isLoading) return new TapOrDrag(touch, chartDrag, () => {})
+  if (engine._curDrawingObj || canStartDrawing(panel, offsetX, offsetY)) {
     webChartUnselectedAll({ targetTouches: touch.fingers })
     return new DrawingTouch(panel, touch)
   }
 
   const isEraser = tool === webChart_ToolType.ERASER
-  if (isEraser) webChart_DeleteEraserInDrawObj(x, y, panel)
-  else if (hitObject && !hasStoppedCoasting && isDrawType(hitObject) && isDraggable(hitObject, panel)) {
-    return startDrawingDrag(hitObject, touch, panel)
-  }
+  const canSelect = !isEraser && !hasStoppedCoasting
+  if (isEraser) webChart_DeleteEraserInDrawObj(offsetX, offsetY, panel)
+  if (canSelect && hitObject && isDraggable(hitObject, panel)) return startDrawingDrag(hitObject, touch, panel)
+
   // A tap that hides the crosshair selects nothing.
   const tapTarget = engine.showCrossLine ? null : hitObject
   // Forgets the last hit object. Otherwise, the click after this tap could open an event marker
   // that an earlier tap has hit.
   engine._prev_selected_drawobj = null
-  return new TapOrDrag(
-    touch,
-    createDrag(),
-    () => isEraser || hasStoppedCoasting || selectTappedObject(tapTarget, touch),
-  )
+  return new TapOrDrag(touch, chartDrag, () => {
+    if (canSelect) selectTappedObject(tapTarget, touch)
+  })
 }
 
 /**
- * Whether a finger may drag the drawing. Outside full screen, only a selected drawing can be dragged, because a finger
- * anywhere on the chart may be scrolling the page.
+ * Whether the object is a drawing that a finger may drag. Outside full screen, only a selected drawing can be dragged,
+ * because a finger anywhere on the chart may be scrolling the page.
  */
-function isDraggable({ lock, status }: DrawObj, { draw_edit_lock }: _PanelParam): boolean {
-  if (draw_edit_lock || lock) return false
-  return engine._chartFullScreen !== fullScreenMode.NONE || status === webChart_DrawObjStatus.be_selected
+function isDraggable(obj: DrawObj, { draw_edit_lock }: _PanelParam): boolean {
+  if (!isDrawType(obj) || draw_edit_lock || obj.lock) return false
+  return engine._chartFullScreen !== fullScreenMode.NONE || obj.status === webChart_DrawObjStatus.be_selected
 }
 
 function createDragGesture(area: WorkAreaType, touch: ChartTouch, panel: _PanelParam): Gesture {
@@ -88,8 +87,11 @@ function removeMeasurement(): void {
  */
 function closeEventDialog(hitObject: DrawObj | null, { offsetX, offsetY }: ChartTouch, panel: _PanelParam): void {
   const eventModule = indexModules.find(webChart_ToolType.KLINE_EVENT)
-  if (hitObject && isKLineEvent(hitObject)) eventModule?.close?.(panel, hitObject, offsetX - panel.x, offsetY - panel.y)
-  else eventModule?.close?.(panel)
+  if (hitObject && isKLineEvent(hitObject)) {
+    eventModule?.close?.(panel, hitObject, offsetX - panel.x, offsetY - panel.y)
+  } else {
+    eventModule?.close?.(panel)
+  }
 }
 
 /** Starts the drag of a drawing. The drawing follows once the finger has moved too far for a tap. */

@@ -73,7 +73,8 @@ export class MouseEventHandler {
   }
 
   private toChartTouch({ timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
-    const [offsetX, offsetY] = [clientX - this.canvasCorner.left, clientY - this.canvasCorner.top]
+    const offsetX = clientX - this.canvasCorner.left
+    const offsetY = clientY - this.canvasCorner.top
     const { e: hitPanel, t: area } = webChart_GetPanelParamByCoordinate(offsetX, offsetY)
     const panel = hitPanel && barsOfPanel(hitPanel).length > 0 ? hitPanel : undefined
     return { clientX, clientY, offsetX, offsetY, time: timeStamp, panel, area, fingers: targetTouches }
@@ -84,7 +85,9 @@ export class MouseEventHandler {
     this.canvasCorner = this.displayCanvas.getBoundingClientRect()
     const touch = this.toChartTouch(event, targetTouches[0])
     const { panel, area } = touch
-    if (!panel || targetTouches.length > 2 || (targetTouches.length === 2 && this.gesture?.ignoresNewFinger?.())) return
+    if (!panel || targetTouches.length > 2) return
+    const isPinch = targetTouches.length === 2
+    if (isPinch && this.gesture?.ignoresNewFinger?.()) return
 
     // A second finger ends the gesture of the first one. The chart must not coast during the pinch.
     this.gesture?.end?.(touch)
@@ -94,29 +97,37 @@ export class MouseEventHandler {
     clearTimeout(this.longPress)
     this.fingerIds = idsOf(targetTouches)
     this.touchedPanel = panel
-    const gesture = targetTouches.length === 2 ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
+    const gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     this.gesture = gesture
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
-    if (!(gesture instanceof TapOrDrag) || area === webChartWorkAreaType.Y_AREA) return
-    this.longPress = setTimeout(() => {
-      this.gesture = new CrosshairDrag(gesture.lastTouch)
-    }, longPressMs)
+    if (gesture instanceof TapOrDrag && area !== webChartWorkAreaType.Y_AREA) {
+      this.longPress = setTimeout(() => {
+        this.gesture = new CrosshairDrag(gesture.lastTouch)
+      }, longPressMs)
+    }
   }
 
   private touchMove(event: TouchEvent): void {
-    const { gesture } = this
-    if (!gesture) return
-    const { targetTouches } = event
-    let isHandled = true
-    if (targetTouches.length !== this.fingerIds.length) gesture.resumeFrom?.(this.toChartTouch(event, targetTouches[0]))
-    else {
-      services.hideIntroduce()
-      webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)
-      isHandled = gesture.move(this.toChartTouch(event, targetTouches[0]))
-      if (gesture instanceof TapOrDrag && gesture.isDrag) clearTimeout(this.longPress)
-    }
+    const isHandled = this.moveGesture(event)
     // The event can't be cancelled any more once the page has begun to scroll.
     if (isHandled && event.cancelable) event.preventDefault()
+  }
+
+  /** Passes a movement on to the gesture. Returns true if the page must not scroll. */
+  private moveGesture(event: TouchEvent): boolean {
+    const { gesture } = this
+    if (!gesture) return false
+    const { targetTouches } = event
+    const hasIgnoredFinger = targetTouches.length !== this.fingerIds.length
+    if (hasIgnoredFinger) {
+      gesture.resumeFrom?.(this.toChartTouch(event, targetTouches[0]))
+      return true
+    }
+    services.hideIntroduce()
+    webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)
+    const isHandled = gesture.move(this.toChartTouch(event, targetTouches[0]))
+    if (gesture instanceof TapOrDrag && gesture.isDrag) clearTimeout(this.longPress)
+    return isHandled
   }
 
   private touchEnd(event: TouchEvent): void {
@@ -140,8 +151,9 @@ export class MouseEventHandler {
   /** Opens the event whose marker was hit when the finger came down. */
   private openChartEvent({ clientX, clientY }: MouseEvent): void {
     const { left, top } = this.displayCanvas.getBoundingClientRect()
-    const [x, y] = [clientX - left, clientY - top]
-    const panel = webChart_GetPanelParamByCoordinate(x, y).e
+    const x = clientX - left
+    const y = clientY - top
+    const { e: panel } = webChart_GetPanelParamByCoordinate(x, y)
     const hitObject = panel && getCurExistMouseSelectedDrawObj(panel)
     if (hitObject && isKLineEvent(hitObject)) {
       indexModules.find(hitObject.type)?.click?.(x - panel.x, y - panel.y, hitObject, panel)
