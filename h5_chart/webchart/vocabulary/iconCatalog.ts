@@ -56,28 +56,29 @@ interface IconCatalog {
   icons: IconGroup
 }
 
-type Heading = readonly [key: string, label: string, text: string, type: string]
+/** A category of the picker, with its key in the tables of pictures. The other values are those of `IconCategory`. */
+type Heading = readonly [key: string, label: string, labelLang: string, type: string]
 
 const emoteHeadings: readonly Heading[] = [
-  ['smiling_face_portrait', '笑脸和人像', 'faceAvator', 'simele'],
-  ['animals_and_nature', '动物和自然', 'animalNature', 'animals'],
-  ['food_and_drink', '食物和饮料', 'foodDrink', 'food'],
-  ['activity', '活动', 'activity', 'activity'],
-  ['trade_address', '旅游和地点', 'tradeAndAddress', 'trade'],
-  ['goods', '物品', 'goods', 'goods'],
-  ['symbel', '符号', 'symbel', 'symbel'],
-  ['flag', '旗帜', 'flag', 'flag'],
+  ['smiling_face_portrait', '笑脸和人像', 'chart.faceAvator', 'emotes_column_simele'],
+  ['animals_and_nature', '动物和自然', 'chart.animalNature', 'emotes_column_animals'],
+  ['food_and_drink', '食物和饮料', 'chart.foodDrink', 'emotes_column_food'],
+  ['activity', '活动', 'chart.activity', 'emotes_column_activity'],
+  ['trade_address', '旅游和地点', 'chart.tradeAndAddress', 'emotes_column_trade'],
+  ['goods', '物品', 'chart.goods', 'emotes_column_goods'],
+  ['symbel', '符号', 'chart.symbel', 'emotes_column_symbel'],
+  ['flag', '旗帜', 'chart.flag', 'emotes_column_flag'],
 ]
 const stickerHeadings: readonly Heading[] = [
-  ['three_english', 'Gandry', 'gandry', 'three_english'],
-  ['tobrin', 'Tobrin', 'tobrin', 'tobrin'],
-  ['xiaozhuan', '小篆', 'xiaozhuan', 'xiaozhuan'],
-  ['pellumo', 'Pellumo', 'pellumo', 'pellumo'],
+  ['three_english', 'Gandry', 'chart.gandry', 'stickers_column_three_english'],
+  ['tobrin', 'Tobrin', 'chart.tobrin', 'stickers_column_tobrin'],
+  ['xiaozhuan', '小篆', 'chart.xiaozhuan', 'stickers_column_xiaozhuan'],
+  ['pellumo', 'Pellumo', 'chart.pellumo', 'stickers_column_pellumo'],
 ]
 const iconHeadings: readonly Heading[] = [
-  ['gesture_and_face', '手势和笑脸', 'gestureAndface', 'gesture_and_face'],
-  ['data_and_chart', '数据和图表', 'dataAndchart', 'data_and_chart'],
-  ['symbol_and_flag', '符号和旗帜', 'symbolAndflag', 'symbol_and_flag'],
+  ['gesture_and_face', '手势和笑脸', 'chart.gestureAndface', 'icons_gesture_and_face'],
+  ['data_and_chart', '数据和图表', 'chart.dataAndchart', 'icons_data_and_chart'],
+  ['symbol_and_flag', '符号和旗帜', 'chart.symbolAndflag', 'icons_symbol_and_flag'],
 ]
 
 /** Returns the stored key of a picture: its group, category and own key, even if the own key already contains them. */
@@ -87,16 +88,23 @@ const svgUrl = (name: string): string => `${webchart_emoji_base_url}${name}.svg`
 function emojiOf(category: string): IconItem[] {
   const rows = emojiRows[category].trim().split('\n')
   return rows.map((row) => {
-    const [key, fileName, ...label] = row.split(' ')
-    return { label: label.join(' '), key: pictureKey('emotes', category, key), svg: svgUrl(fileName) }
+    const [key, fileName, ...labelWords] = row.split(' ')
+    return { label: labelWords.join(' '), key: pictureKey('emotes', category, key), svg: svgUrl(fileName) }
   })
 }
 
 function stickersOf(category: string): IconItem[] {
   return stickerRows[category].map(([key, label, frameCount]) => {
     const fileName = stickerFile(category, key)
-    const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(fileName) }
-    return frameCount ? { ...item, type: 'gif', steps: frameCount, longImg: svgUrl(`${fileName}_frames`) } : item
+    const sticker: IconItem = {
+      label,
+      width: 480,
+      height: 480,
+      key: pictureKey('stickers', category, key),
+      src: svgUrl(fileName),
+    }
+    if (!frameCount) return sticker
+    return { ...sticker, type: 'gif', steps: frameCount, longImg: svgUrl(`${fileName}_frames`) }
   })
 }
 
@@ -104,8 +112,10 @@ function stickersOf(category: string): IconItem[] {
  * Returns the file name of a sticker without its ending: "sticker_tobrin_sad" for the key "stickers_column_tobrin_sad".
  * Some keys lack "column_".
  */
-const stickerFile = (category: string, key: string): string =>
-  `sticker_${category}_${key.replace(/^stickers_(column_)?/, '').slice(category.length + 1)}`.toLowerCase()
+function stickerFile(category: string, key: string): string {
+  const name = key.replace(/^stickers_(column_)?/, '').slice(`${category}_`.length)
+  return `sticker_${category}_${name}`.toLowerCase()
+}
 
 function iconsOf(category: string): IconItem[] {
   return iconRows[category].map(([key, outline]) => ({
@@ -118,47 +128,47 @@ function iconsOf(category: string): IconItem[] {
   }))
 }
 
+/** Returns the categories of a group. `pictureOf` returns the picture that represents a category in the picker. */
 function categoriesOf(
   group: string,
   headings: readonly Heading[],
   itemsOf: (category: string) => IconItem[],
-  pictureOf: (category: string, list: readonly IconItem[]) => string | undefined,
+  pictureOf: (category: string, list: readonly IconItem[]) => string | undefined = () => '',
 ): Record<string, IconCategory> {
-  const used = { label: '最近使用', labelLang: 'chart.nearUse', type: `${group}_column_time`, list: [] }
-  const others = headings.map(([key, label, text, type]) => {
+  const categories: Record<string, IconCategory> = {
+    used: { label: '最近使用', labelLang: 'chart.nearUse', type: `${group}_column_time`, list: [] },
+  }
+  for (const [key, label, labelLang, type] of headings) {
     const list = itemsOf(key)
-    const prefix = group === 'icons' ? 'icons_' : `${group}_column_`
-    return [key, { label, labelLang: `chart.${text}`, type: prefix + type, svg: pictureOf(key, list), list }]
-  })
-  return { used, ...Object.fromEntries(others) }
+    categories[key] = { label, labelLang, type, svg: pictureOf(key, list), list }
+  }
+  return categories
 }
 
+const stickerSetPicture = (category: string, [firstSticker]: readonly IconItem[]): string | undefined =>
+  firstSticker.steps ? svgUrl(`stickers_${category}`) : firstSticker.src
+
 /** Creates a new catalogue for each caller, because the picker adds recent pictures to its own. */
-export function wbchart_tools_icon_model_option(): IconCatalog {
-  const noPicture = () => ''
-  const stickerSetPicture = (category: string, list: readonly IconItem[]) =>
-    list[0].steps ? svgUrl(`stickers_${category}`) : list[0].src
-  return {
-    isRtl: false,
-    storageKey: '_WEB_CHART_ICON_KEY',
-    tabs: [
-      { label: '表情符号', labelLang: 'chart.emoji', type: 1 },
-      { label: '贴纸', labelLang: 'chart.paster', type: 2 },
-      { label: '图标', labelLang: 'chart.type_icon', type: 3 },
-    ],
-    emotes: { type: 1, size: 40, canChangeColor: 0, types: categoriesOf('emotes', emoteHeadings, emojiOf, noPicture) },
-    stickers: {
-      type: 2,
-      size: 120,
-      canChangeColor: 0,
-      types: categoriesOf('stickers', stickerHeadings, stickersOf, stickerSetPicture),
-    },
-    icons: {
-      type: 3,
-      size: 48,
-      canChangeColor: 1,
-      color: '#131722',
-      types: categoriesOf('icons', iconHeadings, iconsOf, noPicture),
-    },
-  }
-}
+export const wbchart_tools_icon_model_option = (): IconCatalog => ({
+  isRtl: false,
+  storageKey: '_WEB_CHART_ICON_KEY',
+  tabs: [
+    { label: '表情符号', labelLang: 'chart.emoji', type: 1 },
+    { label: '贴纸', labelLang: 'chart.paster', type: 2 },
+    { label: '图标', labelLang: 'chart.type_icon', type: 3 },
+  ],
+  emotes: { type: 1, size: 40, canChangeColor: 0, types: categoriesOf('emotes', emoteHeadings, emojiOf) },
+  stickers: {
+    type: 2,
+    size: 120,
+    canChangeColor: 0,
+    types: categoriesOf('stickers', stickerHeadings, stickersOf, stickerSetPicture),
+  },
+  icons: {
+    type: 3,
+    size: 48,
+    canChangeColor: 1,
+    color: '#131722',
+    types: categoriesOf('icons', iconHeadings, iconsOf),
+  },
+})

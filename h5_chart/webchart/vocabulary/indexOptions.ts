@@ -29,7 +29,8 @@ const createIndicatorSettings = (): IndexRows => ({
 export function webChart_IndexOptionsDefault(): IndexRows {
   const settings = createIndicatorSettings()
   for (const { option } of Object.values(settings)) {
-    if (Array.isArray(option)) for (const item of option) delete item.numberRange
+    if (!Array.isArray(option)) continue
+    for (const item of option) delete item.numberRange
   }
   return settings
 }
@@ -42,11 +43,12 @@ const settingsWithRanges = createIndicatorSettings()
 /** Returns the range of numbers that a parameter accepts, or undefined for a choice. */
 export function numberRangeOf(type: number, name: string): NumberRange | undefined {
   const option = settingsWithRanges[type]?.option
-  return Array.isArray(option) ? option.find((item) => item.name === name)?.numberRange : undefined
+  if (!Array.isArray(option)) return undefined
+  return option.find((item) => item.name === name)?.numberRange
 }
 
 /** Returns the entry with this value from the price sources (`listKind` 1) or the averaging methods (2). */
 export function getOptionByValue(value: unknown, listKind: number): OptionChoice | undefined {
-  const list = listKind === 1 ? ApplyToList : listKind === 2 ? CalModeList : []
-  return list.find((choice) => choice.value === value)
+  const lists: Readonly<Record<number, readonly OptionChoice[] | undefined>> = { 1: ApplyToList, 2: CalModeList }
+  return lists[listKind]?.find((choice) => choice.value === value)
 }

@@ -11,7 +11,7 @@ const noInfo: ToolRow = {}
 export const toolInfoOf = ({ type }: { readonly type: number }): ToolRow => rowsByCode.get(type) ?? noInfo
 
 const toolTypesWith = (field: keyof ToolRow): number[] =>
-  [...rowsByCode].flatMap(([code, row]) => (row[field] ? [code] : []))
+  [...rowsByCode.keys()].filter((code) => toolInfoOf({ type: code })[field])
 
 // Lists that the page and hosts know by these names.
 export const anchorUnlimitedList = toolTypesWith('isMultiPoint')

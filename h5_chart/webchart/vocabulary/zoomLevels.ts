@@ -51,8 +51,10 @@ function barWidthAndGap(zoomLevel: number): readonly [number, number] {
   if (zoomLevel <= 18) return [1 + (zoomLevel - 10) / 2, 1]
   if (zoomLevel <= 50) return middleLevels[zoomLevel - 19]
   if (zoomLevel === 90) return [51, 13]
-  const oddLevel = zoomLevel % 2 === 1 ? zoomLevel : zoomLevel - 1
-  return [13 + (oddLevel - 51) + (zoomLevel - oddLevel) / 2, 3 + (oddLevel - 51) / 4]
+  // The margin grows with every odd level. An even level adds half a px to the body of the level before it.
+  if (zoomLevel % 2 === 1) return [13 + (zoomLevel - 51), 3 + (zoomLevel - 51) / 4]
+  const [bodyWidth, margin] = barWidthAndGap(zoomLevel - 1)
+  return [bodyWidth + 0.5, margin]
 }
 
 /** Width of a bar's body, and of the margin on each side of it, by zoom level. */
@@ -71,6 +73,7 @@ export const webchart_rateLevel_range: readonly ZoomLevel[] = webchart_rateLevel
 /** Returns the widths for a zoom level. Levels out of range use the nearest one. */
 export function webchart_getkLineWidth_by_rateLevel(level: number | string): ZoomLevel {
   const lastLevel = webchart_rateLevel_range.length - 1
-  const wantedLevel = Math.trunc(Number.parseFloat(String(level)))
-  return webchart_rateLevel_range[Math.min(Math.max(wantedLevel || 0, 0), lastLevel)]
+  const wantedLevel = Math.trunc(Number.parseFloat(String(level))) || 0
+  const validLevel = Math.min(Math.max(wantedLevel, 0), lastLevel)
+  return webchart_rateLevel_range[validLevel]
 }

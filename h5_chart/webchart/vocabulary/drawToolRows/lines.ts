@@ -132,16 +132,25 @@ const timeLevelOptions = {
 
 const levelsAboveZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
 
-const levelValues = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
-const angleLevels = (colours: readonly string[]) =>
-  levelValues.map((value, i) => ({ selected: true, value, ...lineOf(2, colours[i], SOLID) }))
+type ColouredLevel = readonly [value: number, lineColor: string]
 
-const gannBoxColours = ['#979797', '#ffa940', '#ffdf3d', '#a0d911', '#1bcf3b', '#13c2c2', '#1890ff']
+const angleLevels = (levels: readonly ColouredLevel[]) =>
+  levels.map(([value, lineColor]) => ({ selected: true, value, ...lineOf(2, lineColor, SOLID) }))
+
+const gannBoxLevels: readonly ColouredLevel[] = [
+  [0, '#979797'],
+  [0.25, '#ffa940'],
+  [0.382, '#ffdf3d'],
+  [0.5, '#a0d911'],
+  [0.618, '#1bcf3b'],
+  [0.75, '#13c2c2'],
+  [1, '#1890ff'],
+]
 const gannBoxSteps = () =>
-  levelValues.map((val, i) => ({
+  gannBoxLevels.map(([val, lineColor]) => ({
     val,
     select: true,
-    ...lineOf(1, gannBoxColours[i], SOLID),
+    ...lineOf(1, lineColor, SOLID),
     key: _webChart_getRandomKey(),
   }))
 
@@ -314,22 +323,22 @@ export const lineRows: ToolRows = {
         { type: 4, value: true, key: 'bottom' },
       ],
       priceLevels: angleLevels([
-        'rgb(23, 199, 132)',
-        'rgb(245, 185, 127)',
-        'rgb(138, 63, 252)',
-        'rgb(31, 215, 240)',
-        'rgb(255, 118, 96)',
-        'rgb(71, 109, 247)',
-        '#7f7f7f',
+        [0, 'rgb(23, 199, 132)'],
+        [0.25, 'rgb(245, 185, 127)'],
+        [0.382, 'rgb(138, 63, 252)'],
+        [0.5, 'rgb(31, 215, 240)'],
+        [0.618, 'rgb(255, 118, 96)'],
+        [0.75, 'rgb(71, 109, 247)'],
+        [1, '#7f7f7f'],
       ]),
       timeLevels: angleLevels([
-        'rgb(63, 204, 197)',
-        'rgb(63, 204, 197)',
-        'rgb(114, 174, 25)',
-        'rgb(247, 139, 2)',
-        'rgb(63, 204, 197)',
-        'rgb(155, 160, 255)',
-        '#7f7f7f',
+        [0, 'rgb(63, 204, 197)'],
+        [0.25, 'rgb(63, 204, 197)'],
+        [0.382, 'rgb(114, 174, 25)'],
+        [0.5, 'rgb(247, 139, 2)'],
+        [0.618, 'rgb(63, 204, 197)'],
+        [0.75, 'rgb(155, 160, 255)'],
+        [1, '#7f7f7f'],
       ]),
     },
   },

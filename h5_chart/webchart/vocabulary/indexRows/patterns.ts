@@ -6,6 +6,7 @@ import {
   colour,
   countInput,
   deviationInput,
+  type IndexOptionEntry,
   type IndexOptionItem,
   type IndexRows,
   type IndexStyleItem,
@@ -33,17 +34,10 @@ export function zigzag_compilation(): IndexOptionItem[] {
 }
 
 /** Creates the choice of patterns for an indicator that finds several. All are selected by default. */
-const formType = (label: string, options: readonly OptionChoice[]): IndexOptionItem => ({
-  ...select(
-    'formType',
-    label,
-    options.map(({ value }) => Number(value)),
-    options,
-    'chart.formType',
-  ),
-  multiple: true,
-  valueClass: 'fullWidth',
-})
+function formType(label: string, options: readonly OptionChoice[]): IndexOptionItem {
+  const allValues = options.map(({ value }) => Number(value))
+  return { ...select('formType', label, allValues, options, 'chart.formType'), multiple: true, valueClass: 'fullWidth' }
+}
 
 const candleKinds: readonly OptionChoice[] = [
   { value: 1001, labelLangKey: 'chart.CandleFormEngulfing' },
@@ -76,106 +70,142 @@ export function candle_configuration(isAll = false): { option: IndexOptionItem[]
 
 const patternLineStyles = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
 
-const chartPatterns: readonly (readonly [type: number, key: string, name: string, label: string, introKey: string])[] =
-  [
-    [T.INDEX_CHART_FLAG_RISING, 'flag', 'Flag Rising', 'index_flag_rising', 'flagRisingIntro'],
-    [
-      T.INDEX_CHART_TRIANGLE_FLAG_RISING,
-      'triangleFlagRising',
-      'Triangle Flag Rising',
-      'index_triangle_flag_rising',
-      'flagRisingIntro',
-    ],
-    [T.INDEX_CHART_DOUBLE_TOP, 'doubleTop', 'Double Top', 'index_double_top', 'doubleTopIntro'],
-    [T.INDEX_CHART_TRIPLE_TOP, 'tripleTop', 'Triple Top', 'index_triple_top', 'tripleTopIntro'],
-    [T.INDEX_CHART_ELLIOTT_WAVE, 'elliottWave', 'Elliott Wave', 'ChartFormElliottWave', 'elliotWaveIntro'],
-    [T.INDEX_CHART_HEAD_TOP, 'headTop', 'Head-Shoulders Top', 'ChartFormHeadTop', 'headTopIntro'],
-    [T.INDEX_CHART_HEAD_BOTTOM, 'headBottom', 'Head-Shoulders Bottom', 'ChartFormHeadBottom', 'headBottomIntro'],
-    [T.INDEX_CHART_RECTANGLE, 'rectangle', 'Rectangle', 'ChartFormRectangle', 'rectangleIntro'],
-    [
-      T.INDEX_CHART_TRIANGLE_RISING,
-      'triangle_rising',
-      'Triangle Rising',
-      'index_triangle_rising',
-      'triangleRisingIntro',
-    ],
-    [T.INDEX_CHART_WEDGE_RISING, 'wedgeRising', 'Wedge Rising', 'index_wedge_rising', 'wedgeRisingIntro'],
-    [T.INDEX_CHART_FLAG_FALLING, 'flag', 'Flag Falling', 'index_flag_falling', 'flagFallingIntro'],
-    [T.INDEX_CHART_DOUBLE_BOTTOM, 'doubleBottom', 'Double Bottom', 'index_double_bottom', 'doubleBottomIntro'],
-    [T.INDEX_CHART_TRIPLE_BOTTOM, 'tripleBottom', 'Triple Bottom', 'index_triple_bottom', 'tripleBottomIntro'],
-    [
-      T.INDEX_CHART_TRIANGLE_FALLING,
-      'triangle_falling',
-      'Triangle Falling',
-      'index_triangle_falling',
-      'triangleFallingIntro',
-    ],
-    [
-      T.INDEX_CHART_TRIANGLE_SYMMETRICAL,
-      'symmetricalTriangle',
-      'Symmetrical triangle',
-      'index_symmetrical_triangle',
-      'symmetricalTriangleIntro',
-    ],
-    [T.INDEX_CHART_PRICE_CHANNEL, 'priceChannel', 'Price Channel', 'index_price_channel', 'priceChannelIntro'],
-    [T.INDEX_CHART_WEDGE_FALLING, 'wedgeFalling', 'Wedge Falling', 'index_wedge_falling', 'wedgeFallingIntro'],
-    [
-      T.INDEX_CHART_TRIANGLE_FLAG_FALLING,
-      'triangleFlagFalling',
-      'Triangle Flag Falling',
-      'index_triangle_flag_falling',
-      'flagFallingIntro',
-    ],
-    [
-      T.INDEX_CHART_DIFFUSE_TRIANGLE,
-      'diffuseTriangle',
-      'Diffuse Triangle',
-      'index_diffuse_triangle',
-      'diffuseTriangleIntro',
-    ],
-    [T.INDEX_CHART_ALL_STYLE, 'indexAllChartType', 'All Chart Patterns', 'index_all_chartType', 'allChartTypeIntro'],
-  ]
+const chartPattern = (key: string, name: string, label: string, introKey: string): IndexOptionEntry => ({
+  key,
+  name,
+  label,
+  introKey,
+  option: zigzag_compilation(),
+  styleList: patternLineStyles(),
+  horizontals: null,
+})
 
-const candlePatterns: typeof chartPatterns = [
-  [T.INDEX_CANDLE, 'allCandle', 'All Candlestick Patterns', 'allCandleForm', 'allCandleIntro'],
-  [T.INDEX_CANDLE_ENGULFING, 'engulfing', 'Engulfing', 'CandleFormEngulfing', 'engulfingIntro'],
-  [T.INDEX_CANDLE_HARAMI, 'harami', 'Harami', 'CandleFormHarami', 'haramiIntro'],
-  [T.INDEX_CANDLE_CLOUD, 'darkCloud', 'Dark Cloud Cover', 'CandleFormCloud', 'darkCloudIntro'],
-  [T.INDEX_CANDLE_PIERCING, 'piercing', 'Piercing', 'CandleFormPiercing', 'piercingIntro'],
-  [T.INDEX_CANDLE_DOJI, 'doji', 'Doji', 'CandleFormDoji', 'dojiIntro'],
-  [T.INDEX_CANDLE_HUMMER, 'hummer', 'Hummer', 'CandleFormHummer', 'hummerIntro'],
-  [T.INDEX_CANDLE_HANGING, 'hanging', 'Hanging Man', 'CandleFormHanging', 'hangingIntro'],
-  [T.INDEX_CANDLE_INVERTED, 'inverted', 'Inverted Hummber', 'CandleFormInverted', 'invertedIntro'],
-  [T.INDEX_CANDLE_WHITE, 'white', 'Three White Soldiers', 'CandleFormWhite', 'whiteIntro'],
-  [T.INDEX_CANDLE_BLACK, 'black', 'Three Black Crows', 'CandleFormBlack', 'blackIntro'],
-  [T.INDEX_CANDLE_MARUBOZU, 'marubozu', 'Marubozu', 'CandleFormMarubozu', 'marubozuIntro'],
-  [T.INDEX_CANDLE_GRAVESTONE, 'gravestone', 'Gravestone', 'CandleFormGravestone', 'gravestoneIntro'],
-  [T.INDEX_CANDLE_DRAGONFLY, 'dragonfly', 'Dragonfly Doji', 'CandleFormDragonfly', 'dragonflyIntro'],
-  [T.INDEX_CANDLE_GAP, 'gap', 'Gap', 'CandleFormGap', 'gapIntro'],
-]
+const candlePattern = (key: string, name: string, label: string, introKey: string): IndexOptionEntry => ({
+  key,
+  name,
+  label,
+  introKey,
+  ...candle_configuration(),
+})
 
-export function patternIndicators(): IndexRows {
-  const rows: IndexRows = {}
-  for (const [type, key, name, label, introKey] of chartPatterns) {
-    rows[type] = {
-      key,
-      name,
-      label,
-      introKey,
-      option: zigzag_compilation(),
-      styleList: patternLineStyles(),
-      horizontals: null,
-    }
-  }
-  for (const [type, key, name, label, introKey] of candlePatterns) {
-    rows[type] = { key, name, label, introKey, ...candle_configuration(type === T.INDEX_CANDLE) }
-  }
-  // These patterns differ from the defaults above.
-  rows[T.INDEX_CHART_FLAG_RISING].styleList = patternLineStyles('Line')
-  rows[T.INDEX_CHART_ALL_STYLE].option = [formType('formType:', webchart_all_chartIndex_Type), ...zigzag_compilation()]
-  delete rows[T.INDEX_CHART_DIFFUSE_TRIANGLE].styleList
-  for (const type of [T.INDEX_CHART_ELLIOTT_WAVE, T.INDEX_CHART_DIFFUSE_TRIANGLE, T.INDEX_CHART_ALL_STYLE]) {
-    delete rows[type].horizontals
-  }
-  return rows
-}
+export const patternIndicators = (): IndexRows => ({
+  [T.INDEX_CHART_FLAG_RISING]: {
+    key: 'flag',
+    name: 'Flag Rising',
+    label: 'index_flag_rising',
+    introKey: 'flagRisingIntro',
+    option: zigzag_compilation(),
+    styleList: patternLineStyles('Line'),
+    horizontals: null,
+  },
+  [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: chartPattern(
+    'triangleFlagRising',
+    'Triangle Flag Rising',
+    'index_triangle_flag_rising',
+    'flagRisingIntro',
+  ),
+  [T.INDEX_CHART_DOUBLE_TOP]: chartPattern('doubleTop', 'Double Top', 'index_double_top', 'doubleTopIntro'),
+  [T.INDEX_CHART_TRIPLE_TOP]: chartPattern('tripleTop', 'Triple Top', 'index_triple_top', 'tripleTopIntro'),
+  [T.INDEX_CHART_ELLIOTT_WAVE]: {
+    key: 'elliottWave',
+    name: 'Elliott Wave',
+    label: 'ChartFormElliottWave',
+    introKey: 'elliotWaveIntro',
+    option: zigzag_compilation(),
+    styleList: patternLineStyles(),
+  },
+  [T.INDEX_CHART_HEAD_TOP]: chartPattern('headTop', 'Head-Shoulders Top', 'ChartFormHeadTop', 'headTopIntro'),
+  [T.INDEX_CHART_HEAD_BOTTOM]: chartPattern(
+    'headBottom',
+    'Head-Shoulders Bottom',
+    'ChartFormHeadBottom',
+    'headBottomIntro',
+  ),
+  [T.INDEX_CHART_RECTANGLE]: chartPattern('rectangle', 'Rectangle', 'ChartFormRectangle', 'rectangleIntro'),
+  [T.INDEX_CHART_TRIANGLE_RISING]: chartPattern(
+    'triangle_rising',
+    'Triangle Rising',
+    'index_triangle_rising',
+    'triangleRisingIntro',
+  ),
+  [T.INDEX_CHART_WEDGE_RISING]: chartPattern('wedgeRising', 'Wedge Rising', 'index_wedge_rising', 'wedgeRisingIntro'),
+  [T.INDEX_CHART_FLAG_FALLING]: chartPattern('flag', 'Flag Falling', 'index_flag_falling', 'flagFallingIntro'),
+  [T.INDEX_CHART_DOUBLE_BOTTOM]: chartPattern(
+    'doubleBottom',
+    'Double Bottom',
+    'index_double_bottom',
+    'doubleBottomIntro',
+  ),
+  [T.INDEX_CHART_TRIPLE_BOTTOM]: chartPattern(
+    'tripleBottom',
+    'Triple Bottom',
+    'index_triple_bottom',
+    'tripleBottomIntro',
+  ),
+  [T.INDEX_CHART_TRIANGLE_FALLING]: chartPattern(
+    'triangle_falling',
+    'Triangle Falling',
+    'index_triangle_falling',
+    'triangleFallingIntro',
+  ),
+  [T.INDEX_CHART_TRIANGLE_SYMMETRICAL]: chartPattern(
+    'symmetricalTriangle',
+    'Symmetrical triangle',
+    'index_symmetrical_triangle',
+    'symmetricalTriangleIntro',
+  ),
+  [T.INDEX_CHART_PRICE_CHANNEL]: chartPattern(
+    'priceChannel',
+    'Price Channel',
+    'index_price_channel',
+    'priceChannelIntro',
+  ),
+  [T.INDEX_CHART_WEDGE_FALLING]: chartPattern(
+    'wedgeFalling',
+    'Wedge Falling',
+    'index_wedge_falling',
+    'wedgeFallingIntro',
+  ),
+  [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: chartPattern(
+    'triangleFlagFalling',
+    'Triangle Flag Falling',
+    'index_triangle_flag_falling',
+    'flagFallingIntro',
+  ),
+  [T.INDEX_CHART_DIFFUSE_TRIANGLE]: {
+    key: 'diffuseTriangle',
+    name: 'Diffuse Triangle',
+    label: 'index_diffuse_triangle',
+    introKey: 'diffuseTriangleIntro',
+    option: zigzag_compilation(),
+  },
+  [T.INDEX_CHART_ALL_STYLE]: {
+    key: 'indexAllChartType',
+    name: 'All Chart Patterns',
+    label: 'index_all_chartType',
+    introKey: 'allChartTypeIntro',
+    option: [formType('formType:', webchart_all_chartIndex_Type), ...zigzag_compilation()],
+    styleList: patternLineStyles(),
+  },
+  [T.INDEX_CANDLE]: {
+    key: 'allCandle',
+    name: 'All Candlestick Patterns',
+    label: 'allCandleForm',
+    introKey: 'allCandleIntro',
+    ...candle_configuration(true),
+  },
+  [T.INDEX_CANDLE_ENGULFING]: candlePattern('engulfing', 'Engulfing', 'CandleFormEngulfing', 'engulfingIntro'),
+  [T.INDEX_CANDLE_HARAMI]: candlePattern('harami', 'Harami', 'CandleFormHarami', 'haramiIntro'),
+  [T.INDEX_CANDLE_CLOUD]: candlePattern('darkCloud', 'Dark Cloud Cover', 'CandleFormCloud', 'darkCloudIntro'),
+  [T.INDEX_CANDLE_PIERCING]: candlePattern('piercing', 'Piercing', 'CandleFormPiercing', 'piercingIntro'),
+  [T.INDEX_CANDLE_DOJI]: candlePattern('doji', 'Doji', 'CandleFormDoji', 'dojiIntro'),
+  [T.INDEX_CANDLE_HUMMER]: candlePattern('hummer', 'Hummer', 'CandleFormHummer', 'hummerIntro'),
+  [T.INDEX_CANDLE_HANGING]: candlePattern('hanging', 'Hanging Man', 'CandleFormHanging', 'hangingIntro'),
+  [T.INDEX_CANDLE_INVERTED]: candlePattern('inverted', 'Inverted Hummber', 'CandleFormInverted', 'invertedIntro'),
+  [T.INDEX_CANDLE_WHITE]: candlePattern('white', 'Three White Soldiers', 'CandleFormWhite', 'whiteIntro'),
+  [T.INDEX_CANDLE_BLACK]: candlePattern('black', 'Three Black Crows', 'CandleFormBlack', 'blackIntro'),
+  [T.INDEX_CANDLE_MARUBOZU]: candlePattern('marubozu', 'Marubozu', 'CandleFormMarubozu', 'marubozuIntro'),
+  [T.INDEX_CANDLE_GRAVESTONE]: candlePattern('gravestone', 'Gravestone', 'CandleFormGravestone', 'gravestoneIntro'),
+  [T.INDEX_CANDLE_DRAGONFLY]: candlePattern('dragonfly', 'Dragonfly Doji', 'CandleFormDragonfly', 'dragonflyIntro'),
+  [T.INDEX_CANDLE_GAP]: candlePattern('gap', 'Gap', 'CandleFormGap', 'gapIntro'),
+})
