@@ -3,7 +3,7 @@
  * index, so the series needs one bar for each slot of the chart's own bars.
  */
 import { engine } from '../state/engine'
-import type { _PanelParam, TimeSlot } from '../state/records'
+import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
 import { changeSince, getPointObj, webChart_GetSuperpositionPoints } from './barStore'
 import { getTimestampInPanel } from './futureSlots'
 import { flatPrices } from './liveBar'
@@ -26,20 +26,23 @@ export function webChart_addSuperpositionPoints(
   engine.need_refresh = true
 }
 
-/**
- * Adds a live bar, as an array of values, to the slot that contains its time. Ignores a bar that belongs neither to the
- * slot of the newest bar nor to the next one.
- */
+/** Like `addLiveOverlayBar`, but the bar is an array of values (see `getPointObj`). */
 export function webChart_addNewSuperpositionPoints(
   panel: _PanelParam | undefined,
   symbolId: string,
   barValues: readonly number[],
 ): void {
-  if (!panel) return
+  if (panel) addLiveOverlayBar(panel, symbolId, getPointObj(barValues))
+}
+
+/**
+ * Adds a live bar to the slot that contains its time. Ignores a bar that belongs neither to the slot of the newest bar
+ * nor to the next one.
+ */
+export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar: KLinePoint): void {
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   if (bars.length === 0) return
   const [newestBar, previousBar] = bars
-  const liveBar = getPointObj(barValues)
   const price = liveBar.c
 
   const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
@@ -48,15 +51,15 @@ export function webChart_addNewSuperpositionPoints(
   const slot = isInCurrentSlot ? currentSlot : getTimestampInPanel(-1, panel)
   if (!containsLiveBar(slot)) return
 
-  const slotTimes = { t: slot.s, te: slot.e }
   // The chart's own symbol may already have a bar in this slot while the overlaid symbol has none.
   const isNewBar = !isInCurrentSlot || newestBar.te <= slot.s
   if (isNewBar) {
-    bars.unshift({ ...liveBar, ...slotTimes, ...flatPrices(price), ...changeSince(newestBar.c, price) })
+    bars.unshift({ ...liveBar, t: slot.s, te: slot.e, ...flatPrices(price), ...changeSince(newestBar.c, price) })
     return
   }
   bars[0] = {
-    ...slotTimes,
+    t: slot.s,
+    te: slot.e,
     o: newestBar.o,
     h: Math.max(newestBar.h, price),
     l: Math.min(newestBar.l, price),

@@ -4,8 +4,8 @@
  */
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { barOfTick, carryOverVolume, createNextBar, updatedBar } from '../bars/liveBar'
-import { webChart_addNewSuperpositionPoints } from '../bars/overlaySeries'
+import { barOfTick, carryOverVolume, createNextBar, flatPrices, updatedBar } from '../bars/liveBar'
+import { addLiveOverlayBar } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
 import { engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
@@ -131,7 +131,8 @@ export function set_webchart_panel_newPriceData(
 function updateOverlay(panel: _PanelParam, tick: TickData): void {
   const { t, c, tickVol, tickTurnOver, cha, char, type } = tick
   const turnover = Number(tickTurnOver) || 0
-  webChart_addNewSuperpositionPoints(panel, tick.symbolId, [t, t, c, c, c, c, tickVol, turnover, cha, char, 0, 0, type])
+  const bar = { t, te: t, ...flatPrices(c), v: tickVol, a: turnover, cha, char, lastVol: 0, lastTurnOver: 0, type }
+  addLiveOverlayBar(panel, tick.symbolId, bar)
 }
 
 /**
@@ -164,12 +165,20 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
     panel._load_one_line_time_s = newestBar.t
     requestClosedBar(panel, newestBar, tick)
-    bars.unshift(createNextBar(newestBar, nextSlot, tick, panel.period))
-    panel.new_data_count++
-    panel.x_stand_array.shift()
-    tryNeedMoreFutureTradingTimeInXAaxis(panel)
+    addBar(panel, bars, createNextBar(newestBar, nextSlot, tick, panel.period))
+    startNextSlot(panel)
     updateAfterNewBar(panel, { ...tick, t: nextSlot.s }, forwardedTick)
   }
+}
+
+function addBar(panel: _PanelParam, bars: KLinePoint[], bar: KLinePoint): void {
+  bars.unshift(bar)
+  panel.new_data_count++
+}
+
+function startNextSlot(panel: _PanelParam): void {
+  panel.x_stand_array.shift()
+  tryNeedMoreFutureTradingTimeInXAaxis(panel)
 }
 
 /** Whether a time is in a range that includes `start`, but not `end`. */
@@ -203,13 +212,10 @@ function addTickAsBar(
   tick: TickData,
   originTick: readonly unknown[] | undefined,
 ): void {
-  if (tick.t <= bars[0].t || tick.t < (bars[0].endDay ?? 0)) return
-  panel.new_data_count++
-  bars.unshift(barOfTick(tick))
-  if (tick.t > panel.x_stand_array[0]?.s) {
-    panel.x_stand_array.shift()
-    tryNeedMoreFutureTradingTimeInXAaxis(panel)
-  }
+  const { t: newestTime, endDay = 0 } = bars[0]
+  if (tick.t <= newestTime || tick.t < endDay) return
+  addBar(panel, bars, barOfTick(tick))
+  if (tick.t > panel.x_stand_array[0]?.s) startNextSlot(panel)
   updateAfterNewBar(panel, tick, originTick)
 }
 
