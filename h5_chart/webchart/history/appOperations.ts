@@ -30,8 +30,8 @@ methods[HISTORY_EVENTS.CHANGE_OTHER_WINDOW_INDEX_TYPE_ORDER] = undoAndRedo(({ ma
 })
 
 methods[HISTORY_EVENTS.CHANGE_IN_INDEX_MANAGE] = undoAndRedo(({ mainPanel, changes }, side) => {
-  for (const change of changes)
-    applyChange(change.type, change, change.name, mainPanel, side === 'from' ? 'undo' : 'redo')
+  const direction = side === 'from' ? 'undo' : 'redo'
+  for (const change of changes) applyChange(change.type, change, change.name, mainPanel, direction)
 })
 
 /** Records an operation in the undo log and performs it, with the same code that redo will use. */

@@ -14,22 +14,31 @@ export function _h_filterDifferentValue(
   newObj: object | null | undefined,
   targetKeys: readonly string[] = [],
 ): Difference | undefined {
-  if (typeof obj !== 'object' || typeof newObj !== 'object' || !obj || !newObj) return undefined
+  if (!isObject(obj) || !isObject(newObj)) return undefined
   const newFields = new Map<string, unknown>(Object.entries(newObj))
   const difference: Difference = { from: {}, to: {} }
   for (const [key, value] of Object.entries(obj)) {
-    if (!newFields.has(key) || (targetKeys.length > 0 && !targetKeys.includes(key))) continue
-    const [oldText, newText] = [JSON.stringify(value), JSON.stringify(newFields.get(key))]
+    const isCompared = targetKeys.length === 0 || targetKeys.includes(key)
+    if (!isCompared || !newFields.has(key)) continue
+    const oldText = JSON.stringify(value)
+    const newText = JSON.stringify(newFields.get(key))
     // Skips functions and undefined values, which have no JSON text.
     if (oldText === newText || oldText === undefined || newText === undefined) continue
-    difference.from[key] = JSON.parse(oldText)
-    difference.to[key] = typeof value === 'number' ? toNumberIfNumeric(JSON.parse(newText)) : JSON.parse(newText)
+
+    // Copies of the values, because the records may change later.
+    const oldValue: unknown = JSON.parse(oldText)
+    const newValue: unknown = JSON.parse(newText)
+    difference.from[key] = oldValue
+    difference.to[key] = typeof value === 'number' ? toNumberIfNumeric(newValue) : newValue
   }
   return Object.keys(difference.from).length > 0 ? difference : undefined
 }
 
+const isObject = (value: object | null | undefined): value is object => typeof value === 'object' && value !== null
+
 function toNumberIfNumeric(value: unknown): unknown {
-  const number = Number(value)
   // An empty setting stays empty. `Number` would turn it into 0.
-  return value === null || value === '' || Number.isNaN(number) ? value : number
+  if (value === null || value === '') return value
+  const number = Number(value)
+  return Number.isNaN(number) ? value : number
 }

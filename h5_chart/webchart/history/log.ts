@@ -65,14 +65,17 @@ class WebChartHistoryGenerator {
   /** Returns whether the log has an entry with these `changes` that isn't undone. */
   isApplied(panelName: string, changes: object): boolean {
     const log = this.data[mainPanelNameOf(panelName) ?? '']
-    return log?.h.slice(0, log.step + 1).some((entry) => entry.changes === changes) ?? false
+    if (!log) return false
+    const appliedEntries = log.h.slice(0, log.step + 1)
+    return appliedEntries.some((entry) => entry.changes === changes)
   }
 
   /** Removes the entry with these `changes`. Call when the operation has already been reverted in another way. */
   removeEntry(panelName: string, changes: object): void {
     const mainPanelName = mainPanelNameOf(panelName) ?? ''
     const log = this.data[mainPanelName]
-    const index = log?.h.findIndex((entry) => entry.changes === changes) ?? -1
+    if (!log) return
+    const index = log.h.findIndex((entry) => entry.changes === changes)
     if (index < 0) return
     log.h.splice(index, 1)
     if (index <= log.step) log.step -= 1
@@ -129,9 +132,8 @@ class WebChartHistoryGenerator {
 
   /** Updates the page's undo and redo buttons for the chart `panelName`. */
   changePanel(panelName: string): void {
-    const log = this.data[panelName]
-    const [canUndo, canRedo] = log ? [log.step >= 0, log.step < log.h.length - 1] : [false, false]
-    page.webchartSetUndoRedoStatus?.({ undo: canUndo, redo: canRedo })
+    const { h: entries, step } = this.data[panelName] ?? { h: [], step: -1 }
+    page.webchartSetUndoRedoStatus?.({ undo: step >= 0, redo: step < entries.length - 1 })
   }
 
   cleanPanel(panelName: string): void {

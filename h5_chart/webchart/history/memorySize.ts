@@ -27,7 +27,8 @@ function sizeOfObject(value: object, countedObjects: Set<object>): number {
   }
   if (value instanceof Date) return 8
   if (value instanceof RegExp) return 100
-  if (Array.isArray(value) || value instanceof Set) return 32 + (value instanceof Set ? 48 : 0) + totalSize(value)
+  if (Array.isArray(value)) return 32 + totalSize(value)
+  if (value instanceof Set) return 80 + totalSize(value)
   if (value instanceof Map) return 80 + totalSize(value.keys()) + totalSize(value.values())
   return 32 + totalSize(Object.keys(value)) + totalSize(Object.values(value))
 }

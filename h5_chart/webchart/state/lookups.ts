@@ -52,16 +52,14 @@ export function webChart_GetObjByName(name: string): DrawObj | undefined {
 export function webChart_GetAllDrawIndexFromPanel(mainPanelName: string): DrawObj[] {
   const panelNames = webChart_GetPanelParamByName(mainPanelName)?.child.map((child) => child.name) ?? []
   panelNames.push(mainPanelName)
-  return _drawObjArray.filter(
-    (obj) =>
-      obj.belong !== undefined &&
-      panelNames.includes(obj.belong) &&
-      !isKLineDrawObj(obj) &&
-      !isKLineEvent(obj) &&
-      !isSuperposition(obj) &&
-      obj.type !== webChart_ToolType.MEASURE,
-  )
+  return _drawObjArray.filter((obj) => {
+    const isInChart = obj.belong !== undefined && panelNames.includes(obj.belong)
+    return isInChart && isDrawingOrIndicator(obj) && obj.type !== webChart_ToolType.MEASURE
+  })
 }
+
+const isDrawingOrIndicator = (obj: DrawObj): boolean =>
+  !isKLineDrawObj(obj) && !isKLineEvent(obj) && !isSuperposition(obj)
 
 export function webChart_CreatePanelNameByPrefix(prefix: string): string {
   return `${prefix}_${Math.random().toFixed(13).slice(2)}`

@@ -34,9 +34,10 @@ class OrderList {
     const key = `${symbolId} ${statuses}`
     const cached = this.filteredOrders.get(key)
     if (cached) return cached
-    const orders = this.records.filter(
-      (order) => String(order.symbolId) === String(symbolId) && statuses.includes(Number(order.orderStatus)),
-    )
+    const orders = this.records.filter((order) => {
+      const isOfSymbol = String(order.symbolId) === String(symbolId)
+      return isOfSymbol && statuses.includes(Number(order.orderStatus))
+    })
     this.filteredOrders.set(key, orders)
     return orders
   }

@@ -20,7 +20,9 @@ export const webchart_stock_detail_msg: Record<string, StockDetail> = {}
 
 /** Replaces the details of the given symbols. With `clear`, removes all others. */
 export function set_webchart_stock_detail_msg(stockMap: Record<string, StockDetail> = {}, clear = false): void {
-  if (clear) for (const id of Object.keys(webchart_stock_detail_msg)) delete webchart_stock_detail_msg[id]
+  if (clear) {
+    for (const id of Object.keys(webchart_stock_detail_msg)) delete webchart_stock_detail_msg[id]
+  }
   Object.assign(webchart_stock_detail_msg, stockMap)
 }
 
