@@ -39,7 +39,8 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   const slots: TimeSlot[] = []
   if (!hasSessions(tradingWeek)) return slots
 
-  const firstStart = lastBar.te - (lastBar.te % (unitMs === SECOND ? SECOND : MINUTE))
+  const precision = unitMs === SECOND ? SECOND : MINUTE
+  const firstStart = lastBar.te - (lastBar.te % precision)
   const firstDay = dayOf(wallTime(zone, lastBar.te))
   for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
     const intervals = tradingIntervals(request, day, firstStart)

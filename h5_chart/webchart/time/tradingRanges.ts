@@ -116,7 +116,9 @@ function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: Slots
 function* calendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const firstYear = yearOf(firstDay * DAY)
   for (let year = firstYear; year < firstYear + maxYears; year++) {
-    if (toInstant(dayOf(startOfYear(year))) >= end) return
+    const yearStart = toInstant(dayOf(startOfYear(year)))
+    const isNeeded = yearStart < end
+    if (!isNeeded) return
     const units = unitsOfYear(year, period.type, tradingWeek)
     for (const { first, last } of groupEnds(units, period.n)) {
       yield { s: toInstant(first.firstDay), e: toInstant(last.endDay) }
