@@ -86,6 +86,7 @@ function comparablePoints(drawing: DrawObj, computedPrices: readonly number[]): 
   return validPoints(drawing.points).map((point, i) => {
     const { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...fields } = point
     if (!computedPrices.includes(i)) Object.assign(fields, { yPrice })
+    // Only the index says where a point without a time lies.
     if (fields.t === undefined) Object.assign(fields, { xIdx, xEditing })
     return fields
   })
