@@ -112,14 +112,7 @@ export function barTimeText(time: number, panel: _PanelParam): string {
 }
 
 function formatDateParts(date: DateParts, format: number, showWeek = false): string {
-  const parts = {
-    y: date.year,
-    m: date.month,
-    d: date.day,
-    h: date.hours,
-    mu: date.minutes,
-    s: date.seconds,
-    w: date.dayOfWeek,
-  }
+  const { year, month, day, hours, minutes, seconds, dayOfWeek } = date
+  const parts = { y: year, m: month, d: day, h: hours, mu: minutes, s: seconds, w: dayOfWeek }
   return webchart_timeFormat_by_lang(parts, format, { showWeek })
 }

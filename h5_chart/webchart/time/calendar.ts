@@ -43,10 +43,7 @@ const intervals: Readonly<Record<CalendarInterval, IntervalSteps>> = {
   year: monthSteps(12),
 }
 
-interface TimeRange {
-  readonly start: number
-  readonly end: number
-}
+type TimeRange = { start: number; end: number }
 
 /**
  * Returns all intervals from the one that contains `start` to the one that contains `end`, as wall times. Each interval
@@ -80,7 +77,7 @@ export function getTimeRangesBetween(
   start: number,
   end: number,
   interval: CalendarInterval = 'day',
-): { start: number; end: number }[] {
+): TimeRange[] {
   const steps = requireSteps(start, end, interval)
   const wallRanges = intervalsBetween(wallTime(zone, start), wallTime(zone, end), steps)
   return wallRanges.map((range) => ({ start: instantOf(zone, range.start), end: instantOf(zone, range.end) }))
@@ -96,7 +93,7 @@ export function getRangesWithDST(
   end: number,
   summerTable: SummerWinterTable,
   interval: CalendarInterval,
-): { start: number; end: number }[] {
+): TimeRange[] {
   const steps = requireSteps(start, end, interval)
   return intervalsBetween(start, end, steps).map((range) => {
     const summerRanges = summerTable[new Date(range.start).getFullYear()]?.summer ?? []
@@ -113,7 +110,7 @@ export function getServerTimeRanges(
   end: number,
   clock: ServerClock,
   interval: CalendarInterval,
-): { start: number; end: number }[] {
+): TimeRange[] {
   const steps = requireSteps(start, end, interval)
   const toInstant = (midnight: number) => {
     // The summer time table lists each clock change two days early, on a trading day. That day ends at midnight in

@@ -73,24 +73,7 @@ export function parseTimeString(periodCode: string, ignoresCase = false): [lette
   return [letters, Number(count)]
 }
 
-const standardCodes: ReadonlySet<string> = new Set([
-  's1',
-  's3',
-  's5',
-  's10',
-  's15',
-  's30',
-  's45',
-  'm1',
-  'm5',
-  'm15',
-  'm30',
-  'h1',
-  'h4',
-  'd1',
-  'w1',
-  'mn1',
-])
+const standardCodes = new Set('s1 s3 s5 s10 s15 s30 s45 m1 m5 m15 m30 h1 h4 d1 w1 mn1'.split(' '))
 
 /**
  * Returns whether a period isn't one of the standard periods. Bars of such custom periods continue over the breaks

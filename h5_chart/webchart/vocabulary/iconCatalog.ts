@@ -96,15 +96,8 @@ function emojiOf(category: string): IconItem[] {
 function stickersOf(category: string): IconItem[] {
   return stickerRows[category].map(([key, label, frameCount]) => {
     const fileName = stickerFile(category, key)
-    const sticker: IconItem = {
-      label,
-      width: 480,
-      height: 480,
-      key: pictureKey('stickers', category, key),
-      src: svgUrl(fileName),
-    }
-    if (!frameCount) return sticker
-    return { ...sticker, type: 'gif', steps: frameCount, longImg: svgUrl(`${fileName}_frames`) }
+    const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(fileName) }
+    return frameCount ? { ...item, type: 'gif', steps: frameCount, longImg: svgUrl(`${fileName}_frames`) } : item
   })
 }
 

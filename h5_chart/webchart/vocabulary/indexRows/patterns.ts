@@ -70,23 +70,14 @@ export function candle_configuration(isAll = false): { option: IndexOptionItem[]
 
 const patternLineStyles = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
 
-const chartPattern = (key: string, name: string, label: string, introKey: string): IndexOptionEntry => ({
-  key,
-  name,
-  label,
-  introKey,
-  option: zigzag_compilation(),
-  styleList: patternLineStyles(),
-  horizontals: null,
-})
+function chartPattern(key: string, name: string, label: string, introKey: string): IndexOptionEntry {
+  const settings = { option: zigzag_compilation(), styleList: patternLineStyles(), horizontals: null }
+  return { key, name, label, introKey, ...settings }
+}
 
-const candlePattern = (key: string, name: string, label: string, introKey: string): IndexOptionEntry => ({
-  key,
-  name,
-  label,
-  introKey,
-  ...candle_configuration(),
-})
+function candlePattern(key: string, name: string, label: string, introKey: string): IndexOptionEntry {
+  return { key, name, label, introKey, ...candle_configuration() }
+}
 
 export const patternIndicators = (): IndexRows => ({
   [T.INDEX_CHART_FLAG_RISING]: {
