@@ -85,10 +85,11 @@ const iconHeadings: readonly Heading[] = [
 const pictureKey = (group: string, category: string, key: string): string => `${group}_${category}_${key}`
 const svgUrl = (name: string): string => `${webchart_emoji_base_url}${name}.svg`
 
+const linesOf = (text: string): string[] => text.trim().split('\n')
+
 function emojiOf(category: string): IconItem[] {
-  const rows = emojiRows[category].trim().split('\n')
-  return rows.map((row) => {
-    const [key, fileName, ...labelWords] = row.split(' ')
+  return linesOf(emojiRows[category]).map((line) => {
+    const [key, fileName, ...labelWords] = line.split(' ')
     return { label: labelWords.join(' '), key: pictureKey('emotes', category, key), svg: svgUrl(fileName) }
   })
 }
@@ -111,14 +112,14 @@ function stickerFile(category: string, key: string): string {
 }
 
 function iconsOf(category: string): IconItem[] {
-  return iconRows[category].map(([key, outline]) => ({
-    label: '',
-    key: pictureKey('icons', category, key),
-    outline,
-    svg:
+  return linesOf(iconRows[category]).map((line) => {
+    const [key, ...outlineWords] = line.split(' ')
+    const outline = outlineWords.join(' ')
+    const svg =
       '<svg xmlns="http://www.w3.org/2000/svg" width="36" height="36" viewBox="0 0 36 36">' +
-      `<path fill="currentColor" d="${outline}"/></svg>`,
-  }))
+      `<path fill="currentColor" d="${outline}"/></svg>`
+    return { label: '', key: pictureKey('icons', category, key), outline, svg }
+  })
 }
 
 /** Returns the categories of a group. `pictureOf` returns the picture that represents a category in the picker. */
