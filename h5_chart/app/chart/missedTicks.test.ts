@@ -111,19 +111,23 @@ test('after the user returns to the page, a stale price becomes live only with t
   expect([await isStaleAfter(oldResponses), await isStaleAfter(responses)]).toEqual([true, false])
 })
 
-test('the price is requested on the first message of a new tick connection, before the connection counts as stable', () => {
-  setActivePinia(createPinia())
-  watchMissedTicks(
-    async () => true,
-    async () => {},
-  )
-  const requestPrice = vi.spyOn(useVarietyStore(), 'getSnapshotData').mockResolvedValue()
-  const requestsAfter = (...events: ('tick_socket_connected' | 'tick_socket_heard')[]) => {
-    requestPrice.mockClear()
+test('the price is requested on the first message of a new tick connection, before the connection counts as stable, but not if it was just requested', async () => {
+  startWatching()
+  useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
+  const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
+  const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
+  eventBus.emit('tick_socket_opened')
+  const requestsAfter = async (seconds: number, ...events: ('tick_socket_connected' | 'tick_socket_heard')[]) => {
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+    getSnapshots.mockClear()
     for (const event of events) eventBus.emit(event)
-    return requestPrice.mock.calls.length
+    return getSnapshots.mock.calls.length
   }
-  expect(requestsAfter('tick_socket_connected', 'tick_socket_connected')).toBe(0)
-  expect(requestsAfter('tick_socket_heard', 'tick_socket_heard')).toBe(1)
-  expect(requestsAfter('tick_socket_connected', 'tick_socket_heard')).toBe(1)
+  expect(await requestsAfter(4, 'tick_socket_connected', 'tick_socket_connected')).toBe(0)
+  expect(await requestsAfter(0, 'tick_socket_heard', 'tick_socket_heard')).toBe(1)
+
+  // The service closes each connection after its first message.
+  let requestCount = 0
+  for (let i = 0; i < 60; i++) requestCount += await requestsAfter(1, 'tick_socket_connected', 'tick_socket_heard')
+  expect(requestCount).toBe(20)
 })

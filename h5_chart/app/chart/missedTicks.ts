@@ -31,6 +31,10 @@ const minHiddenMs = 200
 const newPriceTimeout = 500
 
 const requestPrice = () => useVarietyStore().getSnapshotData()
+/** Requests the price, unless this has just happened: a failing service may close each connection after one message. */
+const requestPriceIfDue = () => {
+  if (!usePriceFeed().wasRequestedRecently()) requestPrice()
+}
 
 /**
  * Starts to watch for missed ticks. `reload` must send its request at once: if another load started first, the bars
@@ -106,7 +110,7 @@ export function watchMissedTicks(
    */
   function requestPriceOnFirstMessage(): void {
     markGap()
-    eventBus.off('tick_socket_heard', requestPrice).once('tick_socket_heard', requestPrice)
+    eventBus.off('tick_socket_heard', requestPriceIfDue).once('tick_socket_heard', requestPriceIfDue)
   }
   /**
    * Requests everything that may have been missed: the price, the bars and, if the chart has failed to
@@ -114,7 +118,7 @@ export function watchMissedTicks(
    */
   function loadMissedData(): void {
     const symbolStore = useVarietyStore()
-    eventBus.off('tick_socket_heard', requestPrice)
+    eventBus.off('tick_socket_heard', requestPriceIfDue)
     requestPrice()
     // The response with the contract terms may have been lost with the connection.
     if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) symbolStore.getSymbolData()

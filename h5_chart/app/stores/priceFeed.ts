@@ -27,7 +27,8 @@ let priceCount = 0
  * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.
  */
 let snapshotController = new AbortController()
-let newestRequest = {}
+/** Undefined as soon as `pollInterval` has passed since the end of the request. */
+let newestRequest: object | undefined
 // Aborts pending requests, because a phone may deliver old responses after sleep. The price is requested again when
 // the page becomes visible.
 document.addEventListener('visibilitychange', () => snapshotController.abort())
@@ -68,6 +69,9 @@ export const usePriceFeed = defineStore('priceFeed', {
       priceCount += 1
     },
 
+    /** Whether a request for the price is pending, or ended less than `pollInterval` ago. */
+    wasRequestedRecently: (): boolean => newestRequest !== undefined,
+
     /**
      * Requests the newest quote, and repeats the request until a response or a tick brings a price. On a closed market,
      * only a response does. While the tick feed is down, requests the price again every few seconds.
@@ -82,7 +86,7 @@ export const usePriceFeed = defineStore('priceFeed', {
       const { signal } = snapshotController
       const request = {}
       newestRequest = request
-      const isNewestRequest = () => request === newestRequest && !useReplayStore().isReplay
+      const isNewestRequest = () => request === newestRequest
       this.markPriceStaleAfter(staleAfterRequestMs)
       try {
         await requestUntilAnswered({
@@ -91,7 +95,7 @@ export const usePriceFeed = defineStore('priceFeed', {
             if (snapshot && !signal.aborted) addSnapshot(snapshot)
             if (!hasPrice(snapshot)) throw noResponseError()
           },
-          isStillNeeded: () => isNewestRequest() && !signal.aborted,
+          isStillNeeded: () => isNewestRequest() && !signal.aborted && !useReplayStore().isReplay,
           // While the tick feed is down, a failed request isn't repeated, because the next poll follows soon.
           isRefusal: () => this.isTickFeedDown,
         })
@@ -99,8 +103,11 @@ export const usePriceFeed = defineStore('priceFeed', {
         // Without a response, the price becomes stale.
       }
       await new Promise((resolve) => setTimeout(resolve, pollInterval))
+      if (!isNewestRequest()) return
+      newestRequest = undefined
       // A hidden page doesn't poll. It requests the price when it becomes visible.
-      if (this.isTickFeedDown && isNewestRequest() && !document.hidden) this.requestPrice(getSymbolId, addSnapshot)
+      if (this.isTickFeedDown && !document.hidden && !useReplayStore().isReplay)
+        this.requestPrice(getSymbolId, addSnapshot)
     },
   },
 })
