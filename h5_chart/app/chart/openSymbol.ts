@@ -20,6 +20,7 @@ import {
   webChart_refresh_now,
   webChart_ShowLoading,
 } from '../../webchart/engine'
+import { priceTimeToMs } from '../format/dates'
 import type { Stock, SyncRecord } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { TermsState } from '../stores/panelData'
@@ -31,18 +32,6 @@ import { applyPanelToPage, createSavedPanel, setPanelSymbol } from './showSavedC
 
 /** Delay until the panel is laid out again, ms. The page's own layout isn't final before. */
 const secondLayoutDelay = 300
-
-/** Larger times are in ms, smaller ones in seconds. In seconds, this is the year 5138; in ms, it is 1973. */
-const maxSeconds = 1e11
-
-/**
- * Returns the time of the last price in ms. Host apps, symbol lists and saved charts may use seconds;
- * ticks and snapshots use ms.
- */
-function priceTime({ time, createTime }: Stock): number {
-  const rawTime = Number(time || createTime || Date.now())
-  return rawTime > maxSeconds ? rawTime : rawTime * 1000
-}
 
 export function useSymbolOpener() {
   const symbolStore = useVarietyStore()
@@ -89,7 +78,7 @@ export function useSymbolOpener() {
     }
     const close = Number(stock.close)
     if (!close) return
-    const time = priceTime(stock)
+    const time = priceTimeToMs(Number(stock.time || stock.createTime || Date.now()))
     const bar: KLinePoint = {
       t: time,
       te: time,

@@ -14,6 +14,14 @@ import { formatFixed } from './numbers'
 const secondMs = 1000
 const hourMs = 3_600_000
 const dayMs = 86_400_000
+/** Larger times are in ms, smaller ones in seconds. In seconds, this is the year 5138; in ms, it is 1973. */
+const maxSeconds = 1e11
+
+/**
+ * Returns the time of a price in ms. Host apps, symbol lists and saved charts may use seconds; ticks and snapshots use
+ * ms.
+ */
+export const priceTimeToMs = (time: number): number => (time > maxSeconds ? time : time * secondMs)
 
 /** Returns the device's offset from UTC in hours. It depends on the time because of summer time. */
 export const deviceOffset = (time = Date.now()): number => -new Date(time).getTimezoneOffset() / 60

@@ -5,6 +5,7 @@
 import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
 import { update_chart_review_order_list } from '../../webchart/engine'
+import { priceTimeToMs } from '../format/dates'
 import type { OrderRecord } from '../records'
 import { type CloseRequest, replayCloseAll, replayCloseOrder } from '../trading/closing'
 import { type EstimateRequest, type MarginEstimate, replayMarginEstimate } from '../trading/estimate'
@@ -100,8 +101,7 @@ export const useOrderStore = defineStore('order', {
       const { symbolId, isStock, time } = symbol
       const accountId = useMainStore().acctId || 0
       const lots = isStock ? order.ticketAmount : lotsOf(symbol, order.ticketAmount).toNumber()
-      // The time from the host is in seconds, that of ticks in milliseconds.
-      const priceTime = Number(time) * (Number(time) < 1e11 ? 1000 : 1)
+      const priceTime = priceTimeToMs(Number(time))
       return createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime })
     },
 
