@@ -22,7 +22,10 @@ export const TermsState = {
    * chooses a period or a time.
    */
   failed: 'failed',
-  /** The chart works without terms, and keeps its bars if later requests for the same account fail. */
+  /**
+   * The chart works without terms, and keeps its bars if later requests for them fail. Only if the account can't have
+   * the symbol, the chart becomes empty and shows this.
+   */
   optional: 'optional',
   known: 'known',
 } as const

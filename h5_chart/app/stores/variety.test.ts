@@ -266,6 +266,18 @@ test('a live chart keeps its bars after a change of the account, even if the con
   vi.useRealTimers()
 })
 
+test('a chart without contract terms keeps its bars after a change of the account, even if the service refuses the terms', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+  vi.spyOn(tradeApi, 'getTradeSymbol').mockRejectedValue(new ApiError('1', '', ''))
+  useChartStore().panelData.contractTerms = TermsState.optional
+  symbolStore.changeAccount(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(panelPointsMap.main?.length).toBe(10)
+  vi.useRealTimers()
+})
+
 test.each([
   { event: 'when the chart opened', contractTerms: TermsState.awaited },
   { event: 'after the chart had opened', contractTerms: TermsState.known },
@@ -290,6 +302,36 @@ test.each([
     request.mockClear()
     await vi.advanceTimersByTimeAsync(60_000)
     expect(request).not.toHaveBeenCalled()
+    vi.useRealTimers()
+  },
+)
+
+test.each([
+  { event: 'an empty response', loadBars: () => {}, firstResponse: () => Promise.resolve(undefined) },
+  {
+    event: 'a failure after which the user has loaded bars',
+    loadBars: () => symbolStore.requestMissingTerms(),
+    firstResponse: () => Promise.reject(new ApiError('1', '', '')),
+  },
+])(
+  'a chart shows that its symbol isn’t available to the account, even if this is only known after $event',
+  async ({ loadBars, firstResponse }) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.spyOn(tradeApi, 'getTradeSymbol')
+      .mockImplementationOnce(firstResponse)
+      .mockRejectedValue(new ApiError('1', 'B221021', ''))
+    const { panelData } = useChartStore()
+    panelData.contractTerms = TermsState.awaited
+    symbolStore.getSymbolData()
+    await vi.advanceTimersByTimeAsync(10)
+    loadBars()
+    await vi.advanceTimersByTimeAsync(2000)
+    expect([useChartStore().notSupport, panelPointsMap.main]).toEqual([true, []])
+
+    // The user can still load bars. They stay, although the service refuses the terms again.
+    symbolStore.requestMissingTerms()
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(panelData.contractTerms).toBe(TermsState.optional)
     vi.useRealTimers()
   },
 )

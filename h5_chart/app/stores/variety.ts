@@ -51,11 +51,6 @@ const quotesCrossDay = 2
  * when the user changes the period.
  */
 let termsController = new AbortController()
-/**
- * Whether the chart has continued without terms (`TermsState.optional`) for the current account. Otherwise, a refusal
- * means that the account can't have the symbol.
- */
-let isOptionalForAccount = false
 
 /**
  * Maximum duration of a request, ms. Requests for the newest bars end this far in the future, so that the response
@@ -343,7 +338,6 @@ export const useVarietyStore = defineStore('variety', {
      */
     changeAccount(isOtherAccount: boolean): void {
       if (isOtherAccount) {
-        isOptionalForAccount = false
         deleteFields(this.stock, accountFields)
         this.clearPrices()
       }
@@ -372,7 +366,7 @@ export const useVarietyStore = defineStore('variety', {
       if (panelData.contractTerms === TermsState.failed) panelData.contractTerms = TermsState.awaited
       const isCurrentRequest = () => !signal.aborted && !replay.isReplay && this.stock.symbolId === symbolId
       // After an empty response, the chart continues without the contract terms of this account, and keeps its bars
-      // even if the service refuses a later request.
+      // even if the service refuses a later request, unless the account can't have the symbol.
       let hadEmptyResponse = false
       for (let failureCount = 0; isCurrentRequest(); failureCount++) {
         const [outcome] = await Promise.allSettled([loadContractTerms(symbolId, signal)])
@@ -380,7 +374,7 @@ export const useVarietyStore = defineStore('variety', {
         if (outcome.status === 'fulfilled') {
           if (this.applyTerms(outcome.value)) return
           hadEmptyResponse ||= !outcome.value
-        } else if (!hadEmptyResponse && this.handleTermsFailure(outcome.reason)) return
+        } else if (this.handleTermsFailure(outcome.reason, hadEmptyResponse)) return
         await waitBeforeRetry(failureCount)
       }
     },
@@ -409,25 +403,27 @@ export const useVarietyStore = defineStore('variety', {
       if (!this.isSymbolOnChart()) this.applySymbolToChart()
       panelData.pendingAdjustment = undefined
       panelData.contractTerms = response ? TermsState.known : TermsState.optional
-      isOptionalForAccount = !response
       eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
       return Boolean(response)
     },
 
     /**
      * Handles a failed request for the contract terms. Returns false if the terms must be requested again: because the
-     * service hasn't refused the request, or because the chart already works without the terms.
+     * service hasn't refused the request, or because the chart already works without the terms (`isOptional`).
      */
-    handleTermsFailure(error: ApiError): boolean {
+    handleTermsFailure(error: ApiError, isOptional = false): boolean {
       const chart = useChartStore()
       const { contractTerms } = chart.panelData
       const isRefusal = !isOutcomeUnknown(error)
       // Keeps the bars that the chart already has. They may still be valid, because the terms are also requested again
       // after a change of the account.
-      const isOptional = contractTerms === TermsState.optional
-      if ((isOptional && isOptionalForAccount) || (contractTerms !== TermsState.awaited && !isRefusal)) return false
+      const keepsBars =
+        isOptional || contractTerms === TermsState.optional || (contractTerms !== TermsState.awaited && !isRefusal)
+      // The user must learn once that the account can't have the symbol. If the user then loads bars anyway, they stay.
+      const isNewlyUnsupported = error.subCode === unsupportedSymbol && !chart.notSupport
+      if (keepsBars && !isNewlyUnsupported) return false
       // The bars are removed below, so a pending batch must not be added afterwards.
-      if (isOptional || contractTerms === TermsState.known) chart.resetLoading()
+      if (contractTerms === TermsState.optional || contractTerms === TermsState.known) chart.resetLoading()
       Object.assign(chart.panelData, { contractTerms: TermsState.failed, hasHostBars: false })
       this.showSymbolFailure(error)
       return isRefusal
@@ -438,7 +434,6 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData } = useChartStore()
       if (panelData.contractTerms === TermsState.known || panelData.contractTerms === TermsState.optional) return
       panelData.contractTerms = TermsState.optional
-      isOptionalForAccount = true
       this.getSymbolData()
     },
 
