@@ -131,3 +131,27 @@ test('the price is requested on the first message of a new tick connection, befo
   for (let i = 0; i < 60; i++) requestCount += await requestsAfter(1, 'tick_socket_connected', 'tick_socket_heard')
   expect(requestCount).toBe(20)
 })
+
+test('one second after a reconnect, a response to a request from before doesn’t make the price live', async () => {
+  startWatching()
+  const feed = usePriceFeed()
+  useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
+  const responses: (() => void)[] = []
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(
+    () => new Promise((resolve) => responses.push(() => resolve([{ symbolId: '7', close: '1' } as SnapshotRecord]))),
+  )
+  const isStaleAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    return feed.isPriceStale
+  }
+  for (const responseTime of [500, 1500]) {
+    useVarietyStore().getSnapshotData()
+    eventBus.emit('tick_socket_connected')
+    await vi.advanceTimersByTimeAsync(responseTime)
+    responses.splice(0)[0]()
+    expect(await isStaleAfter(1000), `a response after ${responseTime} ms`).toBe(true)
+    useVarietyStore().getSnapshotData()
+    responses.splice(0)[0]()
+    expect(await isStaleAfter(1000)).toBe(false)
+  }
+})

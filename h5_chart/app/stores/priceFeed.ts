@@ -20,8 +20,15 @@ const staleAfterRequestMs = 4000
  * BUY after each reconnect on a slow network, and more would let the user trade at a stale price.
  */
 const staleAfterReconnectMs = 1000
-/** Increases with each new price, and when another symbol or account makes the previous price irrelevant. */
-let priceCount = 0
+/** Numbers the prices, requests and reconnects, so that their order is known. */
+let eventCount = 0
+/**
+ * The number of the newest price. A snapshot has the number of its request, because a late response may contain a price
+ * from before a reconnect. Also increases when another symbol or account makes the previous price irrelevant.
+ */
+let priceNumber = 0
+/** Prices with a smaller number are stale. */
+let minPriceNumber = 0
 
 /**
  * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.
@@ -47,17 +54,32 @@ export const usePriceFeed = defineStore('priceFeed', {
     /** Call when a new price has arrived. */
     markPriceLive(): void {
       this.isPriceStale = false
-      priceCount += 1
+      priceNumber = ++eventCount
       // Without ticks, only another response can replace this price, and that may be lost.
       if (this.isTickFeedDown) this.markPriceStaleAfter(pollInterval + staleAfterRequestMs)
     },
 
-    /** Marks the price as stale after `ms`, unless a new one arrives before. Later calls don't extend this time. */
-    markPriceStaleAfter(ms: number): void {
-      const currentPrice = priceCount
+    /**
+     * Marks the price as stale after `ms`, unless a new one arrives before. Later calls don't extend this time. With
+     * `newPriceNumber`, only a price with at least this number counts as new.
+     */
+    markPriceStaleAfter(ms: number, newPriceNumber = priceNumber + 1): void {
       setTimeout(() => {
-        if (priceCount === currentPrice) this.isPriceStale = true
+        minPriceNumber = Math.max(minPriceNumber, newPriceNumber)
+        if (priceNumber < minPriceNumber) this.isPriceStale = true
       }, ms)
+    },
+
+    /**
+     * Calls `addSnapshot`, which marks the price as live. Undoes this if the request is older than the latest reconnect
+     * that has made prices stale.
+     */
+    addRequestedSnapshot(addSnapshot: () => void, requestNumber: number): void {
+      const previousNumber = priceNumber
+      addSnapshot()
+      const isNewPrice = priceNumber !== previousNumber
+      if (isNewPrice) priceNumber = Math.max(previousNumber, requestNumber)
+      if (priceNumber < minPriceNumber) this.isPriceStale = true
     },
 
     /**
@@ -66,7 +88,7 @@ export const usePriceFeed = defineStore('priceFeed', {
      */
     abortSnapshots(): void {
       snapshotController.abort()
-      priceCount += 1
+      priceNumber = ++eventCount
     },
 
     /** Whether a request for the price is pending, or ended less than `pollInterval` ago. */
@@ -91,8 +113,9 @@ export const usePriceFeed = defineStore('priceFeed', {
       try {
         await requestUntilAnswered({
           request: async () => {
+            const requestNumber = ++eventCount
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (snapshot && !signal.aborted) addSnapshot(snapshot)
+            if (snapshot && !signal.aborted) this.addRequestedSnapshot(() => addSnapshot(snapshot), requestNumber)
             if (!hasPrice(snapshot)) throw noResponseError()
           },
           isStillNeeded: () => isNewestRequest() && !signal.aborted && !useReplayStore().isReplay,
@@ -115,4 +138,4 @@ export const usePriceFeed = defineStore('priceFeed', {
 // After a reconnect, the price may be outdated: ticks may be missing, and the connection may break
 // again before it sends any. The price isn't requested here: if a failing service accepts each connection and
 // closes it at once, all pages would request it every second. `chart/missedTicks.ts` requests it.
-eventBus.on('tick_socket_connected', () => usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs))
+eventBus.on('tick_socket_connected', () => usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs, ++eventCount))
