@@ -36,43 +36,70 @@ const barWidth = 12
 /** The number of grid rows. The axes for profits and for win rates share the grid. */
 const rowCount = 4
 
-/**
- * Returns the start and the step of the axis for profits. The axis contains zero and all values, and starts at a
- * multiple of its step. Missing values are ignored.
- */
-export function valueAxis(values: readonly number[]): { readonly from: number; readonly step: number } {
-  const numbers = values.filter((value) => !Number.isNaN(Number(value)))
-  const [low, high] = [Math.min(0, ...numbers), Math.max(0, ...numbers)]
-  const magnitude = 10 ** Math.floor(Math.log10((high - low) / rowCount || 1))
-  const candidates = [1, 2, 2.5, 5, 10, 20].map((factor) => {
-    const step = factor * magnitude
-    return { from: Math.floor(low / step) * step, step }
-  })
-  return candidates.find(({ from, step }) => from + rowCount * step >= high) ?? candidates[candidates.length - 1]
+/** The axis for profits. It starts at a multiple of its step, and has `rowCount` steps. */
+interface ValueAxis {
+  readonly from: number
+  readonly step: number
 }
 
-const decimalsOf = (step: number) => Math.max(0, 1 - Math.floor(Math.log10(step)))
-/** Formats a value with as few decimals as its step needs, such as 0.5, 2.5 or 1000. */
-const tickLabel = (value: number, step: number) => String(Number(value.toFixed(decimalsOf(step))))
+/** Returns an axis that contains zero and all values. Missing values are ignored. */
+export function valueAxis(values: readonly number[]): ValueAxis {
+  const numbers = values.filter((value) => !Number.isNaN(Number(value)))
+  const low = Math.min(0, ...numbers)
+  const high = Math.max(0, ...numbers)
+  const magnitude = 10 ** Math.floor(Math.log10((high - low) / rowCount || 1))
 
-/** The left and the right edge of the plot area, in which the bars are painted. */
+  const axisWithStep = (step: number): ValueAxis => ({ from: Math.floor(low / step) * step, step })
+  for (const factor of [1, 2, 2.5, 5, 10]) {
+    const axis = axisWithStep(factor * magnitude)
+    if (axis.from + rowCount * axis.step >= high) return axis
+  }
+  return axisWithStep(20 * magnitude)
+}
+
+/** Formats a value with as few decimals as the step of its axis needs, such as 0.5, 2.5 or 1000. */
+function tickLabel(value: number, step: number): string {
+  const decimals = Math.max(0, 1 - Math.floor(Math.log10(step)))
+  return String(Number(value.toFixed(decimals)))
+}
+
+/** Returns the heights of the grid lines, as fractions of the chart, and the labels at both ends of each line. */
+const gridLinesOf = ({ from, step }: ValueAxis) =>
+  Array.from({ length: rowCount + 1 }, (_, row) => ({
+    fraction: row / rowCount,
+    value: tickLabel(from + row * step, step),
+    winRate: `${(row * 100) / rowCount}%`,
+  }))
+
+/** The area between the labels, in which the bars are painted. */
 interface Plot {
   readonly left: number
   readonly right: number
+  readonly top: number
+  readonly bottom: number
+  /** The width that each replay has for its bar. */
+  readonly slotWidth: number
+  readonly pixelRatio: number
 }
 
-export const slotWidth = ({ left, right }: Plot, { count }: StatsView): number => (right - left) / count
+interface PlottedReplay extends ReplayStat {
+  readonly number: number
+  /** The centre of the bar. */
+  readonly x: number
+}
 
-/** Paints the chart. Returns the edges of its plot area, for hit tests. */
+const yOfFraction = ({ top, bottom }: Plot, fraction: number) => bottom - fraction * (bottom - top)
+const snapToPixel = ({ pixelRatio }: Plot, position: number) => Math.round(position * pixelRatio) / pixelRatio
+
+/** Paints the chart. Returns its plot area, for hit tests. */
 export function paintStats(
   ctx: CanvasRenderingContext2D,
   { width, height }: { readonly width: number; readonly height: number },
   stats: readonly ReplayStat[],
-  view: StatsView,
+  { firstIndex, count, selectedIndex }: StatsView,
   style: StatsStyle,
 ): Plot {
   const pixelRatio = ctx.canvas.width / width
-  const snapToPixel = (position: number) => Math.round(position * pixelRatio) / pixelRatio
   ctx.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0)
   ctx.clearRect(0, 0, width, height)
   ctx.font = style.font
@@ -80,72 +107,95 @@ export function paintStats(
   ctx.direction = 'ltr'
   ctx.textBaseline = 'middle'
 
-  const from = Math.max(0, Math.floor(view.firstIndex))
-  const to = Math.min(stats.length, Math.ceil(view.firstIndex + view.count))
+  const from = Math.max(0, Math.floor(firstIndex))
+  const to = Math.ceil(firstIndex + count)
   const axis = valueAxis(stats.slice(from, to).map(({ profitLoss }) => profitLoss))
-  const ticks = Array.from({ length: rowCount + 1 }, (_, row) => ({
-    value: tickLabel(axis.from + row * axis.step, axis.step),
-    rate: `${(row * 100) / rowCount}%`,
-  }))
+  const gridLines = gridLinesOf(axis)
   const maxTextWidth = (texts: readonly string[]) =>
     Math.ceil(Math.max(...texts.map((text) => ctx.measureText(text).width)))
-  const left = margin.side + maxTextWidth(ticks.map(({ value }) => value)) + gap
-  const right = width - margin.side - maxTextWidth(ticks.map(({ rate }) => rate)) - gap
-  const [top, bottom] = [margin.top, height - margin.bottom]
-  const yOfFraction = (fraction: number) => bottom - fraction * (bottom - top)
-  const yOfValue = (value: number) => yOfFraction((value - axis.from) / (axis.step * rowCount))
-  const slotSize = slotWidth({ left, right }, view)
-  const xOfIndex = (index: number) => left + (index + 0.5 - view.firstIndex) * slotSize
+  const left = margin.side + maxTextWidth(gridLines.map(({ value }) => value)) + gap
+  const right = width - margin.side - maxTextWidth(gridLines.map(({ winRate }) => winRate)) - gap
+  const slotWidth = (right - left) / count
+  const plot: Plot = { left, right, top: margin.top, bottom: height - margin.bottom, slotWidth, pixelRatio }
+  const xOfIndex = (index: number) => left + (index + 0.5 - firstIndex) * slotWidth
 
-  if (view.selectedIndex !== undefined) {
+  if (selectedIndex !== undefined) {
+    const slotLeft = xOfIndex(selectedIndex) - slotWidth / 2
     ctx.fillStyle = style.selection
-    ctx.fillRect(snapToPixel(xOfIndex(view.selectedIndex) - slotSize / 2), top, snapToPixel(slotSize), bottom - top)
+    ctx.fillRect(snapToPixel(plot, slotLeft), plot.top, snapToPixel(plot, slotWidth), plot.bottom - plot.top)
   }
-  ctx.fillStyle = style.text
-  ctx.strokeStyle = style.line
+  paintGrid(ctx, plot, gridLines, style)
+
+  // Includes the next replay beyond each edge, because the line of the win rates extends to it. Its bar is clipped.
+  const replays = stats
+    .map((stat, index) => ({ ...stat, number: index + 1, x: xOfIndex(index) }))
+    .slice(Math.max(0, from - 1), to + 1)
+  ctx.save()
+  ctx.beginPath()
+  ctx.rect(left, 0, right - left, height)
+  ctx.clip()
+  paintProfits(ctx, plot, axis, replays, style)
+  paintWinRates(ctx, plot, replays)
+  ctx.restore()
+  return plot
+}
+
+/** Paints the lines of the grid, with a profit on the left and a win rate on the right. */
+function paintGrid(
+  ctx: CanvasRenderingContext2D,
+  plot: Plot,
+  gridLines: ReturnType<typeof gridLinesOf>,
+  { text, line }: StatsStyle,
+): void {
+  const { left, right, pixelRatio } = plot
+  ctx.fillStyle = text
+  ctx.strokeStyle = line
   ctx.lineWidth = 1 / pixelRatio
   ctx.beginPath()
-  for (const [row, { value, rate }] of ticks.entries()) {
-    const y = yOfFraction(row / rowCount)
-    const lineY = snapToPixel(y) + 0.5 / pixelRatio
+  for (const { fraction, value, winRate } of gridLines) {
+    const y = yOfFraction(plot, fraction)
+    const lineY = snapToPixel(plot, y) + 0.5 / pixelRatio
     ctx.moveTo(left, lineY)
     ctx.lineTo(right, lineY)
     ctx.textAlign = 'right'
     ctx.fillText(value, left - gap, y)
     ctx.textAlign = 'left'
-    ctx.fillText(rate, right + gap, y)
+    ctx.fillText(winRate, right + gap, y)
   }
   ctx.stroke()
+}
 
-  ctx.save()
-  ctx.beginPath()
-  ctx.rect(left, 0, right - left, height)
-  ctx.clip()
+/** Paints a bar for the profit or loss of each replay, and the number of the replay below the bar. */
+function paintProfits(
+  ctx: CanvasRenderingContext2D,
+  plot: Plot,
+  { from, step }: ValueAxis,
+  replays: readonly PlottedReplay[],
+  style: StatsStyle,
+): void {
+  const yOfValue = (value: number) => snapToPixel(plot, yOfFraction(plot, (value - from) / (step * rowCount)))
+  const zeroY = yOfValue(0)
   ctx.textAlign = 'center'
-  const zero = snapToPixel(yOfValue(0))
-  for (let i = from; i < to; i++) {
-    const x = xOfIndex(i)
-    const { profitLoss } = stats[i]
+  for (const { number, x, profitLoss } of replays) {
     ctx.fillStyle = profitLoss < 0 ? style.fall : style.rise
-    ctx.fillRect(snapToPixel(x - barWidth / 2), zero, barWidth, snapToPixel(yOfValue(profitLoss)) - zero)
+    ctx.fillRect(snapToPixel(plot, x - barWidth / 2), zeroY, barWidth, yOfValue(profitLoss) - zeroY)
     ctx.fillStyle = style.text
-    ctx.fillText(String(i + 1), x, bottom + margin.bottom / 2 + 2)
+    ctx.fillText(String(number), x, plot.bottom + margin.bottom / 2 + 2)
   }
+}
 
-  // The line of the win rates extends to the next replay beyond each edge.
+/** Paints a line through the win rates, and a point for each of them. */
+function paintWinRates(ctx: CanvasRenderingContext2D, plot: Plot, replays: readonly PlottedReplay[]): void {
   ctx.strokeStyle = winRateColour
   ctx.fillStyle = winRateColour
   ctx.lineWidth = 2
   ctx.lineJoin = 'round'
   ctx.beginPath()
-  for (let i = Math.max(0, from - 1); i < Math.min(stats.length, to + 1); i++)
-    ctx.lineTo(xOfIndex(i), yOfFraction(stats[i].winRate))
+  for (const { x, winRate } of replays) ctx.lineTo(x, yOfFraction(plot, winRate))
   ctx.stroke()
-  for (let i = from; i < to; i++) {
+  for (const { x, winRate } of replays) {
     ctx.beginPath()
-    ctx.arc(xOfIndex(i), yOfFraction(stats[i].winRate), 3, 0, 2 * Math.PI)
+    ctx.arc(x, yOfFraction(plot, winRate), 3, 0, 2 * Math.PI)
     ctx.fill()
   }
-  ctx.restore()
-  return { left, right }
 }

@@ -4,7 +4,7 @@
  */
 import { onBeforeUnmount, onMounted, type Ref, ref, watch } from 'vue'
 import { useMainStore } from '../../stores/main'
-import { paintStats, type ReplayStat, type StatsStyle, slotWidth } from './statsPainter'
+import { paintStats, type ReplayStat, type StatsStyle } from './statsPainter'
 
 const maxVisible = 5
 /** The maximum movement of a tap, in px. */
@@ -19,7 +19,7 @@ export function useReplayStatsChart(
   const selectedIndex = ref<number>()
   let style: StatsStyle | undefined
   let size = { width: 0, height: 0 }
-  let plot = { left: 0, right: 0 }
+  let plot = { left: 0, slotWidth: 0 }
   let view = { firstIndex: 0, count: 1 }
   let swipeStart: { readonly x: number; readonly firstIndex: number } | undefined
   let isSwipe = false
@@ -87,13 +87,13 @@ export function useReplayStatsChart(
       isSwipe ||= Math.abs(distance) > tapTolerance
       if (!isSwipe) return
       selectedIndex.value = undefined
-      scrollTo(swipeStart.firstIndex - distance / slotWidth(plot, view))
+      scrollTo(swipeStart.firstIndex - distance / plot.slotWidth)
     },
     pointerup: endSwipe,
     pointercancel: endSwipe,
     click({ offsetX }: MouseEvent): void {
       if (isSwipe) return
-      const slot = Math.floor((offsetX - plot.left) / slotWidth(plot, view))
+      const slot = Math.floor((offsetX - plot.left) / plot.slotWidth)
       selectedIndex.value = slot >= 0 && slot < view.count ? view.firstIndex + slot : undefined
     },
   }
