@@ -1,6 +1,6 @@
 /** Paints the current chart on a canvas, with the legend over it. */
 import { nextTick } from 'vue'
-import { webChart_refresh_now, webChartPanelType } from '../../webchart/engine'
+import { type _PanelParam, webChart_refresh_now, webChartPanelType } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { currentPanel } from '../stores/chart'
 import { paintElement } from './paintElement'
@@ -9,17 +9,19 @@ import { paintElement } from './paintElement'
  * Waits until the styles of `page` have loaded or failed. The legend is painted from a copy of the page,
  * which loads its styles again.
  */
-const waitForStyles = (page: Document) =>
-  Promise.all(
-    Array.from(page.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]'), (link) =>
-      link.sheet
-        ? undefined
-        : new Promise((resolve) => {
-            link.onload = resolve
-            link.onerror = resolve
-          }),
+function waitForStyles(page: Document): Promise<unknown> {
+  const links = Array.from(page.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]'))
+  const pendingLinks = links.filter(({ sheet }) => !sheet)
+  return Promise.all(
+    pendingLinks.map(
+      (link) =>
+        new Promise((resolve) => {
+          link.onload = resolve
+          link.onerror = resolve
+        }),
     ),
   )
+}
 
 const buttonSelector = '.tap, .fold'
 
@@ -58,6 +60,7 @@ async function paintChart(): Promise<HTMLCanvasElement> {
   const canvas = document.createElement('canvas')
   const ctx = canvas.getContext('2d')
   if (!chartElement || !mainPanel || !ctx) throw new Error('There is no chart to paint.')
+
   // The legend already shows the latest price, but the canvases would show it only in the next frame.
   webChart_refresh_now(mainPanel)
   await nextTick()
@@ -66,15 +69,21 @@ async function paintChart(): Promise<HTMLCanvasElement> {
   canvas.height = Math.round(chartElement.offsetHeight * pixelRatio)
   ctx.fillStyle = mainPanel._themeOption.backgroundColor
   ctx.fillRect(0, 0, canvas.width, canvas.height)
-  // Indicators with their own price axis are painted after the main panel, because they are
-  // transparent and lie over the bars.
-  const isSubPanel = ({ panel_type }: typeof mainPanel) => panel_type === webChartPanelType.w_child
-  const panels = [
-    mainPanel,
-    ...mainPanel.child.filter((child) => !isSubPanel(child)),
-    ...mainPanel.child.filter(isSubPanel),
-  ]
-  for (const { offscreenCanvas, x, y } of panels) ctx.drawImage(offscreenCanvas, x * pixelRatio, y * pixelRatio)
-  ctx.drawImage(await paintLegend(chartElement, pixelRatio), 0, 0)
+  for (const { offscreenCanvas, x, y } of panelsInPaintOrder(mainPanel))
+    ctx.drawImage(offscreenCanvas, x * pixelRatio, y * pixelRatio)
+
+  const legend = await paintLegend(chartElement, pixelRatio)
+  ctx.drawImage(legend, 0, 0)
   return canvas
+}
+
+/**
+ * Returns the main panel, then the indicators with their own price axis, which are transparent and lie over the bars,
+ * and then the panels below the chart.
+ */
+function panelsInPaintOrder(mainPanel: _PanelParam): _PanelParam[] {
+  const isSubPanel = ({ panel_type }: _PanelParam) => panel_type === webChartPanelType.w_child
+  const subPanels = mainPanel.child.filter(isSubPanel)
+  const overlays = mainPanel.child.filter((panel) => !isSubPanel(panel))
+  return [mainPanel, ...overlays, ...subPanels]
 }

@@ -20,23 +20,53 @@ const colours = {
 function loadImages() {
   const { isORV, isDark, isLogin, userInfo } = useMainStore()
   const { brandLogo, brandHeader, ownAppLogo, ownAppHeader, avatar, avatarDark } = pageSettings
+  const defaultAvatar = isDark ? avatarDark : avatar
   return Promise.all([
     loadImage(isORV ? ownAppHeader : brandHeader),
     loadImage(isORV ? ownAppLogo : brandLogo),
-    isLogin ? loadImage(userInfo.avatar || (isDark ? avatarDark : avatar)) : undefined,
+    isLogin ? loadImage(userInfo.avatar || defaultAvatar) : undefined,
   ])
+}
+
+/** The canvas of the picture, with what is needed to place and colour texts and images. */
+interface Picture {
+  readonly ctx: CanvasRenderingContext2D
+  /** In CSS pixels, as are all positions. */
+  readonly width: number
+  readonly isRtl: boolean
+  readonly themeColours: typeof colours.light
 }
 
 export async function createSharePicture(chart: HTMLCanvasElement): Promise<HTMLCanvasElement> {
   const { isRtl, isDark, isLogin, userInfo } = useMainStore()
   const [header, logo, avatar] = await loadImages()
-  const themeColours = isDark ? colours.dark : colours.light
   const width = window.innerWidth
   const chartWidth = width - 2 * margin
   const chartHeight = (chartWidth / chart.width) * chart.height
   const chartTop = brandHeight + (isLogin ? userRowHeight : 0)
   const height = chartTop + chartHeight + margin
 
+  const ctx = createContext(width, height)
+  ctx.textBaseline = 'top'
+  ctx.textAlign = isRtl ? 'right' : 'left'
+  const themeColours = isDark ? colours.dark : colours.light
+  ctx.fillStyle = themeColours.background
+  ctx.fillRect(0, 0, width, height)
+
+  const picture: Picture = { ctx, width, isRtl, themeColours }
+  paintBrand(picture, header, logo)
+  if (isLogin) paintUser(picture, userInfo.nickname ?? '', avatar)
+
+  const frame = { x: margin, y: chartTop, w: chartWidth, h: chartHeight, r: 8 }
+  _draw_round_rect(ctx, frame, { stroke: themeColours.frame })
+  // The frame is still the current path, so this clips the chart to the frame.
+  ctx.clip()
+  ctx.drawImage(chart, margin, chartTop, chartWidth, chartHeight)
+  return ctx.canvas
+}
+
+/** Creates a canvas with the resolution of the screen. The size is in CSS pixels. */
+function createContext(width: number, height: number): CanvasRenderingContext2D {
   const canvas = document.createElement('canvas')
   const ctx = canvas.getContext('2d')
   if (!ctx) throw new Error('This browser paints no pictures.')
@@ -44,43 +74,45 @@ export async function createSharePicture(chart: HTMLCanvasElement): Promise<HTML
   canvas.width = width * ratio
   canvas.height = height * ratio
   ctx.scale(ratio, ratio)
-  ctx.textBaseline = 'top'
-  ctx.textAlign = isRtl ? 'right' : 'left'
-  /** Converts a distance from the start of a line to an x coordinate. On Arabic pages, lines start on the right. */
-  const mirrorIfRtl = (x: number, itemWidth = 0) => (isRtl ? width - x - itemWidth : x)
-  const drawText = (text: string, x: number, y: number, fontSize: number, fillStyle: string) => {
-    Object.assign(ctx, { font: `${fontSize}px Arial`, fillStyle })
-    ctx.fillText(text, mirrorIfRtl(x), y)
-  }
+  return ctx
+}
 
-  ctx.fillStyle = themeColours.background
-  ctx.fillRect(0, 0, width, height)
+/** Converts a distance from the start of a line to an x coordinate. On Arabic pages, lines start on the right. */
+const mirrorIfRtl = ({ isRtl, width }: Picture, x: number, itemWidth = 0) => (isRtl ? width - x - itemWidth : x)
+
+/** Paints the header image, the logo and the slogan. */
+function paintBrand(picture: Picture, header?: HTMLImageElement, logo?: HTMLImageElement): void {
+  const { ctx, width, isRtl, themeColours } = picture
   if (header) {
     ctx.save()
     if (isRtl) ctx.transform(-1, 0, 0, 1, width, 0)
     ctx.drawImage(header, 0, 0, width, headerImageHeight)
     ctx.restore()
   }
-  if (logo) ctx.drawImage(logo, mirrorIfRtl(16, 142), 30, 142, 16)
-  drawText(pageSettings.shareSlogan, 16, 50, 12, themeColours.weakText)
+  if (logo) ctx.drawImage(logo, mirrorIfRtl(picture, 16, 142), 30, 142, 16)
+  ctx.font = '12px Arial'
+  ctx.fillStyle = themeColours.weakText
+  ctx.fillText(pageSettings.shareSlogan, mirrorIfRtl(picture, 16), 50)
+}
 
-  if (isLogin) {
-    if (avatar) {
-      const x = mirrorIfRtl(margin, avatarSize)
-      ctx.save()
-      ctx.beginPath()
-      ctx.arc(x + avatarSize / 2, brandHeight + avatarSize / 2, avatarSize / 2, 0, 2 * Math.PI)
-      ctx.clip()
-      ctx.drawImage(avatar, x, brandHeight, avatarSize, avatarSize)
-      ctx.restore()
-    }
-    drawText(userInfo.nickname ?? '', 60, 114, 14, themeColours.text)
-    drawText(dateText(Date.now(), 19, useChartStore().curUtc?.value), 60, 132, 12, themeColours.weakText)
+/** Paints the user's avatar in a circle, with the name and the current time beside it. */
+function paintUser(picture: Picture, nickname: string, avatar?: HTMLImageElement): void {
+  const { ctx, themeColours } = picture
+  if (avatar) {
+    const x = mirrorIfRtl(picture, margin, avatarSize)
+    const radius = avatarSize / 2
+    ctx.save()
+    ctx.beginPath()
+    ctx.arc(x + radius, brandHeight + radius, radius, 0, 2 * Math.PI)
+    ctx.clip()
+    ctx.drawImage(avatar, x, brandHeight, avatarSize, avatarSize)
+    ctx.restore()
   }
-
-  _draw_round_rect(ctx, { x: margin, y: chartTop, w: chartWidth, h: chartHeight, r: 8 }, { stroke: themeColours.frame })
-  // The frame is still the current path, so this clips the chart to the frame.
-  ctx.clip()
-  ctx.drawImage(chart, margin, chartTop, chartWidth, chartHeight)
-  return canvas
+  const textX = mirrorIfRtl(picture, 60)
+  ctx.font = '14px Arial'
+  ctx.fillStyle = themeColours.text
+  ctx.fillText(nickname, textX, 114)
+  ctx.font = '12px Arial'
+  ctx.fillStyle = themeColours.weakText
+  ctx.fillText(dateText(Date.now(), 19, useChartStore().curUtc?.value), textX, 132)
 }
