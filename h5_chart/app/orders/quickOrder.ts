@@ -59,14 +59,14 @@ function checkMayTrade(): boolean {
 export function sendQuickOrder(orderType: number): void {
   if (!prepareToSend() || !checkMayTrade()) return
   const symbol = useVarietyStore().currentStock
+  const price = orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice
   eventBus.emit('hasCreateOrder')
-  reportOrderToHost(
-    sendOrder({
-      operation: orderType,
-      orderType,
-      price: toPlainNumberText(orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice),
-      ticketAmount: unitsOf(lots.value, symbol),
-      digits: symbol.digits ?? Number(symbol.precision),
-    }),
-  )
+  const result = sendOrder({
+    operation: orderType,
+    orderType,
+    price: toPlainNumberText(price),
+    ticketAmount: unitsOf(lots.value, symbol),
+    digits: symbol.digits ?? Number(symbol.precision),
+  })
+  reportOrderToHost(result)
 }

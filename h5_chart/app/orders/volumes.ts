@@ -28,14 +28,18 @@ const roundToStep = (lots: number, { volumeStep }: VolumeRules) => DecimalSub(lo
 const raiseToMinimum = (lots: number, { minVolume = 0 }: VolumeRules) => Math.max(lots, minVolume)
 
 /** Returns the lots for a new order: a part of the largest order that the free margin allows. */
-export const lotsToOpen = (maxLots: number, divisor: number, rules: VolumeRules): number =>
-  divisor === 1 ? maxLots : roundToStep(raiseToMinimum(DecimalDiv(maxLots, divisor), rules), rules)
+export function lotsToOpen(maxLots: number, divisor: number, rules: VolumeRules): number {
+  if (divisor === 1) return maxLots
+  const partLots = DecimalDiv(maxLots, divisor)
+  return roundToStep(raiseToMinimum(partLots, rules), rules)
+}
 
 /**
  * Returns the lots to close: a part of an open order, but at least the minimum volume. An order that was partly closed
  * before may be smaller than the minimum, and is then closed completely.
  */
-export const lotsToClose = (orderLots: number, divisor: number, rules: VolumeRules): number =>
-  divisor === 1
-    ? orderLots
-    : Math.min(raiseToMinimum(roundToStep(DecimalDiv(orderLots, divisor), rules), rules), orderLots)
+export function lotsToClose(orderLots: number, divisor: number, rules: VolumeRules): number {
+  if (divisor === 1) return orderLots
+  const partLots = roundToStep(DecimalDiv(orderLots, divisor), rules)
+  return Math.min(raiseToMinimum(partLots, rules), orderLots)
+}
