@@ -39,13 +39,16 @@ function createArchive(id: number | string, { partialBar }: Pick<Player, 'partia
   // the replay in the period from before the change, whose bars are all complete. Otherwise, the user could see
   // how the newest bar ends.
   const { shorterPeriod } = partialBar
+  const { period, replayTime } = shorterPeriod
+    ? { period: chart.getPeriodByName(shorterPeriod), replayTime: Number(replay.replayTime) - 1 }
+    : { period: chart.currentPeriod, replayTime: newest.t }
   return {
     id,
     stock: archivedStock(useVarietyStore().replayStock),
-    period: shorterPeriod ? chart.getPeriodByName(shorterPeriod) : chart.currentPeriod,
+    period,
     startTime: Number(replay.startTime),
     endTime: Number(replay.endTime),
-    replayTime: shorterPeriod ? Number(replay.replayTime) - 1 : newest.t,
+    replayTime,
     schedule: replay.percent,
     replayDuration: replay.duration,
     setting: replay.replayUserSetting,
@@ -66,6 +69,7 @@ export async function saveReplay(player: Pick<Player, 'training' | 'partialBar'>
   training.archiveId ??= Date.now()
   const archive = createArchive(training.archiveId, player)
   if (!archive) return
+
   const { name } = useVarietyStore().replayStock
   const main = useMainStore()
   const { uid } = main
@@ -78,11 +82,8 @@ export async function saveReplay(player: Pick<Player, 'training' | 'partialBar'>
   // If another user has signed in meanwhile, `replayList` contains their replays, so this one must not be added.
   if (main.uid !== uid) return
   const isUpdate = replay.replayList.some(({ id }) => String(id) === String(archive.id))
-  showToast(
-    t(isUpdate ? 'chart.saveReplayUpdate' : 'chart.saveReplaySuccess', {
-      x: archive.stock.symbol ?? archive.stock.uniqueCode,
-    }),
-  )
+  const messageKey = isUpdate ? 'chart.saveReplayUpdate' : 'chart.saveReplaySuccess'
+  showToast(t(messageKey, { x: archive.stock.symbol ?? archive.stock.uniqueCode }))
   replay.addReplayArchives(archive)
 }
 
@@ -114,39 +115,50 @@ function replaceDrawings(drawList: readonly DrawObj[]): void {
   webChart_InitDraw(moveDrawingsToPanel(drawList, panelName), panelName, true)
 }
 
-/** Registers a saved replay with the review service, together with its orders. Returns the id of the new review. */
-function registerArchive({ setting, holdList, historyList }: ReplayArchive): Promise<number | string> {
+/** Sets the replay to the symbol, the times and the trading costs of a saved one, and restores the drawings. */
+function applyArchive({ period, stock, setting, drawList, ...archive }: ReplayArchive): void {
+  const replay = useReplayStore()
+  useChartStore().setPeriod(period.name)
+  changeStock(stock)
+  const { startTime, endTime, replayTime, schedule, replayDuration } = archive
+  Object.assign(replay, { startTime, endTime, replayTime, percent: schedule, duration: replayDuration })
+  // Sets only these account settings now, because the contract terms and the prices of the newest bar depend on them.
+  const { spreads, spreadsId, commissions } = setting
+  replay.updateAccountInfo({ spreads, spreadsId, commissions })
+  replaceDrawings(drawList)
+}
+
+/**
+ * Registers a saved replay with the review service, together with its orders. Returns the id of the new review, or
+ * undefined if that fails.
+ */
+function registerArchive({ setting, holdList, historyList }: ReplayArchive): Promise<number | string | undefined> {
+  const replay = useReplayStore()
   const { currentPeriod } = useChartStore()
-  const replaySettings = reviewSettings(setting, useReplayStore(), useVarietyStore().replayStock, currentPeriod)
-  return tradeApi.getReplayIdFromLoadSave({
-    ...replaySettings,
-    orderList: [...historyList, ...holdList].map(archivedOrder),
-  })
+  const replaySettings = reviewSettings(setting, replay, useVarietyStore().replayStock, currentPeriod)
+  const orderList = [...historyList, ...holdList].map(archivedOrder)
+  const request = tradeApi.getReplayIdFromLoadSave({ ...replaySettings, orderList })
+  return replay.waitFor(request).catch(() => undefined)
 }
 
 export async function loadSavedReplay(
   player: Pick<Player, 'training' | 'reset' | 'load'>,
   summary: ReplaySummary,
 ): Promise<void> {
-  const chart = useChartStore()
   const replay = useReplayStore()
   const title = `${summary.stock.uniqueCode}, ${summary.period.name} (${summary.schedule}%)`
   const mayReplaceReplay = await askToReplaceReplay(player, htmlText('chart.loadSaveTips', { x: title }))
-  const archive = mayReplaceReplay() && (await fetchArchive(summary, mayReplaceReplay))
+  if (!mayReplaceReplay()) return
+  const archive = await fetchArchive(summary, mayReplaceReplay)
   if (!archive) return
+
   player.reset()
   const training = player.training
-  const { period, stock, setting, startTime, endTime, replayTime } = archive
-  chart.setPeriod(period.name)
-  changeStock(stock)
-  Object.assign(replay, { startTime, endTime, replayTime, percent: archive.schedule, duration: archive.replayDuration })
-  // Sets these account settings first, because the contract terms and the prices of the newest bar depend on them.
-  const { spreads, spreadsId, commissions } = setting
-  replay.updateAccountInfo({ spreads, spreadsId, commissions })
-  replaceDrawings(archive.drawList)
+  applyArchive(archive)
   loadTimeRanges()
-  const [reviewId, newest] = (await loadContractTerms(player))
-    ? await Promise.all([replay.waitFor(registerArchive(archive)).catch(() => undefined), player.load(replayTime)])
+  const hasTerms = await loadContractTerms(player)
+  const [reviewId, newest] = hasTerms
+    ? await Promise.all([registerArchive(archive), player.load(archive.replayTime)])
     : []
   if (training !== player.training) return
   if (!reviewId || !newest) {
@@ -156,8 +168,9 @@ export async function loadSavedReplay(
     showToast(t('chart.loadSaveFailed'))
     return
   }
+
   training.archiveId = archive.id
-  replay.updateAccountInfo({ ...setting, reviewId })
+  replay.updateAccountInfo({ ...archive.setting, reviewId })
   replaceOrders(archive.holdList, archive.historyList)
   replay.replayState = ReplayState.PAUSE
 }

@@ -33,18 +33,10 @@ import { changePeriod, reloadReplay } from './periodChange'
 import { createPlayer } from './player'
 import { setReplaySymbol } from './replaySymbol'
 import { listenForShareText } from './shareText'
-import {
-  startAtRandomTime,
-  startChallenge,
-  startFromLiveBars,
-  startReplayInRange,
-  startSpecialTraining,
-} from './startReplay'
+import { startChallenge, startFromLiveChart, startReplayInRange, startSpecialTraining } from './startReplay'
 
 /** The minimum number of bars on the live chart to open a replay. */
 const minBars = 3
-/** With at least this many bars on the live chart, the replay begins in their middle. */
-const minBarsForMiddle = 50
 
 export type ReplayController = ReturnType<typeof useReplayController>
 
@@ -61,10 +53,12 @@ export function useReplayController(loader: KLineLoader) {
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     chart.panelData.panelName = name
     const { name: period, peiod, delete: isCustom } = chart.currentPeriod
+    // A replay doesn't open in ticks, in seconds or in a user-made period.
+    const canKeepPeriod = !isCustom && peiod >= PeriodUnit.min
     const panel = webChart_CreatePanelParam(name, {
       cur_utc: chart.curUtc?.value,
       stock: stock as ChartStock,
-      period: !isCustom && peiod >= PeriodUnit.min ? period : 'H1',
+      period: canKeepPeriod ? period : 'H1',
       isReplay: true,
     })
     webChart_PanelChangePrecision(name, precision)
@@ -75,12 +69,14 @@ export function useReplayController(loader: KLineLoader) {
 
   async function openReplay(): Promise<void> {
     if (replay.isReplay || !main.hasLogin()) return
-    if ((panelPointsMap[chart.panelName ?? '']?.length ?? 0) < minBars) {
+    const barCount = panelPointsMap[chart.panelName ?? '']?.length ?? 0
+    if (barCount < minBars) {
       showToast(t('chart.dataLess'))
       return
     }
     liveChart = suspendLiveChart()
     if (!liveChart) return
+
     if (chart.fullStatus === FullType.NONE) chart.toggleChartFull(FullType.VERTICAL)
     callNative('switchReplay', { open: true })
     player.changeSpeed(defaultBarIntervalMs)
@@ -89,12 +85,7 @@ export function useReplayController(loader: KLineLoader) {
     player.reset()
     const panel = createReplayPanel(liveChart.precision)
     webchart_history_center.changePanel(panel.name)
-    // Right after a change of symbol or period, the chart still has the bars of the previous one.
-    const hasCurrentBars = !liveChart.panelData.fLoading && liveChart.unsavedValues.period === panel.period
-    const areAdjusted = liveChart.record.panelInfo.adjustment !== panel.adjustment
-    if (hasCurrentBars && liveChart.bars.length >= minBarsForMiddle)
-      await startFromLiveBars(player, panel, liveChart.bars, areAdjusted)
-    else await startAtRandomTime(player)
+    await startFromLiveChart(player, panel, liveChart)
   }
 
   /** Closes the replay, shows the live chart again, and loads the bars that the live chart has missed. */

@@ -52,6 +52,7 @@ export async function openReview(
   Object.assign(replay, { startTime, endTime })
   if (!(await loadContractTerms(player, endTime))) return
   if (!(await player.load(endTime))) return
+
   const panel = currentPanel()
   if (panel) {
     webchart_history_center.cleanPanel(panel.name)
@@ -62,11 +63,9 @@ export async function openReview(
   try {
     const { pageDatas, attach } = await tradeApi.getOrderListByReviewId({ isPage: 0, reviewId })
     if (training !== player.training) return
-    const closed = pageDatas.filter((order) => order.checkFlag === checkFlag.closed)
-    replaceOrders(
-      [],
-      closed.sort((a, b) => Number(b.closeTime) - Number(a.closeTime)),
-    )
+    const closedOrders = pageDatas.filter((order) => order.checkFlag === checkFlag.closed)
+    closedOrders.sort((a, b) => Number(b.closeTime) - Number(a.closeTime))
+    replaceOrders([], closedOrders)
     replay.updateAccountInfo(finalAccount(attach, reviewId))
   } catch (error) {
     if (training === player.training) showToast(error instanceof ApiError ? error.message : t('chart.loadFailed'))

@@ -11,9 +11,10 @@ export const moneyText = (amount?: number | null, currency?: string | null): str
   currency && isNumeric(amount) ? `${amount > 0 ? '+' : ''}${formatFixed(amount, 2)} ${currency}` : unknownText
 
 /** Returns the CSS class that colours a profit or a loss. */
-export const moneyClass = (amount?: number | null): string | undefined => {
+export function moneyClass(amount?: number | null): string | undefined {
   const value = amount ?? 0
-  return value > 0 ? 'rise-color' : value < 0 ? 'fall-color' : undefined
+  if (value > 0) return 'rise-color'
+  return value < 0 ? 'fall-color' : undefined
 }
 
 export const percentText = (fraction?: number | null): string =>

@@ -66,28 +66,33 @@ export interface LiveChart {
 export function suspendLiveChart(): LiveChart | undefined {
   const chart = useChartStore()
   chart.saveNow()
+  const liveChart = copyLiveChart()
+  if (!liveChart) return undefined
+  webChart_DeletePanel(liveChart.record.name)
+  chart.resetLoading({ contractTerms: TermsState.optional, pendingAdjustment: undefined })
+  return liveChart
+}
+
+/** Copies the state of the live chart, because deleting the panel empties the list of bars and changes nested records. */
+function copyLiveChart(): LiveChart | undefined {
+  const chart = useChartStore()
   const record = chart.currentRecord()
   const panel = currentPanel()
   if (!record || !panel) return undefined
-  const liveChart: LiveChart = {
+
+  const unsavedValues = Object.fromEntries(unsavedFields.map((field) => [field, panel[field]]))
+  const scales = new Map<string, Partial<_PanelParam>>()
+  for (const scaledPanel of [panel, ...panel.child])
+    scales.set(scaledPanel.name, { ...pickSizes(scaledPanel), ...copyPriceScale(scaledPanel) })
+  return {
     record,
     panelData: chart.copyLoadingState(),
-    // Copies the list, because deleting the panel empties it.
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
     xOffset: panel.xOffset,
-    // Makes a deep copy, because deleting the panel changes nested records.
-    unsavedValues: _webchart_obj_copy(Object.fromEntries(unsavedFields.map((field) => [field, panel[field]])), true),
-    scales: new Map(
-      [panel, ...panel.child].map((scaledPanel) => [
-        scaledPanel.name,
-        { ...pickSizes(scaledPanel), ...copyPriceScale(scaledPanel) },
-      ]),
-    ),
+    unsavedValues: _webchart_obj_copy(unsavedValues, true),
+    scales,
   }
-  webChart_DeletePanel(record.name)
-  chart.resetLoading({ contractTerms: TermsState.optional, pendingAdjustment: undefined })
-  return liveChart
 }
 
 /** Restores the live chart on the page, with its previous bars and view. */
@@ -102,7 +107,9 @@ export function restoreLiveChart({ record, panelData, bars, xOffset, unsavedValu
   Object.assign(panel, unsavedValues)
   for (const scaledPanel of [panel, ...panel.child]) {
     const scale = scales.get(scaledPanel.name)
-    if (scale) restorePriceScale(Object.assign(scaledPanel, pickSizes(scale)), scale)
+    if (!scale) continue
+    Object.assign(scaledPanel, pickSizes(scale))
+    restorePriceScale(scaledPanel, scale)
   }
   webChart_LayoutPanel(panel, true)
   chart.resetLoading(panelData)

@@ -79,18 +79,25 @@ export class PartialBar {
     const updateNewestBar = (bars: readonly KLinePoint[]) =>
       replaceNewestBar(truncateBar(completeBar, bars, replay.currentPrice.sell))
     updateNewestBar(shorterBars)
+
     const panel = currentPanel()
     const oldestBar = shorterBars.at(-1)
-    if (!panel || (oldestBar && oldestBar.t <= completeBar.t)) return
-    // Loads daily bars first, because one batch of hourly bars may not cover a month.
+    const reachesBack = oldestBar && oldestBar.t <= completeBar.t
+    if (!panel || reachesBack) return
+
+    const { signal } = new AbortController()
     const loadedBars: KLinePoint[] = []
+    let from = completeBar.t
+    // Loads daily bars first, because one batch of hourly bars may not cover a month.
     for (const period of ['D1', 'H1']) {
-      const from = loadedBars[0]?.te ?? completeBar.t
-      const signal = new AbortController().signal
       const bars = await this.loadBarsSince(from, chart.getPeriodByName(period), panel, signal).catch(() => [])
       if (this.periodSwitch?.completeBar !== completeBar) return
-      loadedBars.unshift(...bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime)))
+      const pastBars = bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime))
+      loadedBars.unshift(...pastBars)
+      from = loadedBars[0]?.te ?? from
     }
-    if (loadedBars.length > 0) updateNewestBar([...shorterBars.filter(({ t }) => t >= loadedBars[0].te), ...loadedBars])
+    if (loadedBars.length === 0) return
+    const laterBars = shorterBars.filter(({ t }) => t >= from)
+    updateNewestBar([...laterBars, ...loadedBars])
   }
 }

@@ -4,11 +4,11 @@ import { openSheet } from '../sheets'
 import { readStorage, writeStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
-import { comparePeriodNames } from '../tables/periods'
+import { comparePeriodNames, type Period } from '../tables/periods'
 import { ReplayState } from '../tables/replay'
 import type { Player } from './player'
 import { loadContractTerms } from './replaySymbol'
-import { type HintRange, hasNoBarAt, rangeOfPeriod } from './times'
+import { type HintRange, hasNoBarAt, type PeriodRange, rangeOfPeriod } from './times'
 
 const noRemindKey = 'replayChangePeriodNoRemind'
 
@@ -30,23 +30,34 @@ async function confirmPeriodChange(availableRange?: HintRange): Promise<boolean>
   })
 }
 
+/** Returns the time range in which a period has bars if the replay time is outside this range. */
+function rangeWithoutReplayTime(period: Period): PeriodRange | undefined {
+  const { kLineTimeRange, replayTime, endTime } = useReplayStore()
+  const range = rangeOfPeriod(kLineTimeRange, period.name)
+  if (!range || replayTime === '') return undefined
+  // Limits the time to the end of the replay. The newest bar may end in the future, for which no period has bars.
+  const time = Math.min(replayTime, Number(endTime))
+  return hasNoBarAt(range, period, time) ? range : undefined
+}
+
 /** Changes the period. Returns false if the period stays the same. */
 export async function changePeriod(player: Player, periodName: string): Promise<boolean> {
   const chart = useChartStore()
   const replay = useReplayStore()
   const training = player.training
-  const currentName = chart.currentPeriod.name
+  const currentPeriod = chart.currentPeriod.name
   const period = chart.getPeriodByName(periodName)
-  if (comparePeriodNames(period.name, currentName) === 0) return false
-  const barRange = rangeOfPeriod(replay.kLineTimeRange, period.name)
-  const time = replay.replayTime
-  // Limits the time to the end of the replay. The newest bar may end in the future, for which no period has bars.
-  const hasNoBars = barRange && time !== '' && hasNoBarAt(barRange, period, Math.min(time, Number(replay.endTime)))
-  const hintRange = hasNoBars ? { ...barRange, period: period.name, currentPeriod: currentName } : undefined
-  if (time !== '' && !(await confirmPeriodChange(hintRange))) return false
-  if (training !== player.training) return false
-  if (hasNoBars) {
-    replay.replayTime = barRange.firstTime + 100
+  if (comparePeriodNames(period.name, currentPeriod) === 0) return false
+
+  const availableRange = rangeWithoutReplayTime(period)
+  if (replay.replayTime !== '') {
+    const hintRange = availableRange && { ...availableRange, period: period.name, currentPeriod }
+    if (!(await confirmPeriodChange(hintRange))) return false
+    if (training !== player.training) return false
+  }
+
+  if (availableRange) {
+    replay.replayTime = availableRange.firstTime + 100
     player.partialBar.endPeriodSwitch()
   } else {
     player.partialBar.preparePeriodSwitch(period.name)
@@ -64,5 +75,5 @@ export async function reloadReplay(player: Player): Promise<void> {
   const training = player.training
   const isBeforeStart = replay.replayState === ReplayState.NOT_START && replay.replayTime !== ''
   if (isBeforeStart && !training.hasContractTerms) await loadContractTerms(player)
-  if (training === player.training) await player.reload(!isBeforeStart || training.hasContractTerms === true)
+  if (training === player.training) await player.reload()
 }

@@ -75,6 +75,7 @@ beforeEach(async () => {
   replay.setReplayMode(ReplayMode.DRILL)
   useVarietyStore().setReplayStock({ symbolId: '7', digits: 2 })
   player.reset()
+  player.training.hasContractTerms = true
   Object.assign(replay, { startTime: noon, replayTime: noon, endTime: noon + 2 * hour })
   await player.reload()
 })

@@ -95,13 +95,14 @@ export function createPlayer(loader: KLineLoader) {
 
   /**
    * Loads the bars again, for example in another period. A playing replay then continues. A new replay becomes ready to
-   * start, unless `mayBecomeReady` is false.
+   * start if it also has its contract terms.
    */
-  async function reload(mayBecomeReady = true): Promise<void> {
+  async function reload(): Promise<void> {
     const training = currentTraining
     const time = replay.replayTime || newestBar()?.te || bars.requestedTime
     // The replay has no start time yet. Its bars will load in the new period as soon as it has one.
     if (time === undefined) return
+
     if (replay.replayState === ReplayState.PLAYING) {
       training.isStartPending = true
       replay.replayState = ReplayState.PAUSE
@@ -110,11 +111,10 @@ export function createPlayer(loader: KLineLoader) {
     stopPlayback()
     const newest = await bars.load(time - 100, willResume)
     if (!newest || training !== currentTraining) return
-    if (training.isStartPending) {
-      restartTimer = setTimeout(startReplay, restartDelayMs)
-    } else if (mayBecomeReady && replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START) {
-      replay.replayState = ReplayState.READY
-    }
+
+    const isBeforeStart = replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START
+    if (training.isStartPending) restartTimer = setTimeout(startReplay, restartDelayMs)
+    else if (isBeforeStart && training.hasContractTerms) replay.replayState = ReplayState.READY
   }
 
   /** Prepares the replay to continue after `bar`, the newest bar on the chart. */

@@ -19,17 +19,21 @@ let latestChoiceToken: object | undefined
 export async function askToReplaceReplay(player: Pick<Player, 'training'>, question: string): Promise<() => boolean> {
   const replay = useReplayStore()
   const training = player.training
-  const { replayState: previousState } = replay
+  const wasPlaying = replay.replayState === ReplayState.PLAYING
   const choiceToken = {}
   latestChoiceToken = choiceToken
-  const isConfirmed =
-    !replay.isInProgress ||
-    (await confirmDialog(t('chart.tips'), question).then(
-      () => true,
-      () => false,
-    ))
-  const hasResumed = () => replay.replayState === ReplayState.PLAYING && previousState !== ReplayState.PLAYING
-  return () => isConfirmed && latestChoiceToken === choiceToken && training === player.training && !hasResumed()
+  if (replay.isInProgress) {
+    try {
+      await confirmDialog(t('chart.tips'), question)
+    } catch {
+      return () => false
+    }
+  }
+  return () => {
+    const isLatestChoice = latestChoiceToken === choiceToken
+    const hasResumed = !wasPlaying && replay.replayState === ReplayState.PLAYING
+    return isLatestChoice && training === player.training && !hasResumed
+  }
 }
 
 /** Replaces the orders of the simulated account, also on the chart. */

@@ -32,12 +32,8 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     replay.percent = queue.isExhausted ? 100 : percentAt(te, Number(replay.startTime), Number(replay.endTime))
   }
 
-  /**
-   * Loads the bars up to `time` onto the chart. Returns the newest bar, or undefined if there is none
-   * or another load has begun.
-   */
-  async function loadHistory(time: number, setsReplayTime: boolean): Promise<KLinePoint | undefined> {
-    const loadToken = currentLoadToken
+  /** Loads the bars up to `time` onto the chart. Returns false if that fails. */
+  async function loadHistory(time: number, setsReplayTime: boolean): Promise<boolean> {
     const { panelName } = chart
     chart.resetLoading({ time })
     try {
@@ -48,15 +44,11 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
         if (setsReplayTime && !partialBar.shorterPeriod) replay.replayTime = bars[0].te
         webChart_ClearPointsInPanel(panelName)
       })
-      if (!Array.isArray(result)) return undefined
+      return Array.isArray(result)
     } catch {
       // The chart already shows that loading has failed.
-      return undefined
+      return false
     }
-    const newest = newestBar()
-    if (loadToken !== currentLoadToken || !newest) return undefined
-    if (!partialBar.truncateIfNeeded(newest)) updatePricesAndOrders(newest)
-    return newest
   }
 
   /**
@@ -70,10 +62,15 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     requestedTime = time
     queue.clear()
     const hasReplayTime = replay.replayTime !== ''
-    const [newest] = await Promise.all([
-      loadHistory(time, setsReplayTime),
-      hasReplayTime && queue.begin(time, Number(replay.endTime)),
-    ])
+    const historyLoad = loadHistory(time, setsReplayTime)
+    const queueLoad = hasReplayTime ? queue.begin(time, Number(replay.endTime)) : undefined
+
+    const hasLoaded = await historyLoad
+    if (loadToken !== currentLoadToken) return undefined
+    const newest = hasLoaded ? newestBar() : undefined
+    if (newest && !partialBar.truncateIfNeeded(newest)) updatePricesAndOrders(newest)
+
+    await queueLoad
     if (loadToken !== currentLoadToken) return undefined
     currentLoadToken = undefined
     // A bar doesn't count as progress while the chart shows only a part of it, because it ends after the replay time.

@@ -17,10 +17,14 @@ import type { Challenge, ReplayStart, SpecialTraining } from '../replayRecords'
 import { useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode, ReplayState } from '../tables/replay'
+import type { LiveChart } from './liveChart'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 import { randomStartTime, rangeOfPeriod, replayStartRange } from './times'
+
+/** With at least this many bars on the live chart, the replay begins in their middle. */
+const minBarsForMiddle = 50
 
 function setReplayRange(startTime: number, endTime = Date.now()): void {
   Object.assign(useReplayStore(), { startTime, replayTime: startTime, endTime: Math.min(endTime, Date.now()) })
@@ -56,7 +60,8 @@ async function loadTermsAndBars(player: Player): Promise<void> {
   const range = rangeOfPeriod(replay.kLineTimeRange, useChartStore().currentPeriod.name)
   // Loads only the bars before the start time, so that the bar at the start time is the first one to play. If there is
   // no older bar, the chart begins with that bar.
-  const newest = await player.load(Math.max(Number(replay.replayTime) - 100, range?.firstTime ?? 0))
+  const timeBeforeStart = Number(replay.replayTime) - 100
+  const newest = await player.load(Math.max(timeBeforeStart, range?.firstTime ?? 0))
   if (newest) Object.assign(replay, { startTime: newest.te, replayState: ReplayState.READY })
 }
 
@@ -65,38 +70,41 @@ export async function startAtRandomTime(player: Player): Promise<void> {
   showLoading(true)
   const ranges = await useReplayStore().waitFor(loadTimeRanges())
   if (!ranges || training !== player.training) return
-  setReplayRange(randomStartTime(replayStartRange(ranges, useChartStore().currentPeriod.name), Date.now()))
+  const startRange = replayStartRange(ranges, useChartStore().currentPeriod.name)
+  setReplayRange(randomStartTime(startRange, Date.now()))
   await loadTermsAndBars(player)
 }
 
 /**
- * Shows the older half of the live chart's bars, and prepares the replay to play from there. `bars` begins
- * with the newest bar. If the bars have adjusted prices, loads unadjusted ones instead, because nobody has
- * traded at adjusted prices.
+ * Starts the first replay after the live chart: in the middle of its bars, or at a random time if it has too few.
+ * `panel` is the panel of the replay.
  */
-export async function startFromLiveBars(
-  player: Player,
-  panel: _PanelParam,
-  bars: readonly KLinePoint[],
-  hasAdjustedPrices: boolean,
-): Promise<void> {
+export function startFromLiveChart(player: Player, panel: _PanelParam, liveChart: LiveChart): Promise<void> {
+  const { bars, record, panelData, unsavedValues } = liveChart
+  // Right after a change of symbol or period, the chart still has the bars of the previous one.
+  const hasCurrentBars = !panelData.fLoading && unsavedValues.period === panel.period
+  if (!hasCurrentBars || bars.length < minBarsForMiddle) return startAtRandomTime(player)
+
   // Copies the bars, because the replay changes them.
   const olderBars = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
-  const [newest] = olderBars
-  if (hasAdjustedPrices) {
-    await startReplayInRange(player, { startTime: newest.te, endTime: Date.now() })
-    return
-  }
+  const hasAdjustedPrices = record.panelInfo.adjustment !== panel.adjustment
+  if (!hasAdjustedPrices) return startAfterBars(player, panel, olderBars)
+  // Loads unadjusted bars instead, because nobody has traded at adjusted prices.
+  return startReplayInRange(player, { startTime: olderBars[0].te, endTime: Date.now() })
+}
+
+/** Shows `bars`, and prepares the replay to play from there. The newest bar is the first one. */
+async function startAfterBars(player: Player, panel: _PanelParam, bars: KLinePoint[]): Promise<void> {
+  const newest = bars[0]
   setReplayRange(newest.te)
-  const { t: lastTime } = olderBars[olderBars.length - 1]
   useChartStore().resetLoading({
     time: newest.te,
-    lastTime,
-    dataCount: olderBars.length,
+    lastTime: bars[bars.length - 1].t,
+    dataCount: bars.length,
     fLoading: false,
     initLoaded: true,
   })
-  webChart_addPoints(panel, olderBars, Direction.older)
+  webChart_addPoints(panel, bars, Direction.older)
   webChart_refresh_now(panel)
   loadTimeRanges()
   if (!(await loadContractTerms(player))) return

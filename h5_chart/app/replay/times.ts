@@ -39,22 +39,26 @@ export const rangeOfPeriod = (ranges: readonly PeriodRange[], periodName: string
  * returns the range of the shortest listed period, because the bars are built from the bars of that period. Returns
  * undefined if the period is shorter than all listed ones.
  */
-export const replayStartRange = (ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined =>
-  rangeOfPeriod(ranges, periodName) ??
-  ranges
-    .filter(({ period }) => comparePeriodNames(period, periodName) < 0)
-    .sort((a, b) => comparePeriodNames(a.period, b.period))[0]
+export function replayStartRange(ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined {
+  const shorterRanges = ranges.filter(({ period }) => comparePeriodNames(period, periodName) < 0)
+  shorterRanges.sort((a, b) => comparePeriodNames(a.period, b.period))
+  return rangeOfPeriod(ranges, periodName) ?? shorterRanges[0]
+}
+
+/** Returns the maximum length of a bar in ms. */
+function maxBarLength({ peiod, periodNum, millisecond }: Readonly<Period>): number {
+  if (peiod < PeriodUnit.day) return millisecond
+  // A day may be an hour longer, when summer time ends. A month may also be a day longer than its nominal length.
+  const extraDays = peiod === PeriodUnit.month ? periodNum : 0
+  return millisecond + hour + extraDays * day
+}
 
 /**
  * Whether `time` is before the first bar of a period, or after the end of its last bar. `lastTime` is
  * the start of the last bar.
  */
-export function hasNoBarAt({ firstTime, lastTime }: PeriodRange, period: Readonly<Period>, time: number): boolean {
-  const { peiod, periodNum, millisecond } = period
-  // A month may be a day longer than its nominal length. A day may be an hour longer, when summer time ends.
-  const extraTime = peiod < PeriodUnit.day ? 0 : hour + (peiod === PeriodUnit.month ? periodNum * day : 0)
-  return time < firstTime || time > lastTime + millisecond + extraTime
-}
+export const hasNoBarAt = ({ firstTime, lastTime }: PeriodRange, period: Readonly<Period>, time: number): boolean =>
+  time < firstTime || time > lastTime + maxBarLength(period)
 
 /** Returns a random start time within the range of a period's bars. `random` is a number from 0 to 1. */
 export function randomStartTime(range: PeriodRange | undefined, now: number, random = Math.random()): number {
