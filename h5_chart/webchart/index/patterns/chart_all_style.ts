@@ -42,8 +42,9 @@ function runStep<Result>(stepName: string, work: () => Result): Result {
 function createTypes(obj: DrawObj, firstIndex: number, canvasWidth: number): void {
   const defaults = webChart_IndexOptionsDefault()
   for (const type of patternSettings(obj).formType) {
-    const objInstance = type === obj.type ? undefined : indexModules.find(type)
-    if (!objInstance) throw new Error(`There is no chart pattern ${type}`)
+    const objInstance = indexModules.find(type)
+    // This indicator can't be a part of itself.
+    if (!objInstance || type === obj.type) throw new Error(`There is no chart pattern ${type}`)
     // Messages about new patterns show these texts, so each pattern needs its own.
     const { name, key, label, introKey } = defaults[type]
     const typeIndexObj: DrawObj = {
@@ -69,7 +70,9 @@ export const index_chart_all_style: IndexModule = {
     deletePatternData(obj)
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     indexDataMap[obj.name] = {
-      ...{ begin, end: begin + bars.length, formTypeMap: {} },
+      begin,
+      end: begin + bars.length,
+      formTypeMap: {},
       indexFileName: 'index_chart_all_style',
       _top_left_TextArr: legendOf(obj),
     }

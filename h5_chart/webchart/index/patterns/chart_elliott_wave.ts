@@ -4,11 +4,12 @@
 import { getStyleFromIndexObj } from '../../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../../objects/kinds'
 import { setContext } from '../../paint/lineStyle'
+import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import type { ZigZagPoint } from '../shared/zigzag'
-import { createChartPattern, positionsInView } from './shared/chartPattern'
+import { createChartPattern, positionsInView, type SwingRun } from './shared/chartPattern'
+import { mergeByTime } from './shared/mergeByTime'
 import { pricesOf } from './shared/sides'
-import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
+import { runsOldestFirst } from './shared/swingRuns'
 
 interface Limits {
   /** Minimum distance from the end of wave 1 to the end of wave 3, as a fraction of wave 1. */
@@ -21,7 +22,7 @@ interface Limits {
   readonly minWaveARemainder: number
 }
 
-const limitsByGrade: readonly Limits[] = [
+const quality: readonly Limits[] = [
   { minWave3Extension: 0.382, minWave5Extension: 0.382, minWave1Remainder: 0.236, minWaveARemainder: 0.236 },
   { minWave3Extension: 0.5, minWave5Extension: 0.5, minWave1Remainder: 0.5, minWaveARemainder: 0.5 },
   { minWave3Extension: 0.618, minWave5Extension: 0.618, minWave1Remainder: 0.618, minWaveARemainder: 0.618 },
@@ -29,53 +30,56 @@ const limitsByGrade: readonly Limits[] = [
 
 const waveLabels = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
 
-/** Whether the given swings are Elliott waves. Wave 1 runs from price a to price b, wave 2 from b to c, and so on. */
-function isElliottWave(
-  points: readonly ZigZagPoint[],
-  { minWave3Extension, minWave5Extension, minWave1Remainder, minWaveARemainder }: Limits,
-): boolean {
-  const [a, b, c, d, e, f, g, h, i] = pricesOf(points)
-  return (
-    a < b &&
-    f >= d + (d - a) * minWave5Extension &&
-    d >= b + (b - a) * minWave3Extension &&
-    c >= a + (b - a) * minWave1Remainder &&
-    e > b &&
-    // Wave 3 is never the shortest of the three upward waves.
-    Math.abs(c - d) > Math.min(Math.abs(b - a), Math.abs(e - f)) &&
-    h <= f - (f - g) * minWaveARemainder &&
-    i <= g - (f - g) * 0.236 &&
-    Math.abs(h - i) >= Math.abs(f - g)
-  )
+/** Whether the given swings are Elliott waves. Each wave has the price at its end. */
+function isElliottWave(swings: SwingRun, limits: Limits): boolean {
+  const [start, wave1, wave2, wave3, wave4, wave5, waveA, waveB, waveC] = pricesOf(swings)
+  const wave1Height = wave1 - start
+  const waveAHeight = wave5 - waveA
+
+  const isWave2Small = wave2 >= start + wave1Height * limits.minWave1Remainder
+  const isWave3High = wave3 >= wave1 + wave1Height * limits.minWave3Extension
+  const isWave3Shortest = Math.abs(wave2 - wave3) <= Math.min(Math.abs(wave1Height), Math.abs(wave4 - wave5))
+  const isWave5High = wave5 >= wave3 + (wave3 - start) * limits.minWave5Extension
+  const risesInFiveWaves =
+    start < wave1 && isWave2Small && isWave3High && !isWave3Shortest && wave4 > wave1 && isWave5High
+
+  const isWaveBSmall = waveB <= wave5 - waveAHeight * limits.minWaveARemainder
+  const isWaveCLow = waveC <= waveA - waveAHeight * 0.236
+  const isWaveCLong = Math.abs(waveB - waveC) >= Math.abs(waveAHeight)
+  return risesInFiveWaves && isWaveBSmall && isWaveCLow && isWaveCLong
 }
+
+const swingCount = 9
 
 const pattern = createChartPattern({
   title: () => 'Elliott Wave ',
-  swingCount: 9,
-  find: (swings, grade) =>
-    findDistinctPatterns(runsByLength(swings, 9, 9), (points) =>
-      isElliottWave(points, limitsByGrade[grade]) ? { points, type: 'elliott_wave' } : undefined,
-    ),
+  maxSwings: swingCount,
+  quality,
+  listRuns: (swings) => runsOldestFirst(swings, swingCount, swingCount),
+  matchRun: (run, limits) => (isElliottWave(run, limits) ? { points: run, type: 'elliott_wave' } : undefined),
   merge: mergeByTime,
   createFigure: (path) => ({ paintOnlyLines: [path], hiddenLines: [path] }),
 })
+
+/** Writes the number or letter of each wave above or below its end. */
+function paintWaveLabels(ctx: CanvasRenderingContext2D, waveEnds: readonly Point[]): void {
+  for (const [k, { x, y }] of waveEnds.entries()) {
+    const label = waveLabels[k]
+    const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ctx.measureText(label)
+    const distance = actualBoundingBoxAscent + actualBoundingBoxDescent + 4
+    const endsWithHigh = k % 2 === 0
+    ctx.fillText(label, Math.floor(x), endsWithHigh ? y - distance : y + distance)
+  }
+}
 
 export const index_chart_elliott_wave: IndexModule = {
   ...pattern,
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
+    const { lineColor } = getStyleFromIndexObj(obj).line
     ctx.save()
-    setContext(ctx, {
-      ...{ font: '16px Arial', textAlign: 'center', textBaseline: 'middle' },
-      fillStyle: getStyleFromIndexObj(obj).line.lineColor,
-    })
-    for (const [, ...waveEnds] of positionsInView(obj, panel)) {
-      for (const [k, { x, y }] of waveEnds.entries()) {
-        const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ctx.measureText(waveLabels[k])
-        const distance = actualBoundingBoxAscent + actualBoundingBoxDescent + 4
-        ctx.fillText(waveLabels[k], Math.floor(x), k % 2 === 0 ? y - distance : y + distance)
-      }
-    }
+    setContext(ctx, { font: '16px Arial', textAlign: 'center', textBaseline: 'middle', fillStyle: lineColor })
+    for (const positions of positionsInView(obj, panel)) paintWaveLabels(ctx, positions.slice(1))
     ctx.restore()
     pattern.draw(ctx, panel, obj, firstIndex, lastIndex)
   },

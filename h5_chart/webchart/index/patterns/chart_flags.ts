@@ -2,17 +2,19 @@
  * Flags: a steep move (the pole), a pause between two lines, and a breakout in the direction of the pole. The lines of
  * a flag are parallel, those of a triangle flag have different slopes.
  */
-import { type IndexModule, indexModules } from '../../objects/kinds'
+import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
-import type { ZigZagPoint } from '../shared/zigzag'
-import { createChartPattern } from './shared/chartPattern'
+import { webchart_findIntersection } from '../shared/regression'
+import { createChartPattern, type SwingRun } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
+import { mergeByTime } from './shared/mergeByTime'
 import {
+  areaBetween,
   areParallel,
   breaksOut,
   endsBetweenTrendLines,
+  fitLine,
   getUpAndDown,
   isStraight,
   pricesOf,
@@ -20,7 +22,8 @@ import {
   slopeOf,
   steepnessRatio,
 } from './shared/sides'
-import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
+import { upsideDown } from './shared/swingForm'
+import { runsOldestFirst } from './shared/swingRuns'
 
 interface Limits {
   /**
@@ -41,90 +44,98 @@ const isRisingFlag = (type: number): boolean =>
 
 /**
  * Whether the given swings contain a pole: a steep move, of which the price gives back at most
- * `maxRetracement` in the pause after it.
+ * `maxRetracement` in the pause after it. The first swing is the one before the pole, the last one is the breakout.
  */
-function hasPole(points: readonly ZigZagPoint[], type: number, maxRetracement: number): boolean {
-  const prices = pricesOf(points).map((price) => (isRisingFlag(type) ? price : -price))
-  const [priceBeforePole, poleStart, poleEnd, low1, , low2] = prices
+function hasPole(run: SwingRun, type: number, maxRetracement: number): boolean {
+  const prices = isRisingFlag(type) ? pricesOf(run) : upsideDown(pricesOf(run))
+  const [priceBeforePole, poleStart, poleEnd] = prices
+  const poleHeight = poleEnd - poleStart
+  const isPoleLong = poleEnd > poleStart && priceBeforePole <= poleStart + poleHeight * 0.5
+
+  // The flag begins at the end of the pole, with its highest high.
   const flagPrices = prices.slice(2, -1)
-  const [lastHigh, lastLow] = flagPrices.slice(-2)
-  return (
-    poleEnd > poleStart &&
-    lastHigh > lastLow &&
-    [low1, low2, lastLow].every((price) => Math.abs((price - poleEnd) / (poleEnd - poleStart)) <= maxRetracement) &&
-    priceBeforePole <= poleStart + (poleEnd - poleStart) * 0.5 &&
-    poleEnd === Math.max(...flagPrices)
-  )
+  const { secondSide: flagLows } = sidesOf(flagPrices)
+  const [previousPrice, lastPrice] = flagPrices.slice(-2)
+  const endsWithLow = previousPrice > lastPrice
+  const isPoleTopHighest = poleEnd === Math.max(...flagPrices)
+
+  const isRetracementSmall = (low: number) => Math.abs((low - poleEnd) / poleHeight) <= maxRetracement
+  // Longer flags have further lows. Those aren't checked.
+  const checkedLows = [flagLows[0], flagLows[1], lastPrice]
+  return isPoleLong && endsWithLow && isPoleTopHighest && checkedLows.every(isRetracementSmall)
 }
 
 /**
  * Returns the shapes of a flag: the pole, and the lines along its highs and lows, from the pole to the breakout. The
  * line through all swings isn't painted, but can be hit.
  */
-function createFigure(positions: readonly Point[], type: number): PatternFigure | undefined {
+function createFigure(positions: readonly Point[]): PatternFigure | undefined {
   const pole = positions.slice(1, 3)
-  const [poleSide, otherSide] = sidesOf(positions.slice(2, -1))
-  const sides = isRisingFlag(type) ? [poleSide, otherSide] : [otherSide, poleSide]
-  const startXs = sides.flatMap((side) => webchart_findIntersection(side, pole)?.x ?? [])
-  const endXs = sides.flatMap((side) => webchart_findIntersection(side, positions.slice(-2))?.x ?? [])
+  const breakout = positions.slice(-2)
+  // The first side begins at the end of the pole.
+  const { firstSide, secondSide } = sidesOf(positions.slice(2, -1))
+  const firstStart = webchart_findIntersection(firstSide, pole)
+  const firstEnd = webchart_findIntersection(firstSide, breakout)
+  const secondStart = webchart_findIntersection(secondSide, pole)
+  const secondEnd = webchart_findIntersection(secondSide, breakout)
   // If a side of the flag is parallel to the pole or to the breakout, the two lines never meet, and
   // the flag can't be painted.
-  if (startXs.length + endXs.length < 4) return undefined
-  const [minStartX, maxStartX] = [Math.min(...startXs), Math.max(...startXs)]
-  const [upper, lower] = sides.map((side, k) => {
-    const line = webchart_getLinearRegression(side)
-    return [line.x((k === 0) === isRisingFlag(type) ? maxStartX : minStartX), line.x(Math.max(...endXs))]
-  })
+  if (!firstStart || !firstEnd || !secondStart || !secondEnd) return undefined
+
+  const endX = Math.max(firstEnd.x, secondEnd.x)
+  const firstLine = fitLine(firstSide, Math.max(firstStart.x, secondStart.x), endX)
+  const secondLine = fitLine(secondSide, Math.min(firstStart.x, secondStart.x), endX)
   return {
-    paintOnlyLines: [pole, upper, lower],
-    hiddenLines: [positions, upper, lower],
-    paintOnlyArea: [...upper, lower[1], lower[0]],
+    paintOnlyLines: [pole, firstLine, secondLine],
+    hiddenLines: [positions, firstLine, secondLine],
+    paintOnlyArea: areaBetween(firstLine, secondLine),
   }
 }
 
+const minSwings = 7
+const maxSwings = 13
+
 function createFlagPattern({
   titles,
-  limitsByGrade,
+  quality,
   hasFlagShape,
 }: {
   readonly titles: Readonly<Record<number, string>>
-  readonly limitsByGrade: readonly Limits[]
+  readonly quality: readonly Limits[]
   /**
    * Whether the swings between the pole and the breakout (`swings`) have the shape of this flag. The slopes are those
    * of the lines along their highs and lows, and `slopeRatioLimit` is the limit for the ratio of these slopes.
    */
-  hasFlagShape(highSlope: number, lowSlope: number, slopeRatioLimit: number, swings: readonly ZigZagPoint[]): boolean
-}): IndexModule & { readonly quality: readonly Limits[] } {
-  const maxSwings = 13
-  const module = createChartPattern({
+  hasFlagShape(highSlope: number, lowSlope: number, slopeRatioLimit: number, swings: SwingRun): boolean
+}) {
+  const isFlag = (run: SwingRun, limits: Limits, type: number) => {
+    if (!hasPole(run, type, limits.back) || !breaksOut(run)) return false
+    const flagSwings = run.slice(2, -1)
+    const { upArr: highs, downArr: lows } = getUpAndDown(flagSwings)
+    return (
+      hasFlagShape(slopeOf(highs), slopeOf(lows), limits.k, flagSwings) &&
+      isStraight(highs, limits.b) &&
+      isStraight(lows, limits.b)
+    )
+  }
+
+  return createChartPattern({
     title: (type) => `${titles[type]} `,
-    swingCount: maxSwings,
-    find(swings, grade, { type }) {
-      const { k: slopeRatioLimit, b: tolerance, back: maxRetracement } = limitsByGrade[grade]
-      const isFlag = (points: readonly ZigZagPoint[]) => {
-        if (!hasPole(points, type, maxRetracement) || !breaksOut(points)) return false
-        const flagSwings = points.slice(2, -1)
-        const { upArr, downArr } = getUpAndDown(flagSwings)
-        return (
-          hasFlagShape(slopeOf(upArr), slopeOf(downArr), slopeRatioLimit, flagSwings) &&
-          isStraight(upArr, tolerance) &&
-          isStraight(downArr, tolerance)
-        )
-      }
-      const tag = isRisingFlag(type) ? 'triangle-flag-rising' : 'triangle-flag-falling'
-      return findDistinctPatterns(runsByLength(swings, maxSwings, 7), (points) =>
-        isFlag(points) ? { points, type: tag } : undefined,
-      )
+    maxSwings,
+    quality,
+    listRuns: (swings) => runsOldestFirst(swings, maxSwings, minSwings),
+    matchRun(run, limits, type) {
+      if (!isFlag(run, limits, type)) return undefined
+      return { points: run, type: isRisingFlag(type) ? 'triangle-flag-rising' : 'triangle-flag-falling' }
     },
     merge: mergeByTime,
     createFigure,
   })
-  return { ...module, quality: limitsByGrade }
 }
 
 export const index_chart_flag_riseFall = createFlagPattern({
   titles: { [T.INDEX_CHART_FLAG_RISING]: 'Flag Rising', [T.INDEX_CHART_FLAG_FALLING]: 'Flag Falling' },
-  limitsByGrade: [
+  quality: [
     { k: 0.8, b: 0.1, back: 0.5 },
     { k: 0.85, b: 0.05, back: 0.382 },
     { k: 0.9, b: 0.03, back: 0.236 },
@@ -137,16 +148,18 @@ export const index_chart_triangleFlag_riseFall = createFlagPattern({
     [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: 'Triangle Flag Rising',
     [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: 'Triangle Flag Falling',
   },
-  limitsByGrade: [
+  quality: [
     { k: 0.8, b: 0.1, back: 0.5 },
     { k: 0.7, b: 0.05, back: 0.382 },
     { k: 0.6, b: 0.03, back: 0.236 },
   ],
-  hasFlagShape: (highSlope, lowSlope, maxSlopeRatio, pauseSwings) =>
-    steepnessRatio(highSlope, lowSlope) <= maxSlopeRatio &&
-    // If both lines have the same direction, the lows must be steeper. Otherwise, the lines must converge.
-    (highSlope * lowSlope > 0 ? Math.abs(lowSlope) > Math.abs(highSlope) : highSlope < 0 && lowSlope > 0) &&
-    endsBetweenTrendLines(pauseSwings),
+  hasFlagShape(highSlope, lowSlope, maxSlopeRatio, flagSwings) {
+    const haveSameDirection = highSlope * lowSlope > 0
+    const areLowsSteeper = Math.abs(lowSlope) > Math.abs(highSlope)
+    const runTowardsEachOther = highSlope < 0 && lowSlope > 0
+    const isTriangle = haveSameDirection ? areLowsSteeper : runTowardsEachOther
+    return isTriangle && steepnessRatio(highSlope, lowSlope) <= maxSlopeRatio && endsBetweenTrendLines(flagSwings)
+  },
 })
 
 indexModules.register([T.INDEX_CHART_FLAG_RISING, T.INDEX_CHART_FLAG_FALLING], index_chart_flag_riseFall)

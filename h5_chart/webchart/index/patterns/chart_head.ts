@@ -5,8 +5,9 @@
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_findIntersection, webchart_getLinearRegression } from '../shared/regression'
+import { webchart_findIntersection } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
+import { fitLine } from './shared/sides'
 import { breaksThrough, createSwingPattern, type PriceTest, upsideDown } from './shared/swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -16,51 +17,56 @@ interface Limits extends Readonly<Record<string, number>> {
   readonly CEconverge: number
 }
 
-const limitsByGrade: readonly Limits[] = [
+const quality: readonly Limits[] = [
   { converge: 0.15, CEconverge: 0.05 },
   { converge: 0.08, CEconverge: 0.03 },
   { converge: 0.05, CEconverge: 0.01 },
 ]
 
 /** Whether the prices form a head and shoulders top. `start` is the price before the fall to the first low. */
-const isHeadTop: PriceTest<Limits> = (
-  [start, firstLow, shoulder1, neck1, head, neck2, shoulder2, end],
-  { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = {},
-) => {
+const isHeadTop: PriceTest<Limits> = (prices, limits = {}) => {
+  const { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = limits
+  const [start, firstLow, shoulder1, neck1, head, neck2, shoulder2, end] = prices
   const headHeight = Math.abs(head - firstLow)
-  return (
-    Math.abs(shoulder1 - shoulder2) < headHeight * converge &&
-    Math.abs(neck1 - neck2) < headHeight * CEconverge &&
-    breaksThrough(end, neck2, shoulder2, breakthrough) &&
-    breaksThrough(end, neck1, shoulder1, breakthrough) &&
-    start > firstLow &&
-    start < shoulder1 &&
-    firstLow < neck1 &&
-    firstLow < neck2 &&
-    head > shoulder1 + (shoulder1 - neck1) * standOut &&
-    head > shoulder2 + (shoulder2 - neck2) * standOut &&
-    neck1 < firstLow + (shoulder1 - firstLow) * 0.764
-  )
+
+  const risesToNewHigh = start > firstLow && start < shoulder1
+  const areShouldersLevel = Math.abs(shoulder1 - shoulder2) < headHeight * converge
+  const isNecklineLevel = Math.abs(neck1 - neck2) < headHeight * CEconverge
+  const isNecklineHigh = firstLow < neck1 && firstLow < neck2
+  const isFirstNeckDeep = neck1 < firstLow + (shoulder1 - firstLow) * 0.764
+  const isHeadHigh =
+    head > shoulder1 + (shoulder1 - neck1) * standOut && head > shoulder2 + (shoulder2 - neck2) * standOut
+  const breaksNeckline =
+    breaksThrough(end, neck1, shoulder1, breakthrough) && breaksThrough(end, neck2, shoulder2, breakthrough)
+
+  const hasShoulders = risesToNewHigh && areShouldersLevel
+  const hasNeckline = isNecklineLevel && isNecklineHigh && isFirstNeckDeep
+  return hasShoulders && hasNeckline && isHeadHigh && breaksNeckline
 }
 
 const isHeadBottom: PriceTest<Limits> = (prices, limits) => isHeadTop(upsideDown(prices), limits)
 
-/** Returns the path of the price, the neckline, and the area between them. */
-function createFigure([, ...positions]: readonly Point[], type: number): PatternFigure {
-  const [first, shoulder1, neck1, head, neck2, shoulder2, last] = positions
+/** Returns the path of the price from the first low, the neckline, and the area between them. */
+function createFigure(positions: readonly Point[], type: number): PatternFigure {
+  const path = positions.slice(1)
+  const [first, shoulder1, neck1, head, neck2, shoulder2, last] = path
   const neckPoints = [neck1, neck2]
   const neckStart = webchart_findIntersection(neckPoints, [first, shoulder1])
   const neckEnd = webchart_findIntersection(neckPoints, [shoulder2, last])
-  const area = neckStart && neckEnd ? [neckStart, shoulder1, neck1, head, neck2, shoulder2, neckEnd] : undefined
-  if (type === T.INDEX_CHART_HEAD_BOTTOM)
-    return { lines: [positions, ...(neckStart && neckEnd ? [[neckStart, neckEnd]] : []), neckPoints], area }
-  const neckline = webchart_getLinearRegression(neckPoints)
-  return { lines: [positions], paintOnlyLines: [[neckline.x(first.x), neckline.x(last.x)]], area }
+  const hasEnds = neckStart && neckEnd
+  const area = hasEnds ? [neckStart, shoulder1, neck1, head, neck2, shoulder2, neckEnd] : undefined
+
+  if (type === T.INDEX_CHART_HEAD_TOP) {
+    const longNeckline = fitLine(neckPoints, first.x, last.x)
+    return { lines: [path], paintOnlyLines: [longNeckline], area }
+  }
+  const lines = hasEnds ? [path, [neckStart, neckEnd], neckPoints] : [path, neckPoints]
+  return { lines, area }
 }
 
 const headAndShoulders = createSwingPattern({
   swingCount: 8,
-  limitsByGrade,
+  quality,
   patterns: {
     [T.INDEX_CHART_HEAD_TOP]: { title: 'Head Shoulders Top', tag: 'head-top', isPattern: isHeadTop },
     [T.INDEX_CHART_HEAD_BOTTOM]: { title: 'Head Shoulders Bottom', tag: 'head-bottom', isPattern: isHeadBottom },
@@ -68,8 +74,8 @@ const headAndShoulders = createSwingPattern({
   createFigure,
 })
 
-export const index_chart_head_top = { ...headAndShoulders, quality: limitsByGrade, isHeadTop }
-export const index_chart_head_bottom = { ...headAndShoulders, quality: limitsByGrade, isHeadBottom }
+export const index_chart_head_top = { ...headAndShoulders, isHeadTop }
+export const index_chart_head_bottom = { ...headAndShoulders, isHeadBottom }
 
 indexModules.register([T.INDEX_CHART_HEAD_TOP], index_chart_head_top)
 indexModules.register([T.INDEX_CHART_HEAD_BOTTOM], index_chart_head_bottom)

@@ -5,10 +5,15 @@ import { _check_isMouseOnLine } from '../../paint/hit'
 import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import type { ZigZagPoint } from '../shared/zigzag'
-import { type ChartPattern, type ChartPatternMatch, createChartPattern, positionsInView } from './shared/chartPattern'
+import {
+  type ChartPatternMatch,
+  createChartPattern,
+  type MergeMatches,
+  positionsInView,
+  type SwingRun,
+} from './shared/chartPattern'
 import { areParallel, breaksOut, fitTrendLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
-import { findDistinctPatterns, runsByLength } from './shared/swingRuns'
+import { runsOldestFirst } from './shared/swingRuns'
 
 /**
  * `slopeRaito` is the minimum ratio between the slopes of the channel's two lines, which is 1 for equal slopes.
@@ -21,20 +26,21 @@ const qualityRange = [
   { slopeRaito: 0.9, diffStep: 0.03 },
 ] as const
 
-function isChannel(points: readonly ZigZagPoint[], { slopeRaito, diffStep }: (typeof qualityRange)[number]): boolean {
-  if (!breaksOut(points)) return false
-  const { upArr, downArr } = getUpAndDown(points.slice(0, -1))
+function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange)[number]): boolean {
+  if (!breaksOut(run)) return false
+  const { upArr: highs, downArr: lows } = getUpAndDown(run.slice(0, -1))
   return (
-    areParallel(slopeOf(upArr), slopeOf(downArr), slopeRaito) &&
-    isStraight(upArr, diffStep) &&
-    isStraight(downArr, diffStep)
+    areParallel(slopeOf(highs), slopeOf(lows), slopeRaito) && isStraight(highs, diffStep) && isStraight(lows, diffStep)
   )
 }
 
-/** Returns the bar indexes of a channel's first swing, of the last swing within the channel, and of the breakout. */
-function spanOf({ points }: ChartPatternMatch): { firstIndex: number; lastSwing: number; breakout: number } {
+/**
+ * Returns the bar indexes of a channel's first swing, of the last swing within the channel, and of the breakout. They
+ * count back from the newest bar, so an earlier swing has a higher index.
+ */
+function spanOf({ points }: ChartPatternMatch): { first: number; last: number; breakout: number } {
   const [lastSwing, breakout] = points.slice(-2)
-  return { firstIndex: points[0].x, lastSwing: lastSwing.x, breakout: breakout.x }
+  return { first: points[0].x, last: lastSwing.x, breakout: breakout.x }
 }
 
 /**
@@ -42,36 +48,49 @@ function spanOf({ points }: ChartPatternMatch): { firstIndex: number; lastSwing:
  * a part of a stored one. If only the breakout of a stored channel has continued, the newest channel replaces it,
  * but doesn't count as new.
  */
-const merge: ChartPattern['merge'] = (storedChannels, foundChannels) => {
+const merge: MergeMatches = (storedChannels, foundChannels) => {
   const newestChannel = foundChannels[foundChannels.length - 1]
-  const { firstIndex, lastSwing, breakout } = spanOf(newestChannel)
-  const spans = storedChannels.map(spanOf)
-  const isPartOfStoredChannel = spans.some((span) => span.firstIndex > firstIndex && span.lastSwing === lastSwing)
-  const isKnownChannel = spans.some(
-    (span) => span.firstIndex >= firstIndex && (span.lastSwing === lastSwing || span.breakout <= breakout),
-  )
-  const remaining = storedChannels.filter(
-    (_, k) => !(spans[k].firstIndex <= firstIndex && spans[k].lastSwing >= lastSwing),
-  )
-  return { matches: isPartOfStoredChannel ? remaining : [...remaining, newestChannel], isNew: !isKnownChannel }
+  const newest = spanOf(newestChannel)
+  let isPartOfStoredChannel = false
+  let isNew = true
+  const matches: ChartPatternMatch[] = []
+  for (const channel of storedChannels) {
+    const stored = spanOf(channel)
+    const hasSameEnd = stored.last === newest.last
+    if (stored.first > newest.first && hasSameEnd) isPartOfStoredChannel = true
+    if (stored.first >= newest.first && (hasSameEnd || stored.breakout <= newest.breakout)) isNew = false
+
+    const isPartOfNewest = stored.first <= newest.first && stored.last >= newest.last
+    if (!isPartOfNewest) matches.push(channel)
+  }
+  if (!isPartOfStoredChannel) matches.push(newestChannel)
+  return { matches, isNew }
 }
 
+const minSwings = 7
 const maxSwings = 12
 
 const pattern = createChartPattern({
   title: () => 'Price Channel',
-  swingCount: maxSwings,
-  find(swings, grade) {
-    // Checks the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first.
-    const runs = runsByLength(swings, maxSwings, 7).sort((a, b) => b[0].x - a[0].x)
-    return findDistinctPatterns(runs, (points) => (isChannel(points, qualityRange[grade]) ? { points } : undefined))
-  },
+  maxSwings,
+  quality: qualityRange,
+  /** Returns the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first. */
+  listRuns: (swings) => runsOldestFirst(swings, maxSwings, minSwings).sort((a, b) => b[0].x - a[0].x),
+  matchRun: (run, limits) => (isChannel(run, limits) ? { points: run } : undefined),
   merge,
   createFigure(positions) {
     const { lines, corners } = fitTrendLines(positions.slice(0, -1))
     return { paintOnlyLines: lines, paintOnlyArea: corners }
   },
 })
+
+/** Returns the path of the price, and the straight lines from the first to the last high and from the first to the last low. */
+function hitLinesOf(path: readonly Point[]): (readonly Point[])[] {
+  const { firstSide, secondSide } = sidesOf(path.slice(0, -1))
+  const firstLine = [firstSide[0], firstSide[firstSide.length - 1]]
+  const secondLine = [secondSide[0], secondSide[secondSide.length - 1]]
+  return [path, firstLine, secondLine]
+}
 
 /** Stores the swings of all channels in `pointGroupList`, one list for each channel. */
 function storePointGroups({ name }: DrawObj): void {
@@ -92,19 +111,15 @@ export const index_chart_price_channel: IndexModule = {
     storePointGroups(obj)
   },
 
-  /**
-   * Whether a touch hits the path of the price, or the straight line from the first to the last high (or low) of a
-   * channel. The area between these lines can't be hit.
-   */
+  /** Whether a touch hits a line of a channel. The area between the lines can't be hit. */
   isMouseIn(x, y, obj, panel) {
     const { lineWidth = 1 } = getStyleFromIndexObj(obj).line
-    const isNearSegment = ([from, to]: readonly Point[]) =>
-      _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
-    return positionsInView(obj, panel).some((positions) => {
-      const segments = positions.slice(1).map((to, k) => [positions[k], to])
-      const sideLines = sidesOf(positions.slice(0, -1)).map((side) => [side[0], side[side.length - 1]])
-      return [...segments, ...sideLines].some(isNearSegment)
-    })
+    const isHit = (line: readonly Point[]) =>
+      line.some((to, k) => {
+        const from = line[k - 1]
+        return from && _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
+      })
+    return positionsInView(obj, panel).some((path) => hitLinesOf(path).some(isHit))
   },
 }
 

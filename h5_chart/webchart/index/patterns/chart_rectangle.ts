@@ -2,67 +2,74 @@
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_getLinearRegression } from '../shared/regression'
 import type { ZigZagPoint } from '../shared/zigzag'
-import { type ChartPatternMatch, createChartPattern } from './shared/chartPattern'
+import { type ChartPatternMatch, createChartPattern, type SwingRun } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
-import { breaksOut, getUpAndDown } from './shared/sides'
-import { findDistinctPatterns, mergeByTime, runsByLength } from './shared/swingRuns'
+import { mergeByTime } from './shared/mergeByTime'
+import { areaBetween, breaksOut, getUpAndDown, trendPriceAt } from './shared/sides'
+import { runsOldestFirst } from './shared/swingRuns'
 
 /**
  * `k` is the maximum difference between one high and the next, and between one low and the next, as a
  * fraction of the first swing.
  */
-const limitsByGrade = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const
+const quality = [{ k: 0.1 }, { k: 0.05 }, { k: 0.03 }] as const
+
+/** Whether the highs (or the lows) have almost the same price: the difference to the next one is below `maxStep`. */
+function isHorizontal(side: readonly ZigZagPoint[], maxStep: number): boolean {
+  for (let k = 1; k < side.length; k++) {
+    const isLevel = Math.abs(side[k].value - side[k - 1].value) < maxStep
+    if (!isLevel) return false
+  }
+  return true
+}
+
+/** Returns the ends of the line along the highs (or the lows), from the first swing to the last. */
+function createEdge(side: readonly ZigZagPoint[], firstSwing: ZigZagPoint, lastSwing: ZigZagPoint): ZigZagPoint[] {
+  const endAt = (swing: ZigZagPoint) => ({ ...swing, value: trendPriceAt(side, swing.x) })
+  return [endAt(firstSwing), endAt(lastSwing)]
+}
 
 /**
  * Returns the match if some swings form a rectangle. The points of the match are the swings, then the four corners: two
  * on the upper line, and two on the lower one.
  */
-function matchRectangle(points: readonly ZigZagPoint[], toleranceRatio: number): ChartPatternMatch | undefined {
-  const rectangleSwings = points.slice(0, -1)
-  const [first, second] = rectangleSwings
-  const { upArr, downArr } = getUpAndDown(rectangleSwings)
-  const isHorizontal = (side: readonly ZigZagPoint[]) =>
-    side
-      .slice(1)
-      .every(({ value }, i) => Math.abs(value - side[i].value) < toleranceRatio * Math.abs(first.value - second.value))
-  if (!isHorizontal(upArr) || !isHorizontal(downArr) || !breaksOut(points)) return undefined
-  const corners = [upArr, downArr].flatMap((side) => {
-    const line = webchart_getLinearRegression(side)
-    return [first, rectangleSwings[rectangleSwings.length - 1]].map((end) => ({ ...end, value: line.x(end.x).y }))
-  })
-  return { points: [...points, ...corners], type: 'rectangle' }
+function matchRectangle(run: SwingRun, toleranceRatio: number): ChartPatternMatch | undefined {
+  const rectangleSwings = run.slice(0, -1)
+  const { upArr: highs, downArr: lows } = getUpAndDown(rectangleSwings)
+  const [firstSwing, secondSwing] = rectangleSwings
+  const lastSwing = rectangleSwings[rectangleSwings.length - 1]
+  const maxStep = toleranceRatio * Math.abs(firstSwing.value - secondSwing.value)
+  if (!isHorizontal(highs, maxStep) || !isHorizontal(lows, maxStep) || !breaksOut(run)) return undefined
+
+  const upperEdge = createEdge(highs, firstSwing, lastSwing)
+  const lowerEdge = createEdge(lows, firstSwing, lastSwing)
+  return { points: [...run, ...upperEdge, ...lowerEdge], type: 'rectangle' }
 }
 
 function createFigure(positions: readonly Point[]): PatternFigure {
   const swingPositions = positions.slice(0, -4)
   const [upperStart, upperEnd, lowerStart, lowerEnd] = positions.slice(-4)
-  const lines = [
-    [upperStart, upperEnd],
-    [lowerStart, lowerEnd],
-  ]
+  const upperEdge = [upperStart, upperEnd]
+  const lowerEdge = [lowerStart, lowerEnd]
   return {
-    paintOnlyLines: lines,
-    hiddenLines: [swingPositions, ...lines],
-    paintOnlyArea: [upperStart, upperEnd, lowerEnd, lowerStart],
+    paintOnlyLines: [upperEdge, lowerEdge],
+    hiddenLines: [swingPositions, upperEdge, lowerEdge],
+    paintOnlyArea: areaBetween(upperEdge, lowerEdge),
   }
 }
 
+const minSwings = 6
 const maxSwings = 12
 
-export const index_chart_rectangle = {
-  ...createChartPattern({
-    title: () => 'Rectangle ',
-    swingCount: maxSwings,
-    find: (swings, grade) =>
-      findDistinctPatterns(runsByLength(swings, maxSwings, 6), (points) =>
-        matchRectangle(points, limitsByGrade[grade].k),
-      ),
-    merge: mergeByTime,
-    createFigure,
-  }),
-  quality: limitsByGrade,
-}
+export const index_chart_rectangle = createChartPattern({
+  title: () => 'Rectangle ',
+  maxSwings,
+  quality,
+  listRuns: (swings) => runsOldestFirst(swings, maxSwings, minSwings),
+  matchRun: (run, limits) => matchRectangle(run, limits.k),
+  merge: mergeByTime,
+  createFigure,
+})
 
 indexModules.register([T.INDEX_CHART_RECTANGLE], index_chart_rectangle)

@@ -5,8 +5,8 @@
 import { indexModules } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_getLinearRegression } from '../shared/regression'
 import type { PatternFigure } from './shared/figure'
+import { fitLine, sidesOf } from './shared/sides'
 import { breaksThrough, createSwingPattern, type PriceTest, upsideDown } from './shared/swingForm'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -14,51 +14,51 @@ interface Limits extends Readonly<Record<string, number>> {
   readonly converge: number
 }
 
-const limitsByGrade: readonly Limits[] = [{ converge: 0.1 }, { converge: 0.05 }, { converge: 0.03 }]
+const quality: readonly Limits[] = [{ converge: 0.1 }, { converge: 0.05 }, { converge: 0.03 }]
 
 /** `start` is the price before the fall to the first low. */
-const isDoubleTop: PriceTest<Limits> = ([start, low1, top1, low2, top2, end], { converge = 0.05, breakthrough } = {}) =>
-  start > low1 &&
-  start < top1 &&
-  low1 < low2 &&
-  Math.abs(top1 - top2) < Math.abs(top1 - low1) * converge &&
-  breaksThrough(end, low2, top2, breakthrough) &&
-  low2 < low1 + (top1 - low1) * 0.764
+const isDoubleTop: PriceTest<Limits> = (prices, { converge = 0.05, breakthrough } = {}) => {
+  const [start, low1, top1, low2, top2, end] = prices
+  const rise = top1 - low1
+  const risesToNewHigh = start > low1 && start < top1
+  const areTopsLevel = Math.abs(top1 - top2) < Math.abs(rise) * converge
+  const isTroughDeep = low1 < low2 && low2 < low1 + rise * 0.764
+  return risesToNewHigh && areTopsLevel && isTroughDeep && breaksThrough(end, low2, top2, breakthrough)
+}
 
 const isDoubleBottom: PriceTest<Limits> = (prices, limits) => isDoubleTop(upsideDown(prices), limits)
 
 /** `start` is the price before the fall to the first low. */
-const isTripleTop: PriceTest<Limits> = (
-  [start, low1, top1, low2, top2, low3, top3, end],
-  { converge = 0.05, breakthrough } = {},
-) =>
-  start > low1 &&
-  start < top1 &&
-  low1 < low2 &&
-  low1 < low3 &&
-  Math.max(top1, top2, top3) - Math.min(top1, top2, top3) < Math.abs(top1 - low1) * converge &&
-  breaksThrough(end, low3, top3, breakthrough) &&
-  breaksThrough(end, low2, top2, breakthrough)
+const isTripleTop: PriceTest<Limits> = (prices, { converge = 0.05, breakthrough } = {}) => {
+  const [start, low1, top1, low2, top2, low3, top3, end] = prices
+  const risesToNewHigh = start > low1 && start < top1
+  const topsRange = Math.max(top1, top2, top3) - Math.min(top1, top2, top3)
+  const areTopsLevel = topsRange < Math.abs(top1 - low1) * converge
+  const staysAboveFirstLow = low1 < low2 && low1 < low3
+  const breaksBothTroughs = breaksThrough(end, low3, top3, breakthrough) && breaksThrough(end, low2, top2, breakthrough)
+  return risesToNewHigh && areTopsLevel && staysAboveFirstLow && breaksBothTroughs
+}
 
 const isTripleBottom: PriceTest<Limits> = (prices, limits) => isTripleTop(upsideDown(prices), limits)
 
-/** Returns the path of the price, and a line at the level where it turned. */
-function createFigure([, ...positions]: readonly Point[]): PatternFigure {
-  const neckline = webchart_getLinearRegression(positions.filter((_, k) => k % 2 === 1))
-  return { lines: [positions, [positions[0], positions[positions.length - 1]].map(({ x }) => neckline.x(x))] }
+/** Returns the path of the price from the first low, and a line at the level where it turned. */
+function createFigure(positions: readonly Point[]): PatternFigure {
+  const path = positions.slice(1)
+  const { secondSide: tops } = sidesOf(path)
+  const levelLine = fitLine(tops, path[0].x, path[path.length - 1].x)
+  return { lines: [path, levelLine] }
 }
 
 export const index_chart_double_top = {
   ...createSwingPattern({
     swingCount: 6,
-    limitsByGrade,
+    quality,
     patterns: {
       [T.INDEX_CHART_DOUBLE_TOP]: { title: 'Double Top', tag: 'double-top', isPattern: isDoubleTop },
       [T.INDEX_CHART_DOUBLE_BOTTOM]: { title: 'Double Bottom', tag: 'double-bottom', isPattern: isDoubleBottom },
     },
     createFigure,
   }),
-  quality: limitsByGrade,
   isDoubleTop,
   isDoubleBottom,
 }
@@ -66,14 +66,13 @@ export const index_chart_double_top = {
 export const index_chart_triple_top = {
   ...createSwingPattern({
     swingCount: 8,
-    limitsByGrade,
+    quality,
     patterns: {
       [T.INDEX_CHART_TRIPLE_TOP]: { title: 'Triple Top', tag: 'triple-top', isPattern: isTripleTop },
       [T.INDEX_CHART_TRIPLE_BOTTOM]: { title: 'Triple Bottom', tag: 'triple-bottom', isPattern: isTripleBottom },
     },
     createFigure,
   }),
-  quality: limitsByGrade,
   isTripleTop,
   isTripleBottom,
 }

@@ -4,10 +4,11 @@
  */
 import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_checkDistances, webchart_getLinearRegression } from '../shared/regression'
-import type { ZigZagPoint } from '../shared/zigzag'
+import { webchart_checkDistances } from '../shared/regression'
+import type { SwingRun } from './shared/chartPattern'
 import { createConvergingPattern } from './shared/convergingSides'
 import {
+  breakoutDirection,
   breaksOut,
   endsBetweenTrendLines,
   getUpAndDown,
@@ -15,6 +16,7 @@ import {
   slopeOf,
   steepnessRatio,
   swingsStayBetween,
+  trendPriceAt,
 } from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -30,8 +32,6 @@ interface Limits extends Readonly<Record<string, number>> {
   readonly distancesThreshold: number
 }
 
-type Swings = readonly ZigZagPoint[]
-
 /**
  * Whether the price breaks out of a triangle: upwards, above the whole move that leads into the triangle, or downwards,
  * below the triangle's last low.
@@ -40,97 +40,111 @@ function breaksOutOfTriangle(prices: readonly number[]): boolean {
   const [, leadInStart, leadInEnd] = prices
   const [previousTurn, turn, endPrice] = prices.slice(-3)
   if (endPrice > turn) return endPrice > Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
-  const [low, high] = [Math.min(previousTurn, turn), Math.max(previousTurn, turn)]
+  const low = Math.min(previousTurn, turn)
+  const high = Math.max(previousTurn, turn)
   return endPrice < low - (high - low) * 0.382
 }
 
-/**
- * Returns a function that detects triangles with a horizontal side. With `up` = 1, the highs form that side. With -1,
- * the lows do, because the prices are turned upside down.
- */
-const horizontalTriangle =
-  (up: 1 | -1) =>
-  (prices: readonly number[], points: Swings, limits: Partial<Limits> = {}): boolean => {
-    const { converge = 0.05, distancesThreshold = 0.05 } = limits
-    const adjusted = points.map((point) => ({ ...point, value: up * point.value }))
-    const [, leadInStart, leadInEnd, nextPrice] = pricesOf(adjusted)
-    const triangleSwings = adjusted.slice(2, -1)
-    const { upArr, downArr } = getUpAndDown(triangleSwings)
-    const [highs, lows] = [upArr, downArr].map(pricesOf)
-    const retracementLimit = leadInStart + (leadInEnd - leadInStart) * 0.236
-    const lastHigh = upArr[upArr.length - 1]
-    return (
-      (leadInEnd > leadInStart ? nextPrice > retracementLimit : nextPrice < retracementLimit) &&
-      Math.max(...highs) - Math.min(...highs) < Math.abs(leadInStart - leadInEnd) * converge &&
-      breaksOutOfTriangle(prices) &&
-      Math.min(...highs) > lows[lows.length - 1] &&
-      swingsStayBetween(triangleSwings, downArr, 0.382, 1) &&
-      Math.abs(slopeOf(downArr)) > Math.abs(slopeOf(upArr)) &&
-      webchart_checkDistances(downArr, distancesThreshold) &&
-      lastHigh.value > webchart_getLinearRegression(downArr).x(lastHigh.x).y
-    )
-  }
+/** Whether the triangle's second swing leaves most of the move that leads into the triangle. */
+function keepsLeadIn([, leadInStart, leadInEnd, secondSwing]: readonly number[]): boolean {
+  const maxRetracement = leadInStart + (leadInEnd - leadInStart) * 0.236
+  return leadInEnd > leadInStart ? secondSwing > maxRetracement : secondSwing < maxRetracement
+}
+
+/** A test for triangles with a horizontal side. `prices` are those of the swings in `run`. */
+type TriangleTest = (prices: readonly number[], run: SwingRun, limits?: Partial<Limits>) => boolean
 
 /**
- * Functions that detect a triangle, by type code. A rising triangle has a horizontal upper side over rising lows, a
- * falling one a horizontal lower side under falling highs.
+ * Whether some swings are a triangle with a horizontal upper side over rising lows. The run begins with the swing before
+ * the lead-in, which is the move into the triangle, and ends with the breakout.
  */
-export const index_chart_triangle_handle: Readonly<Record<number, ReturnType<typeof horizontalTriangle>>> = {
-  [T.INDEX_CHART_TRIANGLE_RISING]: horizontalTriangle(1),
-  [T.INDEX_CHART_TRIANGLE_FALLING]: horizontalTriangle(-1),
+const isRisingTriangle: TriangleTest = (prices, run, { converge = 0.05, distancesThreshold = 0.05 } = {}) => {
+  const [, leadInStart, leadInEnd] = run
+  const triangleSwings = run.slice(2, -1)
+  const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
+  const minHigh = Math.min(...pricesOf(highs))
+  const maxHigh = Math.max(...pricesOf(highs))
+  const lastHigh = highs[highs.length - 1]
+  const lastLow = lows[lows.length - 1]
+
+  const isTopHorizontal = maxHigh - minHigh < Math.abs(leadInStart.value - leadInEnd.value) * converge
+  const isTopAboveLows = minHigh > lastLow.value
+  if (!isTopHorizontal || !isTopAboveLows || !keepsLeadIn(pricesOf(run)) || !breaksOutOfTriangle(prices)) return false
+
+  return (
+    swingsStayBetween(triangleSwings, lows, 0.382, 1) &&
+    Math.abs(slopeOf(lows)) > Math.abs(slopeOf(highs)) &&
+    webchart_checkDistances(lows, distancesThreshold) &&
+    lastHigh.value > trendPriceAt(lows, lastHigh.x)
+  )
+}
+
+/**
+ * Whether some swings are a triangle with a horizontal lower side under falling highs. Turns the swings upside down, but
+ * not `prices`, because the rule for the breakout is the same for all triangles.
+ */
+const isFallingTriangle: TriangleTest = (prices, run, limits) => {
+  const upsideDownRun = run.map((swing) => ({ ...swing, value: -swing.value }))
+  return isRisingTriangle(prices, upsideDownRun, limits)
+}
+
+/** The tests for triangles with a horizontal side, by type code. */
+export const index_chart_triangle_handle: Readonly<Record<number, TriangleTest>> = {
+  [T.INDEX_CHART_TRIANGLE_RISING]: isRisingTriangle,
+  [T.INDEX_CHART_TRIANGLE_FALLING]: isFallingTriangle,
 }
 
 /**
  * Returns the direction of the breakout from a triangle with falling highs and rising lows, or false if
  * there is no such triangle.
  */
-function isSymmetricalTriangle(prices: readonly number[], points: Swings, limits: Limits): 'up' | 'down' | false {
-  const triangleSwings = points.slice(0, -1)
-  const { upArr, downArr } = getUpAndDown(triangleSwings)
+function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits: Limits): 'up' | 'down' | false {
+  const triangleSwings = run.slice(0, -1)
+  if (!breaksOut(run) || !swingsStayBetween(triangleSwings, triangleSwings, 0.236, 0.764)) return false
+
+  const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
+  const highSlope = slopeOf(highs)
+  const lowSlope = slopeOf(lows)
+  const isSymmetrical = highSlope * lowSlope < 0 && steepnessRatio(highSlope, lowSlope) >= limits.converge
   const isTriangle =
-    breaksOut(points) &&
-    swingsStayBetween(triangleSwings, triangleSwings, 0.236, 0.764) &&
-    slopeOf(upArr) * slopeOf(downArr) < 0 &&
-    steepnessRatio(slopeOf(upArr), slopeOf(downArr)) >= limits.converge &&
-    [upArr, downArr].every((side) => webchart_checkDistances(side, limits.distancesThreshold)) &&
+    isSymmetrical &&
+    webchart_checkDistances(highs, limits.distancesThreshold) &&
+    webchart_checkDistances(lows, limits.distancesThreshold) &&
     endsBetweenTrendLines(triangleSwings)
-  const [breakoutStart, breakoutEnd] = prices.slice(-2)
-  return isTriangle && (breakoutStart > breakoutEnd ? 'down' : 'up')
+  return isTriangle && breakoutDirection(prices)
 }
 
 const titles: Readonly<Record<number, string>> = {
   [T.INDEX_CHART_TRIANGLE_RISING]: 'Triangle Rising',
   [T.INDEX_CHART_TRIANGLE_FALLING]: 'Triangle Falling',
 }
-const limitsByGrade: readonly Limits[] = [
-  { converge: 0.1, distancesThreshold: 0.1 },
-  { converge: 0.05, distancesThreshold: 0.05 },
-  { converge: 0.03, distancesThreshold: 0.03 },
-]
-const symmetricalLimits: readonly Limits[] = [
-  { converge: 0.8, distancesThreshold: 0.1 },
-  { converge: 0.85, distancesThreshold: 0.05 },
-  { converge: 0.9, distancesThreshold: 0.03 },
-]
 
-export const index_chart_triangle = {
-  ...createConvergingPattern({
-    title: (type) => titles[type],
-    ...{ maxSwings: 13, minSwings: 7, limitsByGrade, leadingSwingCount: 2 },
-    findVariant: (points, limits, type) => index_chart_triangle_handle[type](pricesOf(points), points, limits),
-  }),
-  quality: limitsByGrade,
-}
+export const index_chart_triangle = createConvergingPattern<Limits>({
+  title: (type) => titles[type],
+  maxSwings: 13,
+  minSwings: 7,
+  leadingSwingCount: 2,
+  quality: [
+    { converge: 0.1, distancesThreshold: 0.1 },
+    { converge: 0.05, distancesThreshold: 0.05 },
+    { converge: 0.03, distancesThreshold: 0.03 },
+  ],
+  findVariant: (run, limits, type) => index_chart_triangle_handle[type](pricesOf(run), run, limits),
+})
 
-export const index_chart_triangle_symmetrical = {
-  ...createConvergingPattern({
-    title: () => 'Symmetry Triangle',
-    ...{ maxSwings: 12, minSwings: 5, limitsByGrade: symmetricalLimits },
-    findVariant: (points, limits) => isSymmetricalTriangle(pricesOf(points), points, limits),
-  }),
-  quality: symmetricalLimits,
-  isSymmetricalTriangle,
-}
+const symmetricalTriangle = createConvergingPattern<Limits>({
+  title: () => 'Symmetry Triangle',
+  maxSwings: 12,
+  minSwings: 5,
+  quality: [
+    { converge: 0.8, distancesThreshold: 0.1 },
+    { converge: 0.85, distancesThreshold: 0.05 },
+    { converge: 0.9, distancesThreshold: 0.03 },
+  ],
+  findVariant: (run, limits) => isSymmetricalTriangle(pricesOf(run), run, limits),
+})
+
+export const index_chart_triangle_symmetrical = { ...symmetricalTriangle, isSymmetricalTriangle }
 
 indexModules.register([T.INDEX_CHART_TRIANGLE_RISING, T.INDEX_CHART_TRIANGLE_FALLING], index_chart_triangle)
 indexModules.register([T.INDEX_CHART_TRIANGLE_SYMMETRICAL], index_chart_triangle_symmetrical)

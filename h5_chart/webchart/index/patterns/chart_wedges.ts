@@ -2,9 +2,10 @@
 import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_checkDistances } from '../shared/regression'
-import type { ZigZagPoint } from '../shared/zigzag'
+import type { SwingRun } from './shared/chartPattern'
 import { createConvergingPattern } from './shared/convergingSides'
 import {
+  breakoutDirection,
   breaksOut,
   endsBetweenTrendLines,
   getUpAndDown,
@@ -25,49 +26,53 @@ interface Limits extends Readonly<Record<string, number>> {
 }
 
 /** The limits for each quality level. They are also stored in the matches. No rule uses `minSlope`. */
-const limitsByGrade: readonly Limits[] = [
+const quality: readonly Limits[] = [
   { slopeDifference: 0.8, distancesThreshold: 0.1, minSlope: 0.05 },
   { slopeDifference: 0.7, distancesThreshold: 0.05, minSlope: 0.1 },
   { slopeDifference: 0.6, distancesThreshold: 0.03, minSlope: 0.2 },
 ]
 
+/** Whether some swings, without the breakout, run between two lines that rise (or fall) and converge. */
+function isWedge(swings: SwingRun, isRising: boolean, limits: Limits): boolean {
+  const { upArr: highs, downArr: lows } = getUpAndDown(swings)
+  const steepSide = isRising ? lows : highs
+  const flatSide = isRising ? highs : lows
+  if (!swingsStayBetween(swings, steepSide, 0.236, 0.764)) return false
+  if (!swingsStayBetween(swings, flatSide, -0.236, -0.764)) return false
+
+  const steepSlope = slopeOf(steepSide)
+  const flatSlope = slopeOf(flatSide)
+  const haveDirection = isRising ? steepSlope > 0 && flatSlope > 0 : steepSlope < 0 && flatSlope < 0
+  const areConverging =
+    Math.abs(flatSlope) < Math.abs(steepSlope) && steepnessRatio(flatSlope, steepSlope) <= limits.slopeDifference
+  if (!haveDirection || !areConverging) return false
+
+  return (
+    webchart_checkDistances(steepSide, limits.distancesThreshold) &&
+    webchart_checkDistances(flatSide, limits.distancesThreshold) &&
+    endsBetweenTrendLines(swings)
+  )
+}
+
 /**
  * Returns the direction of the breakout, followed by that of the wedge: "downup" for a rising wedge that breaks out
  * downwards. Returns false if the swings aren't a wedge.
  */
-function checkWedgeType(
-  prices: readonly number[],
-  points: readonly ZigZagPoint[],
-  { slopeDifference, distancesThreshold }: Limits,
-  type: number,
-): string | false {
-  const wedgeSwings = points.slice(0, -1)
-  const { upArr, downArr } = getUpAndDown(wedgeSwings)
-  // The steeper side is called `near`: the lows of a rising wedge, or the highs of a falling one.
+function checkWedgeType(prices: readonly number[], run: SwingRun, limits: Limits, type: number): string | false {
   const isRising = type === T.INDEX_CHART_WEDGE_RISING
-  const [far, near] = isRising ? [upArr, downArr] : [downArr, upArr]
-  if (!breaksOut(points)) return false
-  if (!swingsStayBetween(wedgeSwings, near, 0.236, 0.764) || !swingsStayBetween(wedgeSwings, far, -0.236, -0.764))
-    return false
-  const [farSlope, nearSlope] = [far, near].map(slopeOf)
-  const isWedge =
-    (isRising ? farSlope > 0 && nearSlope > 0 : farSlope < 0 && nearSlope < 0) &&
-    Math.abs(farSlope) < Math.abs(nearSlope) &&
-    steepnessRatio(farSlope, nearSlope) <= slopeDifference &&
-    [far, near].every((side) => webchart_checkDistances(side, distancesThreshold)) &&
-    endsBetweenTrendLines(wedgeSwings)
-  const [breakoutStart, breakoutEnd] = prices.slice(-2)
-  return isWedge && `${breakoutStart > breakoutEnd ? 'down' : 'up'}${isRising ? 'up' : 'down'}`
+  if (!breaksOut(run) || !isWedge(run.slice(0, -1), isRising, limits)) return false
+  const wedgeDirection = isRising ? 'up' : 'down'
+  return breakoutDirection(prices) + wedgeDirection
 }
 
-export const index_chart_wedge_rise_fall = {
-  ...createConvergingPattern({
-    title: (type) => (type === T.INDEX_CHART_WEDGE_RISING ? 'Wedge Rising' : 'Wedge Falling'),
-    ...{ maxSwings: 12, minSwings: 7, limitsByGrade },
-    findVariant: (points, limits, type) => checkWedgeType(pricesOf(points), points, limits, type),
-  }),
-  quality: limitsByGrade,
-  checkWedgeType,
-}
+const wedge = createConvergingPattern({
+  title: (type) => (type === T.INDEX_CHART_WEDGE_RISING ? 'Wedge Rising' : 'Wedge Falling'),
+  maxSwings: 12,
+  minSwings: 7,
+  quality,
+  findVariant: (run, limits, type) => checkWedgeType(pricesOf(run), run, limits, type),
+})
+
+export const index_chart_wedge_rise_fall = { ...wedge, checkWedgeType }
 
 indexModules.register([T.INDEX_CHART_WEDGE_RISING, T.INDEX_CHART_WEDGE_FALLING], index_chart_wedge_rise_fall)

@@ -24,10 +24,13 @@ import {
 } from '../../shared/zigzag'
 import { hitTestFigures, type PatternFigure, paintFigures } from './figure'
 
+/** Successive swings, oldest first. */
+export type SwingRun = readonly ZigZagPoint[]
+
 /** A pattern that has been found on the chart. */
 export interface ChartPatternMatch {
   /** The swings of the pattern, oldest first. Some patterns add other points after the swings. */
-  readonly points: readonly ZigZagPoint[]
+  readonly points: SwingRun
   /** Name of the pattern or of its variant, such as "double-top". */
   readonly type?: string
   /** The number of swings. Only set for triangles and wedges. */
@@ -36,28 +39,35 @@ export interface ChartPatternMatch {
   readonly option?: Readonly<Record<string, unknown>>
 }
 
-export interface ChartPattern {
+/**
+ * Adds the matches of a live update to the stored ones. There is at least one in `found`. If the result is `isNew`, the
+ * user gets a message.
+ */
+export type MergeMatches = (
+  stored: readonly ChartPatternMatch[],
+  found: readonly ChartPatternMatch[],
+) => { matches: ChartPatternMatch[]; isNew: boolean }
+
+export interface ChartPattern<Limits> {
   /** Returns the title, such as "Double Top". In the legend, the settings follow it without a space. */
   title(type: number): string
   /**
    * Maximum number of swings in a pattern. Live updates, and searches without the setting `checkHistory`, only use this
    * many of the newest swings.
    */
-  readonly swingCount: number
+  readonly maxSwings: number
+  /** The limits for each quality level, from tolerant to strict. */
+  readonly quality: readonly Limits[]
   /**
-   * Finds the patterns among `swings`, which are newest first. The matches are stored in the returned order. `grade` is
-   * the quality level, from 0 (tolerant) to 2 (strict). With `newestOnly`, triangles and wedges are only found if they
-   * end with the newest swing.
+   * Returns the runs of swings that may be the pattern. Their order is that of the stored matches. `swings` are newest
+   * first. With `newestOnly`, some patterns are only found if they end with the newest swing.
    */
-  find(swings: readonly ZigZagPoint[], grade: number, obj: DrawObj, newestOnly: boolean): ChartPatternMatch[]
-  /**
-   * Adds the matches of a live update to the stored ones. There is at least one in `found`. If the result is `isNew`,
-   * the user gets a message.
-   */
-  merge(
-    stored: readonly ChartPatternMatch[],
-    found: readonly ChartPatternMatch[],
-  ): { matches: ChartPatternMatch[]; isNew: boolean }
+  listRuns(swings: readonly ZigZagPoint[], newestOnly: boolean): SwingRun[]
+  /** Returns the match if a run of swings is the pattern. */
+  matchRun(run: SwingRun, limits: Limits, type: number): ChartPatternMatch | undefined
+  /** Returns the swings by which two matches are compared. Default: all swings. */
+  comparedSwings?(run: SwingRun): SwingRun
+  readonly merge: MergeMatches
   /** Returns the shapes of a pattern, or undefined if it can't be shown. `positions` are those of its points, in px. */
   createFigure(positions: readonly Point[], type: number): PatternFigure | undefined
 }
@@ -72,22 +82,27 @@ export function __oldPointXIdxHdnale(matches: readonly ChartPatternMatch[]): voi
   for (const point of matches.flatMap(({ points }) => points)) point.x += 1
 }
 
+/** Returns the x of a swing, or NaN if the chart doesn't have its bar. */
+const xOf = ({ s: time = Number.NaN }: ZigZagPoint, panel: _PanelParam): number =>
+  Number(webChart_getXInPanelByTimeStamp(time, panel))
+
 /**
- * Returns the positions of the points of each pattern in view. The view is widened on both sides by the width of the
- * pattern, because its lines may continue beyond the points.
+ * Whether a pattern is in view. The view is widened on both sides by the width of the pattern, because its lines may
+ * continue beyond the points.
  */
+function isInView({ points }: ChartPatternMatch, panel: _PanelParam): boolean {
+  const startX = xOf(points[0], panel)
+  const endX = xOf(points[points.length - 1], panel)
+  const patternWidth = endX - startX
+  // False if one of the positions is NaN.
+  return startX - patternWidth < panel.width && endX + patternWidth > 0
+}
+
+/** Returns the positions of the points of each pattern in view. */
 export function positionsInView(obj: DrawObj, panel: _PanelParam): Point[][] {
   const matches: readonly ChartPatternMatch[] = indexDataMap[obj.name]?.points ?? []
-  // Returns NaN if the chart doesn't have the bar. The pattern then counts as out of view.
-  const xOf = ({ s: time = Number.NaN }: ZigZagPoint) => Number(webChart_getXInPanelByTimeStamp(time, panel))
-  const isInView = ({ points }: ChartPatternMatch) => {
-    const [startX, endX] = [xOf(points[0]), xOf(points[points.length - 1])]
-    const margin = endX - startX
-    return startX - margin < panel.width && endX + margin > 0
-  }
-  return matches
-    .filter(isInView)
-    .map(({ points }) => points.map((point) => ({ x: xOf(point), y: getYaxisValue(point.value, panel) })))
+  const toPosition = (point: ZigZagPoint) => ({ x: xOf(point, panel), y: getYaxisValue(point.value, panel) })
+  return matches.filter((match) => isInView(match, panel)).map(({ points }) => points.map(toPosition))
 }
 
 /** Returns the legend: the title, and the settings that decide which swings are found. */
@@ -96,25 +111,56 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
   return [{ text: `${title}(${depth},${deviation},${backstep})`, color: '' }]
 }
 
-export function createChartPattern(pattern: ChartPattern): IndexModule {
+/**
+ * Returns the runs of swings that are the pattern. Leaves out a run within an earlier match, because both are parts of
+ * the same pattern.
+ */
+function findMatches<Limits>(
+  pattern: ChartPattern<Limits>,
+  obj: DrawObj,
+  swings: readonly ZigZagPoint[],
+  newestOnly: boolean,
+): ChartPatternMatch[] {
+  const limits = pattern.quality[patternSettings(obj).quality]
+  const matches: ChartPatternMatch[] = []
+  const matchedRuns: SwingRun[] = []
+  for (const run of pattern.listRuns(swings, newestOnly)) {
+    const match = pattern.matchRun(run, limits, obj.type)
+    if (!match) continue
+
+    const comparedRun = pattern.comparedSwings?.(run) ?? run
+    const firstSwing = comparedRun[0]
+    const lastSwing = comparedRun[comparedRun.length - 1]
+    if (matchedRuns.some((matched) => matched.includes(firstSwing) && matched.includes(lastSwing))) continue
+
+    matchedRuns.push(comparedRun)
+    matches.push(match)
+  }
+  return copyMatches(matches)
+}
+
+/** Creates the indicator module for a chart pattern. */
+export function createChartPattern<Limits>(
+  pattern: ChartPattern<Limits>,
+): IndexModule & { readonly quality: readonly Limits[] } {
   const legendOf = (obj: DrawObj) => patternLegend(pattern.title(obj.type), obj)
 
   return {
+    quality: pattern.quality,
+
     calc(obj, firstIndex, canvasWidth) {
       const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
-      const { quality, checkHistory } = patternSettings(obj)
       const swings = calcZigZag(obj, bars, begin)
-      const newestSwings = swings.slice(0, pattern.swingCount)
-      const data = {
+      const newestSwings = swings.slice(0, pattern.maxSwings)
+      const { checkHistory } = patternSettings(obj)
+      indexDataMap[obj.name] = {
         begin,
         end: begin + bars.length,
-        points: [] as ChartPatternMatch[],
+        points: findMatches(pattern, obj, checkHistory ? swings : newestSwings, !checkHistory),
         calcZigPointList: copyPoints(swings.slice(0, webchart_zigzag_calcNewPoint_count)),
         rangeZigPointList: copyPoints(newestSwings),
         _top_left_TextArr: legendOf(obj),
       }
-      indexDataMap[obj.name] = data
-      data.points = copyMatches(pattern.find(checkHistory ? swings : newestSwings, quality, obj, !checkHistory))
     },
 
     calcNewData(obj, changeType) {
@@ -127,21 +173,23 @@ export function createChartPattern(pattern: ChartPattern): IndexModule {
       }
       // Only results that include the newest bar can get new patterns.
       if (data.begin) return
-      const { forbid, list } = webchart_commonGetNewPointCalcList(obj, changeType)
+
+      const { forbid, list: newestSwings } = webchart_commonGetNewPointCalcList(obj, changeType)
       if (forbid) return
-      const found = pattern.find(list, patternSettings(obj).quality, obj, true)
+      const found = findMatches(pattern, obj, newestSwings, true)
       if (found.length === 0) return
-      const { matches, isNew } = pattern.merge(data.points, copyMatches(found))
+      const { matches, isNew } = pattern.merge(data.points, found)
       data.points = matches
       if (isNew) webchart_commonNewCreateChartIndexDialog(obj)
     },
 
     draw(ctx, panel, obj) {
-      paintFigures(
-        ctx,
-        obj,
-        positionsInView(obj, panel).flatMap((positions) => pattern.createFigure(positions, obj.type) ?? []),
-      )
+      const figures: PatternFigure[] = []
+      for (const positions of positionsInView(obj, panel)) {
+        const figure = pattern.createFigure(positions, obj.type)
+        if (figure) figures.push(figure)
+      }
+      paintFigures(ctx, obj, figures)
     },
 
     isMouseIn: hitTestFigures,

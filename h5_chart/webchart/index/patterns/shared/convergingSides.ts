@@ -2,22 +2,19 @@
  * Creates the indicators for triangles and wedges: patterns between two lines that converge, with a breakout at the
  * end. The number of swings varies.
  */
-import type { IndexModule } from '../../../objects/kinds'
 import { webchart_includePricePointsGroup } from '../../shared/regression'
-import type { ZigZagPoint } from '../../shared/zigzag'
-import { type ChartPatternMatch, createChartPattern } from './chartPattern'
+import { type ChartPattern, type ChartPatternMatch, createChartPattern, type SwingRun } from './chartPattern'
 import { fitTrendLines } from './sides'
-import { runsOf } from './swingForm'
-import { findDistinctPatterns, sizesDescending } from './swingRuns'
+import { runsNewestFirst } from './swingRuns'
 
-type Swings = readonly ZigZagPoint[]
-
-const latestMatch = (matches: readonly ChartPatternMatch[]): ChartPatternMatch | undefined => {
+/** Returns the match that ends with the newest bar. Bar indexes count back from the newest bar. */
+function findLatest(matches: readonly ChartPatternMatch[]): ChartPatternMatch | undefined {
   const endIndexOf = ({ points }: ChartPatternMatch) => points[points.length - 1].x
-  return matches.reduce<ChartPatternMatch | undefined>(
-    (latest, match) => (latest && endIndexOf(latest) <= endIndexOf(match) ? latest : match),
-    undefined,
-  )
+  let latest = matches[0]
+  for (const match of matches) {
+    if (endIndexOf(match) < endIndexOf(latest)) latest = match
+  }
+  return latest
 }
 
 /** Creates the indicator module for a chart pattern between two converging lines, such as a wedge. */
@@ -25,48 +22,42 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
   title,
   maxSwings,
   minSwings,
-  limitsByGrade,
+  quality,
   leadingSwingCount = 0,
   findVariant,
-}: {
-  title(type: number): string
-  readonly maxSwings: number
+}: Pick<ChartPattern<Limits>, 'title' | 'maxSwings' | 'quality'> & {
   readonly minSwings: number
-  readonly limitsByGrade: readonly Limits[]
   /** Number of swings before the two lines begin. */
   readonly leadingSwingCount?: 0 | 2
+  /** Whether a run of swings is the pattern. May return the name of the pattern's variant instead of true. */
+  findVariant(run: SwingRun, limits: Limits, type: number): string | boolean
+}) {
   /**
-   * Whether the given swings, oldest first, are the pattern. May return the name of the pattern's
-   * variant instead of true.
+   * Returns the swings along the pattern's lines, and the last swing before them if the pattern has one. Leaves out the
+   * breakout.
    */
-  findVariant(points: Swings, limits: Limits, type: number): string | boolean
-}): IndexModule {
-  // Returns the swings by which two matches are compared: those along the pattern's lines, and the last swing before
-  // them if the pattern has one. The breakout isn't compared.
-  const comparedSwingsOf = (points: Swings) => points.slice(leadingSwingCount && leadingSwingCount - 1, -1)
+  const comparedSwings = (run: SwingRun) => run.slice(Math.max(leadingSwingCount - 1, 0), -1)
 
-  return createChartPattern({
+  return createChartPattern<Limits>({
     title: (type) => `${title(type)} `,
-    swingCount: maxSwings,
-    find(swings, grade, { type }, newestOnly) {
-      const limits = limitsByGrade[grade]
-      const runs = sizesDescending(maxSwings, minSwings).flatMap((size) => runsOf(swings, size, newestOnly))
-      const toMatch = (points: Swings): ChartPatternMatch | undefined => {
-        const variant = findVariant(points, limits, type)
-        if (!variant) return undefined
-        return { points, times: points.length, option: limits, ...(typeof variant === 'string' && { type: variant }) }
-      }
-      return findDistinctPatterns(runs, toMatch, comparedSwingsOf)
+    maxSwings,
+    quality,
+    listRuns: (swings, newestOnly) => runsNewestFirst(swings, maxSwings, minSwings, newestOnly),
+    matchRun(run, limits, type) {
+      const variant = findVariant(run, limits, type)
+      if (!variant) return undefined
+      const match = { points: run, times: run.length, option: limits }
+      return typeof variant === 'string' ? { ...match, type: variant } : match
     },
+    comparedSwings,
     /**
      * Adds the new match, or replaces the latest stored match if that is the same pattern. Two matches are the same
-     * pattern if the compared swings of one of them contain those of the other (see `comparedSwingsOf`).
+     * pattern if the compared swings of one of them contain those of the other.
      */
     merge(storedMatches, [newMatch]) {
-      const latest = latestMatch(storedMatches)
+      const latest = findLatest(storedMatches)
       const isStored =
-        latest &&
-        webchart_includePricePointsGroup(comparedSwingsOf(latest.points), comparedSwingsOf(newMatch.points)) > 0
+        latest && webchart_includePricePointsGroup(comparedSwings(latest.points), comparedSwings(newMatch.points)) > 0
       return isStored
         ? { matches: storedMatches.map((match) => (match === latest ? newMatch : match)), isNew: false }
         : { matches: [newMatch, ...storedMatches], isNew: true }

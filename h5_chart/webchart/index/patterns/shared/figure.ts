@@ -55,57 +55,87 @@ export function recordAndDrawLine(
 
 /** Adds a closed outline to the current path, and records its edges as one polygon. */
 export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][], corners: Corners): void {
-  const [firstCorner] = corners
+  const firstCorner = corners[0]
   const lastCorner = corners[corners.length - 1]
-  const outline = firstCorner.x === lastCorner.x && firstCorner.y === lastCorner.y ? corners : [...corners, firstCorner]
+  const isClosed = firstCorner.x === lastCorner.x && firstCorner.y === lastCorner.y
+  const outline = isClosed ? corners : [...corners, firstCorner]
+
+  const edges: PaintedLine[] = []
   ctx.moveTo(firstCorner.x, firstCorner.y)
-  for (const { x, y } of outline.slice(1)) ctx.lineTo(x, y)
-  polygons.push(outline.slice(1).map(({ x: x1, y: y1 }, k) => ({ x: outline[k].x, y: outline[k].y, x1, y1 })))
+  for (let k = 1; k < outline.length; k++) {
+    const from = outline[k - 1]
+    const to = outline[k]
+    ctx.lineTo(to.x, to.y)
+    edges.push({ x: from.x, y: from.y, x1: to.x, y1: to.y })
+  }
+  polygons.push(edges)
+}
+
+/** Adds a line to `path`, and returns its segments for hit tests. */
+function traceLine(path: CanvasPath, corners: Corners, lineWidth: number): PatternLine[] {
+  const segments: PatternLine[] = []
+  const start = corners[0]
+  const lineTo = recordAndDrawLine(path, segments, lineWidth, start.x, start.y)
+  for (const { x, y } of corners.slice(1)) lineTo(x, y)
+  return segments
+}
+
+/** Paints the lines of all figures, and returns the segments that can be hit. */
+function strokeLines(ctx: CanvasRenderingContext2D, figures: readonly PatternFigure[], lineWidth: number) {
+  const hitLines: PatternLine[] = []
+  const unpaintedPath = new Path2D()
+  ctx.beginPath()
+  for (const { lines = [], paintOnlyLines = [], hiddenLines = [] } of figures) {
+    for (const line of lines) hitLines.push(...traceLine(ctx, line, lineWidth))
+    for (const line of paintOnlyLines) traceLine(ctx, line, lineWidth)
+    for (const line of hiddenLines) hitLines.push(...traceLine(unpaintedPath, line, lineWidth))
+  }
+  ctx.stroke()
+  return hitLines
+}
+
+/** Fills the areas of all figures, and returns the polygons that can be hit. */
+function fillAreas(ctx: CanvasRenderingContext2D, figures: readonly PatternFigure[], lineColor: string) {
+  const hitPolygons: PaintedLine[][] = []
+  const unusedPolygons: PaintedLine[][] = []
+  for (const { area, paintOnlyArea } of figures) {
+    if (area) fillPolygon(ctx, area, getFillColorByLineColor(lineColor, 20), hitPolygons)
+    if (paintOnlyArea) fillPolygon(ctx, paintOnlyArea, getFillColorByLineColor(lineColor, 27), unusedPolygons)
+  }
+  return hitPolygons
+}
+
+function fillPolygon(
+  ctx: CanvasRenderingContext2D,
+  corners: Corners,
+  fillStyle: string | undefined,
+  polygons: PaintedLine[][],
+): void {
+  setContext(ctx, { fillStyle })
+  ctx.beginPath()
+  recordAndDrawPolygon(ctx, polygons, corners)
+  ctx.fill()
 }
 
 /** Paints the patterns of an indicator in its style. From now on, only these patterns can be hit. */
 export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figures: readonly PatternFigure[]): void {
-  const lines: (PatternLine | PatternLine[])[] = []
-  const polygons: PaintedLine[][] = []
-  objSelAssistMap[obj.name] = { lines, polygon: polygons }
+  objSelAssistMap[obj.name] = { lines: [], polygon: [] }
   if (figures.length === 0) return
 
   const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
-  const drawLine = (canvasPath: CanvasPath, [start, ...corners]: Corners): PatternLine[] => {
-    const segments: PatternLine[] = []
-    let drawTo = recordAndDrawLine(canvasPath, segments, lineWidth, start.x, start.y)
-    for (const { x, y } of corners) drawTo = drawTo(x, y)
-    return segments
-  }
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
-  ctx.beginPath()
-  for (const figure of figures) {
-    for (const line of figure.lines ?? []) lines.push(...drawLine(ctx, line))
-    for (const line of figure.paintOnlyLines ?? []) drawLine(ctx, line)
-    if (figure.hiddenLines) lines.push(figure.hiddenLines.flatMap((line) => drawLine(new Path2D(), line)))
-  }
-  ctx.stroke()
+  const lines = strokeLines(ctx, figures, lineWidth)
   webchart_resetLineStyle(ctx)
-
-  const fillPolygon = (corners: Corners | undefined, opacity: number, recordedPolygons: PaintedLine[][]) => {
-    if (!corners) return
-    setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacity) })
-    ctx.beginPath()
-    recordAndDrawPolygon(ctx, recordedPolygons, corners)
-    ctx.fill()
-  }
-  for (const { area, paintOnlyArea } of figures) {
-    fillPolygon(area, 20, polygons)
-    fillPolygon(paintOnlyArea, 27, [])
-  }
+  const polygon = fillAreas(ctx, figures, lineColor)
+  objSelAssistMap[obj.name] = { lines, polygon }
 }
 
 export function hitTestFigures(x: number, y: number, obj: DrawObj): boolean {
   const { lines = [], polygon: polygons = [] } = objSelAssistMap[obj.name] ?? {}
-  const isHit =
-    lines.flat().some((line) => isMouseOnLine(x, y, line.x, line.y, line.x1, line.y1, line.lineWidth)) ||
-    polygons.some((edges) => isPointInPolygon3({ x, y }, edges))
+  const isOnLine = (line: PatternLine) => isMouseOnLine(x, y, line.x, line.y, line.x1, line.y1, line.lineWidth)
+  const isInArea = (edges: PaintedLine[]) => isPointInPolygon3({ x, y }, edges)
+  const isHit = lines.flat().some(isOnLine) || polygons.some(isInArea)
   if (isHit) obj.edit_status = ''
   return isHit
 }

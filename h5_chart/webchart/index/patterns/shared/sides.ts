@@ -16,24 +16,27 @@ type Swings = readonly ZigZagPoint[]
 export const pricesOf = (points: Swings): number[] => points.map(({ value }) => value)
 
 /**
- * Splits the points of a pattern into its two sides. Highs and lows alternate, so every other point
- * belongs to the same side.
+ * Splits the points of a pattern into its two sides. Highs and lows alternate, so every other point belongs to the same
+ * side.
  */
-export const sidesOf = <Turn>(points: readonly Turn[]): [Turn[], Turn[]] => [
-  points.filter((_, k) => k % 2 === 0),
-  points.filter((_, k) => k % 2 === 1),
-]
+export const sidesOf = <Turn>(points: readonly Turn[]): { firstSide: Turn[]; secondSide: Turn[] } => ({
+  firstSide: points.filter((_, k) => k % 2 === 0),
+  secondSide: points.filter((_, k) => k % 2 === 1),
+})
 
 /** Splits alternating highs and lows into two lists. The first swing is a high if it is above the second one. */
 export function getUpAndDown(points: Swings): { upArr: ZigZagPoint[]; downArr: ZigZagPoint[] } {
-  const [firstSide, secondSide] = sidesOf(points)
-  return points[0].value > points[1].value
-    ? { upArr: firstSide, downArr: secondSide }
-    : { upArr: secondSide, downArr: firstSide }
+  const { firstSide, secondSide } = sidesOf(points)
+  const beginsWithHigh = points[0].value > points[1].value
+  return beginsWithHigh ? { upArr: firstSide, downArr: secondSide } : { upArr: secondSide, downArr: firstSide }
 }
 
 /** Returns by how much the line along the highs (or the lows) rises with each bar, in the direction of time. */
 export const slopeOf = (points: readonly PricePoint[]): number => webchart_linearRegression(points).mathSlope
+
+/** Returns the price at bar index `x` of the line along the highs (or the lows). */
+export const trendPriceAt = (points: readonly PricePoint[], x: number): number =>
+  webchart_getLinearRegression(points).x(x).y
 
 /** Returns 1 for slopes that are equally steep, and a ratio near 0 if one of them is almost horizontal. */
 export const steepnessRatio = (slopeA: number, slopeB: number): number =>
@@ -60,14 +63,18 @@ export function isStraight(points: Swings, tolerance: number): boolean {
  * it ended. Negative fractions lie beyond the start of that move.
  */
 export function swingsStayBetween(swings: Swings, subset: Swings, fractionA: number, fractionB: number): boolean {
-  return swings.every((point, k) => {
-    if (k < 2 || !subset.includes(point)) return true
-    const previousPrice = swings[k - 2].value
-    const limits = [fractionA, fractionB].map(
-      (fraction) => previousPrice + (swings[k - 1].value - previousPrice) * fraction,
-    )
-    return point.value > Math.min(...limits) && point.value < Math.max(...limits)
-  })
+  for (let k = 2; k < swings.length; k++) {
+    const swing = swings[k]
+    if (!subset.includes(swing)) continue
+
+    const moveStart = swings[k - 2].value
+    const move = swings[k - 1].value - moveStart
+    const limitA = moveStart + move * fractionA
+    const limitB = moveStart + move * fractionB
+    const isBetween = swing.value > Math.min(limitA, limitB) && swing.value < Math.max(limitA, limitB)
+    if (!isBetween) return false
+  }
+  return true
 }
 
 /**
@@ -80,27 +87,47 @@ export function breaksOut(points: Swings): boolean {
   return previousPrice > turnPrice ? endPrice > previousPrice + margin : endPrice < previousPrice - margin
 }
 
+/** Returns the direction of the last price move, with which the price leaves the pattern. */
+export function breakoutDirection(prices: readonly number[]): 'up' | 'down' {
+  const [startPrice, endPrice] = prices.slice(-2)
+  return startPrice > endPrice ? 'down' : 'up'
+}
+
 /**
  * Whether the last swing is still between the two trend lines: a high must be above the lower line, a
  * low below the upper line.
  */
 export function endsBetweenTrendLines(swings: Swings): boolean {
-  const { upArr, downArr } = getUpAndDown(swings)
+  const { upArr: highs, downArr: lows } = getUpAndDown(swings)
   const lastSwing = swings[swings.length - 1]
-  return upArr.includes(lastSwing)
-    ? lastSwing.value > webchart_getLinearRegression(downArr).x(lastSwing.x).y
-    : lastSwing.value < webchart_getLinearRegression(upArr).x(lastSwing.x).y
+  return highs.includes(lastSwing)
+    ? lastSwing.value > trendPriceAt(lows, lastSwing.x)
+    : lastSwing.value < trendPriceAt(highs, lastSwing.x)
+}
+
+/** Fits a line to some positions. Returns its part between two x, as start and end. */
+export function fitLine(positions: readonly Point[], startX: number, endX: number): Point[] {
+  const line = webchart_getLinearRegression(positions)
+  return [line.x(startX), line.x(endX)]
 }
 
 /**
  * Returns the lines along the highs and the lows of a pattern, from its first point to its last, and the corners of the
  * area between them. In pixels.
  */
-export function fitTrendLines(points: readonly Point[]): { lines: Point[][]; corners: Point[] } {
-  const endPoints = [points[0], points[points.length - 1]]
-  const lines = sidesOf(points).map((side) => {
-    const line = webchart_getLinearRegression(side)
-    return endPoints.map(({ x }) => line.x(x))
-  })
-  return { lines, corners: [...lines[0], ...[...lines[1]].reverse()] }
+export function fitTrendLines(positions: readonly Point[]): { lines: Point[][]; corners: Point[] } {
+  const startX = positions[0].x
+  const endX = positions[positions.length - 1].x
+  const { firstSide, secondSide } = sidesOf(positions)
+  const firstLine = fitLine(firstSide, startX, endX)
+  const secondLine = fitLine(secondSide, startX, endX)
+  return { lines: [firstLine, secondLine], corners: areaBetween(firstLine, secondLine) }
 }
+
+/** Returns the corners of the area between two lines that run in the same direction. */
+export const areaBetween = ([startA, endA]: readonly Point[], [startB, endB]: readonly Point[]): Point[] => [
+  startA,
+  endA,
+  endB,
+  startB,
+]

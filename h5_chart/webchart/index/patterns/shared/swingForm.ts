@@ -1,8 +1,8 @@
 /** Creates the indicators for chart patterns with a fixed number of swings: tops, bottoms, and head and shoulders. */
-import type { IndexModule } from '../../../objects/kinds'
 import { webchart_samePricePointsGroup } from '../../shared/regression'
-import type { ZigZagPoint } from '../../shared/zigzag'
-import { type ChartPattern, createChartPattern } from './chartPattern'
+import { type ChartPattern, createChartPattern, type MergeMatches } from './chartPattern'
+import { pricesOf } from './sides'
+import { runsNewestFirst } from './swingRuns'
 
 type LimitValues = Readonly<Record<string, number>>
 
@@ -16,17 +16,6 @@ interface FixedPattern<Limits> {
   readonly isPattern: PriceTest<Limits>
 }
 
-/**
- * Returns all runs of `size` successive swings, or only the newest one with `newestOnly`. Newest run first; the swings
- * in each run are oldest first.
- */
-export function runsOf(swings: readonly ZigZagPoint[], size: number, newestOnly: boolean): ZigZagPoint[][] {
-  const runCount = Math.max(swings.length - size + 1, 0)
-  return Array.from({ length: newestOnly ? Math.min(runCount, 1) : runCount }, (_, k) =>
-    swings.slice(k, k + size).reverse(),
-  )
-}
-
 /** Turns prices upside down, so that the test for a top finds a bottom. */
 export const upsideDown = (prices: readonly number[]): number[] => prices.map((price) => -price)
 
@@ -37,37 +26,39 @@ export const upsideDown = (prices: readonly number[]): number[] => prices.map((p
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
+/** Adds the new match. Replaces the newest stored one if only its last swing has moved. */
+const merge: MergeMatches = (storedMatches, [newMatch]) => {
+  const [newestStored, ...olderStored] = storedMatches
+  const isStored = newestStored && webchart_samePricePointsGroup(newestStored.points.slice(0, -1), newMatch.points)
+  return isStored
+    ? { matches: [newMatch, ...olderStored], isNew: false }
+    : { matches: [newMatch, ...storedMatches], isNew: true }
+}
+
 /** Creates the indicator module for a chart pattern with a fixed number of swings. */
 export function createSwingPattern<Limits extends LimitValues>({
   swingCount,
-  limitsByGrade,
+  quality,
   patterns,
   createFigure,
 }: {
   readonly swingCount: number
   /** The limits for each quality level. */
-  readonly limitsByGrade: readonly Limits[]
+  readonly quality: readonly Limits[]
   /** The patterns by type code. */
   readonly patterns: Readonly<Record<number, FixedPattern<Limits>>>
-  readonly createFigure: ChartPattern['createFigure']
-}): IndexModule {
-  return createChartPattern({
+  readonly createFigure: ChartPattern<Limits>['createFigure']
+}) {
+  return createChartPattern<Limits>({
     title: (type) => patterns[type].title,
-    swingCount,
-    find(swings, grade, { type }, newestOnly) {
+    maxSwings: swingCount,
+    quality,
+    listRuns: (swings, newestOnly) => runsNewestFirst(swings, swingCount, swingCount, newestOnly),
+    matchRun(run, limits, type) {
       const { tag, isPattern } = patterns[type]
-      const limits = limitsByGrade[grade]
-      const pricesOf = (points: readonly ZigZagPoint[]) => points.map(({ value }) => value)
-      return runsOf(swings, swingCount, newestOnly)
-        .filter((points) => isPattern(pricesOf(points), limits))
-        .map((points) => ({ points, type: tag, option: limits }))
+      return isPattern(pricesOf(run), limits) ? { points: run, type: tag, option: limits } : undefined
     },
-    /** Adds the new match. Replaces the newest stored one if only its last swing has moved. */
-    merge(storedMatches, [newMatch]) {
-      const isStored =
-        storedMatches.length > 0 && webchart_samePricePointsGroup(storedMatches[0].points.slice(0, -1), newMatch.points)
-      return { matches: [newMatch, ...storedMatches.slice(isStored ? 1 : 0)], isNew: !isStored }
-    },
+    merge,
     createFigure,
   })
 }

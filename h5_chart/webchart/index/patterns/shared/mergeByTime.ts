@@ -1,0 +1,31 @@
+/** Adds new matches of rectangles, flags and Elliott waves to the stored ones. */
+import type { ChartPatternMatch, MergeMatches } from './chartPattern'
+
+const startIndexOf = ({ points }: ChartPatternMatch): number => points[0].x
+const endIndexOf = ({ points }: ChartPatternMatch): number => points[points.length - 1].x
+
+/** Whether two matches have the same start and number of swings. Their last swings may differ. */
+const isSamePattern = (a: ChartPatternMatch, b: ChartPatternMatch): boolean =>
+  startIndexOf(a) === startIndexOf(b) && a.points.length === b.points.length
+
+/** Whether the time of one match is within that of another one. Bar indexes count back from the newest bar. */
+const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =>
+  startIndexOf(inner) <= startIndexOf(outer) && endIndexOf(inner) >= endIndexOf(outer)
+
+/**
+ * Adds the match of a live update, and removes the stored matches that it covers.
+ *
+ * If the same pattern is already stored, the new match replaces it, and doesn't count as new. If the new match lies
+ * within a longer stored one, it isn't added: it is only the end of that pattern, because live updates search only the
+ * newest swings.
+ */
+export const mergeByTime: MergeMatches = (storedMatches, [newMatch]) => {
+  const isStored = storedMatches.some((match) => isSamePattern(match, newMatch))
+  if (!isStored) {
+    const isEndOfStoredMatch = storedMatches.some((match) => isWithin(newMatch, match))
+    if (isEndOfStoredMatch) return { matches: [...storedMatches], isNew: false }
+  }
+
+  const remaining = storedMatches.filter((match) => !isSamePattern(match, newMatch) && !isWithin(match, newMatch))
+  return { matches: [...remaining, newMatch], isNew: !isStored }
+}
