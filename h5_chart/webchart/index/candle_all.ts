@@ -36,13 +36,12 @@ interface MarkPosition extends Point {
 /** Returns the marks of the bar at `barIndex`. `bars` begins with that bar and continues with older ones. */
 function marksOf(obj: DrawObj, bars: readonly KLinePoint[], barIndex: number): CandlePatternMark[] {
   const { formType, quality } = patternSettings(obj)
-  return findCandlePatterns(bars, formType, quality).map((match, k) => ({
-    ...match,
-    x: barIndex,
-    y: bars[0].h,
-    index: k + 1,
-  }))
+  const matches = findCandlePatterns(bars, formType, quality)
+  return matches.map((match, k) => ({ ...match, x: barIndex, y: bars[0].h, index: k + 1 }))
 }
+
+const hasSamePrices = (a: KLinePoint, b: KLinePoint): boolean =>
+  a.o === b.o && a.h === b.h && a.l === b.l && a.c === b.c
 
 /**
  * Whether the full calculation has already checked a bar. The full calculation includes the newest bar if that has
@@ -50,8 +49,23 @@ function marksOf(obj: DrawObj, bars: readonly KLinePoint[], barIndex: number): C
  * still open. The prices of that bar have changed since, so it must be checked again.
  */
 function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined): boolean {
-  if (!lastChecked || bar.t > lastChecked.t) return false
-  return bar.t < lastChecked.t || (['o', 'h', 'l', 'c'] as const).every((price) => bar[price] === lastChecked[price])
+  if (!lastChecked) return false
+  if (bar.t === lastChecked.t) return hasSamePrices(bar, lastChecked)
+  return bar.t < lastChecked.t
+}
+
+function announce({ indexType }: CandlePatternMark, { belong }: DrawObj): void {
+  const { label, name } = webChart_IndexOptions[indexType]
+  webchart_commonNewCreateChartIndexDialog({ belong, strandOption: { label, name } })
+}
+
+function paintMark(ctx: CanvasRenderingContext2D, { x, y }: Point, colour: string): void {
+  ctx.fillStyle = colour
+  ctx.beginPath()
+  ctx.arc(x, y, index_candle.radius, 0, 2 * Math.PI)
+  ctx.fill()
+  ctx.fillStyle = 'white'
+  ctx.fillText('P', x, y + 1)
 }
 
 const legendOf = ({ type }: DrawObj): TopLeftTextItem[] => [
@@ -66,12 +80,18 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     const newestClosedIndex = bars[0]?.te <= Date.now() ? 0 : 1
     const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
+    const newestClosedBar = bars[newestClosedIndex]
+
     const marks: CandlePatternMark[] = []
-    for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--)
-      marks.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
+    for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--) {
+      const barsToCheck = bars.slice(i, i + barsPerCheck)
+      marks.push(...marksOf(obj, barsToCheck, begin + i))
+    }
     indexDataMap[obj.name] = {
-      ...{ begin, end: begin + bars.length, array: marks },
-      lastChecked: bars[newestClosedIndex] && { ...bars[newestClosedIndex] },
+      begin,
+      end: begin + bars.length,
+      array: marks,
+      lastChecked: newestClosedBar && { ...newestClosedBar },
       _top_left_TextArr: legendOf(obj),
     }
   },
@@ -86,17 +106,18 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
       data.begin += 1
       return
     }
+
     // In a replay, each new bar is complete. A live bar is complete when the next one opens.
-    const newestClosedIndex = engine.webChart_ReplayMode ? 0 : 1
-    const bars = getElementsFrom(obj.belong ?? '', newestClosedIndex, newestClosedIndex + barsPerCheck)
-    if (bars.length === 0 || isAlreadyChecked(bars[0], data.lastChecked)) return
-    data.lastChecked = { ...bars[0] }
-    const addedMarks = marksOf(obj, bars, newestClosedIndex)
-    data.array = [...marks.filter(({ x }) => x !== newestClosedIndex), ...addedMarks]
-    for (const { indexType } of addedMarks) {
-      const { label, name } = webChart_IndexOptions[indexType]
-      webchart_commonNewCreateChartIndexDialog({ belong: obj.belong, strandOption: { label, name } })
-    }
+    const closedIndex = engine.webChart_ReplayMode ? 0 : 1
+    const bars = getElementsFrom(obj.belong ?? '', closedIndex, closedIndex + barsPerCheck)
+    const closedBar = bars[0]
+    if (!closedBar || isAlreadyChecked(closedBar, data.lastChecked)) return
+
+    const addedMarks = marksOf(obj, bars, closedIndex)
+    const otherMarks = marks.filter(({ x }) => x !== closedIndex)
+    data.lastChecked = { ...closedBar }
+    data.array = [...otherMarks, ...addedMarks]
+    for (const mark of addedMarks) announce(mark, obj)
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
@@ -109,27 +130,24 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     obj.assistSelect = positions
     if (!yAxisPanel) return
 
-    const { radius } = index_candle
     const { long, short } = getStyleFromIndexObj(obj)
+    const markDistance = 2 * index_candle.radius + 4
     ctx.save()
     setContext(ctx, { font: '12px Arial', textAlign: 'center', textBaseline: 'middle' })
-    for (const { x: bar, y: high, index, type, indexType } of visibleMarks) {
-      const x = getXValueByIdx(bar, panel)
-      const y = getYaxisValue(high, yAxisPanel) - index * (2 * radius + 4)
-      ctx.fillStyle = (type === 1 ? long : short).lineColor
-      ctx.beginPath()
-      ctx.arc(x, y, radius, 0, 2 * Math.PI)
-      ctx.fill()
-      ctx.fillStyle = 'white'
-      ctx.fillText('P', x, y + 1)
-      positions.push({ x, y, indexType })
+    for (const mark of visibleMarks) {
+      const x = getXValueByIdx(mark.x, panel)
+      const y = getYaxisValue(mark.y, yAxisPanel) - mark.index * markDistance
+      const { lineColor } = mark.type === 1 ? long : short
+      paintMark(ctx, { x, y }, lineColor)
+      positions.push({ x, y, indexType: mark.indexType })
     }
     ctx.restore()
   },
 
   isMouseIn(x, y, obj, panel) {
     const positions = obj.assistSelect as MarkPosition[]
-    const hit = positions.find((position) => Math.hypot(x - position.x, y - position.y) <= index_candle.radius)
+    const isHit = (mark: MarkPosition) => Math.hypot(x - mark.x, y - mark.y) <= index_candle.radius
+    const hit = positions.find(isHit)
     if (!hit) return false
     showPatternNote(hit.indexType, { x: hit.x + panel.x, y: hit.y + panel.y })
     return true

@@ -39,6 +39,32 @@ function createParagraph(text: string): HTMLElement {
   return element
 }
 
+/** Adds the note to `layer`, which covers the chart, and returns it. */
+function attachNote(layer: Element): HTMLElement {
+  introEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
+  // The page may have replaced the elements of the chart since the note was last open.
+  if (introEl.parentElement !== layer) layer.append(introEl)
+  return introEl
+}
+
+/**
+ * Moves the note below the centre of a pattern's mark, or above it if the note doesn't fit below. The stylesheet shifts
+ * the note down by `noteDistance`.
+ */
+function placeNote(note: HTMLElement, layer: Element, markCentre: Point): void {
+  const layerTop = layer.getBoundingClientRect().top
+  const height = note.offsetHeight
+  const fitsBelow = layerTop + markCentre.y + noteDistance + height <= window.innerHeight
+  const top = fitsBelow ? markCentre.y : markCentre.y - height - 2 * noteDistance
+  // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
+  // at the top of the screen.
+  const minTop = -layerTop - noteDistance
+  const left = markCentre.x - noteWidth / 2
+  const maxLeft = window.innerWidth - noteWidth
+  note.style.top = `${Math.max(top, minTop)}px`
+  note.style.left = `${Math.max(0, Math.min(left, maxLeft))}px`
+}
+
 /**
  * Opens the note that explains a pattern type. `markCentre` is the centre of the pattern's mark in
  * the chart container, in px.
@@ -46,21 +72,14 @@ function createParagraph(text: string): HTMLElement {
 export function showPatternNote(type: number, markCentre: Point): void {
   const layer = document.querySelector('.detail-layer')
   if (!layer) return
-  const { label = '', introKey = '' } = webChart_IndexOptions[type]
-  introEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
-  introEl.replaceChildren(...[label, introKey].map((key) => createParagraph(webchart_getChartLangStr(key))))
-  // The page may have replaced the elements of the chart since the note was last open.
-  if (introEl.parentElement !== layer) layer.append(introEl)
-  introEl.style.display = 'block'
 
-  const layerTop = layer.getBoundingClientRect().top
-  const height = introEl.offsetHeight
-  const fitsBelow = layerTop + markCentre.y + noteDistance + height <= window.innerHeight
-  const top = fitsBelow ? markCentre.y : markCentre.y - height - 2 * noteDistance
-  introEl.style.left = `${Math.max(0, Math.min(markCentre.x - noteWidth / 2, window.innerWidth - noteWidth))}px`
-  // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
-  // at the top of the screen.
-  introEl.style.top = `${Math.max(top, -layerTop - noteDistance)}px`
+  const note = attachNote(layer)
+  const { label = '', introKey = '' } = webChart_IndexOptions[type]
+  const title = createParagraph(webchart_getChartLangStr(label))
+  const explanation = createParagraph(webchart_getChartLangStr(introKey))
+  note.replaceChildren(title, explanation)
+  note.style.display = 'block'
+  placeNote(note, layer, markCentre)
   document.addEventListener('touchstart', closeOnTouch, { capture: true, once: true, passive: false })
 }
 

@@ -27,12 +27,27 @@ interface Candle extends Bar {
   readonly bLine: number
 }
 
-/** Averages over the bar that is tested for patterns and the bars before it. */
-interface RecentAverages {
-  /** Average height of the bodies. */
+/**
+ * Limits for the quality level, as prices unless they are ratios. Most are fractions of the average body of the tested
+ * bar and the bars before it.
+ */
+interface Limits {
+  /** Minimum distance by which a price has to exceed another one. */
+  readonly margin: number
+  readonly minLongBody: number
+  readonly minVeryLongBody: number
+  readonly maxSmallBody: number
+  readonly maxDojiBody: number
+  readonly minDojiWick: number
+  /** Maximum length of each wick in a steady move. */
+  readonly maxSteadyWick: number
+  /** Minimum distance from low to high for a bar that has hardly any body. */
+  readonly minLongRange: number
+  /** Minimum length of a hammer's long wick, as a multiple of its body. */
+  readonly minHammerWickRatio: number
+  /** Size that is small enough to be ignored, as a fraction of the bar's own size or of the average body. */
+  readonly negligibleRatio: number
   readonly averageBody: number
-  /** Average close of recent bars, minus the close of the bar that is tested for patterns. */
-  readonly averageCloseOffset: number
 }
 
 interface CandlePattern {
@@ -43,10 +58,11 @@ interface CandlePattern {
    * Returns the pattern's direction, or 0 if the bar doesn't match. `bars` begins with the tested bar and continues
    * with older ones. `strictness` is the quality level, from 0 (tolerant) to 2 (strict).
    */
-  meetCondition(bars: readonly Bar[], strictness: number, averages?: RecentAverages): Direction | 0
+  meetCondition(bars: readonly Bar[], strictness: number, limits?: Limits): Direction | 0
 }
 
-type PatternTest = (candles: readonly Candle[], averages: RecentAverages, strictness: number) => Direction | 0
+/** Returns the pattern's direction, or 0. `candles` are newest first, `bars` are all bars that the limits are made of. */
+type PatternTest = (candles: readonly Candle[], limits: Limits, bars: readonly Bar[]) => Direction | 0
 
 export interface CandleMatch {
   readonly type: Direction
@@ -54,10 +70,17 @@ export interface CandleMatch {
 }
 
 function getCandleInfo({ o, h, l, c }: Bar): Candle {
-  const [isBullish, isBearlish] = [c > o, c < o]
+  const isBullish = c > o
+  const isBearlish = c < o
+  const typeIfNotBullish = isBearlish ? 2 : 0
   return {
-    ...{ o, h, l, c, isBullish, isBearlish },
-    type: isBullish ? 1 : isBearlish ? 2 : 0,
+    o,
+    h,
+    l,
+    c,
+    type: isBullish ? 1 : typeIfNotBullish,
+    isBullish,
+    isBearlish,
     isCross: c === o,
     height: Math.abs(o - c),
     tLine: h - Math.max(o, c),
@@ -68,25 +91,37 @@ function getCandleInfo({ o, h, l, c }: Bar): Candle {
 const getCylinderAvg = (bars: readonly Bar[]): number =>
   bars.reduce((sum, { o, c }) => sum + Math.abs(o - c), 0) / bars.length
 
-const averagesOf = (bars: readonly Bar[]): RecentAverages => ({
-  averageBody: getCylinderAvg(bars),
-  // Averages the differences instead of the closes: because of rounding, the average of equal
-  // closes may differ from them.
-  averageCloseOffset: bars.reduce((sum, { c }) => sum + (c - bars[0].c), 0) / bars.length,
-})
+function limitsFor(bars: readonly Bar[], strictness: number): Limits {
+  const averageBody = getCylinderAvg(bars)
+  /** Returns the value for the quality level. The values are for the levels from tolerant to strict. */
+  const pick = (...values: number[]) => values[strictness]
+  return {
+    margin: averageBody * pick(0.05, 0.1, 0.3),
+    minLongBody: averageBody * pick(0.5, 0.7, 1),
+    minVeryLongBody: averageBody * pick(1.5, 2, 3),
+    maxSmallBody: averageBody * pick(1, 0.5, 0.3),
+    maxDojiBody: averageBody * pick(0.02, 0.01, 0.005),
+    minDojiWick: averageBody * pick(0.05, 0.1, 0.2),
+    maxSteadyWick: averageBody * 0.1,
+    minLongRange: averageBody * pick(0.7, 1, 1.3),
+    minHammerWickRatio: pick(3, 4, 5),
+    negligibleRatio: pick(0.05, 0.03, 0.01),
+    averageBody,
+  }
+}
 
-/** Limits for the three quality levels, from tolerant to strict, as fractions of the average body. */
-const marginRatios = [0.05, 0.1, 0.3]
-const longBodyRatios = [0.5, 0.7, 1]
-const smallBodyRatios = [1, 0.5, 0.3]
-const longRangeRatios = [0.7, 1, 1.3]
 /**
- * Sizes that are small enough to be ignored, for the three quality levels. They are fractions of the bar's own
- * size or of the average body.
+ * Whether the newest close is below the average close. Averages the differences instead of the closes: because of
+ * rounding, the average of equal closes may differ from them.
  */
-const negligibleRatios = [0.05, 0.03, 0.01]
+function closesBelowAverage(bars: readonly Bar[]): boolean {
+  const newestClose = bars[0].c
+  const sumOfDifferences = bars.reduce((sum, { c }) => sum + (c - newestClose), 0)
+  return sumOfDifferences / bars.length > 0
+}
 
 const bodyTop = ({ o, c }: Bar): number => Math.max(o, c)
+const bodyMiddle = ({ o, c }: Bar): number => (o + c) / 2
 const bodyBottom = ({ o, c }: Bar): number => Math.min(o, c)
 const directionOf = ({ isBullish }: Candle): Direction => (isBullish ? 1 : -1)
 const areOpposite = (a: Candle, b: Candle): boolean => (a.isBullish && b.isBearlish) || (a.isBearlish && b.isBullish)
@@ -94,129 +129,109 @@ const areBullish = (...candles: Candle[]): boolean => candles.every(({ isBullish
 const areBearish = (...candles: Candle[]): boolean => candles.every(({ isBearlish }) => isBearlish)
 
 /** Whether the body of one bar contains the whole range of another one, with a margin above and below. */
-const engulfs = (outer: Candle, inner: Candle, { averageBody }: RecentAverages, strictness: number): boolean =>
-  bodyTop(outer) - inner.h >= averageBody * marginRatios[strictness] &&
-  inner.l - bodyBottom(outer) >= averageBody * marginRatios[strictness] &&
-  outer.height >= averageBody * longBodyRatios[strictness]
+const engulfs = (outer: Candle, inner: Candle, { margin, minLongBody }: Limits): boolean =>
+  bodyTop(outer) - inner.h >= margin && inner.l - bodyBottom(outer) >= margin && outer.height >= minLongBody
 
 /** Whether a bar has a small body, a long wick on one side and hardly any on the other side. */
-const isHammer = (
-  { height }: Candle,
-  longWick: number,
-  shortWick: number,
-  { averageBody }: RecentAverages,
-  strictness: number,
-): boolean =>
-  shortWick <= longWick * 0.05 &&
-  longWick >= height * [3, 4, 5][strictness] &&
-  height <= averageBody * smallBodyRatios[strictness]
+const isHammer = ({ height }: Candle, longWick: number, shortWick: number, limits: Limits): boolean =>
+  shortWick <= longWick * 0.05 && longWick >= height * limits.minHammerWickRatio && height <= limits.maxSmallBody
 
-/** Whether all bodies are long with hardly any wicks, and each bar opens within the body of the previous one. */
-const isSteadyMove = (candles: readonly Candle[], { averageBody }: RecentAverages, strictness: number): boolean =>
-  candles.every(
-    ({ height, tLine, bLine }) =>
-      height >= averageBody * longBodyRatios[strictness] && tLine <= averageBody * 0.1 && bLine <= averageBody * 0.1,
-  ) && candles.slice(1).every((previous, k) => bodyBottom(previous) < candles[k].o && candles[k].o < bodyTop(previous))
+/** Whether three bars have long bodies with hardly any wicks, and each opens within the body of the previous one. */
+function isSteadyMove([bar, previous, oldest]: readonly Candle[], limits: Limits): boolean {
+  const isFullBody = ({ height, tLine, bLine }: Candle) =>
+    height >= limits.minLongBody && tLine <= limits.maxSteadyWick && bLine <= limits.maxSteadyWick
+  const opensWithin = ({ o }: Candle, earlier: Candle) => bodyBottom(earlier) < o && o < bodyTop(earlier)
+  return [bar, previous, oldest].every(isFullBody) && opensWithin(bar, previous) && opensWithin(previous, oldest)
+}
 
 const createCandlePattern = (barCount: number, name: string, test: PatternTest): CandlePattern => ({
   start: barCount,
   name,
-  meetCondition: (bars, strictness, averages = averagesOf(bars)) =>
-    test(bars.slice(0, barCount).map(getCandleInfo), averages, strictness),
+  meetCondition(bars, strictness, limits = limitsFor(bars, strictness)) {
+    const candles = bars.slice(0, barCount).map(getCandleInfo)
+    return test(candles, limits, bars)
+  },
 })
 
 const patterns: Readonly<Record<number, CandlePattern>> = {
-  [T.INDEX_CANDLE_ENGULFING]: createCandlePattern(2, 'Engulfing', ([bar, previous], averages, strictness) =>
-    areOpposite(bar, previous) && engulfs(bar, previous, averages, strictness) ? directionOf(bar) : 0,
+  [T.INDEX_CANDLE_ENGULFING]: createCandlePattern(2, 'Engulfing', ([bar, previous], limits) =>
+    areOpposite(bar, previous) && engulfs(bar, previous, limits) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_HARAMI]: createCandlePattern(2, 'Harami', ([bar, previous], averages, strictness) =>
-    areOpposite(bar, previous) && engulfs(previous, bar, averages, strictness) ? directionOf(bar) : 0,
+  [T.INDEX_CANDLE_HARAMI]: createCandlePattern(2, 'Harami', ([bar, previous], limits) =>
+    areOpposite(bar, previous) && engulfs(previous, bar, limits) ? directionOf(bar) : 0,
   ),
 
-  [T.INDEX_CANDLE_CLOUD]: createCandlePattern(2, 'Dark Cloud Cover', ([bar, previous], { averageBody }, strictness) => {
-    const margin = averageBody * marginRatios[strictness]
-    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= averageBody * longBodyRatios[strictness]
-    return isReversal && (previous.o + previous.c) / 2 - bar.c >= margin && bar.o - previous.h >= margin ? -1 : 0
+  [T.INDEX_CANDLE_CLOUD]: createCandlePattern(2, 'Dark Cloud Cover', ([bar, previous], { margin, minLongBody }) => {
+    const isReversal = previous.isBullish && bar.isBearlish && bar.height >= minLongBody
+    const opensAboveHigh = bar.o - previous.h >= margin
+    const closesBelowMiddle = bodyMiddle(previous) - bar.c >= margin
+    return isReversal && opensAboveHigh && closesBelowMiddle ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_PIERCING]: createCandlePattern(2, 'Piercing', ([bar, previous], { averageBody }, strictness) => {
-    const margin = averageBody * marginRatios[strictness]
-    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= averageBody * longBodyRatios[strictness]
-    return isReversal && bar.c - (previous.o + previous.c) / 2 >= margin && previous.l - bar.o >= margin ? 1 : 0
+  [T.INDEX_CANDLE_PIERCING]: createCandlePattern(2, 'Piercing', ([bar, previous], { margin, minLongBody }) => {
+    const isReversal = previous.isBearlish && bar.isBullish && bar.height >= minLongBody
+    const opensBelowLow = previous.l - bar.o >= margin
+    const closesAboveMiddle = bar.c - bodyMiddle(previous) >= margin
+    return isReversal && opensBelowLow && closesAboveMiddle ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_DOJI]: createCandlePattern(
-    2,
-    'Doji',
-    ([{ height, tLine, bLine }], { averageBody, averageCloseOffset }, strictness) => {
-      const minWick = averageBody * [0.05, 0.1, 0.2][strictness]
-      if (height > averageBody * [0.02, 0.01, 0.005][strictness] || tLine < minWick || bLine < minWick) return 0
-      return averageCloseOffset > 0 ? 1 : -1
-    },
-  ),
+  [T.INDEX_CANDLE_DOJI]: createCandlePattern(2, 'Doji', ([bar], { maxDojiBody, minDojiWick }, bars) => {
+    if (bar.height > maxDojiBody || bar.tLine < minDojiWick || bar.bLine < minDojiWick) return 0
+    return closesBelowAverage(bars) ? 1 : -1
+  }),
 
-  [T.INDEX_CANDLE_HUMMER]: createCandlePattern(3, 'Hummer', ([bar, ...previous], averages, strictness) =>
-    areBearish(...previous) && bar.isBullish && isHammer(bar, bar.bLine, bar.tLine, averages, strictness) ? 1 : 0,
-  ),
+  [T.INDEX_CANDLE_HUMMER]: createCandlePattern(3, 'Hummer', ([bar, ...previous], limits) => {
+    const isReversal = areBearish(...previous) && bar.isBullish
+    return isReversal && isHammer(bar, bar.bLine, bar.tLine, limits) ? 1 : 0
+  }),
 
-  [T.INDEX_CANDLE_HANGING]: createCandlePattern(3, 'Hanging Man', ([bar, ...previous], averages, strictness) =>
-    areBullish(...previous) && bar.isBearlish && isHammer(bar, bar.bLine, bar.tLine, averages, strictness) ? -1 : 0,
-  ),
+  [T.INDEX_CANDLE_HANGING]: createCandlePattern(3, 'Hanging Man', ([bar, ...previous], limits) => {
+    const isReversal = areBullish(...previous) && bar.isBearlish
+    return isReversal && isHammer(bar, bar.bLine, bar.tLine, limits) ? -1 : 0
+  }),
 
-  [T.INDEX_CANDLE_INVERTED]: createCandlePattern(3, 'Inverted Hummer', ([bar, ...previous], averages, strictness) => {
-    if (!isHammer(bar, bar.tLine, bar.bLine, averages, strictness)) return 0
+  [T.INDEX_CANDLE_INVERTED]: createCandlePattern(3, 'Inverted Hummer', ([bar, ...previous], limits) => {
+    if (!isHammer(bar, bar.tLine, bar.bLine, limits)) return 0
     if (areBearish(...previous) && !bar.isBearlish) return 1
     return areBullish(...previous) && !bar.isBullish ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_WHITE]: createCandlePattern(3, 'Three White Soldiers', (candles, averages, strictness) => {
+  [T.INDEX_CANDLE_WHITE]: createCandlePattern(3, 'Three White Soldiers', (candles, limits) => {
     const [bar, previous, oldest] = candles
     const isRising = areBullish(...candles) && bar.c > previous.h && previous.c > oldest.h
-    return isRising && isSteadyMove(candles, averages, strictness) ? 1 : 0
+    return isRising && isSteadyMove(candles, limits) ? 1 : 0
   }),
 
-  [T.INDEX_CANDLE_BLACK]: createCandlePattern(3, 'Three Black Crows', (candles, averages, strictness) => {
+  [T.INDEX_CANDLE_BLACK]: createCandlePattern(3, 'Three Black Crows', (candles, limits) => {
     const [bar, previous, oldest] = candles
     const isFalling = areBearish(...candles) && bar.c < previous.l && previous.c < oldest.l
-    return isFalling && isSteadyMove(candles, averages, strictness) ? -1 : 0
+    return isFalling && isSteadyMove(candles, limits) ? -1 : 0
   }),
 
-  [T.INDEX_CANDLE_MARUBOZU]: createCandlePattern(2, 'Marubozu', ([bar], { averageBody }, strictness) => {
-    const maxWick = bar.height * negligibleRatios[strictness]
-    const isMarubozu =
-      bar.tLine <= maxWick && bar.bLine <= maxWick && bar.height >= averageBody * [1.5, 2, 3][strictness]
-    return isMarubozu ? directionOf(bar) : 0
+  [T.INDEX_CANDLE_MARUBOZU]: createCandlePattern(2, 'Marubozu', ([bar], { negligibleRatio, minVeryLongBody }) => {
+    const maxWick = bar.height * negligibleRatio
+    const hasNoWicks = bar.tLine <= maxWick && bar.bLine <= maxWick
+    return hasNoWicks && bar.height >= minVeryLongBody ? directionOf(bar) : 0
   }),
 
-  [T.INDEX_CANDLE_GRAVESTONE]: createCandlePattern(
-    2,
-    'Gravestone',
-    ([{ h, l, c, height }, previous], { averageBody }, strictness) => {
-      const negligible = (h - l) * negligibleRatios[strictness]
-      if (height > negligible || c - l > negligible || h - l < averageBody * longRangeRatios[strictness]) return 0
-      return previous.isBearlish ? 1 : -1
-    },
-  ),
+  [T.INDEX_CANDLE_GRAVESTONE]: createCandlePattern(2, 'Gravestone', ([bar, previous], limits) => {
+    const range = bar.h - bar.l
+    const negligible = range * limits.negligibleRatio
+    if (bar.height > negligible || bar.c - bar.l > negligible || range < limits.minLongRange) return 0
+    return previous.isBearlish ? 1 : -1
+  }),
 
-  [T.INDEX_CANDLE_DRAGONFLY]: createCandlePattern(
-    4,
-    'Dragonfly Doji',
-    ([{ h, l, c, height }, ...previous], { averageBody }, strictness) => {
-      const negligible = averageBody * negligibleRatios[strictness]
-      return areBearish(...previous) &&
-        height <= negligible &&
-        h - c <= negligible &&
-        h - l >= averageBody * longRangeRatios[strictness]
-        ? 1
-        : 0
-    },
-  ),
+  [T.INDEX_CANDLE_DRAGONFLY]: createCandlePattern(4, 'Dragonfly Doji', ([bar, ...previous], limits) => {
+    const negligible = limits.averageBody * limits.negligibleRatio
+    const closesAtHigh = bar.height <= negligible && bar.h - bar.c <= negligible
+    const isLong = bar.h - bar.l >= limits.minLongRange
+    return areBearish(...previous) && closesAtHigh && isLong ? 1 : 0
+  }),
 
-  [T.INDEX_CANDLE_GAP]: createCandlePattern(2, 'Gap', ([bar, previous], { averageBody }, strictness) => {
-    const gap = averageBody * longBodyRatios[strictness]
-    if (bar.l - previous.h >= gap) return 1
-    return previous.l - bar.h >= gap ? -1 : 0
+  [T.INDEX_CANDLE_GAP]: createCandlePattern(2, 'Gap', ([bar, previous], { minLongBody: minGap }) => {
+    if (bar.l - previous.h >= minGap) return 1
+    return previous.l - bar.h >= minGap ? -1 : 0
   }),
 }
 
@@ -231,10 +246,13 @@ export function findCandlePatterns(
   patternTypes: readonly number[],
   strictness: number,
 ): CandleMatch[] {
-  const averages = averagesOf(bars)
-  return patternTypes.flatMap((patternType) => {
+  const limits = limitsFor(bars, strictness)
+  const matches: CandleMatch[] = []
+  for (const patternType of patternTypes) {
     const pattern = getCandleObj(patternType)
-    const direction = pattern && bars.length >= pattern.start && pattern.meetCondition(bars, strictness, averages)
-    return direction ? [{ type: direction, indexType: patternType }] : []
-  })
+    if (!pattern || bars.length < pattern.start) continue
+    const direction = pattern.meetCondition(bars, strictness, limits)
+    if (direction) matches.push({ type: direction, indexType: patternType })
+  }
+  return matches
 }

@@ -24,13 +24,13 @@ interface PatternSettings {
  * get their default values.
  */
 export function patternSettings(obj: DrawObj): PatternSettings {
-  const { quality, checkHistory, formType } = getValueFromIndexObjByString(obj)
-  const defaultTypes = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] }).formType
-  const types = [formType, defaultTypes].find(Array.isArray) ?? [obj.type]
+  const settings = getValueFromIndexObjByString(obj)
+  const defaultSettings = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] })
+  const patternTypes = [settings.formType, defaultSettings.formType].find(Array.isArray) ?? [obj.type]
   return {
-    quality: [0, 1, 2].find((grade) => String(grade) === String(quality)) ?? 1,
-    checkHistory: !['false', '0'].includes(String(checkHistory)),
-    formType: types.map(Number),
+    quality: [0, 1, 2].find((grade) => String(grade) === String(settings.quality)) ?? 1,
+    checkHistory: !['false', '0'].includes(String(settings.checkHistory)),
+    formType: patternTypes.map(Number),
   }
 }
 
@@ -46,23 +46,31 @@ export function webchart_commonGetNewPointCalcList(
   const data = indexDataMap[indexObj.name]
   const newestSwings: ZigZagPoint[] = data.calcZigPointList
   const searchedSwings: ZigZagPoint[] = data.rangeZigPointList
+  const previous = newestSwings[0]
   if (changeType === indexNewDataType.ADD) {
     for (const point of [...newestSwings, ...searchedSwings]) point.x = Number(point.x) + 1
   }
-  const [previous] = newestSwings
-  const updatedSwings = updateZigZag(indexObj, data.end ?? 0, Math.max(newestSwings.length, searchedSwings.length))
+
+  const swingCount = Math.max(newestSwings.length, searchedSwings.length)
+  const updatedSwings = updateZigZag(indexObj, data.end ?? 0, swingCount)
   if (updatedSwings.length === 0) return { forbid: true, list: [] }
-  // Each list needs copies of its own, because the indexes in both lists are increased with every new bar.
-  for (const list of [newestSwings, searchedSwings]) {
-    list.splice(0, list.length, ...updatedSwings.slice(0, list.length).map((point) => ({ ...point })))
-  }
-  const [newest] = updatedSwings
-  // The newest swing has been removed, so there is no new one to search for patterns.
-  if (Number(newest.s) < Number(previous?.s)) return { forbid: true, list: [] }
-  return {
-    forbid: newestSwings[0]?.s === previous?.s && newestSwings[0]?.value === previous?.value,
-    list: searchedSwings,
-  }
+  replaceSwings(newestSwings, updatedSwings)
+  replaceSwings(searchedSwings, updatedSwings)
+
+  const newest = updatedSwings[0]
+  const isNewestSwingRemoved = Number(newest.s) < Number(previous?.s)
+  if (isNewestSwingRemoved) return { forbid: true, list: [] }
+  const isUnchanged = newest.s === previous?.s && newest.value === previous?.value
+  return { forbid: isUnchanged, list: searchedSwings }
+}
+
+/**
+ * Replaces the swings in a list, without changing its length. Copies them, because the indexes in each list are increased
+ * with every new bar.
+ */
+function replaceSwings(list: ZigZagPoint[], updatedSwings: readonly ZigZagPoint[]): void {
+  const swings = updatedSwings.slice(0, list.length).map((point) => ({ ...point }))
+  list.splice(0, list.length, ...swings)
 }
 
 /** Shows the user a message that a pattern has been found. */
