@@ -38,7 +38,8 @@ export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
   // Only these settings change an indicator's results. All others change its style.
   const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
-  if (panel && isIndexType(obj) && inputs.some((name) => name in values)) webChart_CalcIndexData(obj, panel, true)
+  const hasNewInputs = isIndexType(obj) && inputs.some((name) => name in values)
+  if (panel && hasNewInputs) webChart_CalcIndexData(obj, panel, true)
   if (points) assignPoints(obj, points, panel)
 }
 
@@ -47,8 +48,11 @@ export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList
  */
 function assignPoints(drawing: DrawObj, points: readonly DrawPoint[], panel: _PanelParam | undefined): void {
   const ing = drawing.status === webChart_DrawObjStatus.be_selected ? 1 : 0
-  // Keeps the existing point records, because the user may be dragging a point.
-  drawing.points = points.map((point, i) => Object.assign(drawing.points[i] ?? {}, point, { ing }))
+  drawing.points = points.map((point, i) => {
+    // Keeps the existing record, because the user may be dragging the point.
+    const record = drawing.points[i] ?? {}
+    return Object.assign(record, point, { ing })
+  })
   if (!panel) return
   if (isBrushStroke(drawing)) anchorBrushStroke(drawing, webChart_GetMainPanelByPanel(panel) ?? panel)
   convertPanelIdxPrice2PanelXy(drawing, panel)

@@ -73,13 +73,8 @@ function addChartBox(name: string, panel: _PanelParam, boxOrder?: number): void 
   parentBoxInfoMap[name] = { el: box, order: boxOrder, zIndex, panelName: name, noDataType: noDataType.none }
   createChartOperateEle(box, panel)
   if (!hasPaintedCandles) resizeAfterFirstPaint()
-  webChart_ChangePanelSize(
-    panel,
-    0,
-    0,
-    engine._displayCanvas?.offsetWidth ?? 0,
-    engine._displayCanvas?.offsetHeight ?? 0,
-  )
+  const { offsetWidth = 0, offsetHeight = 0 } = engine._displayCanvas ?? {}
+  webChart_ChangePanelSize(panel, 0, 0, offsetWidth, offsetHeight)
 }
 
 /** Sets the `order` of these main panels' boxes to 1, 2, … */
@@ -98,17 +93,13 @@ const initialPosition = { left: 0, top: 0 }
  */
 export function calcInitialRect(box: HTMLElement): void {
   const { offsetWidth: fullWidth = 0, offsetHeight: fullHeight = 0 } = engine._parentDiv ?? {}
-  let [width, height] = [fullWidth, fullHeight]
-  if (webChartPanelArray.length === 1) {
-    Object.assign(initialPosition, { left: 0, top: 0 })
-  } else {
-    height = 0.7 * fullHeight
-    width = fullWidth - 0.3 * fullHeight
-    initialPosition.left += 30
-    initialPosition.top += 30
-    const fitsInContainer = initialPosition.left + width <= fullWidth && initialPosition.top + height <= fullHeight
-    if (!fitsInContainer) Object.assign(initialPosition, { left: 0, top: 0 })
-  }
+  const isOnlyBox = webChartPanelArray.length === 1
+  const height = isOnlyBox ? fullHeight : 0.7 * fullHeight
+  const width = isOnlyBox ? fullWidth : fullWidth - 0.3 * fullHeight
+  initialPosition.left += 30
+  initialPosition.top += 30
+  const fitsInContainer = initialPosition.left + width <= fullWidth && initialPosition.top + height <= fullHeight
+  if (isOnlyBox || !fitsInContainer) Object.assign(initialPosition, { left: 0, top: 0 })
   const { left, top } = initialPosition
   Object.assign(box.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` })
 }

@@ -34,9 +34,6 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   return copy
 }
 
-const getAnchorPoints = (drawObj: DrawObj): DrawPoint[] =>
-  isFixedTool(drawObj) ? (drawObj.absolutePoints ?? []) : drawObj.points
-
 /** Distance of a copy from its original, in px and in slots. */
 const distanceY = 50
 const slotCount = 2
@@ -50,30 +47,39 @@ const getShiftY = (points: readonly DrawPoint[], panel: _PanelParam): number =>
 
 function moveCopy(copy: DrawObj, panel: _PanelParam): void {
   if (isFixedTool(copy)) {
-    const shiftY = getShiftY(getAnchorPoints(copy), panel)
-    for (const point of getAnchorPoints(copy)) {
-      point.x += slotCount * panel.wItem
-      point.y += shiftY
-    }
+    moveFixedPoints(copy.absolutePoints ?? [], panel)
     return
   }
   convertPanelIdxPrice2PanelXy(copy, panel)
-  const getSlotStart = (xIdx: number): number => webChart_getTimeStampByXInPanel(getXValueByIdx(xIdx, panel), panel).s
-  const targetPositions = copy.points.map((point) => {
-    const originalIdx = point.xIdx ?? 0
-    const xIdx = originalIdx - slotCount
-    const slotStart = getSlotStart(xIdx)
-    // A point of a brush stroke keeps its position within the slot.
-    const timeInSlot = slotStart > 0 && isBrushStroke(copy) ? (point.t ?? 0) - getSlotStart(originalIdx) : 0
-    return { xIdx, x: getXValueByIdx(xIdx, panel), t: slotStart + timeInSlot }
-  })
+  const targetPositions = copy.points.map((point) => getTargetPosition(point, panel, isBrushStroke(copy)))
   // Tick charts have no future slots, so the copy of a drawing at the newest ticks is only shifted up
   // or down, not to the right.
   const hasTargetSlots = targetPositions.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
   const shiftY = getShiftY(copy.points, panel)
-  copy.points.forEach((point, i) => {
+  for (const [i, point] of copy.points.entries()) {
     if (hasTargetSlots) Object.assign(point, targetPositions[i])
     point.y += shiftY
     point.yPrice = getValueByY(point.y, panel)
-  })
+  }
+}
+
+/** Moves the points of a drawing that stays at its place on the screen. */
+function moveFixedPoints(points: readonly DrawPoint[], panel: _PanelParam): void {
+  const shiftY = getShiftY(points, panel)
+  for (const point of points) {
+    point.x += slotCount * panel.wItem
+    point.y += shiftY
+  }
+}
+
+/** Returns the position of a point in its new slot. Its time is 0 or less if the chart doesn't have this slot. */
+function getTargetPosition(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
+  const getSlotStart = (slotX: number) => webChart_getTimeStampByXInPanel(slotX, panel).s
+  const originalIdx = point.xIdx ?? 0
+  const xIdx = originalIdx - slotCount
+  const x = getXValueByIdx(xIdx, panel)
+  const slotStart = getSlotStart(x)
+  if (!keepsTimeInSlot || slotStart <= 0) return { xIdx, x, t: slotStart }
+  const timeInSlot = (point.t ?? 0) - getSlotStart(getXValueByIdx(originalIdx, panel))
+  return { xIdx, x, t: slotStart + timeInSlot }
 }

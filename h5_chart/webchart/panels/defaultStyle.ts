@@ -25,8 +25,7 @@ export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void
   engine.global_webchart_is_darkTheme = isDark
   const themeCode = isDark ? themeType.dark : themeType.light
   for (const panel of getMainPanels()) panel._themeOption = createTheme(themeCode)
-  const storedStyle = storedText(storageKey)
-  const style = storedStyle ? parseStyle(storedStyle) : undefined
+  const style = parseStyle(storedText(storageKey))
   if (style) store(storageKey, { ...style, _themeOption: createTheme(themeCode) })
   webchart_set_default_styles(undefined, true, true)
   if (!noSync) page.handleSyncAllPanelData?.()
@@ -42,20 +41,30 @@ export function webchart_set_default_styles(
   onlyUpdateThemeOption = false,
 ): void {
   if (panelParam && panelParam.panel_type !== webChartPanelType.main) return
-  const stored = storedText(storageKey)
-  for (const panel of isAllMainPanel ? getMainPanels() : panelParam ? [panelParam] : []) {
-    const previousLevel = panel.rateLevel
-    // Parsed again for each panel, because panels must not share records.
-    const style = stored ? parseStyle(stored) : undefined
-    if (style) copyStyle(onlyUpdateThemeOption ? { _themeOption: style._themeOption } : style, panel)
-    else if (!stored) panel._themeOption = createTheme(0)
-    if (onlyUpdateThemeOption) continue
-    if (style && style.rateLevel !== previousLevel)
-      webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
-    webchart_show_mainPanel_volumn(panel)
+  const givenPanels = panelParam ? [panelParam] : []
+  for (const panel of isAllMainPanel ? getMainPanels() : givenPanels) {
+    applyStoredStyle(panel, onlyUpdateThemeOption)
+    if (!onlyUpdateThemeOption) webchart_show_mainPanel_volumn(panel)
   }
   set_webchartBackground_logoColor_textColor(isAllMainPanel ? undefined : panelParam)
   webChart_refresh_now()
+}
+
+function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
+  const storedStyle = storedText(storageKey)
+  if (!storedStyle) panel._themeOption = createTheme(0)
+  // Parsed again for each panel, because panels must not share records.
+  const style = parseStyle(storedStyle)
+  if (!style) return
+  if (onlyTheme) {
+    copyStyle({ _themeOption: style._themeOption }, panel)
+    return
+  }
+  const previousLevel = panel.rateLevel
+  copyStyle(style, panel)
+  if (style.rateLevel !== previousLevel) {
+    webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
+  }
 }
 
 function copyStyle(style: Partial<_PanelParam>, panel: _PanelParam): void {
@@ -64,10 +73,11 @@ function copyStyle(style: Partial<_PanelParam>, panel: _PanelParam): void {
 }
 
 /**
- * Parses a stored style. Returns undefined if the text isn't a valid style. An invalid text stays in the storage,
- * because it may still be of use to its author.
+ * Parses a stored style. Returns undefined if there is none, or if the text isn't a valid style. An invalid text stays in
+ * the storage, because it may still be of use to its author.
  */
-function parseStyle(text: string): Partial<_PanelParam> | undefined {
+function parseStyle(text: ReturnType<typeof storedText>): Partial<_PanelParam> | undefined {
+  if (!text) return undefined
   try {
     const style: unknown = JSON.parse(text)
     if (style && typeof style === 'object' && !Array.isArray(style)) return style

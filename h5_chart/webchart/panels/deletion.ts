@@ -65,8 +65,10 @@ export function removeObject(obj: DrawObj): void {
 function copyForUndo(obj: DrawObj): RemovedObject {
   const drawObj = _webchart_obj_copy(obj, true)
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
-  if (!panel || panel.panel_type === webChartPanelType.main) return { drawObj }
-  return { drawObj, panelConfig: { ...webChart_GetPanelSyncInfo(panel.name, panel), ...copyPriceScale(panel) } }
+  const isOnSubPanel = panel && panel.panel_type !== webChartPanelType.main
+  if (!isOnSubPanel) return { drawObj }
+  const panelConfig = { ...webChart_GetPanelSyncInfo(panel.name, panel), ...copyPriceScale(panel) }
+  return { drawObj, panelConfig }
 }
 
 /** Returns everything that the user has put on a chart: drawings, indicators and overlaid symbols. */
@@ -74,6 +76,18 @@ const getUserObjects = (mainPanelName: string): DrawObj[] => [
   ...webChart_GetAllDrawIndexFromPanel(mainPanelName),
   ..._drawObjArray.filter((obj) => isSuperposition(obj) && obj.belong === mainPanelName),
 ]
+
+/** Returns the objects that `webChart_DeleteDrawIndex` deletes. */
+function findObjectsToDelete(mainPanelName: string, deleteKind?: number, symbolId?: string): DrawObj[] {
+  const isOfOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
+  return getUserObjects(mainPanelName).filter((obj) => {
+    if (obj.type === webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM) return false
+    if (deleteKind === 1) return isDrawType(obj) && !isOfOtherSymbol(obj)
+    // Objects on sub-panels are deleted with their panel.
+    if (obj.belong !== mainPanelName) return true
+    return deleteKind === 2 ? isPlacedAsIndicator(obj) : !isOfOtherSymbol(obj)
+  })
+}
 
 /**
  * Deletes all drawings of a chart (`deleteKind` 1), all its indicators and overlaid symbols (2), or by default both.
@@ -97,14 +111,7 @@ export function webChart_DeleteDrawIndex(
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel || _drawObjArray.length === 0) return { record: result }
 
-  const belongsToOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
-  const shouldDelete = (obj: DrawObj) => {
-    if (deleteKind === 1) return isDrawType(obj) && !belongsToOtherSymbol(obj)
-    return obj.belong !== mainPanelName || (deleteKind === 2 ? isPlacedAsIndicator(obj) : !belongsToOtherSymbol(obj))
-  }
-  const objects = getUserObjects(mainPanelName).filter(
-    (obj) => obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && shouldDelete(obj),
-  )
+  const objects = findObjectsToDelete(mainPanelName, deleteKind, symbolId)
   if (returnsRemoved) result.removed = objects.map(copyForUndo)
   // Closes the page's edit bar, which would otherwise change a deleted drawing.
   if (objects.some(isDrawType)) webChartUnselectedAll()
@@ -150,9 +157,8 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, isUndoable = fals
 
 /** Removes the additional price axes whose indicators have been deleted. Undo creates them again. */
 function removeUnusedAxes(mainPanel: _PanelParam): void {
-  const unusedAxes = extraAxisPanelsOf(mainPanel).filter(
-    ({ name }) => !_drawObjArray.some((obj) => obj.y_control === name),
-  )
+  const isUnused = (axis: _PanelParam) => !_drawObjArray.some((obj) => obj.y_control === axis.name)
+  const unusedAxes = extraAxisPanelsOf(mainPanel).filter(isUnused)
   if (unusedAxes.length === 0) return
   for (const axis of unusedAxes) removePanel(axis)
   mainPanel.child = mainPanel.child.filter((child) => !unusedAxes.includes(child))
@@ -181,12 +187,9 @@ export function webChart_DeletePanel(mainPanelName: string): void {
   const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   webChart_ClearPointsInPanel(mainPanelName)
-  const barsAndMarkers = _drawObjArray.filter(
-    (obj) => obj.belong === mainPanelName && (isKLineDrawObj(obj) || isKLineEvent(obj)),
-  )
-  for (const obj of [...getUserObjects(mainPanelName), ...barsAndMarkers]) {
-    webChart_DeleteGraph(obj, false)
-  }
+  const isBarsOrMarker = (obj: DrawObj) => isKLineDrawObj(obj) || isKLineEvent(obj)
+  const barsAndMarkers = _drawObjArray.filter((obj) => obj.belong === mainPanelName && isBarsOrMarker(obj))
+  for (const obj of [...getUserObjects(mainPanelName), ...barsAndMarkers]) webChart_DeleteGraph(obj, false)
   for (const panel of [mainPanel, ...mainPanel.child]) removePanel(panel)
   parentBoxInfoMap[mainPanelName]?.el.remove()
   delete parentBoxInfoMap[mainPanelName]

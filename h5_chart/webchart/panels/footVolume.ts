@@ -15,11 +15,11 @@ const volumeBarsType = webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM
 export function webchart_show_mainPanel_volumn(panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
   const isVolumeBars = (obj: DrawObj) => obj.type === volumeBarsType && obj.draw_where === panel.name
-  const hasVolumeBars = _drawObjArray.some(isVolumeBars)
-  if (panel.volume_visibility && !hasVolumeBars) {
-    webChart_NewIndexType(createIndicator(volumeBarsType), panel, true, false)
-  } else if (!panel.volume_visibility && hasVolumeBars) {
-    for (let i = _drawObjArray.length - 1; i >= 0; i--) if (isVolumeBars(_drawObjArray[i])) _drawObjArray.splice(i, 1)
+  const volumeBars = _drawObjArray.filter(isVolumeBars)
+  if (panel.volume_visibility) {
+    if (volumeBars.length === 0) webChart_NewIndexType(createIndicator(volumeBarsType), panel, true, false)
+  } else if (volumeBars.length > 0) {
+    for (const obj of volumeBars) _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
     webChart_refresh_now(panel)
   }
 }

@@ -30,7 +30,6 @@ export function applyIncomingObjects(
   incomingObjects: ObjectsByName,
   syncedObjects?: ObjectsByName,
 ): boolean {
-  const incomingObjectList = [...incomingObjects.values()]
   const localObjects = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
     ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
   )
@@ -38,20 +37,19 @@ export function applyIncomingObjects(
   const objectsToRemove: DrawObj[] = []
   for (const obj of localObjects) {
     const incoming = incomingObjects.get(obj.name)
-    if (incoming && [obj, syncedObjects?.get(obj.name)].some((version) => version && isSameObject(version, incoming)))
-      unchangedNames.add(obj.name)
+    const isUnchanged = incoming && isSameAsAny(incoming, obj, syncedObjects?.get(obj.name))
+    if (isUnchanged) unchangedNames.add(obj.name)
     else objectsToRemove.push(obj)
   }
+  const incomingObjectList = [...incomingObjects.values()]
   const objectsToAdd = incomingObjectList.filter(({ name }) => !unchangedNames.has(name))
   if (objectsToRemove.length + objectsToAdd.length === 0) return false
 
-  const staysInSamePanel = ({ name, draw_where, y_control }: DrawObj) => {
-    const incoming = incomingObjects.get(name)
-    return incoming?.draw_where === draw_where && incoming.y_control === y_control
-  }
   // Panels and price axes belong to indicators. If an indicator was deleted or moved, all panels and
   // objects are created again.
-  const mustReplaceAll = objectsToRemove.some((obj) => isPlacedAsIndicator(obj) && !staysInSamePanel(obj))
+  const mustReplaceAll = objectsToRemove.some(
+    (obj) => isPlacedAsIndicator(obj) && !isInSamePanel(obj, incomingObjects.get(obj.name)),
+  )
   const replacedObjects = mustReplaceAll ? localObjects : objectsToRemove
   const selectedObjects = replacedObjects.filter(({ status }) => status === webChart_DrawObjStatus.be_selected)
   // Closes the page's edit bar, which would otherwise change a removed drawing.
@@ -61,19 +59,29 @@ export function applyIncomingObjects(
     webChart_InitDraw(incomingObjectList, mainPanelName, true)
   } else {
     for (const obj of objectsToRemove) removeObject(obj)
-    const mainPanel = webChart_GetPanelParamByName(mainPanelName)
-    const needsNewPanel = (obj: DrawObj) => isPlacedAsIndicator(obj) && !webChart_GetPanelParamByName(obj.draw_where)
-    const hasNewPanel = objectsToAdd.some(needsNewPanel)
-    webChart_InitDraw(objectsToAdd, mainPanelName, true)
-    if (mainPanel && hasNewPanel) {
-      const panelNames = incomingObjectList.map(({ draw_where }) => draw_where)
-      sortSubPanels(mainPanel, panelNames)
-      webChart_LayoutPanel(mainPanel, true)
-    }
+    addObjects(mainPanelName, objectsToAdd, incomingObjectList)
   }
   for (const { name } of selectedObjects) {
     const obj = webChart_GetObjByName(name)
     if (obj) selectAgain(obj)
   }
   return true
+}
+
+const isSameAsAny = (incoming: DrawObj, ...versions: (DrawObj | undefined)[]): boolean =>
+  versions.some((version) => version && isSameObject(version, incoming))
+
+const isInSamePanel = (obj: DrawObj, incoming: DrawObj | undefined): boolean =>
+  incoming?.draw_where === obj.draw_where && incoming.y_control === obj.y_control
+
+/** Adds objects to a chart. New sub-panels get the order that they have in the incoming chart. */
+function addObjects(mainPanelName: string, objects: readonly DrawObj[], incomingObjects: readonly DrawObj[]): void {
+  const needsNewPanel = (obj: DrawObj) => isPlacedAsIndicator(obj) && !webChart_GetPanelParamByName(obj.draw_where)
+  const hasNewPanel = objects.some(needsNewPanel)
+  webChart_InitDraw(objects, mainPanelName, true)
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+  if (!mainPanel || !hasNewPanel) return
+  const panelNames = incomingObjects.map(({ draw_where }) => draw_where)
+  sortSubPanels(mainPanel, panelNames)
+  webChart_LayoutPanel(mainPanel, true)
 }

@@ -59,33 +59,21 @@ function sharedPanelFields(mainPanel: _PanelParam): Partial<_PanelParam> {
   return { belong: name, k_line_type: -1, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc }
 }
 
-interface Heights {
-  readonly main: number
-  readonly subPanels: readonly number[]
-}
+const sumOf = (heights: readonly number[]): number => heights.reduce((sum, height) => sum + height, 0)
 
 /**
- * Returns the heights outside full screen. The user has chosen the height of the main panel. Each
- * sub-panel has a third of it.
+ * Returns the heights of the panels outside full screen, from top to bottom. The user has chosen the height of the main
+ * panel. Each sub-panel has a third of it.
  */
-function getPageLayoutHeights(mainHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
-  return { main: mainHeight, subPanels: createSubPanelHeights(0.33 * mainHeight, subPanelCount, timeAxisHeight) }
+function getPageLayoutHeights(mainHeight: number, subPanelCount: number, timeAxisHeight: number): number[] {
+  return [mainHeight, ...createSubPanelHeights(0.33 * mainHeight, subPanelCount, timeAxisHeight)]
 }
 
-/** Returns the heights in full screen. The main panel is three times as high as a sub-panel. */
-function getFullScreenHeights(totalHeight: number, subPanelCount: number, timeAxisHeight: number): Heights {
-  if (subPanelCount === 0) return { main: totalHeight, subPanels: [] }
+/** Returns the heights of the panels in full screen. The main panel is three times as high as a sub-panel. */
+function getFullScreenHeights(totalHeight: number, subPanelCount: number, timeAxisHeight: number): number[] {
+  if (subPanelCount === 0) return [totalHeight]
   const subPanelHeight = (totalHeight - timeAxisHeight) / (subPanelCount + 3)
-  return { main: 3 * subPanelHeight, subPanels: createSubPanelHeights(subPanelHeight, subPanelCount, timeAxisHeight) }
-}
-
-/**
- * Scales the current heights of the panels to `totalHeight`. The panels keep their ratio, which the user may have
- * changed by moving a border.
- */
-function scaleHeights(totalHeight: number, mainHeight: number, subHeights: readonly number[]): Heights {
-  const scale = totalHeight / subHeights.reduce((sum, height) => sum + height, mainHeight)
-  return { main: mainHeight * scale, subPanels: subHeights.map((height) => height * scale) }
+  return [3 * subPanelHeight, ...createSubPanelHeights(subPanelHeight, subPanelCount, timeAxisHeight)]
 }
 
 /** Returns the heights of the sub-panels. The lowest one also contains the time axis. */
@@ -99,12 +87,18 @@ const createSubPanelHeights = (height: number, count: number, timeAxisHeight: nu
 export function sortSubPanels(mainPanel: _PanelParam, panelNames: readonly string[]): void {
   const getPosition = (panelName: string) => panelNames.indexOf(panelName)
   mainPanel.child.sort((a, b) => getPosition(a.name) - getPosition(b.name))
+
   const subPanelNames = new Set(mainPanel.child.map(({ name }) => name))
   const isInSubPanel = ({ draw_where }: DrawObj) => subPanelNames.has(draw_where)
-  const indicators = _drawObjArray
-    .filter(isInSubPanel)
-    .sort((a, b) => getPosition(a.draw_where) - getPosition(b.draw_where))
-  for (const [i, obj] of _drawObjArray.entries()) if (isInSubPanel(obj)) _drawObjArray[i] = indicators.shift() ?? obj
+  const indicators = _drawObjArray.filter(isInSubPanel)
+  indicators.sort((a, b) => getPosition(a.draw_where) - getPosition(b.draw_where))
+  // All other objects keep their places in the list.
+  let next = 0
+  for (const [i, obj] of _drawObjArray.entries()) {
+    if (!isInSubPanel(obj)) continue
+    _drawObjArray[i] = indicators[next]
+    next++
+  }
 }
 
 /**
@@ -147,45 +141,47 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   const container = engine._parentDiv
   if (!container) return
   const panels = stackedPanelsOf(mainPanel)
-  const [, ...subPanels] = panels
+  const subPanelCount = panels.length - 1
   const timeAxisHeight = mainPanel.x_axis.height
-  const isPageLayout = engine._chartFullScreen === fullScreenMode.NONE
 
-  let heights: Heights
-  if (isPageLayout) {
-    heights = getPageLayoutHeights(engine.webChart_mainPanelH, subPanels.length, timeAxisHeight)
-    container.style.height = `${heights.subPanels.reduce((sum, height) => sum + height, heights.main)}px`
+  let heights: number[]
+  if (engine._chartFullScreen === fullScreenMode.NONE) {
+    heights = getPageLayoutHeights(engine.webChart_mainPanelH, subPanelCount, timeAxisHeight)
+    container.style.height = `${sumOf(heights)}px`
   } else {
     const totalHeight = container.clientHeight
     if (totalHeight === 0) return
-    const hasHeights = panels.some((panel) => panel.height > 0)
-    heights =
-      keepRatio && hasHeights
-        ? scaleHeights(
-            totalHeight,
-            mainPanel.height,
-            subPanels.map((panel) => panel.height),
-          )
-        : getFullScreenHeights(totalHeight, subPanels.length, timeAxisHeight)
+    heights = panels.map((panel) => panel.height)
+    const hasHeights = heights.some((height) => height > 0)
+    if (keepRatio && hasHeights) {
+      const scale = totalHeight / sumOf(heights)
+      heights = heights.map((height) => height * scale)
+    } else {
+      heights = getFullScreenHeights(totalHeight, subPanelCount, timeAxisHeight)
+    }
   }
 
   // Sets the axis width again, because additional price axes may have been added or removed.
   setAxisColumnWidth(mainPanel, axisColumnWidth(mainPanel))
   const width = container.clientWidth
-  let top = 0
-  for (const [i, height] of [heights.main, ...heights.subPanels].entries()) {
-    const panel = panels[i]
-    const isLowest = i === panels.length - 1
-    panel.x_axis.visibility = isLowest
-    panel.axisXY_rightBottom_cross_visibility = isLowest
-    webChart_ChangePanelSize(panel, 0, top, width, height)
-    top += height
-  }
+  stackPanels(panels, heights, width)
   saveLayout(panels)
   layOutExtraAxes(mainPanel, width)
 
   page.webchart_resize_setPannelListLine?.(mainPanel.name)
   placeButtons(mainPanel, panels)
+}
+
+/** Places panels one below the other. The lowest one shows the time axis. */
+function stackPanels(panels: readonly _PanelParam[], heights: readonly number[], width: number): void {
+  let top = 0
+  for (const [i, panel] of panels.entries()) {
+    const isLowest = i === panels.length - 1
+    panel.x_axis.visibility = isLowest
+    panel.axisXY_rightBottom_cross_visibility = isLowest
+    webChart_ChangePanelSize(panel, 0, top, width, heights[i])
+    top += heights[i]
+  }
 }
 
 /** Minimum height of a plot area, in px, when the user moves the border of a panel. */

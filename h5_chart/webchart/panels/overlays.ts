@@ -20,20 +20,24 @@ const getBox = (panelName: string): ParentBoxInfo | undefined => parentBoxInfoMa
  */
 export function webChart_ShowLoading(panelName: string, isLoading: boolean, loadingType?: LoadType): void {
   const box = getBox(panelName)
-  if (!box || (loadingType && isVisible(box.reload))) return
-  for (const overlay of [box.fLoading, box.loadMore, box.reload]) setVisible(overlay, false)
+  if (!box) return
+  const isReloading = isVisible(box.reload)
+  if (isReloading && loadingType) return
+
+  const { fLoading, loadMore, reload } = box
+  for (const overlay of [fLoading, loadMore, reload]) setVisible(overlay, false)
   if (!isLoading) return
-  if (loadingType === loadType.first && box.fLoading) {
-    const background = webChart_GetPanelParamByName(panelName)?._themeOption.backgroundColor ?? ''
-    box.fLoading.style.background = getFillColorByLineColor(background, 70) ?? ''
-    setVisible(box.fLoading, true)
+  if (loadingType === loadType.first && fLoading) {
+    const background = webChart_GetPanelParamByName(panelName)?._themeOption.backgroundColor
+    fLoading.style.background = getFillColorByLineColor(background, 70) ?? ''
+    setVisible(fLoading, true)
   }
-  if (loadingType === loadType.loadMore && box.loadMore) {
+  if (loadingType === loadType.loadMore && loadMore) {
     // The language may have changed since the chart was opened.
-    box.loadMore.lastElementChild!.textContent = webchart_getChartLangStr('chartLoadMore')
-    setVisible(box.loadMore, true)
+    loadMore.lastElementChild!.textContent = webchart_getChartLangStr('chartLoadMore')
+    setVisible(loadMore, true)
   }
-  if (loadingType === loadType.reload) setVisible(box.reload, true)
+  if (loadingType === loadType.reload) setVisible(reload, true)
 }
 
 /**
@@ -81,7 +85,8 @@ function createNoDataOverlay(panelName: string, noDataReason: keyof typeof noDat
   const { picture, text, retry } = noDataContents[noDataReason] ?? noDataContents[noDataType.unsupported]
   const overlay = makeElement('div', 'no-data')
   const image = makeElement('img', 'image')
-  image.src = enginePictures[engine.global_webchart_is_darkTheme ? (`${picture}_dark` as const) : picture]
+  const darkPicture = `${picture}_dark` as const
+  image.src = enginePictures[engine.global_webchart_is_darkTheme ? darkPicture : picture]
   image.alt = ''
   overlay.append(image, makeTextElement('span', '', webchart_getChartLangStr(text)))
   if (retry) {

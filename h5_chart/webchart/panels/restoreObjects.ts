@@ -60,14 +60,10 @@ let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
 function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
   defaultSettings ??= webChart_IndexOptionsDefault()
-  const settings = { strandOption: isIndexType(obj) ? defaultSettings[type] : {} }
-  const options = isDrawType(obj) ? webChart_DrawToolOptionsDefault[type] : undefined
   const panelName = drawInMainIndexList.includes(type) ? belong : ''
-  const fields = {
+  const fields: Record<string, unknown> = {
     name: webChart_CreatePanelNameByPrefix('tool'),
     belong,
-    // An object that was created without a symbol stays without one.
-    ...('symbolId' in obj && { symbolId: stock?.symbolId }),
     draw_where: panelName,
     // An indicator that was saved with `draw_where`, but without `y_control`, gets an additional price axis:
     // `createMissingPanels` creates one if `y_control` is empty.
@@ -76,10 +72,14 @@ function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam)
     lock: false,
     allPeriod: true,
     periodList: Array.isArray(obj.periodList) ? visiblePeriod : getPeriodListByCreateDrawObj(type),
-    ...options,
-    ...Object.fromEntries(lineFields.filter((field) => obj[field] === null).map((field) => [field, null])),
-    ...settings,
   }
+  // An object that was created without a symbol stays without one.
+  if ('symbolId' in obj) fields.symbolId = stock?.symbolId
+  if (isDrawType(obj)) Object.assign(fields, webChart_DrawToolOptionsDefault[type])
+  for (const field of lineFields) {
+    if (obj[field] === null) fields[field] = null
+  }
+  fields.strandOption = isIndexType(obj) ? defaultSettings[type] : {}
   return _webchart_obj_copy(fields, true)
 }
 

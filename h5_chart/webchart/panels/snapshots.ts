@@ -112,13 +112,8 @@ class WebchartSnapshot {
   }
 
   #createSnapshot(): Snapshot {
-    const panels = webChartPanelArray.map((panel) => ({
-      ...panel,
-      ...Object.fromEntries(liveFields.map((field) => [field, undefined])),
-      child: panel.child.map(({ name }) => name),
-    }))
     const state = {
-      webChartPanelArray: panels,
+      webChartPanelArray: webChartPanelArray.map(toSavedPanel),
       _drawObjArray: _drawObjArray.map(savedCopy),
       indexDataMap,
       objSelAssistMap,
@@ -144,6 +139,13 @@ class WebchartSnapshot {
   }
 }
 
+/** Returns the fields of a panel for a snapshot, with the names of its sub-panels instead of their records. */
+function toSavedPanel(panel: _PanelParam): SavedPanel {
+  const savedPanel = { ...panel, child: panel.child.map(({ name }) => name) }
+  for (const field of liveFields) Reflect.deleteProperty(savedPanel, field)
+  return savedPanel
+}
+
 function replaceEntries<Value>(map: Record<string, Value>, entries: Readonly<Record<string, Value>>): void {
   for (const name of Object.keys(map)) delete map[name]
   Object.assign(map, entries)
@@ -152,18 +154,21 @@ function replaceEntries<Value>(map: Record<string, Value>, entries: Readonly<Rec
 /** Restores the panels, but not their scroll position. */
 function restorePanels(savedPanels: readonly SavedPanel[]): void {
   const previousPanels = [...webChartPanelArray]
-  const panels = savedPanels.map(({ child, ...fields }) => {
-    const { name, panel_type, belong } = fields
-    const panel = webChart_GetPanelParamByName(name) ?? webChart_CreatePanelParam(name, { panel_type, belong })
-    const { xOffset, xOffset_prev } = webChart_GetMainPanelByPanel(panel) ?? panel
-    return Object.assign(panel, fields, { xOffset, xOffset_prev })
-  })
+  const panels = savedPanels.map(restorePanel)
   webChartPanelArray.splice(0, webChartPanelArray.length, ...panels)
   for (const panel of previousPanels) if (!panels.includes(panel)) panel.canvasWrap.remove()
   for (const [i, panel] of panels.entries()) {
     panel.child = savedPanels[i].child.flatMap((name) => webChart_GetPanelParamByName(name) ?? [])
     webChart_ChangePanelSize(panel, panel.relativeX, panel.relativeY, panel.width, panel.height)
   }
+}
+
+/** Writes the saved fields of a panel, except its sub-panels. Creates the panel if it doesn't exist any more. */
+function restorePanel({ child, ...savedFields }: SavedPanel): _PanelParam {
+  const { name, panel_type, belong } = savedFields
+  const panel = webChart_GetPanelParamByName(name) ?? webChart_CreatePanelParam(name, { panel_type, belong })
+  const { xOffset, xOffset_prev } = webChart_GetMainPanelByPanel(panel) ?? panel
+  return Object.assign(panel, savedFields, { xOffset, xOffset_prev })
 }
 
 export const instance = new WebchartSnapshot()

@@ -24,47 +24,50 @@ export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function repairFields(stored: unknown, defaults: Fields, checks: FieldChecks): Fields {
-  const storedFields = isRecord(stored) ? stored : {}
-  const repairedFields = Object.entries(defaults).map(([name, defaultValue]) => [
-    name,
-    repairField(storedFields[name], defaultValue, checks, name),
-  ])
-  return { ...storedFields, ...Object.fromEntries(repairedFields) }
+  const fields: Record<string, unknown> = isRecord(stored) ? { ...stored } : {}
+  for (const [name, defaultValue] of Object.entries(defaults)) {
+    fields[name] = repairField(fields[name], defaultValue, checks, name)
+  }
+  return fields
 }
 
 function repairField(storedValue: unknown, defaultValue: unknown, checks: FieldChecks, fieldName = ''): unknown {
-  if (checks[fieldName] && !checks[fieldName](storedValue)) return defaultValue
+  const hasCheck = fieldName in checks
+  if (hasCheck && !checks[fieldName](storedValue)) return defaultValue
   // Without a default value, the valid type is unknown, so every stored value is accepted.
   if (defaultValue === null || defaultValue === undefined) return storedValue ?? defaultValue
   if (Array.isArray(defaultValue))
     return Array.isArray(storedValue) ? repairRows(storedValue, defaultValue, checks) : defaultValue
   if (isRecord(defaultValue)) return repairFields(storedValue, defaultValue, checks)
-  if (checks[fieldName]) return storedValue
-  if (isNumeric(defaultValue)) return isNumeric(storedValue) ? storedValue : defaultValue
+  return hasCheck || hasTypeOf(defaultValue, storedValue) ? storedValue : defaultValue
+}
+
+/** Whether a stored value has the type of the default value. Numbers may be stored as texts, and switches as numbers. */
+function hasTypeOf(defaultValue: unknown, storedValue: unknown): boolean {
+  if (isNumeric(defaultValue)) return isNumeric(storedValue)
   const isNumericSwitch = typeof defaultValue === 'boolean' && typeof storedValue === 'number'
-  return isNumericSwitch || typeof storedValue === typeof defaultValue ? storedValue : defaultValue
+  return isNumericSwitch || typeof storedValue === typeof defaultValue
 }
 
 const getRowName = (row: unknown) => (isRecord(row) && typeof row.name === 'string' ? row.name : undefined)
+
+/** Returns the default row with the name of a stored row. For a row without a name, returns that at the same position. */
+function findDefaultRow(row: unknown, position: number, defaultRows: readonly unknown[]): unknown {
+  const name = getRowName(row)
+  if (name === undefined) return defaultRows[position] ?? defaultRows[0]
+  return defaultRows.find((defaultRow) => getRowName(defaultRow) === name)
+}
 
 /**
  * Repairs the rows of a list, and adds missing rows that have a name. Missing rows without a name aren't added, because
  * the user may have deleted them.
  */
 function repairRows(storedRows: readonly unknown[], defaultRows: readonly unknown[], checks: FieldChecks): unknown[] {
-  const repairedRows = storedRows.map((row, i) => {
-    const name = getRowName(row)
-    return repairField(
-      row,
-      name === undefined
-        ? (defaultRows[i] ?? defaultRows[0])
-        : defaultRows.find((defaultRow) => getRowName(defaultRow) === name),
-      checks,
-    )
-  })
-  const names = repairedRows.map(getRowName)
-  return [
-    ...repairedRows,
-    ...defaultRows.filter((row) => getRowName(row) !== undefined && !names.includes(getRowName(row))),
-  ]
+  const rows = storedRows.map((row, i) => repairField(row, findDefaultRow(row, i, defaultRows), checks))
+  const storedNames = rows.map(getRowName)
+  for (const defaultRow of defaultRows) {
+    const name = getRowName(defaultRow)
+    if (name !== undefined && !storedNames.includes(name)) rows.push(defaultRow)
+  }
+  return rows
 }

@@ -42,10 +42,8 @@ export function repairPanelFields<Stored extends Partial<_PanelParam>>(name: str
   const defaultTheme = webchart_kLine_theme_options(stored._themeOption?.type ?? 0) ?? webchart_kLine_theme_options(0)
   const defaults = { ...createPanelDefaults(name), _themeOption: defaultTheme, _volume_foot_option: defaultFootprint() }
   const matchingDefaults = Object.entries(defaults).filter(([field]) => field in stored)
-  return {
-    ...repairFields(stored, Object.fromEntries(matchingDefaults), checks),
-    ...('name' in stored && { name }),
-  } as Stored
+  const repaired = repairFields(stored, Object.fromEntries(matchingDefaults), checks) as Stored
+  return 'name' in stored ? { ...repaired, name } : repaired
 }
 
 /**

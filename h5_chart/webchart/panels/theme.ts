@@ -12,8 +12,9 @@ export const getMainPanels = (): _PanelParam[] =>
 
 /** Applies the theme of a panel's chart to its box and legend. Without a panel, updates all charts. */
 export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelParam): void {
-  const mainPanel = webChart_GetMainPanelByPanel(panelParam)
-  for (const panel of panelParam ? (mainPanel ? [mainPanel] : []) : getMainPanels()) {
+  const panels = panelParam ? [webChart_GetMainPanelByPanel(panelParam)] : getMainPanels()
+  for (const panel of panels) {
+    if (!panel) continue
     const box: HTMLElement | undefined = parentBoxInfoMap[panel.name]?.el
     if (box) {
       box.style.background = panel._themeOption.backgroundColor
@@ -50,12 +51,14 @@ const priceLineColours = [
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption } = style
   if (!_themeOption || !hasLightOrDarkTheme({ _themeOption })) return style
-  const updatedLines = priceLineColours.flatMap(([lineField, themeField, frameField]) => {
+  const updatedStyle = { ...style, _themeOption: webchart_kLine_theme_options(0) }
+  for (const [lineField, themeField, frameField] of priceLineColours) {
     const line = style[lineField]
+    const hasThemeColour = line?.lineColor === _themeOption[themeField]
     const { lineColor } = webChart_FrameParam[frameField]
-    return line?.lineColor === _themeOption[themeField] ? [[lineField, { ...line, lineColor }]] : []
-  })
-  return { ...style, ...Object.fromEntries(updatedLines), _themeOption: webchart_kLine_theme_options(0) }
+    if (hasThemeColour) Object.assign(updatedStyle, { [lineField]: { ...line, lineColor } })
+  }
+  return updatedStyle
 }
 
 /**

@@ -39,16 +39,16 @@ const stepChanges = new WeakMap<StepKey, Difference>()
  * changed in another way since.
  */
 function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
-  const stepChange = stepKey && stepChanges.get(stepKey)
-  if (!stepChange || !webchart_history_center.isApplied(panelName, stepChange)) return false
-  if (Object.keys(from).some((field) => field in stepChange.to && !_h_isSameObj(from[field], stepChange.to[field])))
-    return false
-  Object.assign(stepChange.from, { ...from, ...stepChange.from })
-  Object.assign(stepChange.to, to)
-  const hasChanges = Object.keys(stepChange.to).some(
-    (field) => !_h_isSameObj(stepChange.from[field], stepChange.to[field]),
-  )
-  if (!hasChanges) webchart_history_center.removeEntry(panelName, stepChange)
+  const step = stepKey && stepChanges.get(stepKey)
+  if (!step || !webchart_history_center.isApplied(panelName, step)) return false
+  const wasChangedSince = (field: string) => field in step.to && !_h_isSameObj(from[field], step.to[field])
+  if (Object.keys(from).some(wasChangedSince)) return false
+
+  // Undo returns to the values before the first change of each field.
+  Object.assign(step.from, { ...from, ...step.from })
+  Object.assign(step.to, to)
+  const isReverted = Object.keys(step.to).every((field) => _h_isSameObj(step.from[field], step.to[field]))
+  if (isReverted) webchart_history_center.removeEntry(panelName, step)
   return true
 }
 
@@ -59,13 +59,14 @@ type Fields = Difference['from']
  * lacks, because it may come from an older release.
  */
 function findChanges(record: object, values: Fields): Difference | undefined {
-  const { from, to }: Difference = _h_filterDifferentValue(record, values) ?? { from: {}, to: {} }
+  const changes: Difference = _h_filterDifferentValue(record, values) ?? { from: {}, to: {} }
   for (const [field, value] of Object.entries(values)) {
-    if (value === undefined || Reflect.get(record, field) !== undefined) continue
-    from[field] = undefined
-    to[field] = _webchart_obj_copy(value, true)
+    const isMissing = Reflect.get(record, field) === undefined
+    if (!isMissing || value === undefined) continue
+    changes.from[field] = undefined
+    changes.to[field] = _webchart_obj_copy(value, true)
   }
-  return Object.keys(to).length > 0 ? { from, to } : undefined
+  return Object.keys(changes.to).length > 0 ? changes : undefined
 }
 
 /**
@@ -79,34 +80,40 @@ export function changePanel(
 ): void {
   const changes = panel && findChanges(withoutPreview(panel), values)
   if (!changes) return
-  const { name } = panel
-  const { from, to } = changes
-  const fields = Object.keys(to)
-  assignPanelFields(panel, to)
+  assignPanelFields(panel, changes.to)
   engine.need_refresh = true
-  if (stepKey === false || mergeIntoUndoStep(name, stepKey, changes)) {
+
+  const needsNoStep = stepKey === false || mergeIntoUndoStep(panel.name, stepKey, changes)
+  if (needsNoStep) {
     reportChangeSoon()
     return
   }
-  if (fields.join() === 'k_line_type') {
-    const { _volume_foot_option: footprint } = panel
-    const displayChange = { from: Number(from.k_line_type), to: Number(to.k_line_type), footprint }
-    webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, displayChange)
+  const isNewBarDisplay = Object.keys(changes.to).join() === 'k_line_type'
+  if (isNewBarDisplay) {
+    addBarDisplayStep(panel, changes)
     return
   }
-  const areAllSwitches = Object.values(to).every((value) => typeof value === 'boolean')
+  const areAllSwitches = Object.values(changes.to).every((value) => typeof value === 'boolean')
   const type = areAllSwitches ? HISTORY_EVENTS.K_LINE_OPTION_CHANGE : HISTORY_EVENTS.CHANGE_THEME_SETTING
-  webchart_history_center.set(name, undefined, type, changes)
+  webchart_history_center.set(panel.name, undefined, type, changes)
   if (stepKey) stepChanges.set(stepKey, changes)
+}
+
+function addBarDisplayStep({ name, _volume_foot_option: footprint }: _PanelParam, { from, to }: Difference): void {
+  const displayChange = { from: Number(from.k_line_type), to: Number(to.k_line_type), footprint }
+  webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, displayChange)
 }
 
 /** Changes the style, the settings or the points of an object, and the periods on which it is visible. */
 export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, stepKey?: StepKey): void {
-  const original = withoutPreview(obj)
-  const changes = findChanges('points' in values ? undoableState(original) : settingsOf(original), values)
-  const periodChanges = _h_filterDifferentValue(original.periodList, periodList as object)
+  const savedObj = withoutPreview(obj)
+  const savedFields = 'points' in values ? undoableState(savedObj) : settingsOf(savedObj)
+  const changes = findChanges(savedFields, values)
+  const periodChanges = _h_filterDifferentValue(savedObj.periodList, periodList as object)
+  const hasChanges = changes || periodChanges
   const panelName = obj.draw_where || obj.belong
-  if (!panelName || !(changes || periodChanges)) return
+  if (!panelName || !hasChanges) return
+
   assignObjectFields(obj, changes?.to, periodChanges?.to)
   engine.need_refresh = true
   // The legend shows the colours of the indicator's lines.
@@ -128,20 +135,21 @@ export function replaceChartContent(panel: _PanelParam, objects: readonly DrawOb
   const panelOptionDiff = _h_filterDifferentValue(webChart_GetPanelStyle(name), style)
   // The footprint settings aren't part of the style, but undo has to restore them.
   if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
+
   const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false, stock?.symbolId)
-  const applyNewContent = () => {
+  const addNewContent = () => {
     applySavedStyle(requirePanel(name), style)
     webChart_InitDraw(objects, name, true)
     page.webChart_create_boundaryLine?.()
   }
-  const replaceContent = () => {
+  const redo = () => {
     deleteObjects(removedNames(removeAllRecord))
-    applyNewContent()
+    addNewContent()
   }
   const templateObjects = objects.map((obj) => obj.name)
-  const changes = { removeAllRecord, templateObjects, fn: replaceContent, fnData: [], panelOptionDiff }
+  const changes = { removeAllRecord, templateObjects, fn: redo, fnData: [], panelOptionDiff }
   webchart_history_center.set(name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
-  applyNewContent()
+  addNewContent()
 }
 
 /**
