@@ -54,11 +54,6 @@ function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined):
   return bar.t < lastChecked.t
 }
 
-function announce({ indexType }: CandlePatternMark, { belong }: DrawObj): void {
-  const { label, name } = webChart_IndexOptions[indexType]
-  webchart_commonNewCreateChartIndexDialog({ belong, strandOption: { label, name } })
-}
-
 function paintMark(ctx: CanvasRenderingContext2D, { x, y }: Point, colour: string): void {
   ctx.fillStyle = colour
   ctx.beginPath()
@@ -117,7 +112,10 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const otherMarks = marks.filter(({ x }) => x !== closedIndex)
     data.lastChecked = { ...closedBar }
     data.array = [...otherMarks, ...addedMarks]
-    for (const mark of addedMarks) announce(mark, obj)
+    for (const { indexType } of addedMarks) {
+      const { label, name } = webChart_IndexOptions[indexType]
+      webchart_commonNewCreateChartIndexDialog({ belong: obj.belong, strandOption: { label, name } })
+    }
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {

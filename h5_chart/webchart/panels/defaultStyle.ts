@@ -73,8 +73,8 @@ function copyStyle(style: Partial<_PanelParam>, panel: _PanelParam): void {
 }
 
 /**
- * Parses a stored style. Returns undefined if there is none, or if the text isn't a valid style. An invalid text stays in
- * the storage, because it may still be of use to its author.
+ * Parses a stored style. Returns undefined if there is none, or if the text isn't a valid style. An invalid text stays
+ * in the storage, because it may still be of use to its author.
  */
 function parseStyle(text: ReturnType<typeof storedText>): Partial<_PanelParam> | undefined {
   if (!text) return undefined

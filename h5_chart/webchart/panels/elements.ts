@@ -12,7 +12,7 @@ export function makeElement<Tag extends keyof HTMLElementTagNameMap>(
   return element
 }
 
-export function makeTextElement(tag: 'div' | 'span', className: string, text: string): HTMLElement {
+export function makeTextElement(tag: 'div' | 'span' | 'p', className: string, text: string): HTMLElement {
   const element = makeElement(tag, className)
   element.textContent = text
   return element

@@ -102,7 +102,8 @@ export function sortSubPanels(mainPanel: _PanelParam, panelNames: readonly strin
 }
 
 /**
- * The latest layout for each set of panels, by `getLayoutKey`. A layout maps panel names to heights, from top to bottom.
+ * The latest layout for each set of panels, by `getLayoutKey`. A layout maps panel names to heights, from top to
+ * bottom.
  */
 const layouts = new Map<string, ReadonlyMap<string, number>>()
 

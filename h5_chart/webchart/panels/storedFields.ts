@@ -42,7 +42,9 @@ function repairField(storedValue: unknown, defaultValue: unknown, checks: FieldC
   return hasCheck || hasTypeOf(defaultValue, storedValue) ? storedValue : defaultValue
 }
 
-/** Whether a stored value has the type of the default value. Numbers may be stored as texts, and switches as numbers. */
+/**
+ * Whether a stored value has the type of the default value. Numbers may be stored as texts, and switches as numbers.
+ */
 function hasTypeOf(defaultValue: unknown, storedValue: unknown): boolean {
   if (isNumeric(defaultValue)) return isNumeric(storedValue)
   const isNumericSwitch = typeof defaultValue === 'boolean' && typeof storedValue === 'number'
@@ -51,7 +53,9 @@ function hasTypeOf(defaultValue: unknown, storedValue: unknown): boolean {
 
 const getRowName = (row: unknown) => (isRecord(row) && typeof row.name === 'string' ? row.name : undefined)
 
-/** Returns the default row with the name of a stored row. For a row without a name, returns that at the same position. */
+/**
+ * Returns the default row with the name of a stored row. For a row without a name, returns that at the same position.
+ */
 function findDefaultRow(row: unknown, position: number, defaultRows: readonly unknown[]): unknown {
   const name = getRowName(row)
   if (name === undefined) return defaultRows[position] ?? defaultRows[0]

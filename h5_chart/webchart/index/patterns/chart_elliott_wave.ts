@@ -7,9 +7,8 @@ import { setContext } from '../../paint/lineStyle'
 import type { Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { createChartPattern, positionsInView, type SwingRun } from './shared/chartPattern'
-import { mergeByTime } from './shared/mergeByTime'
 import { pricesOf } from './shared/sides'
-import { runsOldestFirst } from './shared/swingRuns'
+import { mergeByTime, runsOldestFirst } from './shared/swingRuns'
 
 interface Limits {
   /** Minimum distance from the end of wave 1 to the end of wave 3, as a fraction of wave 1. */
@@ -49,13 +48,12 @@ function isElliottWave(swings: SwingRun, limits: Limits): boolean {
   return risesInFiveWaves && isWaveBSmall && isWaveCLow && isWaveCLong
 }
 
-const swingCount = 9
-
 const pattern = createChartPattern({
   title: () => 'Elliott Wave ',
-  maxSwings: swingCount,
+  minSwings: 9,
+  maxSwings: 9,
   quality,
-  listRuns: (swings) => runsOldestFirst(swings, swingCount, swingCount),
+  listRuns: runsOldestFirst,
   matchRun: (run, limits) => (isElliottWave(run, limits) ? { points: run, type: 'elliott_wave' } : undefined),
   merge: mergeByTime,
   createFigure: (path) => ({ paintOnlyLines: [path], hiddenLines: [path] }),

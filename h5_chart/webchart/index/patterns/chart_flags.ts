@@ -8,7 +8,6 @@ import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { webchart_findIntersection } from '../shared/regression'
 import { createChartPattern, type SwingRun } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
-import { mergeByTime } from './shared/mergeByTime'
 import {
   areaBetween,
   areParallel,
@@ -23,7 +22,7 @@ import {
   steepnessRatio,
 } from './shared/sides'
 import { upsideDown } from './shared/swingForm'
-import { runsOldestFirst } from './shared/swingRuns'
+import { mergeByTime, runsOldestFirst } from './shared/swingRuns'
 
 interface Limits {
   /**
@@ -92,9 +91,6 @@ function createFigure(positions: readonly Point[]): PatternFigure | undefined {
   }
 }
 
-const minSwings = 7
-const maxSwings = 13
-
 function createFlagPattern({
   titles,
   quality,
@@ -120,10 +116,11 @@ function createFlagPattern({
   }
 
   return createChartPattern({
-    title: (type) => `${titles[type]} `,
-    maxSwings,
+    title: (type) => titles[type],
+    minSwings: 7,
+    maxSwings: 13,
     quality,
-    listRuns: (swings) => runsOldestFirst(swings, maxSwings, minSwings),
+    listRuns: runsOldestFirst,
     matchRun(run, limits, type) {
       if (!isFlag(run, limits, type)) return undefined
       return { points: run, type: isRisingFlag(type) ? 'triangle-flag-rising' : 'triangle-flag-falling' }
@@ -134,7 +131,7 @@ function createFlagPattern({
 }
 
 export const index_chart_flag_riseFall = createFlagPattern({
-  titles: { [T.INDEX_CHART_FLAG_RISING]: 'Flag Rising', [T.INDEX_CHART_FLAG_FALLING]: 'Flag Falling' },
+  titles: { [T.INDEX_CHART_FLAG_RISING]: 'Flag Rising ', [T.INDEX_CHART_FLAG_FALLING]: 'Flag Falling ' },
   quality: [
     { k: 0.8, b: 0.1, back: 0.5 },
     { k: 0.85, b: 0.05, back: 0.382 },
@@ -145,8 +142,8 @@ export const index_chart_flag_riseFall = createFlagPattern({
 
 export const index_chart_triangleFlag_riseFall = createFlagPattern({
   titles: {
-    [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: 'Triangle Flag Rising',
-    [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: 'Triangle Flag Falling',
+    [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: 'Triangle Flag Rising ',
+    [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: 'Triangle Flag Falling ',
   },
   quality: [
     { k: 0.8, b: 0.1, back: 0.5 },

@@ -8,6 +8,7 @@ import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import {
   type ChartPatternMatch,
   createChartPattern,
+  type ListRuns,
   type MergeMatches,
   positionsInView,
   type SwingRun,
@@ -56,26 +57,31 @@ const merge: MergeMatches = (storedChannels, foundChannels) => {
   const matches: ChartPatternMatch[] = []
   for (const channel of storedChannels) {
     const stored = spanOf(channel)
+    const startsEarlier = stored.first > newest.first
+    const startsLater = stored.first < newest.first
     const hasSameEnd = stored.last === newest.last
-    if (stored.first > newest.first && hasSameEnd) isPartOfStoredChannel = true
-    if (stored.first >= newest.first && (hasSameEnd || stored.breakout <= newest.breakout)) isNew = false
+    if (startsEarlier && hasSameEnd) isPartOfStoredChannel = true
+    if (!startsLater && (hasSameEnd || stored.breakout <= newest.breakout)) isNew = false
 
-    const isPartOfNewest = stored.first <= newest.first && stored.last >= newest.last
+    const isPartOfNewest = !startsEarlier && stored.last >= newest.last
     if (!isPartOfNewest) matches.push(channel)
   }
   if (!isPartOfStoredChannel) matches.push(newestChannel)
   return { matches, isNew }
 }
 
-const minSwings = 7
-const maxSwings = 12
+/** Returns the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first. */
+const runsByStart: ListRuns = (swings, lengths, newestOnly) => {
+  const runs = runsOldestFirst(swings, lengths, newestOnly)
+  return runs.sort((a, b) => b[0].x - a[0].x)
+}
 
 const pattern = createChartPattern({
   title: () => 'Price Channel',
-  maxSwings,
+  minSwings: 7,
+  maxSwings: 12,
   quality: qualityRange,
-  /** Returns the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first. */
-  listRuns: (swings) => runsOldestFirst(swings, maxSwings, minSwings).sort((a, b) => b[0].x - a[0].x),
+  listRuns: runsByStart,
   matchRun: (run, limits) => (isChannel(run, limits) ? { points: run } : undefined),
   merge,
   createFigure(positions) {
@@ -84,7 +90,9 @@ const pattern = createChartPattern({
   },
 })
 
-/** Returns the path of the price, and the straight lines from the first to the last high and from the first to the last low. */
+/**
+ * Returns the path of the price, and two straight lines: from the first to the last high, and the same for the lows.
+ */
 function hitLinesOf(path: readonly Point[]): (readonly Point[])[] {
   const { firstSide, secondSide } = sidesOf(path.slice(0, -1))
   const firstLine = [firstSide[0], firstSide[firstSide.length - 1]]

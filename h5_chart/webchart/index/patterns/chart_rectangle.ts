@@ -5,9 +5,8 @@ import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
 import { type ChartPatternMatch, createChartPattern, type SwingRun } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
-import { mergeByTime } from './shared/mergeByTime'
 import { areaBetween, breaksOut, getUpAndDown, trendPriceAt } from './shared/sides'
-import { runsOldestFirst } from './shared/swingRuns'
+import { mergeByTime, runsOldestFirst } from './shared/swingRuns'
 
 /**
  * `k` is the maximum difference between one high and the next, and between one low and the next, as a
@@ -59,14 +58,12 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   }
 }
 
-const minSwings = 6
-const maxSwings = 12
-
 export const index_chart_rectangle = createChartPattern({
   title: () => 'Rectangle ',
-  maxSwings,
+  minSwings: 6,
+  maxSwings: 12,
   quality,
-  listRuns: (swings) => runsOldestFirst(swings, maxSwings, minSwings),
+  listRuns: runsOldestFirst,
   matchRun: (run, limits) => matchRectangle(run, limits.k),
   merge: mergeByTime,
   createFigure,

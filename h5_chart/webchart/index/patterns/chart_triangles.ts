@@ -55,8 +55,8 @@ function keepsLeadIn([, leadInStart, leadInEnd, secondSwing]: readonly number[])
 type TriangleTest = (prices: readonly number[], run: SwingRun, limits?: Partial<Limits>) => boolean
 
 /**
- * Whether some swings are a triangle with a horizontal upper side over rising lows. The run begins with the swing before
- * the lead-in, which is the move into the triangle, and ends with the breakout.
+ * Whether some swings are a triangle with a horizontal upper side over rising lows. The run begins with the swing
+ * before the lead-in, which is the move into the triangle, and ends with the breakout.
  */
 const isRisingTriangle: TriangleTest = (prices, run, { converge = 0.05, distancesThreshold = 0.05 } = {}) => {
   const [, leadInStart, leadInEnd] = run
@@ -80,8 +80,8 @@ const isRisingTriangle: TriangleTest = (prices, run, { converge = 0.05, distance
 }
 
 /**
- * Whether some swings are a triangle with a horizontal lower side under falling highs. Turns the swings upside down, but
- * not `prices`, because the rule for the breakout is the same for all triangles.
+ * Whether some swings are a triangle with a horizontal lower side under falling highs. Turns the swings upside down,
+ * but not `prices`, because the rule for the breakout is the same for all triangles.
  */
 const isFallingTriangle: TriangleTest = (prices, run, limits) => {
   const upsideDownRun = run.map((swing) => ({ ...swing, value: -swing.value }))
@@ -115,8 +115,8 @@ function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits:
 }
 
 const titles: Readonly<Record<number, string>> = {
-  [T.INDEX_CHART_TRIANGLE_RISING]: 'Triangle Rising',
-  [T.INDEX_CHART_TRIANGLE_FALLING]: 'Triangle Falling',
+  [T.INDEX_CHART_TRIANGLE_RISING]: 'Triangle Rising ',
+  [T.INDEX_CHART_TRIANGLE_FALLING]: 'Triangle Falling ',
 }
 
 export const index_chart_triangle = createConvergingPattern<Limits>({
@@ -133,7 +133,7 @@ export const index_chart_triangle = createConvergingPattern<Limits>({
 })
 
 const symmetricalTriangle = createConvergingPattern<Limits>({
-  title: () => 'Symmetry Triangle',
+  title: () => 'Symmetry Triangle ',
   maxSwings: 12,
   minSwings: 5,
   quality: [

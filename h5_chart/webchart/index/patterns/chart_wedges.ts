@@ -66,7 +66,7 @@ function checkWedgeType(prices: readonly number[], run: SwingRun, limits: Limits
 }
 
 const wedge = createConvergingPattern({
-  title: (type) => (type === T.INDEX_CHART_WEDGE_RISING ? 'Wedge Rising' : 'Wedge Falling'),
+  title: (type) => (type === T.INDEX_CHART_WEDGE_RISING ? 'Wedge Rising ' : 'Wedge Falling '),
   maxSwings: 12,
   minSwings: 7,
   quality,

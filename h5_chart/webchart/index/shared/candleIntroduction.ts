@@ -2,6 +2,7 @@
  * Shows a note that explains a candlestick pattern, beside its mark on the chart. A touch on the mark opens the note.
  * The next touch anywhere closes it, and so does every move of the chart.
  */
+import { makeElement, makeTextElement } from '../../panels/elements'
 import type { Point } from '../../state/records'
 import { services } from '../../state/services'
 import { webChart_IndexOptions } from '../../vocabulary/indexOptions'
@@ -33,20 +34,6 @@ function closeOnTouch(event: TouchEvent): void {
   if (wasOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
 }
 
-function createParagraph(text: string): HTMLElement {
-  const element = document.createElement('p')
-  element.textContent = text
-  return element
-}
-
-/** Adds the note to `layer`, which covers the chart, and returns it. */
-function attachNote(layer: Element): HTMLElement {
-  introEl ??= Object.assign(document.createElement('div'), { className: 'candle-form-intro' })
-  // The page may have replaced the elements of the chart since the note was last open.
-  if (introEl.parentElement !== layer) layer.append(introEl)
-  return introEl
-}
-
 /**
  * Moves the note below the centre of a pattern's mark, or above it if the note doesn't fit below. The stylesheet shifts
  * the note down by `noteDistance`.
@@ -73,10 +60,13 @@ export function showPatternNote(type: number, markCentre: Point): void {
   const layer = document.querySelector('.detail-layer')
   if (!layer) return
 
-  const note = attachNote(layer)
+  introEl ??= makeElement('div', 'candle-form-intro')
+  const note = introEl
+  // The page may have replaced the elements of the chart since the note was last open.
+  if (note.parentElement !== layer) layer.append(note)
   const { label = '', introKey = '' } = webChart_IndexOptions[type]
-  const title = createParagraph(webchart_getChartLangStr(label))
-  const explanation = createParagraph(webchart_getChartLangStr(introKey))
+  const title = makeTextElement('p', '', webchart_getChartLangStr(label))
+  const explanation = makeTextElement('p', '', webchart_getChartLangStr(introKey))
   note.replaceChildren(title, explanation)
   note.style.display = 'block'
   placeNote(note, layer, markCentre)

@@ -27,29 +27,6 @@ interface Candle extends Bar {
   readonly bLine: number
 }
 
-/**
- * Limits for the quality level, as prices unless they are ratios. Most are fractions of the average body of the tested
- * bar and the bars before it.
- */
-interface Limits {
-  /** Minimum distance by which a price has to exceed another one. */
-  readonly margin: number
-  readonly minLongBody: number
-  readonly minVeryLongBody: number
-  readonly maxSmallBody: number
-  readonly maxDojiBody: number
-  readonly minDojiWick: number
-  /** Maximum length of each wick in a steady move. */
-  readonly maxSteadyWick: number
-  /** Minimum distance from low to high for a bar that has hardly any body. */
-  readonly minLongRange: number
-  /** Minimum length of a hammer's long wick, as a multiple of its body. */
-  readonly minHammerWickRatio: number
-  /** Size that is small enough to be ignored, as a fraction of the bar's own size or of the average body. */
-  readonly negligibleRatio: number
-  readonly averageBody: number
-}
-
 interface CandlePattern {
   /** Number of bars that the pattern needs, including the tested bar. */
   readonly start: number
@@ -61,7 +38,9 @@ interface CandlePattern {
   meetCondition(bars: readonly Bar[], strictness: number, limits?: Limits): Direction | 0
 }
 
-/** Returns the pattern's direction, or 0. `candles` are newest first, `bars` are all bars that the limits are made of. */
+/**
+ * Returns the pattern's direction, or 0. `candles` are newest first, `bars` are all bars that the limits are made of.
+ */
 type PatternTest = (candles: readonly Candle[], limits: Limits, bars: readonly Bar[]) => Direction | 0
 
 export interface CandleMatch {
@@ -91,20 +70,31 @@ function getCandleInfo({ o, h, l, c }: Bar): Candle {
 const getCylinderAvg = (bars: readonly Bar[]): number =>
   bars.reduce((sum, { o, c }) => sum + Math.abs(o - c), 0) / bars.length
 
-function limitsFor(bars: readonly Bar[], strictness: number): Limits {
+type Limits = ReturnType<typeof limitsFor>
+
+/**
+ * Returns the limits for a quality level. Those without "Ratio" are prices, and fractions of the average body of the
+ * tested bar and the bars before it.
+ */
+function limitsFor(bars: readonly Bar[], strictness: number) {
   const averageBody = getCylinderAvg(bars)
   /** Returns the value for the quality level. The values are for the levels from tolerant to strict. */
   const pick = (...values: number[]) => values[strictness]
   return {
+    /** Minimum distance by which a price has to exceed another one. */
     margin: averageBody * pick(0.05, 0.1, 0.3),
     minLongBody: averageBody * pick(0.5, 0.7, 1),
     minVeryLongBody: averageBody * pick(1.5, 2, 3),
     maxSmallBody: averageBody * pick(1, 0.5, 0.3),
     maxDojiBody: averageBody * pick(0.02, 0.01, 0.005),
     minDojiWick: averageBody * pick(0.05, 0.1, 0.2),
+    /** Maximum length of each wick in a steady move. */
     maxSteadyWick: averageBody * 0.1,
+    /** Minimum distance from low to high for a bar that has hardly any body. */
     minLongRange: averageBody * pick(0.7, 1, 1.3),
+    /** Minimum length of a hammer's long wick, as a multiple of its body. */
     minHammerWickRatio: pick(3, 4, 5),
+    /** Size that is small enough to be ignored, as a fraction of the bar's own size or of the average body. */
     negligibleRatio: pick(0.05, 0.03, 0.01),
     averageBody,
   }

@@ -65,8 +65,8 @@ export function webchart_commonGetNewPointCalcList(
 }
 
 /**
- * Replaces the swings in a list, without changing its length. Copies them, because the indexes in each list are increased
- * with every new bar.
+ * Replaces the swings in a list, without changing its length. Copies them, because the indexes in each list are
+ * increased with every new bar.
  */
 function replaceSwings(list: ZigZagPoint[], updatedSwings: readonly ZigZagPoint[]): void {
   const swings = updatedSwings.slice(0, list.length).map((point) => ({ ...point }))

@@ -40,6 +40,16 @@ export interface ChartPatternMatch {
 }
 
 /**
+ * Returns the runs with `minSwings` to `maxSwings` of the given swings, which are newest first. With `newestOnly`, some
+ * patterns are only found if they end with the newest swing.
+ */
+export type ListRuns = (
+  swings: readonly ZigZagPoint[],
+  lengths: { readonly minSwings: number; readonly maxSwings: number },
+  newestOnly: boolean,
+) => SwingRun[]
+
+/**
  * Adds the matches of a live update to the stored ones. There is at least one in `found`. If the result is `isNew`, the
  * user gets a message.
  */
@@ -51,6 +61,7 @@ export type MergeMatches = (
 export interface ChartPattern<Limits> {
   /** Returns the title, such as "Double Top". In the legend, the settings follow it without a space. */
   title(type: number): string
+  readonly minSwings: number
   /**
    * Maximum number of swings in a pattern. Live updates, and searches without the setting `checkHistory`, only use this
    * many of the newest swings.
@@ -58,11 +69,8 @@ export interface ChartPattern<Limits> {
   readonly maxSwings: number
   /** The limits for each quality level, from tolerant to strict. */
   readonly quality: readonly Limits[]
-  /**
-   * Returns the runs of swings that may be the pattern. Their order is that of the stored matches. `swings` are newest
-   * first. With `newestOnly`, some patterns are only found if they end with the newest swing.
-   */
-  listRuns(swings: readonly ZigZagPoint[], newestOnly: boolean): SwingRun[]
+  /** Lists the runs of swings that may be the pattern, in the order in which matches are stored. */
+  readonly listRuns: ListRuns
   /** Returns the match if a run of swings is the pattern. */
   matchRun(run: SwingRun, limits: Limits, type: number): ChartPatternMatch | undefined
   /** Returns the swings by which two matches are compared. Default: all swings. */
@@ -124,7 +132,7 @@ function findMatches<Limits>(
   const limits = pattern.quality[patternSettings(obj).quality]
   const matches: ChartPatternMatch[] = []
   const matchedRuns: SwingRun[] = []
-  for (const run of pattern.listRuns(swings, newestOnly)) {
+  for (const run of pattern.listRuns(swings, pattern, newestOnly)) {
     const match = pattern.matchRun(run, limits, obj.type)
     if (!match) continue
 

@@ -19,14 +19,10 @@ function findLatest(matches: readonly ChartPatternMatch[]): ChartPatternMatch | 
 
 /** Creates the indicator module for a chart pattern between two converging lines, such as a wedge. */
 export function createConvergingPattern<Limits extends Readonly<Record<string, number>>>({
-  title,
-  maxSwings,
-  minSwings,
-  quality,
   leadingSwingCount = 0,
   findVariant,
-}: Pick<ChartPattern<Limits>, 'title' | 'maxSwings' | 'quality'> & {
-  readonly minSwings: number
+  ...pattern
+}: Pick<ChartPattern<Limits>, 'title' | 'minSwings' | 'maxSwings' | 'quality'> & {
   /** Number of swings before the two lines begin. */
   readonly leadingSwingCount?: 0 | 2
   /** Whether a run of swings is the pattern. May return the name of the pattern's variant instead of true. */
@@ -39,10 +35,8 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
   const comparedSwings = (run: SwingRun) => run.slice(Math.max(leadingSwingCount - 1, 0), -1)
 
   return createChartPattern<Limits>({
-    title: (type) => `${title(type)} `,
-    maxSwings,
-    quality,
-    listRuns: (swings, newestOnly) => runsNewestFirst(swings, maxSwings, minSwings, newestOnly),
+    ...pattern,
+    listRuns: runsNewestFirst,
     matchRun(run, limits, type) {
       const variant = findVariant(run, limits, type)
       if (!variant) return undefined

@@ -94,41 +94,31 @@ function strokeLines(ctx: CanvasRenderingContext2D, figures: readonly PatternFig
   return hitLines
 }
 
-/** Fills the areas of all figures, and returns the polygons that can be hit. */
-function fillAreas(ctx: CanvasRenderingContext2D, figures: readonly PatternFigure[], lineColor: string) {
-  const hitPolygons: PaintedLine[][] = []
-  const unusedPolygons: PaintedLine[][] = []
-  for (const { area, paintOnlyArea } of figures) {
-    if (area) fillPolygon(ctx, area, getFillColorByLineColor(lineColor, 20), hitPolygons)
-    if (paintOnlyArea) fillPolygon(ctx, paintOnlyArea, getFillColorByLineColor(lineColor, 27), unusedPolygons)
-  }
-  return hitPolygons
-}
-
-function fillPolygon(
-  ctx: CanvasRenderingContext2D,
-  corners: Corners,
-  fillStyle: string | undefined,
-  polygons: PaintedLine[][],
-): void {
+/** Fills an area, and returns its border for hit tests. */
+function fillArea(ctx: CanvasRenderingContext2D, corners: Corners, fillStyle: string | undefined): PaintedLine[][] {
+  const polygons: PaintedLine[][] = []
   setContext(ctx, { fillStyle })
   ctx.beginPath()
   recordAndDrawPolygon(ctx, polygons, corners)
   ctx.fill()
+  return polygons
 }
 
 /** Paints the patterns of an indicator in its style. From now on, only these patterns can be hit. */
 export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figures: readonly PatternFigure[]): void {
-  objSelAssistMap[obj.name] = { lines: [], polygon: [] }
+  const polygon: PaintedLine[][] = []
+  objSelAssistMap[obj.name] = { lines: [], polygon }
   if (figures.length === 0) return
 
   const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
-  const lines = strokeLines(ctx, figures, lineWidth)
+  objSelAssistMap[obj.name].lines = strokeLines(ctx, figures, lineWidth)
   webchart_resetLineStyle(ctx)
-  const polygon = fillAreas(ctx, figures, lineColor)
-  objSelAssistMap[obj.name] = { lines, polygon }
+  for (const { area, paintOnlyArea } of figures) {
+    if (area) polygon.push(...fillArea(ctx, area, getFillColorByLineColor(lineColor, 20)))
+    if (paintOnlyArea) fillArea(ctx, paintOnlyArea, getFillColorByLineColor(lineColor, 27))
+  }
 }
 
 export function hitTestFigures(x: number, y: number, obj: DrawObj): boolean {

@@ -124,10 +124,8 @@ export function fitTrendLines(positions: readonly Point[]): { lines: Point[][]; 
   return { lines: [firstLine, secondLine], corners: areaBetween(firstLine, secondLine) }
 }
 
-/** Returns the corners of the area between two lines that run in the same direction. */
-export const areaBetween = ([startA, endA]: readonly Point[], [startB, endB]: readonly Point[]): Point[] => [
-  startA,
-  endA,
-  endB,
-  startB,
+/** Returns the corners of the area between two lines: along the first line, and back along the second one. */
+export const areaBetween = (lineA: readonly Point[], lineB: readonly Point[]): Point[] => [
+  ...lineA,
+  ...[...lineB].reverse(),
 ]

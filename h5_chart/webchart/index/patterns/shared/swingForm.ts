@@ -4,8 +4,6 @@ import { type ChartPattern, createChartPattern, type MergeMatches } from './char
 import { pricesOf } from './sides'
 import { runsNewestFirst } from './swingRuns'
 
-type LimitValues = Readonly<Record<string, number>>
-
 /** Whether the prices of some swings, oldest first, form a pattern. */
 export type PriceTest<Limits> = (prices: readonly number[], limits?: Partial<Limits>) => boolean
 
@@ -36,29 +34,25 @@ const merge: MergeMatches = (storedMatches, [newMatch]) => {
 }
 
 /** Creates the indicator module for a chart pattern with a fixed number of swings. */
-export function createSwingPattern<Limits extends LimitValues>({
+export function createSwingPattern<Limits extends Readonly<Record<string, number>>>({
   swingCount,
-  quality,
   patterns,
-  createFigure,
-}: {
+  ...pattern
+}: Pick<ChartPattern<Limits>, 'quality' | 'createFigure'> & {
   readonly swingCount: number
-  /** The limits for each quality level. */
-  readonly quality: readonly Limits[]
   /** The patterns by type code. */
   readonly patterns: Readonly<Record<number, FixedPattern<Limits>>>
-  readonly createFigure: ChartPattern<Limits>['createFigure']
 }) {
   return createChartPattern<Limits>({
+    ...pattern,
     title: (type) => patterns[type].title,
+    minSwings: swingCount,
     maxSwings: swingCount,
-    quality,
-    listRuns: (swings, newestOnly) => runsNewestFirst(swings, swingCount, swingCount, newestOnly),
+    listRuns: runsNewestFirst,
     matchRun(run, limits, type) {
       const { tag, isPattern } = patterns[type]
       return isPattern(pricesOf(run), limits) ? { points: run, type: tag, option: limits } : undefined
     },
     merge,
-    createFigure,
   })
 }

@@ -1,6 +1,8 @@
-/** Lists the runs of successive swings that may be a chart pattern. */
+/**
+ * Lists the runs of swings that may be a chart pattern, and merges the matches of flags, rectangles and Elliott waves.
+ */
 import type { ZigZagPoint } from '../../shared/zigzag'
-import type { SwingRun } from './chartPattern'
+import type { ChartPatternMatch, ListRuns, MergeMatches, SwingRun } from './chartPattern'
 
 /** Returns all runs of `length` successive swings, newest run first. `swings` are newest first. */
 function runsOfLength(swings: readonly ZigZagPoint[], length: number): SwingRun[] {
@@ -12,30 +14,48 @@ function runsOfLength(swings: readonly ZigZagPoint[], length: number): SwingRun[
   return runs
 }
 
-/**
- * Returns all runs with `minLength` to `maxLength` swings, or only those that end with the newest swing. The longest
- * runs come first. Runs of equal length are sorted newest first.
- */
-export function runsNewestFirst(
-  swings: readonly ZigZagPoint[],
-  maxLength: number,
-  minLength: number,
-  newestOnly: boolean,
-): SwingRun[] {
+/** Returns the longest runs first. Runs of equal length are sorted newest first. */
+export const runsNewestFirst: ListRuns = (swings, { minSwings, maxSwings }, newestOnly) => {
   const runs: SwingRun[] = []
-  for (let length = maxLength; length >= minLength; length--) {
+  for (let length = maxSwings; length >= minSwings; length--) {
     const searchedSwings = newestOnly ? swings.slice(0, length) : swings
     runs.push(...runsOfLength(searchedSwings, length))
   }
   return runs
 }
 
-/**
- * Returns all runs with `minLength` to `maxLength` swings. The longest runs come first. Runs of equal length are sorted
- * oldest first.
- */
-export function runsOldestFirst(swings: readonly ZigZagPoint[], maxLength: number, minLength: number): SwingRun[] {
+/** Returns the longest runs first. Runs of equal length are sorted oldest first. Ignores `newestOnly`. */
+export const runsOldestFirst: ListRuns = (swings, { minSwings, maxSwings }) => {
   const runs: SwingRun[] = []
-  for (let length = maxLength; length >= minLength; length--) runs.push(...runsOfLength(swings, length).reverse())
+  for (let length = maxSwings; length >= minSwings; length--) runs.push(...runsOfLength(swings, length).reverse())
   return runs
+}
+
+const startIndexOf = ({ points }: ChartPatternMatch): number => points[0].x
+const endIndexOf = ({ points }: ChartPatternMatch): number => points[points.length - 1].x
+
+/** Whether two matches have the same start and number of swings. Their last swings may differ. */
+const isSamePattern = (a: ChartPatternMatch, b: ChartPatternMatch): boolean =>
+  startIndexOf(a) === startIndexOf(b) && a.points.length === b.points.length
+
+/** Whether the time of one match is within that of another one. Bar indexes count back from the newest bar. */
+const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =>
+  startIndexOf(inner) <= startIndexOf(outer) && endIndexOf(inner) >= endIndexOf(outer)
+
+/**
+ * Adds the match of a live update, and removes the stored matches that it covers.
+ *
+ * If the same pattern is already stored, the new match replaces it, and doesn't count as new. If the new match lies
+ * within a longer stored one, it isn't added: it is only the end of that pattern, because live updates search only the
+ * newest swings.
+ */
+export const mergeByTime: MergeMatches = (storedMatches, [newMatch]) => {
+  const isStored = storedMatches.some((match) => isSamePattern(match, newMatch))
+  if (!isStored) {
+    const isEndOfStoredMatch = storedMatches.some((match) => isWithin(newMatch, match))
+    if (isEndOfStoredMatch) return { matches: [...storedMatches], isNew: false }
+  }
+
+  const remaining = storedMatches.filter((match) => !isSamePattern(match, newMatch) && !isWithin(match, newMatch))
+  return { matches: [...remaining, newMatch], isNew: !isStored }
 }
