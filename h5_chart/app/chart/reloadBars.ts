@@ -14,6 +14,7 @@ import {
 } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { dateText } from '../format/bidiText'
+import { DateFormat } from '../format/datePatterns'
 import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
 import { retryDelay } from '../net/retryDelay'
@@ -88,7 +89,8 @@ export function useBarReloader(getStockData: GetStockData) {
       const oldestTime = bars[bars.length - 1].t
       // `oldFinish` is true only if the service has no older bars. After a failed request, there may be some.
       const isBeforeFirstBar = panelData.oldFinish && time < oldestTime
-      if (isBeforeFirstBar) showToast(t('chart.earliestJump', { x: dateText(oldestTime, 2, chart.curUtc?.value) }))
+      if (isBeforeFirstBar)
+        showToast(t('chart.earliestJump', { x: dateText(oldestTime, DateFormat.dateAndMinutes, chart.curUtc?.value) }))
     })
   }
 

@@ -74,6 +74,17 @@ export const currentYearPatterns = createPatterns('MM-DD HH:mm:ss', {
   tr: 'DD/MM HH:mm:ss',
 })
 
+/** The formats that the page uses. Their numbers are the keys of `dateFormats`. */
+export const DateFormat = {
+  dateAndSeconds: 1,
+  dateAndMinutes: 2,
+  date: 3,
+  monthAndDay: 10,
+  monthDayAndMinutes: 16,
+  sharedPicture: 19,
+  month: 21,
+} as const
+
 /** The patterns of the numbered date formats, which `formatDate` uses. */
 export const dateFormats: Readonly<Record<number, DatePatterns>> = {
   1: createPatterns('YYYY-MM-DD HH:mm:ss', {

@@ -3,6 +3,7 @@ import { language as pageLanguage, t } from '../locales/translator'
 import type { Language } from '../tables/languages'
 import {
   currentYearPatterns,
+  DateFormat,
   type DatePatterns,
   dateFormats,
   monthNames,
@@ -123,8 +124,9 @@ export function formatRelativeTime(time: number): string {
   if (isSameDay(date, now)) return timeAgoText(Math.round(Math.abs(now.getTime() - time) / secondMs))
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
   if (isSameDay(date, yesterday)) return yesterdayText(formatPattern('HH:mm', date))
-  if (date.getFullYear() === now.getFullYear()) return formatDate(time, language() === 'en' ? 10 : 16)
-  return formatDate(time, 3)
+  if (date.getFullYear() === now.getFullYear())
+    return formatDate(time, language() === 'en' ? DateFormat.monthAndDay : DateFormat.monthDayAndMinutes)
+  return formatDate(time, DateFormat.date)
 }
 
 /**
@@ -159,7 +161,7 @@ export function formatTimeAgo(time: number, utcOffset?: number | null): string {
   const daysAfterMidnight = Math.floor((shiftedTime - midnight) / dayMs)
   if (daysAfterMidnight === 0) return timeText
   if (daysAfterMidnight === -1) return t('chart.yesterday', { x: timeText })
-  return formatDate(time, 3, utcOffset)
+  return formatDate(time, DateFormat.date, utcOffset)
 }
 
 export function formatDuration(ms: number | null | undefined): string {

@@ -15,10 +15,12 @@ const groupedNumber =
  */
 function normalizeSeparators(text: string): string {
   const match = groupedNumber.exec(text)
+  // A text without groups has at most decimals after a comma.
   if (!match?.groups) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
 
   const { integer, separator, decimals = '' } = match.groups
   const groups = integer.split(separator)
+  // A single comma may be a decimal separator, but two commas can't. A point may be a typed comma.
   const mayBeDecimalSeparator = separator === '.' || (separator === ',' && groups.length === 2)
   if (mayBeDecimalSeparator && decimals === '') return text
   return groups.join('') + decimals.replace(',', '.')
@@ -48,6 +50,7 @@ export const normalizeNumberText = (text: string): string => normalizeSeparators
  */
 export function dropThousandsPoint(text: string, previousValue: number): string {
   const isOneThousandsGroup = /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)
+  // The number without its point is 1000 times as large. In ratios, the middle between both is at the root of 1000.
   const isCloserWithoutPoint = Math.abs(previousValue) > Math.abs(Number(text)) * Math.sqrt(1000)
   return isOneThousandsGroup && isCloserWithoutPoint ? text.replace('.', '') : text
 }

@@ -4,6 +4,7 @@
  */
 
 import { addDirectionMarks, dateText } from '../format/bidiText'
+import { DateFormat } from '../format/datePatterns'
 import { deviceOffset } from '../format/dates'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
@@ -110,10 +111,10 @@ const timeFields = ['releasedDate', 'exDividendDate', 'executionTime', 'time', '
  */
 export function eventTimeText(item: EventItem, type: number, chartOffset = deviceOffset()): string {
   const time = item[timeFields[type]]
-  if (type === CALENDAR || type === NEWS) return dateText(time, 1, chartOffset)
+  if (type === CALENDAR || type === NEWS) return dateText(time, DateFormat.dateAndSeconds, chartOffset)
   const { timezone = 0 } = item
   const hours = String(Math.abs(timezone)).padStart(2, '0')
-  return `${dateText(time, 3, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
+  return `${dateText(time, DateFormat.date, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
 }
 
 /** Returns the number of stars of an event. Holidays and news have none. */
@@ -201,7 +202,7 @@ export function financialReports({ currency, timezone, incomeList = [] }: EventI
       difference: income.secondPredictionRate,
     }
     return {
-      title: `${t('chart.reportPublish')} (${dateText(income.period, 21, timezone)})`,
+      title: `${t('chart.reportPublish')} (${dateText(income.period, DateFormat.month, timezone)})`,
       blocks: [figureRows(revenue, currency), figureRows(earningsPerShare, currency)],
     }
   })

@@ -2,6 +2,7 @@
 import { pageSettings } from '../../env'
 import { _draw_round_rect } from '../../webchart/engine'
 import { dateText } from '../format/bidiText'
+import { DateFormat } from '../format/datePatterns'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { loadImage } from './remotePictures'
@@ -114,5 +115,5 @@ function paintUser(picture: Picture, nickname: string, avatar?: HTMLImageElement
   ctx.fillText(nickname, textX, 114)
   ctx.font = '12px Arial'
   ctx.fillStyle = themeColours.weakText
-  ctx.fillText(dateText(Date.now(), 19, useChartStore().curUtc?.value), textX, 132)
+  ctx.fillText(dateText(Date.now(), DateFormat.sharedPicture, useChartStore().curUtc?.value), textX, 132)
 }

@@ -48,10 +48,8 @@ export function parseTradeSessions(table: string | SessionTable): TradeSessions 
     Object.entries(sessionKeys).map(([kind, sessionKey]) => [kind, dailySessionsOf(sessionKey)]),
   ) as Record<SessionKind, SessionHours[][]>
   // On such a day, the last session closes at an earlier clock time than the first one opens.
-  const crossesMidnight = sessionsByKind.trade.some((sessions) => {
-    const firstOpen = sessions.at(0)?.open ?? 0
-    const lastClose = sessions.at(-1)?.close ?? 24
-    return firstOpen >= lastClose
-  })
+  const crossesMidnight = sessionsByKind.trade.some(
+    (sessions) => sessions.length > 0 && sessions[0].open >= sessions[sessions.length - 1].close,
+  )
   return { state: crossesMidnight, data: sessionsByKind }
 }

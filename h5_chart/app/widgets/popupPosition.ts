@@ -44,14 +44,18 @@ function computeVerticalPosition(opener: Rect, height: number, viewport: Size, g
 }
 
 const dropdownGap = 6
+/** Extra space in px that a list needs below or above its opener. */
+const dropdownMargin = 8
+/** Minimum space in px to the left of a list whose right edge is aligned. */
+const minSpaceAtLeft = 40
 /**
  * Aligns the right edge of the list with its opener, or the left edge if the opener is too near the left edge of the
  * window. The list stays between the left and the right edge of the window.
  */
 export function computeDropdownPosition(opener: Rect, list: Size, viewport: Size): ListPosition | undefined {
-  const vertical = computeVerticalPosition(opener, list.height + 8, viewport, dropdownGap)
+  const vertical = computeVerticalPosition(opener, list.height + dropdownMargin, viewport, dropdownGap)
   if (!vertical) return undefined
-  const isNearLeftEdge = opener.right < list.width + 40
+  const isNearLeftEdge = opener.right < list.width + minSpaceAtLeft
   if (!isNearLeftEdge) return { right: viewport.width - opener.right, ...vertical }
   const maxLeft = viewport.width - list.width - dropdownGap
   return { left: Math.max(Math.min(opener.left, maxLeft), dropdownGap), ...vertical }
