@@ -84,24 +84,37 @@ export interface StyleGroup {
   readonly rows: readonly StyleRow[]
 }
 
+/**
+ * A group, row or control that only some of the tools have. Panels write a condition before it, as in
+ * `isLine && row(…)`. If the result is `false`, the panel is shown without this part.
+ */
+export type Optional<Part> = Part | false
+export const withoutMissingParts = <Part>(parts: readonly Optional<Part>[]): Part[] =>
+  parts.filter((part): part is Part => part !== false)
+
+/** The content of a style panel. */
+export type StyleGroups = readonly Optional<StyleGroup>[]
+
 /** Returns the content of a drawing's style panel. Called again whenever a setting that it reads has changed. */
-export type StylePanel = (drawing: DrawObj) => readonly StyleGroup[]
+export type StylePanel = (drawing: DrawObj) => StyleGroups
 
 // The following functions create the groups, rows and controls of the panels.
 
-export const group = (name: string, ...rows: readonly StyleRow[]): StyleGroup => ({ name, rows })
-export const row = (label: string | undefined, ...controls: readonly Control[]): StyleRow => ({
+export const group = (name: string, ...rows: readonly Optional<StyleRow>[]): StyleGroup => ({
+  name,
+  rows: withoutMissingParts(rows),
+})
+export const row = (label: string | undefined, ...controls: readonly Optional<Control>[]): StyleRow => ({
   kind: 'row',
   label,
-  controls,
+  controls: withoutMissingParts(controls),
 })
 /** Creates a row that begins with a checkbox. Its controls are disabled while the checkbox is off. */
-export const checkboxRow = (checkbox: SettingPath, label: string, ...controls: readonly Control[]): StyleRow => ({
-  kind: 'row',
-  checkbox,
-  label,
-  controls,
-})
+export const checkboxRow = (
+  checkbox: SettingPath,
+  label: string,
+  ...controls: readonly Optional<Control>[]
+): StyleRow => ({ ...row(label, ...controls), checkbox })
 /**
  * Creates a row for a line: its colour, width, dash style and ends, as far as the line has them. Without a path, these
  * settings are fields of the drawing itself.
@@ -122,7 +135,14 @@ export const optionButtons = (path: SettingPath, options: readonly Option[]): Co
   options,
 })
 /** Creates a field that opens a list of options. */
-export const select = (path: SettingPath, options: readonly Option[]): Control => ({ kind: 'select', path, options })
+export const select = (
+  path: SettingPath,
+  options: readonly Option[],
+  linkedSettings?: Control['linkedSettings'],
+): Control => ({ kind: 'select', path, options, linkedSettings })
+/** Returns options for a setting that stores the number of the chosen label: 1, 2 and so on. */
+export const numberedOptions = (labels: readonly string[]): Option[] =>
+  labels.map((label, i) => ({ value: i + 1, label }))
 export const widthPicker = (path: SettingPath): Control => ({ kind: 'width', path })
 export const dashPicker = (path: SettingPath): Control => ({ kind: 'style', path })
 export const letterButton = (path: SettingPath, letter: 'B' | 'I' | 'U'): Control => ({

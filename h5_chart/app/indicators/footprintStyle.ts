@@ -10,7 +10,6 @@ import {
   optionButtons,
   row,
   type StyleGroup,
-  type StyleRow,
   select,
   wholeNumberField,
 } from '../drawing/styleRows'
@@ -40,17 +39,17 @@ export function footprintParameterGroups({ lineType }: FootprintOptions): StyleG
 }
 
 export function footprintStyleGroups({ type, isGradient }: FootprintOptions): StyleGroup[] {
-  const backgroundPickers = (name: 'buy' | 'sell' | 'sum'): Control[] =>
-    isGradient
-      ? [0, 1, 2, 3].map((shadeIndex) => colourPicker(`${name}Bgs.${shadeIndex}`))
-      : [colourPicker(`${name}Bg`)]
-  const [buyLabel, sellLabel] = [t('chart.buyBackgroundLayout'), t('chart.sellBackgroundLayout')]
-  const backgroundRows: StyleRow[] =
-    type === footprintLayout.TOTAL
-      ? [row(buyLabel, ...backgroundPickers('sum'))]
-      : [row(buyLabel, ...backgroundPickers('buy')), row(sellLabel, ...backgroundPickers('sell'))]
+  const backgroundPickers = (name: 'buy' | 'sell' | 'sum'): Control[] => {
+    if (!isGradient) return [colourPicker(`${name}Bg`)]
+    return [0, 1, 2, 3].map((shadeIndex) => colourPicker(`${name}Bgs.${shadeIndex}`))
+  }
+  const isTotal = type === footprintLayout.TOTAL
   return [
-    group(t('chart.background'), ...backgroundRows),
+    group(
+      t('chart.background'),
+      row(t('chart.buyBackgroundLayout'), ...backgroundPickers(isTotal ? 'sum' : 'buy')),
+      !isTotal && row(t('chart.sellBackgroundLayout'), ...backgroundPickers('sell')),
+    ),
     group(
       t('chart.volume'),
       checkboxRow('isVolumnPoint', t('chart.valueArea'), wholeNumberField('volumnPoint', 1, 100, '%')),

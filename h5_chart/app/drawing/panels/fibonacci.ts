@@ -25,20 +25,21 @@ const trendRow = () => lineRow(t('chart.tendency'), 'tendency', 'showTendency')
 
 export const fibonacciRetract: StylePanel = ({ type }) => {
   const isChannel = type === D.FIBONACCI_CHANNEL
+  const { left, right } = sideOptions()
   return [
-    group(t('chart.appearance'), ...(isChannel ? [] : [trendRow()]), levelsRow),
+    group(t('chart.appearance'), !isChannel && trendRow(), levelsRow),
     group(
       t('chart.tag'),
       checkboxRow('showRatio', t('chart.ratio')),
       checkboxRow('showPrice', t('chart.price')),
-      row(t('chart.position'), optionButtons('textPosition', sideOptions().slice(0, 2))),
+      row(t('chart.position'), optionButtons('textPosition', [left, right])),
     ),
     group(
       t('chart.extendMode'),
       checkboxRow('extendLeft', t('chart.towardsLeft')),
       checkboxRow('extendRight', t('chart.towardsRight')),
     ),
-    backgroundGroup('fillAlpha', ...(isChannel ? [] : [checkboxRow('overturn', t('chart.overturn'))])),
+    backgroundGroup('fillAlpha', !isChannel && checkboxRow('overturn', t('chart.overturn'))),
   ]
 }
 
@@ -46,26 +47,21 @@ const timeTools: readonly number[] = [D.FIBONACCI_TIME, D.FIBONACCI_TREND_TIME]
 const curvedTools: readonly number[] = [D.FIBONACCI_WEDGE, D.FIBONACCI_CIRCLES]
 
 export const fibonacciTime: StylePanel = ({ type }) => {
-  const [left, right, top, middle, bottom] = sideOptions()
+  const { left, right, top, middle, bottom } = sideOptions()
   return [
     group(
       t('chart.appearance'),
       type === D.PITCHFAN ? lineRow(t('chart.tendency'), 'tendency') : trendRow(),
       levelsRow,
     ),
-    ...(timeTools.includes(type)
-      ? [
-          group(
-            t('chart.tag'),
-            row(undefined, optionButtons('textAlign', [left, middle, right])),
-            row(undefined, optionButtons('textPosition', [top, middle, bottom])),
-          ),
-        ]
-      : []),
+    timeTools.includes(type) &&
+      group(
+        t('chart.tag'),
+        row(undefined, optionButtons('textAlign', [left, middle, right])),
+        row(undefined, optionButtons('textPosition', [top, middle, bottom])),
+      ),
     backgroundGroup('fillAlpha'),
-    ...(curvedTools.includes(type)
-      ? [group(t('chart.tag'), checkboxRow('showHorizontalPosition', t('chart.tag')))]
-      : []),
+    curvedTools.includes(type) && group(t('chart.tag'), checkboxRow('showHorizontalPosition', t('chart.tag'))),
   ]
 }
 
@@ -95,9 +91,9 @@ export const fibonacciAngles: StylePanel = () => [
   }),
   group(
     t('chart.tag'),
-    ...sideOptions()
-      .slice(0, 3)
-      .map(({ label }, i) => checkboxRow(`labelOptions.${i}.value`, label)),
+    checkboxRow('labelOptions.0.value', t('chart.position_left')),
+    checkboxRow('labelOptions.1.value', t('chart.position_right')),
+    checkboxRow('labelOptions.2.value', t('chart.position_top')),
     checkboxRow('labelOptions.3.value', t('chart.position_bottom')),
   ),
   backgroundGroup('opacity', checkboxRow('fanshou', t('chart.overturn'))),

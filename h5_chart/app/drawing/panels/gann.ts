@@ -3,7 +3,7 @@ import { _webChart_getRandomKey, primaryColor } from '../../../webchart/engine'
 import { t } from '../../locales/translator'
 import { DrawToolType as D } from '../../tables/drawTools'
 import { checkboxRow, group, type Level, optionButtons, row, type StylePanel } from '../styleRows'
-import { backgroundGroup, sideOptions, visibilityOptions } from './shared'
+import { backgroundGroup, visibilityOptions } from './shared'
 
 const gannRatios = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
 
@@ -14,7 +14,9 @@ const gannRatios = [0, 0.25, 0.382, 0.5, 0.618, 0.75, 1]
 export function nextStepRatio(steps: readonly Level[]): number {
   if (steps.length === 0) return 0
   const largestRatio = Math.max(...steps.map(({ val }) => Number(val)))
-  return largestRatio >= 1 ? 1 : (gannRatios[gannRatios.indexOf(largestRatio) + 1] ?? 0)
+  if (largestRatio >= 1) return 1
+  const index = gannRatios.indexOf(largestRatio)
+  return gannRatios[index + 1] ?? 0
 }
 
 function withNewStep(steps: readonly Level[]): Level[] {
@@ -25,21 +27,20 @@ function withNewStep(steps: readonly Level[]): Level[] {
 const stepList = (path: string, name: string) =>
   ({ kind: 'levels', path, name, visibleField: 'select', ratioField: 'val', withNewLevel: withNewStep }) as const
 
-export const ganenBox: StylePanel = () => {
-  const [left, right, top, , bottom] = sideOptions()
-  const sides = { left, right, top, bottom }
-  return [
-    group(t('chart.appearance'), {
-      kind: 'lists',
-      lists: [stepList('priceSteps', t('chart.priceRatio')), stepList('timeSteps', t('chart.timeRatio'))],
-    }),
-    group(
-      t('chart.tag'),
-      ...Object.entries(sides).map(([side, { label }]) => checkboxRow(`labels.${side}.select`, label)),
-    ),
-    backgroundGroup('opacity'),
-  ]
-}
+export const ganenBox: StylePanel = () => [
+  group(t('chart.appearance'), {
+    kind: 'lists',
+    lists: [stepList('priceSteps', t('chart.priceRatio')), stepList('timeSteps', t('chart.timeRatio'))],
+  }),
+  group(
+    t('chart.tag'),
+    checkboxRow('labels.left.select', t('chart.position_left')),
+    checkboxRow('labels.right.select', t('chart.position_right')),
+    checkboxRow('labels.top.select', t('chart.position_top')),
+    checkboxRow('labels.bottom.select', t('chart.position_bottom')),
+  ),
+  backgroundGroup('opacity'),
+]
 
 const labelGroup = () => group(t('chart.tag'), row(undefined, optionButtons('showLabel', visibilityOptions())))
 
@@ -61,6 +62,6 @@ export const ganenSquare: StylePanel = ({ type }) => [
       lineList('circles', t('chart.circulararc')),
     ],
   }),
-  ...(type === D.GANN_SQUARE_FIXED ? [] : [labelGroup()]),
+  type !== D.GANN_SQUARE_FIXED && labelGroup(),
   backgroundGroup('opacity'),
 ]

@@ -2,14 +2,17 @@
 import { t } from '../../locales/translator'
 import { DrawToolType as D, drawToolLabel } from '../../tables/drawTools'
 import {
+  type Control,
   checkboxRow,
   colourPicker,
   group,
   lineRow,
+  numberedOptions,
   type Option,
   opacitySlider,
   row,
   type StylePanel,
+  type StyleRow,
   select,
   widthPicker,
 } from '../styleRows'
@@ -28,18 +31,10 @@ export const shapePolygon: StylePanel = ({ type }) => [
 
 const waveDegrees = ['superLoop', 'bigLoop', 'loop', 'big', 'middle', 'small', 'fine', 'micro', 'subMicro']
 
+const waveOptions = (): Option[] => waveDegrees.map((degree, value) => ({ value, label: t(`chart.wave_${degree}`) }))
+
 export const elliott: StylePanel = () => [
-  group(
-    t('chart.appearance'),
-    lineRow(t('chart.type_line')),
-    row(
-      t('chart.rank'),
-      select(
-        'waveType',
-        waveDegrees.map((degree, value) => ({ value, label: t(`chart.wave_${degree}`) })),
-      ),
-    ),
-  ),
+  group(t('chart.appearance'), lineRow(t('chart.type_line')), row(t('chart.rank'), select('waveType', waveOptions()))),
 ]
 
 const forecastParts = `sourceText sourceBg sourceLine targetText targetBg targetLine
@@ -56,19 +51,14 @@ export const priceForecast: StylePanel = () => [
 // These labels are in English in all languages.
 const barModes = ['HL Bars', 'OC Bars', 'Line - Close', 'Line - Open', 'Line - High', 'Line - Low', 'Line - HL/2']
 
+/** The drawing is a copy of bars. Without its computed shape, the shape is computed again for the new mode. */
+const deleteComputedShape = () => ({ barsInfo: [] })
+
 export const barsPattern: StylePanel = () => [
   group(
     t('chart.appearance'),
     row(t('chart.noteLineColor'), colourPicker('lineColor')),
-    row(t('chart.mode'), {
-      ...select(
-        'mode',
-        barModes.map((label, i) => ({ value: i + 1, label })),
-      ),
-      // The drawing is a copy of bars. Deletes its computed shape, so that the shape is
-      // computed again for the new mode.
-      linkedSettings: () => ({ barsInfo: [] }),
-    }),
+    row(t('chart.mode'), select('mode', numberedOptions(barModes), deleteComputedShape)),
     checkboxRow('mirror', t('chart.mirror')),
     checkboxRow('overturn', t('chart.overturn')),
   ),
@@ -89,19 +79,21 @@ const extendableSides = {
   [D.PRICE_RANGE]: ['Left', 'Right'],
 } as Readonly<Record<number, readonly string[] | undefined>>
 
-export const timeAndPriceRange: StylePanel = ({ type }) => [
-  group(
-    t('chart.appearance'),
-    row(t('chart.type_line'), colourPicker('lineColor'), widthPicker('lineWidth')),
-    ...(type === D.DATE_PRICE_RANGE
-      ? [checkboxRow('showFrame', t('chart.border'), colourPicker('frameLineColor'), widthPicker('frameLineWidth'))]
-      : []),
-    fillRow(),
-    ...(extendableSides[type] ?? []).map((side) => checkboxRow(`extend${side}`, t(`chart.extend${side}`))),
-    row(t('chart.tag'), colourPicker('labelColor'), fontSize('labelFontSize')),
-    checkboxRow('showLabelBg', t('chart.labelBackground'), colourPicker('labelFillColor')),
-  ),
-]
+export const timeAndPriceRange: StylePanel = ({ type }) => {
+  const sides = extendableSides[type] ?? []
+  return [
+    group(
+      t('chart.appearance'),
+      row(t('chart.type_line'), colourPicker('lineColor'), widthPicker('lineWidth')),
+      type === D.DATE_PRICE_RANGE &&
+        checkboxRow('showFrame', t('chart.border'), colourPicker('frameLineColor'), widthPicker('frameLineWidth')),
+      fillRow(),
+      ...sides.map((side) => checkboxRow(`extend${side}`, t(`chart.extend${side}`))),
+      row(t('chart.tag'), colourPicker('labelColor'), fontSize('labelFontSize')),
+      checkboxRow('showLabelBg', t('chart.labelBackground'), colourPicker('labelFillColor')),
+    ),
+  ]
+}
 
 export const arrowMark: StylePanel = (drawing) => [
   group(t('chart.appearance'), row(drawToolLabel(drawing), colourPicker('fillColor'))),
@@ -115,47 +107,40 @@ const calculationOptions = (): Option[] => [
 const priceSources = ['Close', 'Open', 'High', 'Low', '(H+L)/2', '(H+L+C/3)', '(H+L+C+C/4)', '(O+H+L+C/4)']
 const sanitizeDecimal = (text: string) => text.replace(/[^\d.]/g, '')
 
+/** The indexes of the bands around the average. */
+const bands = [0, 1, 2]
+
+/** Creates the rows for the upper and the lower line of a band. */
+const bandLineRows = (band: number): StyleRow[] =>
+  ['Upper', 'Lower'].map((side, sideIndex) => {
+    const path = `lineList.${band}.${sideIndex}`
+    const label = `${t(`chart.${side}`)} #${band + 1}`
+    return checkboxRow(`${path}.selected`, label, colourPicker(`${path}.lineColor`), widthPicker(`${path}.lineWidth`))
+  })
+
 export const anchored_vwap: StylePanel = ({ calcMode }) => {
   const unit = calcMode === 'Percentage' ? '%' : t('chart.multiple')
-  const bandIndexes = [0, 1, 2]
+  const multiplierField = (path: string): Control => ({ kind: 'text', path, sanitize: sanitizeDecimal, unit })
   return [
     group(
       t('chart.bands_calculation_mode'),
       row(t('chart.bands_calculation'), select('calcMode', calculationOptions())),
-      ...bandIndexes.map((i) =>
-        checkboxRow(`bands${i}`, `${t('chart.bands_multiplier')} #${i + 1}`, {
-          kind: 'text',
-          path: `bands${i}Multiple`,
-          sanitize: sanitizeDecimal,
-          unit,
-        }),
-      ),
-      row(
-        t('chart.base_price'),
-        select(
-          'source',
-          priceSources.map((label, i) => ({ value: i + 1, label })),
+      ...bands.map((band) =>
+        checkboxRow(
+          `bands${band}`,
+          `${t('chart.bands_multiplier')} #${band + 1}`,
+          multiplierField(`bands${band}Multiple`),
         ),
       ),
+      row(t('chart.base_price'), select('source', numberedOptions(priceSources))),
     ),
     group(
       t('chart.style'),
       row(t('chart.VWAP'), colourPicker('lineColor'), widthPicker('lineWidth')),
-      ...bandIndexes.flatMap((i) => [
-        ...['Upper', 'Lower'].map((side, sideIndex) => {
-          const path = `lineList.${i}.${sideIndex}`
-          const label = `${t(`chart.${side}`)} #${i + 1}`
-          return checkboxRow(
-            `${path}.selected`,
-            label,
-            colourPicker(`${path}.lineColor`),
-            widthPicker(`${path}.lineWidth`),
-          )
-        }),
-        ...(i === 0
-          ? [checkboxRow('tendency.showBg', `${t('chart.background')} #1`, colourPicker('tendency.lineColor'))]
-          : []),
-      ]),
+      ...bandLineRows(0),
+      checkboxRow('tendency.showBg', `${t('chart.background')} #1`, colourPicker('tendency.lineColor')),
+      ...bandLineRows(1),
+      ...bandLineRows(2),
       checkboxRow('showPriceLabel', t('chart.priceLabel')),
     ),
   ]

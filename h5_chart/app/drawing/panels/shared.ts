@@ -8,6 +8,7 @@ import {
   group,
   letterButton,
   type Option,
+  type Optional,
   opacitySlider,
   type StyleGroup,
   type StyleRow,
@@ -15,7 +16,7 @@ import {
 } from '../styleRows'
 
 /** Creates the group for a drawing's background: a checkbox with a slider for the opacity at `path`, and other rows. */
-export const backgroundGroup = (path: string, ...otherRows: readonly StyleRow[]): StyleGroup =>
+export const backgroundGroup = (path: string, ...otherRows: readonly Optional<StyleRow>[]): StyleGroup =>
   group(t('chart.bgControl'), checkboxRow('showBg', t('chart.background'), opacitySlider(path)), ...otherRows)
 
 export const fillRow = (): StyleRow => checkboxRow('showBg', t('chart.background'), colourPicker('fillColor'))
@@ -27,9 +28,14 @@ export const boldAndItalicButtons = (boldPath: string, italicPath: string): Cont
   letterButton(italicPath, 'I'),
 ]
 
-/** Options for the side of a label. Drawings store the values 1 to 5. */
-export const sideOptions = (): Option[] =>
-  ['left', 'right', 'top', 'middle', 'bottom'].map((side, i) => ({ value: i + 1, label: t(`chart.position_${side}`) }))
+/** Options for the side of a label. */
+export const sideOptions = () => ({
+  left: { value: 1, label: t('chart.position_left') },
+  right: { value: 2, label: t('chart.position_right') },
+  top: { value: 3, label: t('chart.position_top') },
+  middle: { value: 4, label: t('chart.position_middle') },
+  bottom: { value: 5, label: t('chart.position_bottom') },
+})
 
 export const visibilityOptions = (): Option[] => [
   { value: true, label: t('chart.visible') },

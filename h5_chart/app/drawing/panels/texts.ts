@@ -29,7 +29,7 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
   return [
     group(
       t('chart.customStyle'),
-      ...(iconColor ? [row(t('chart.tag'), colourPicker('iconColor'))] : []),
+      Boolean(iconColor) && row(t('chart.tag'), colourPicker('iconColor')),
       row(
         undefined,
         colourPicker('textColor'),
@@ -42,18 +42,9 @@ export const textSetting: StylePanel = ({ type, iconColor, placeHolder }) => {
     group(
       t('chart.appearance'),
       checkboxRow('showBg', t('chart.background'), colourPicker('fillColor')),
-      checkboxRow(
-        'showBorder',
-        t('chart.border'),
-        colourPicker('lineColor'),
-        ...(isCallout ? [widthPicker('lineWidth')] : []),
-      ),
-      ...(isCallout
-        ? []
-        : [
-            row(t('chart.lineSpace'), wholeNumberField('lineSpace', 0, 32)),
-            row(t('chart.margin'), wholeNumberField('paddingSize', 0, 32)),
-          ]),
+      checkboxRow('showBorder', t('chart.border'), colourPicker('lineColor'), isCallout && widthPicker('lineWidth')),
+      !isCallout && row(t('chart.lineSpace'), wholeNumberField('lineSpace', 0, 32)),
+      !isCallout && row(t('chart.margin'), wholeNumberField('paddingSize', 0, 32)),
     ),
   ]
 }
@@ -67,21 +58,26 @@ export const commentSetting: StylePanel = ({ type, placeHolder }) => [
       fontSize('fontSize'),
       ...(type === D.SIGNPOST ? boldAndItalicButtons('Bold', 'Italic') : []),
     ),
-    ...(type === D.PRICE_LABEL ? [] : [textAreaRow('value', placeHolder)]),
+    type !== D.PRICE_LABEL && textAreaRow('value', placeHolder),
   ),
-  ...(type === D.SIGNPOST
-    ? []
-    : [
-        group(
-          t('chart.appearance'),
-          row(t('chart.background'), colourPicker('fillColor')),
-          row(t('chart.border'), colourPicker('lineColor')),
-        ),
-      ]),
+  type !== D.SIGNPOST &&
+    group(
+      t('chart.appearance'),
+      row(t('chart.background'), colourPicker('fillColor')),
+      row(t('chart.border'), colourPicker('lineColor')),
+    ),
 ]
 
-const positionOptions = (...positions: readonly string[]): Option[] =>
-  positions.map((value) => ({ value, label: t(`chart.position_${value === 'center' ? 'middle' : value}`) }))
+const verticalOptions = (): Option[] => [
+  { value: 'top', label: t('chart.position_top') },
+  { value: 'center', label: t('chart.position_middle') },
+  { value: 'bottom', label: t('chart.position_bottom') },
+]
+const horizontalOptions = (): Option[] => [
+  { value: 'left', label: t('chart.position_left') },
+  { value: 'center', label: t('chart.position_middle') },
+  { value: 'right', label: t('chart.position_right') },
+]
 
 export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
   group(
@@ -110,8 +106,8 @@ export const priceNoteSetting: StylePanel = ({ placeHolder }) => [
     // the horizontal position.
     row(
       t('chart.textAlignment'),
-      select('horizontallyAligned', positionOptions('top', 'center', 'bottom')),
-      select('verticallyAligned', positionOptions('left', 'center', 'right')),
+      select('horizontallyAligned', verticalOptions()),
+      select('verticallyAligned', horizontalOptions()),
     ),
   ),
 ]

@@ -16,14 +16,16 @@ import {
 } from '../styleRows'
 
 /** Creates the row for a line of the profile: an end of the value area (VAH, VAL), or the point of control (POC). */
-const profileLineRow = (name: string) =>
-  checkboxRow(
+function profileLineRow(name: string) {
+  const path = `${name.toLowerCase()}Line`
+  return checkboxRow(
     `show${name}`,
     name,
-    ...[colourPicker, widthPicker, dashPicker].map((createControl, i) =>
-      independentOfCheckbox(createControl(`${name.toLowerCase()}Line${['Color', 'Width', 'Style'][i]}`)),
-    ),
+    independentOfCheckbox(colourPicker(`${path}Color`)),
+    independentOfCheckbox(widthPicker(`${path}Width`)),
+    independentOfCheckbox(dashPicker(`${path}Style`)),
   )
+}
 
 export const volumeProfile: StylePanel = ({ type, layout }) => {
   const isByPrice = Number(layout) === 1
@@ -42,7 +44,7 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
         wholeNumberField('rowCount', 1, 3000, isByPrice ? 'points' : undefined),
       ),
       row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100)),
-      ...(type === D.FIXED_RANGE_VOLUME_PROFILE ? [checkboxRow('extendRight', t('chart.expendToRight'))] : []),
+      type === D.FIXED_RANGE_VOLUME_PROFILE && checkboxRow('extendRight', t('chart.expendToRight')),
     ),
     group(
       t('chart.style'),
@@ -61,7 +63,9 @@ export const volumeProfile: StylePanel = ({ type, layout }) => {
         row(t('chart.valueArea'), colourPicker('valueAreaColor')),
         row(t('chart.disValueArea'), colourPicker('disValueAreaColor')),
       ),
-      ...['VAH', 'VAL', 'POC'].map(profileLineRow),
+      profileLineRow('VAH'),
+      profileLineRow('VAL'),
+      profileLineRow('POC'),
       row(t('chart.areaBgColor'), colourPicker('bgFillColor')),
     ),
   ]

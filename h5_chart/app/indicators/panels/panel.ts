@@ -1,6 +1,6 @@
 /** The type of the settings panels in this folder. `indicatorPanels.ts` finds a panel by its name. */
 import type { IndexOptionEntry } from '../../../webchart/engine'
-import type { StyleGroup } from '../../drawing/styleRows'
+import type { StyleGroups } from '../../drawing/styleRows'
 
 type SettingsTab = 'option' | 'styleList' | 'horizontals'
 
@@ -9,5 +9,5 @@ type SettingsTab = 'option' | 'styleList' | 'horizontals'
  * changed. `decimals` is the number of decimals of prices.
  */
 export type IndicatorPanel = {
-  readonly [tab in SettingsTab]?: (settings: IndexOptionEntry, decimals: number) => readonly StyleGroup[]
+  readonly [tab in SettingsTab]?: (settings: IndexOptionEntry, decimals: number) => StyleGroups
 }

@@ -5,6 +5,7 @@ import {
   colourPicker,
   dashPicker,
   group,
+  type Option,
   opacitySlider,
   optionButtons,
   row,
@@ -18,14 +19,24 @@ import { utcOffsetOptions } from '../../tables/utcOffsets'
 import { translateOptions } from '../translateOptions'
 import type { IndicatorPanel } from './panel'
 
-const stepMinutes = 15
-/** Returns the options for a time of day, from "00:00" to "24:00". */
-const timeOptions = () =>
-  Array.from({ length: (24 * 60) / stepMinutes + 1 }, (_, i) => {
-    const minutes = i * stepMinutes
-    const value = [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
-    return { value, label: value }
-  })
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+/** The times of a day in steps of 15 minutes, from "00:00" to "24:00". */
+const timesOfDay: string[] = []
+for (let minutes = 0; minutes <= 24 * 60; minutes += 15) {
+  timesOfDay.push(`${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`)
+}
+const toOption = (time: string): Option => ({ value: time, label: time })
+
+/** Creates the row for the hours of a session. Its start must be before its end. */
+function sessionRow(startTime: string, endTime: string): StyleRow {
+  const startOptions = timesOfDay.filter((time) => time < endTime).map(toOption)
+  const endOptions = timesOfDay.filter((time) => time > startTime).map(toOption)
+  return row(t('chart.tradeTimeRange'), select('startTime', startOptions), select('endTime', endOptions))
+}
+const utcOffsetRow = (): StyleRow => {
+  const options = utcOffsetOptions.map(({ value, text }) => ({ value, label: text }))
+  return row(t('chart.timeZoneSelection'), select('utc', options))
+}
 
 /**
  * Returns the options for a calendar period, such as a day. They have texts of their own, because some languages have
@@ -39,27 +50,34 @@ const calendarPeriodOptions = () => [
   { value: 6, label: t('chart.nowYear') },
 ]
 
+/** The limits of the value area (VAH, VAL), and the point of control (POC). */
 const lineNames = ['VAH', 'VAL', 'POC'] as const
 /**
- * Creates the rows for the limits of the value area (VAH, VAL) and for the point of control (POC). `pathPrefix` is the
- * path of the record that contains their settings, such as "vp.".
+ * Creates the row for a line of a profile. `pathPrefix` is the path of the record that contains the settings of the
+ * line, such as "vp.".
  */
-const valueLineRows = (labelPrefix: string, pathPrefix = ''): StyleRow[] =>
-  lineNames.map((lineName) => {
-    const path = `${pathPrefix}${lineName.toLowerCase()}Line`
-    return checkboxRow(
-      `${pathPrefix}show${lineName}`,
-      `${labelPrefix}${lineName}`,
-      colourPicker(`${path}Color`),
-      widthPicker(`${path}Width`),
-      dashPicker(`${path}Style`),
-    )
-  })
+function lineRow(lineName: string, labelPrefix = '', pathPrefix = ''): StyleRow {
+  const path = `${pathPrefix}${lineName.toLowerCase()}Line`
+  return checkboxRow(
+    `${pathPrefix}show${lineName}`,
+    `${labelPrefix}${lineName}`,
+    colourPicker(`${path}Color`),
+    widthPicker(`${path}Width`),
+    dashPicker(`${path}Style`),
+  )
+}
 const extensionGroup = (titleSuffix: string, pathPrefix = '') =>
   group(
     `${t('chart.extendRight')}${titleSuffix}`,
     ...lineNames.map((lineName) => checkboxRow(`${pathPrefix}extend${lineName}`, lineName)),
   )
+
+const layoutOptions = () => [
+  { value: 0, label: t('chart.sortByRow') },
+  { value: 1, label: t('chart.sortByPrice') },
+]
+/** Depending on the layout, `rowCount` is the number of rows, or the height of a row in points. */
+const defaultRowCount = (layout: unknown) => ({ rowCount: layout === 1 ? 24 : 100 })
 
 /**
  * The settings of all volume profiles: anchored, periodic, by session, and of the visible bars. Each of them shows only
@@ -67,63 +85,28 @@ const extensionGroup = (titleSuffix: string, pathPrefix = '') =>
  */
 export const profilesAAVP: IndicatorPanel = {
   option: (settings) => {
+    const { startTime, endTime, layout } = settings
     const hasSetting = (name: string) => name in settings
-    const isByPrice = Number(settings.layout) === 1
-    const times = timeOptions()
+    const rowCountUnit = Number(layout) === 1 ? 'points' : undefined
     return [
       group(
         t('chart.inputs'),
-        ...(hasSetting('timeType')
-          ? [row(t('chart.plottingTimeSlots'), select('timeType', calendarPeriodOptions()))]
-          : []),
-        ...(hasSetting('periodLength')
-          ? [row(t('chart.drawingLength'), wholeNumberField('periodLength', 1, 1000))]
-          : []),
-        ...(hasSetting('startTime')
-          ? [
-              row(
-                t('chart.tradeTimeRange'),
-                select(
-                  'startTime',
-                  times.filter(({ value }) => value < String(settings.endTime)),
-                ),
-                select(
-                  'endTime',
-                  times.filter(({ value }) => value > String(settings.startTime)),
-                ),
-              ),
-              row(
-                t('chart.timeZoneSelection'),
-                select(
-                  'utc',
-                  utcOffsetOptions.map(({ value, text }) => ({ value, label: text })),
-                ),
-              ),
-            ]
-          : []),
-        ...(hasSetting('layout')
-          ? [
-              row(t('chart.layoutType'), {
-                ...select('layout', [
-                  { value: 0, label: t('chart.sortByRow') },
-                  { value: 1, label: t('chart.sortByPrice') },
-                ]),
-                // Depending on the layout, `rowCount` is the number of rows, or the height of a row in points.
-                linkedSettings: (layout) => ({ rowCount: layout === 1 ? 24 : 100 }),
-              }),
-              row(t('chart.numberOfLayouts'), wholeNumberField('rowCount', 1, 3000, isByPrice ? 'points' : undefined)),
-            ]
-          : []),
+        hasSetting('timeType') && row(t('chart.plottingTimeSlots'), select('timeType', calendarPeriodOptions())),
+        hasSetting('periodLength') && row(t('chart.drawingLength'), wholeNumberField('periodLength', 1, 1000)),
+        hasSetting('startTime') && sessionRow(String(startTime), String(endTime)),
+        hasSetting('startTime') && utcOffsetRow(),
+        hasSetting('layout') && row(t('chart.layoutType'), select('layout', layoutOptions(), defaultRowCount)),
+        hasSetting('layout') && row(t('chart.numberOfLayouts'), wholeNumberField('rowCount', 1, 3000, rowCountUnit)),
         row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100, '%')),
         row(t('chart.areaWidth'), wholeNumberField('width', 1, 100, '%')),
       ),
-      ...(hasSetting('extendPOC') ? [extensionGroup('')] : []),
+      hasSetting('extendPOC') && extensionGroup(''),
     ]
   },
   styleList: () => [
     group(
       t('chart.style'),
-      ...valueLineRows(''),
+      ...lineNames.map((lineName) => lineRow(lineName)),
       checkboxRow('showNum', t('chart.numericText'), colourPicker('fontColor')),
       row(t('chart.valueArea'), colourPicker('valueAreaColor')),
       row(t('chart.disValueArea'), colourPicker('disValueAreaColor')),
@@ -132,6 +115,9 @@ export const profilesAAVP: IndicatorPanel = {
   ],
 }
 
+/** The options for days, weeks and months. */
+const daysToMonths = PeriodList.slice(0, 3)
+
 export const profilesTPO: IndicatorPanel = {
   option: ({ TPOHeightType }) => [
     group(
@@ -139,7 +125,7 @@ export const profilesTPO: IndicatorPanel = {
       row(
         t('chart.drawingPeriod'),
         wholeNumberField('periodLength', 1, 1000),
-        select('period', translateOptions(PeriodList).slice(0, 3)),
+        select('period', translateOptions(daysToMonths)),
       ),
       row(
         t('chart.TPO_blockSize'),
@@ -157,7 +143,7 @@ export const profilesTPO: IndicatorPanel = {
           { value: 'Auto', label: 'Auto' },
           { value: 'Manual', label: 'Manual' },
         ]),
-        ...(TPOHeightType === 'Manual' ? [wholeNumberField('TPOHeight', 1, 1000, 'points')] : []),
+        TPOHeightType === 'Manual' && wholeNumberField('TPOHeight', 1, 1000, 'points'),
       ),
       row(`${t('chart.IBR')} (IBR)`, wholeNumberField('IBR', 0, 1000)),
       row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100, '%')),
@@ -188,7 +174,8 @@ export const profilesTPO: IndicatorPanel = {
       checkboxRow('showText', t('chart.TPO_Letters')),
       row(t('chart.TPO_nonValueArea'), opacitySlider('unValueAreaOpacity')),
       checkboxRow('showPOC', 'TPO POC', colourPicker('pocBg')),
-      ...valueLineRows('TPO ').slice(0, 2),
+      lineRow('VAH', 'TPO '),
+      lineRow('VAL', 'TPO '),
       checkboxRow('showMid', t('chart.TPO_mid')),
       checkboxRow('showOpen', t('chart.TPO_initialPrice')),
       checkboxRow('showClose', t('chart.TPO_finalPrice')),
@@ -198,7 +185,7 @@ export const profilesTPO: IndicatorPanel = {
       checkboxRow('vp.showNum', t('chart.VP_text'), colourPicker('vp.fontColor')),
       row(t('chart.VP_valueArea'), colourPicker('vp.valueAreaColor')),
       row(t('chart.VP_nonValueArea'), colourPicker('vp.disValueAreaColor')),
-      ...valueLineRows('VP ', 'vp.'),
+      ...lineNames.map((lineName) => lineRow(lineName, 'VP ', 'vp.')),
     ),
   ],
 }

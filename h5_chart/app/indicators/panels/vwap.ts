@@ -50,11 +50,13 @@ export const profilesVWAP: IndicatorPanel = {
         // Each band has three parts: an upper line, a lower line, and the fill between them.
         ...bandParts.map(({ label, type }, i) => {
           const path = `lineList.${i}`
-          const controls = [
+          const bandNumber = Math.floor(i / 3) + 1
+          return checkboxRow(
+            `${path}.show`,
+            `${t(label)} #${bandNumber}`,
             colourPicker(`${path}.lineColor`),
-            ...(type === 'line' ? [dashPicker(`${path}.lineStyle`)] : []),
-          ]
-          return checkboxRow(`${path}.show`, `${t(label)} #${Math.floor(i / 3) + 1}`, ...controls)
+            type === 'line' && dashPicker(`${path}.lineStyle`),
+          )
         }),
       ),
     ]
