@@ -20,9 +20,10 @@ const percentRiskMode = 1
 export function switchRiskMode(position: DrawObj, mode: number, decimals: number): void {
   if (mode === position.riskMode) return
   const accountSize = Number(position.acountSize)
-  const risk =
-    mode === percentRiskMode ? (Number(position.risk) * 100) / accountSize : (Number(position.risk) / 100) * accountSize
-  Object.assign(position, { riskMode: mode, risk: Number.isInteger(risk) ? risk : formatFixed(risk, decimals) })
+  const previousRisk = Number(position.risk)
+  const risk = mode === percentRiskMode ? (previousRisk * 100) / accountSize : (previousRisk / 100) * accountSize
+  position.riskMode = mode
+  position.risk = Number.isInteger(risk) ? risk : formatFixed(risk, decimals)
 }
 
 /**
@@ -40,47 +41,101 @@ function thousandsPointReference(position: DrawObj, field: PositionField, decima
   return mayHaveThreeDecimals ? 0 : Number.POSITIVE_INFINITY
 }
 
+/** The target or the stop of a position. */
+interface ExitLevel {
+  readonly priceField: 'profitPrice' | 'stopPrice'
+  readonly ticksField: 'profitTicks' | 'stopTicks'
+  /** 1 if the exit price is above the entry price, -1 if it is below. */
+  readonly direction: 1 | -1
+}
+
+const isLong = (position: DrawObj) => position.type === D.LONG_POSITION
+const targetOf = (position: DrawObj): ExitLevel => ({
+  priceField: 'profitPrice',
+  ticksField: 'profitTicks',
+  direction: isLong(position) ? 1 : -1,
+})
+const stopOf = (position: DrawObj): ExitLevel => ({
+  priceField: 'stopPrice',
+  ticksField: 'stopTicks',
+  direction: isLong(position) ? -1 : 1,
+})
+
+const priceStepOf = (decimals: number) => 10 ** -decimals
+const ticksBetween = (priceA: number, priceB: number, decimals: number) =>
+  Math.round(Math.abs(priceA - priceB) / priceStepOf(decimals))
+
+function movePoint(position: DrawObj, index: number, price: string): void {
+  const point = position.points[index]
+  if (point) point.yPrice = Number(price)
+}
+
+/** Writes the price of the target or the stop, and moves its point on the chart. */
+function setExitPrice(position: DrawObj, exit: ExitLevel, price: string): void {
+  position[exit.priceField] = price
+  // Points 0 and 1 are at the entry price, point 2 is above it, and point 3 below.
+  movePoint(position, exit.direction === 1 ? 2 : 3, price)
+}
+
+function applyExitTicks(position: DrawObj, exit: ExitLevel, typedTicks: number, decimals: number): void {
+  const ticks = Math.max(typedTicks, 0)
+  const price = Number(position.entryPrice) + exit.direction * ticks * priceStepOf(decimals)
+  position[exit.ticksField] = ticks
+  setExitPrice(position, exit, formatFixed(price, decimals) ?? '')
+}
+
+/** Applies a typed target or stop. A price on the wrong side of the entry price is moved one step to the right side. */
+function applyExitPrice(position: DrawObj, exit: ExitLevel, typedPrice: number, decimals: number): void {
+  const entryPrice = Number(position.entryPrice)
+  const isOnItsSide = (typedPrice - entryPrice) * exit.direction > 0
+  const nearestPrice = entryPrice + exit.direction * priceStepOf(decimals)
+  const price = formatFixed(isOnItsSide ? typedPrice : nearestPrice, decimals) ?? ''
+  setExitPrice(position, exit, price)
+  position[exit.ticksField] = ticksBetween(Number(price), entryPrice, decimals)
+}
+
+/** Applies a typed entry price. A price that isn't between the target and the stop is moved next to the stop. */
+function applyEntryPrice(position: DrawObj, typedPrice: number, decimals: number): void {
+  const target = Number(position.profitPrice)
+  const stop = Number(position.stopPrice)
+  const { direction } = targetOf(position)
+  const isBetween = (target - typedPrice) * direction > 0 && (typedPrice - stop) * direction > 0
+  const priceNextToStop = stop + direction * priceStepOf(decimals)
+  const price = formatFixed(isBetween ? typedPrice : priceNextToStop, decimals) ?? ''
+  position.entryPrice = price
+  position.profitTicks = ticksBetween(target, Number(price), decimals)
+  position.stopTicks = ticksBetween(stop, Number(price), decimals)
+  movePoint(position, 0, price)
+  movePoint(position, 1, price)
+}
+
 /** Applies a typed value to a field of the position. Does nothing if the text isn't a number. */
 export function applyTypedValue(position: DrawObj, field: PositionField, typedText: string, decimals: number): void {
   if (typedText === '' || Number.isNaN(Number(typedText))) return
-  const value = Number(dropThousandsPoint(typedText, thousandsPointReference(position, field, decimals)))
-  const priceStep = 10 ** -decimals
-  // The target of a long position is above the entry price, and its stop is below. For a short position,
-  // it is the other way round.
-  const direction = position.type === D.LONG_POSITION ? 1 : -1
-  const [profitIndex, stopIndex] = direction > 0 ? [2, 3] : [3, 2]
-  const entryPrice = Number(position.entryPrice)
-  const formatPrice = (price: number) => formatFixed(price, decimals) ?? ''
-  const ticksBetween = (priceA: number, priceB: number) => Math.round(Math.abs(priceA - priceB) / priceStep)
-  const setPointPrices = (price: string, ...pointIndexes: number[]) => {
-    for (const i of pointIndexes) if (position.points[i]) position.points[i].yPrice = Number(price)
-  }
+  const reference = thousandsPointReference(position, field, decimals)
+  const value = Number(dropThousandsPoint(typedText, reference))
 
-  if (field === 'risk') position.risk = formatFixed(Math.max(value, 0), 2)
-  else if (field === 'acountSize') position.acountSize = Math.max(value, 1)
-  else if (field === 'profitTicks' || field === 'stopTicks') {
-    const ticks = Math.max(value, 0)
-    const isProfit = field === 'profitTicks'
-    const newPrice = formatPrice(entryPrice + (isProfit ? direction : -direction) * ticks * priceStep)
-    Object.assign(position, { [field]: ticks, [isProfit ? 'profitPrice' : 'stopPrice']: newPrice })
-    setPointPrices(newPrice, isProfit ? profitIndex : stopIndex)
-  } else if (field === 'profitPrice') {
-    const newPrice = formatPrice((value - entryPrice) * direction > 0 ? value : entryPrice + direction * priceStep)
-    Object.assign(position, { profitPrice: newPrice, profitTicks: ticksBetween(Number(newPrice), entryPrice) })
-    setPointPrices(newPrice, profitIndex)
-  } else if (field === 'stopPrice') {
-    const newPrice = formatPrice((entryPrice - value) * direction > 0 ? value : entryPrice - direction * priceStep)
-    Object.assign(position, { stopPrice: newPrice, stopTicks: ticksBetween(Number(newPrice), entryPrice) })
-    setPointPrices(newPrice, stopIndex)
-  } else {
-    const [target, stop] = [Number(position.profitPrice), Number(position.stopPrice)]
-    const isBetween = (target - value) * direction > 0 && (value - stop) * direction > 0
-    const newPrice = formatPrice(isBetween ? value : stop + direction * priceStep)
-    const ticks = {
-      profitTicks: ticksBetween(target, Number(newPrice)),
-      stopTicks: ticksBetween(stop, Number(newPrice)),
-    }
-    Object.assign(position, { entryPrice: newPrice, ...ticks })
-    setPointPrices(newPrice, 0, 1)
+  switch (field) {
+    case 'acountSize':
+      position.acountSize = Math.max(value, 1)
+      break
+    case 'risk':
+      position.risk = formatFixed(Math.max(value, 0), 2)
+      break
+    case 'entryPrice':
+      applyEntryPrice(position, value, decimals)
+      break
+    case 'profitTicks':
+      applyExitTicks(position, targetOf(position), value, decimals)
+      break
+    case 'stopTicks':
+      applyExitTicks(position, stopOf(position), value, decimals)
+      break
+    case 'profitPrice':
+      applyExitPrice(position, targetOf(position), value, decimals)
+      break
+    case 'stopPrice':
+      applyExitPrice(position, stopOf(position), value, decimals)
+      break
   }
 }
