@@ -36,12 +36,14 @@ eventBus.on('logout', () => {
 })
 
 /** Returns a name for a new template: the prefix with the first number that isn't in use. */
-function unusedTemplateName(prefix: string, names: readonly string[]): string {
-  const usedNumbers = names
-    .filter((name) => name.startsWith(prefix) && /^\d+$/.test(name.slice(prefix.length)))
-    .map((name) => Number(name.slice(prefix.length)))
+function unusedTemplateName(prefix: string, templates: readonly DrawTemplate[]): string {
+  const usedNumbers = new Set<number>()
+  for (const { name } of templates) {
+    const suffix = name.slice(prefix.length)
+    if (name.startsWith(prefix) && /^\d+$/.test(suffix)) usedNumbers.add(Number(suffix))
+  }
   let number = 1
-  while (usedNumbers.includes(number)) number += 1
+  while (usedNumbers.has(number)) number += 1
   return prefix + number
 }
 
@@ -56,6 +58,20 @@ function parseStyle({ type, content }: DrawTemplate): Partial<DrawObj> | undefin
   } catch {
     return undefined
   }
+}
+
+/** Returns the style of a drawing as the content of a template. */
+function styleContentOf(drawing: DrawObj): string {
+  const options: Partial<DrawObj> = {}
+  for (const name of Object.keys(webChart_DrawToolOptions[drawing.type] ?? {})) options[name] = drawing[name]
+  return JSON.stringify(styleFieldsOf(drawing.type, options))
+}
+
+/** Returns a list with a template added, or with the template of the same name replaced. */
+function withTemplate(list: readonly DrawTemplate[], template: DrawTemplate): DrawTemplate[] {
+  const index = list.findIndex(({ name }) => name === template.name)
+  if (index < 0) return [...list, template]
+  return list.map((entry, i) => (i === index ? template : entry))
 }
 
 export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
@@ -94,10 +110,7 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
     isSaving = false
     const space = languagesWithoutSpaces.includes(main.lang) ? '' : ' '
     const prefix = `${drawToolLabel(drawing)}${space}${t('chart.template')}`
-    defaultName.value = unusedTemplateName(
-      prefix,
-      templatesOf(drawing.type).map(({ name }) => name),
-    )
+    defaultName.value = unusedTemplateName(prefix, templatesOf(drawing.type))
     showAddTempDialog.value = true
   }
 
@@ -122,9 +135,7 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
     const drawing = getDrawing()
     if (!drawing || isSaving) return
     const { type } = drawing
-    const fields = Object.keys(webChart_DrawToolOptions[type] ?? {})
-    const style = styleFieldsOf(type, Object.fromEntries(fields.map((field) => [field, drawing[field]])))
-    const template = { name, type, content: JSON.stringify(style) }
+    const template = { name, type, content: styleContentOf(drawing) }
     isSaving = true
     try {
       const saved = await saveTemplate(
@@ -136,10 +147,7 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
       if (!saved) return
       showToast(t('chart.saveSuccess'))
       showAddTempDialog.value = false
-      const list = [...saved.list]
-      const index = list.findIndex((entry) => entry.name === name)
-      list.splice(index < 0 ? list.length : index, 1, { ...template, id: saved.id })
-      templatesByTool[type] = list
+      templatesByTool[type] = withTemplate(saved.list, { ...template, id: saved.id })
     } catch (error) {
       showToast(messageOf(error))
     } finally {

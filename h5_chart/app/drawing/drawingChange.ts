@@ -15,6 +15,11 @@ import { DrawToolType as D } from '../tables/drawTools'
 /** Tools whose pin gets the colour of the border. */
 const noteTools: readonly number[] = [D.NOTE, D.ANCHORED_NOTE]
 
+/** The last two digits of the colour between the bands of an anchored VWAP: an opacity of 20 %. */
+const bandOpacity = '33'
+/** Whether a value is a colour such as "#2962ffcc". */
+const isHexWithOpacity = (value: unknown): value is string => typeof value === 'string' && value.length === 9
+
 /** Returns a copy of a line style, or of a list of line styles, in which `update` has changed one property. */
 function withUpdatedProperty(lineOrList: unknown, property: string, update: (value: unknown) => unknown): unknown {
   if (Array.isArray(lineOrList)) return lineOrList.map((item) => withUpdatedProperty(item, property, update))
@@ -27,16 +32,21 @@ const containsLine = (value: unknown): boolean =>
   Array.isArray(value) ? value.some(containsLine) : typeof value === 'object' && value !== null && 'lineWidth' in value
 
 /** Returns the names of the fields that contain the line styles of a drawing. */
-const lineFieldsOf = (drawing: DrawObj): string[] =>
-  Object.entries(webChart_DrawToolOptionsDefault[drawing.type] ?? {}).flatMap(([field, option]) =>
-    containsLine(option) && drawing[field] ? [field] : [],
-  )
+function lineFieldsOf(drawing: DrawObj): string[] {
+  const defaults = webChart_DrawToolOptionsDefault[drawing.type] ?? {}
+  return Object.keys(defaults).filter((field) => containsLine(defaults[field]) && drawing[field])
+}
 
 /** Returns the fields of a drawing that contain line styles, with one property of each style changed by `update`. */
-const lineFieldsWithUpdate = (drawing: DrawObj, property: string, update: (value: unknown) => unknown) =>
-  Object.fromEntries(
-    lineFieldsOf(drawing).map((field) => [field, withUpdatedProperty(drawing[field], property, update)]),
-  )
+function lineFieldsWithUpdate(
+  drawing: DrawObj,
+  property: string,
+  update: (value: unknown) => unknown,
+): Partial<DrawObj> {
+  const fields: Partial<DrawObj> = {}
+  for (const field of lineFieldsOf(drawing)) fields[field] = withUpdatedProperty(drawing[field], property, update)
+  return fields
+}
 
 /** Maximum time between two changes of a property that belong to one drag, for example over the colour picker. */
 const maxDragPauseMs = 500
@@ -48,24 +58,27 @@ let lastChange: { drawing: DrawObj; property: string; time: number; stepKey: obj
  */
 function undoStepKeyFor(drawing: DrawObj, property: string): object {
   const time = performance.now()
+  const previous = lastChange
   const isSameDrag =
-    lastChange?.drawing === drawing && lastChange.property === property && time - lastChange.time < maxDragPauseMs
-  lastChange = { drawing, property, time, stepKey: (isSameDrag && lastChange?.stepKey) || {} }
-  return lastChange.stepKey
+    previous?.drawing === drawing && previous.property === property && time - previous.time < maxDragPauseMs
+  const stepKey = isSameDrag ? previous.stepKey : {}
+  lastChange = { drawing, property, time, stepKey }
+  return stepKey
 }
 
 /** Sets a property of a drawing and of all its lines. Ignores a change of `lock` while the whole chart is locked. */
 export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
   if (property === 'lock' && webChart_GetPanelParamByName(drawing.belong)?.draw_edit_lock) return
+
   const changesOnlyFill = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
-  const changesBand = drawing.type === D.ANCHORED_VWAP && property === 'lineColor' && String(value).length === 9
-  const changesPin = property === 'lineColor' && noteTools.includes(drawing.type)
-  changeDrawing(drawing, property, {
-    ...(!changesOnlyFill && lineFieldsWithUpdate(drawing, property, () => value)),
-    ...(changesBand && { tendency: { ...drawing.tendency, lineColor: `${String(value).slice(0, 7)}33` } }),
-    ...(changesPin && { iconColor: value }),
-    [property]: value,
-  })
+  const values: Partial<DrawObj> = changesOnlyFill ? {} : lineFieldsWithUpdate(drawing, property, () => value)
+  values[property] = value
+  if (property === 'lineColor') {
+    if (noteTools.includes(drawing.type)) values.iconColor = value
+    if (drawing.type === D.ANCHORED_VWAP && isHexWithOpacity(value))
+      values.tendency = { ...drawing.tendency, lineColor: value.slice(0, 7) + bandOpacity }
+  }
+  changeDrawing(drawing, property, values)
 }
 
 /** Changes the opacity (in percent) of a drawing with several colours. Each line keeps its colour. */

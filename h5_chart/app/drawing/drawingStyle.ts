@@ -22,8 +22,11 @@ export const styleFieldsOf = (type: number, fields: object): Partial<DrawObj> =>
  * Applies a style to a drawing, or to its edited settings. If the style changes the mode of copied bars, also deletes
  * their computed shape, so that it is computed again.
  */
-export const applyStyle = (target: DrawObj, style: Partial<DrawObj>): DrawObj =>
-  Object.assign(target, 'mode' in style && style.mode !== target.mode && { barsInfo: [] }, style)
+export function applyStyle(target: DrawObj, style: Partial<DrawObj>): void {
+  const changesMode = 'mode' in style && style.mode !== target.mode
+  if (changesMode) target.barsInfo = []
+  Object.assign(target, style)
+}
 
 export function defaultStyleOf({ type, draw_icon_bigType }: DrawObj): Partial<DrawObj> {
   const style = styleFieldsOf(type, _webchart_obj_copy(webChart_DrawToolOptionsDefault[type] ?? {}, true))
