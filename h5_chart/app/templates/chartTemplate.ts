@@ -20,6 +20,15 @@ import {
 import type { ChartTemplate, TemplateIndicator } from '../records'
 import { currentPanel } from '../stores/chart'
 
+/** Returns the entry of an indicator in a template. Indicators on a sub-panel also have the name of this panel. */
+function templateEntryOf({ type, strandOption, belong, draw_where, y_control }: DrawObj): TemplateIndicator {
+  const entry: TemplateIndicator = { type, setting: _webchart_obj_copy(strandOption, true) }
+  if (draw_where === belong) entry.drawInMain = true
+  else entry.panelName = draw_where
+  if (y_control === belong) entry.yInMain = true
+  return entry
+}
+
 /**
  * Creates a template from a chart. The template contains the drawings for the current symbol, and all indicators except
  * the volume below the bars, which every chart has.
@@ -34,12 +43,7 @@ export function createTemplate({ name: panelName, stock }: _PanelParam, name: st
     name,
     desc: indicators.map(({ strandOption }) => strandOption.name).join(),
     drawList: drawings.map(savedCopy),
-    indexList: indicators.map(({ type, strandOption, belong, draw_where, y_control }) => ({
-      type,
-      setting: _webchart_obj_copy(strandOption, true),
-      ...(draw_where === belong ? { drawInMain: true } : { panelName: draw_where }),
-      ...(y_control === belong && { yInMain: true }),
-    })),
+    indexList: indicators.map(templateEntryOf),
     panelInfo: _webchart_obj_copy(webChart_GetPanelStyle(panelName), true),
   }
 }
@@ -50,34 +54,48 @@ export function createTemplate({ name: panelName, stock }: _PanelParam, name: st
  */
 function completeSettings({ type, ...values }: TemplateIndicator): DrawObj['strandOption'] {
   const settings = webChart_IndexOptionsDefault()[Number(type)]
-  if (Array.isArray(settings?.option)) {
-    for (const option of settings.option)
-      if (option.name in values) Object.assign(option, { value: values[option.name] })
+  const options = Array.isArray(settings?.option) ? settings.option : []
+  for (const option of options) {
+    if (option.name in values) Object.assign(option, { value: values[option.name] })
   }
   return settings
 }
 
+/** Converts an indicator of a default template to the form that the user's templates have. */
+function completeEntry(entry: TemplateIndicator): TemplateIndicator {
+  const isInMainPanel = drawInMainIndexList.includes(Number(entry.type))
+  return {
+    type: entry.type,
+    setting: completeSettings(entry),
+    drawInMain: isInMainPanel,
+    yInMain: isInMainPanel,
+  }
+}
+
 /** Creates the objects of a template for a chart. Indicators that were in a sub-panel get a new one. */
-function createObjects({ isDefault, indexList = [], drawList = [] }: ChartTemplate, panel: _PanelParam): DrawObj[] {
-  const { name: belong, stock } = panel
+function createObjects(template: ChartTemplate, { name: belong, stock }: _PanelParam): DrawObj[] {
+  const { isDefault, indexList = [], drawList = [] } = template
+  const entries = isDefault ? indexList.map(completeEntry) : indexList
+  const savedDrawings = isDefault ? [] : drawList
+
   const createPanelName = () => webChart_CreatePanelNameByPrefix(belong)
+  /** Maps the names of the panels in the template to those of the new panels. */
   const newPanelNames = new Map<string | undefined, string>()
-  const indicators = indexList.flatMap((entry) => {
-    const type = Number(entry.type)
-    const isInMainPanel = isDefault ? drawInMainIndexList.includes(type) : entry.drawInMain
-    const draw_where = isInMainPanel ? belong : createPanelName()
-    const y_control = (isDefault ? isInMainPanel : entry.yInMain) ? belong : createPanelName()
-    const strandOption = isDefault ? completeSettings(entry) : entry.setting
-    if (!newPanelNames.has(entry.panelName)) newPanelNames.set(entry.panelName, draw_where)
-    return strandOption ? { ...createNewDrawingObj(type), belong, draw_where, y_control, strandOption } : []
-  })
-  const drawings = (isDefault ? [] : drawList).map((drawing) => ({
-    ...drawing,
+  const indicators: DrawObj[] = []
+  for (const { type, setting, drawInMain, yInMain, panelName } of entries) {
+    const draw_where = drawInMain ? belong : createPanelName()
+    const y_control = yInMain ? belong : createPanelName()
+    if (!newPanelNames.has(panelName)) newPanelNames.set(panelName, draw_where)
+    if (!setting) continue
+    indicators.push({ ...createNewDrawingObj(Number(type)), belong, draw_where, y_control, strandOption: setting })
+  }
+
+  const drawings = savedDrawings.map((drawing) => {
+    const newPanelName = newPanelNames.get(drawing.belong) ?? belong
     // The name must be new, because the original drawing may still exist on the chart for another symbol.
-    name: webChart_CreatePanelNameByPrefix('tool'),
-    belong: newPanelNames.get(drawing.belong) ?? belong,
-    ...symbolIdentity(stock),
-  }))
+    const name = webChart_CreatePanelNameByPrefix('tool')
+    return { ...drawing, ...symbolIdentity(stock), name, belong: newPanelName }
+  })
   return [...indicators, ...drawings]
 }
 

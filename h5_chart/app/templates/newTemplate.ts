@@ -12,6 +12,16 @@ interface NamedTemplate {
   readonly isDefault?: boolean
 }
 
+/** Asks whether the new template should replace the one with the same name. */
+async function confirmReplacement(name: string): Promise<boolean> {
+  try {
+    await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name }))
+    return true
+  } catch {
+    return false
+  }
+}
+
 /**
  * Saves a template. If the user already has a template with the same name, asks whether to replace it. Returns the id
  * of the new template, and the previous list of templates. Returns undefined if the existing template is kept, or if
@@ -37,14 +47,16 @@ export async function saveTemplate<Template extends NamedTemplate>(
   })
   const hasSameName = (template: Template) => template.name === name && !template.isDefault
   if (list.some(hasSameName)) {
-    if (!isNameSheetOpen()) return undefined
-    try {
-      await confirmDialog(t('chart.tips'), htmlText('chart.tempNameExist', { x: name }))
-    } catch {
-      return undefined
-    }
+    const mayReplace = isNameSheetOpen() && (await confirmReplacement(name))
+    if (!mayReplace) return undefined
   }
   if (main.uid !== uid) return undefined
-  const id = (await upload()) ?? requireData((await loadList()).find(hasSameName)?.id)
+
+  let id = await upload()
+  if (id === undefined) {
+    // The service hasn't returned the id of the new template, but the list contains it.
+    const newList = await loadList()
+    id = requireData(newList.find(hasSameName)?.id)
+  }
   return main.uid === uid ? { id, list } : undefined
 }
