@@ -61,13 +61,20 @@ function createEntry(
  */
 const firstLetterCode = ({ label, indicatorsName }: IndicatorMenuEntry) => (label || indicatorsName).codePointAt(0) ?? 0
 
-export const indicatorCatalogue = (): IndicatorMenuEntry[] =>
-  [...new Set(indicatorMenuGroups().flatMap(({ list }) => list))]
-    .map((type) => {
-      const options = webChart_IndexOptions[type]
-      return createEntry(type, options, options.aliasName ?? options.name)
-    })
-    .sort((a, b) => Number(a.isComingSoon) - Number(b.isComingSoon) || firstLetterCode(a) - firstLetterCode(b))
+function compareEntries(a: IndicatorMenuEntry, b: IndicatorMenuEntry): number {
+  if (a.isComingSoon !== b.isComingSoon) return a.isComingSoon ? 1 : -1
+  return firstLetterCode(a) - firstLetterCode(b)
+}
+
+/** Returns all indicators in the order of the picker. Those that aren't available yet come last. */
+export function indicatorCatalogue(): IndicatorMenuEntry[] {
+  const types = new Set(indicatorMenuGroups().flatMap(({ list }) => list))
+  const entries = [...types].map((type) => {
+    const options = webChart_IndexOptions[type]
+    return createEntry(type, options, options.aliasName ?? options.name)
+  })
+  return entries.sort(compareEntries)
+}
 
 export const indicatorsOfChart = (panelName: string): DrawObj[] =>
   webChart_GetAllDrawIndexFromPanel(panelName).filter(isIndexType)
@@ -79,11 +86,14 @@ export const indicatorsOfChart = (panelName: string): DrawObj[] =>
 export const addedIndicators = (panelName: string): IndicatorMenuEntry[] =>
   indicatorsOfChart(panelName)
     .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM && webChart_IndexOptions[type])
-    .map(({ type, name }) => {
-      const entry = createEntry(type, webChart_IndexOptions[type], webChart_IndexOptions[type].name)
-      const legendTitle = indexDataMap[name]?._top_left_TextArr?.[0].text
-      return { ...entry, name, legendTitle: legendTitle === entry.showName ? undefined : legendTitle }
-    })
+    .map(createAddedEntry)
+
+function createAddedEntry({ type, name }: DrawObj): IndicatorMenuEntry {
+  const options = webChart_IndexOptions[type]
+  const entry = createEntry(type, options, options.name)
+  const legendTitle = indexDataMap[name]?._top_left_TextArr?.[0].text
+  return { ...entry, name, legendTitle: legendTitle === entry.showName ? undefined : legendTitle }
+}
 
 /**
  * Returns the name in the parentheses of a label: "Moving Average" for "MA (Moving Average)". A label without

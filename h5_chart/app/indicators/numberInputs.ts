@@ -8,7 +8,9 @@ const maxNumber = 999_999_999
 /** Limits the size of a number. Also removes the minus if the parameter can't be negative. */
 export function sanitizeParameter(minimum: number, typedText: string): string {
   const text = minimum < 0 ? typedText : typedText.replace(/-/g, '')
-  return Math.abs(Number(text)) > maxNumber ? String(Math.sign(Number(text)) * maxNumber) : text
+  const number = Number(text)
+  const isTooLarge = Math.abs(number) > maxNumber
+  return isTooLarge ? String(Math.sign(number) * maxNumber) : text
 }
 
 /**
@@ -16,8 +18,10 @@ export function sanitizeParameter(minimum: number, typedText: string): string {
  * minimum, returns `initialValue`.
  */
 export function normalizeParameter(minimum: number, text: string, initialValue: string): string {
-  const isValid = text.trim() !== '' && Number.isFinite(Number(text)) && Number(text) >= minimum
-  return isValid ? text.trim() : initialValue
+  const trimmedText = text.trim()
+  const number = Number(trimmedText)
+  const isValid = trimmedText !== '' && Number.isFinite(number) && number >= minimum
+  return isValid ? trimmedText : initialValue
 }
 
 /**
@@ -25,9 +29,12 @@ export function normalizeParameter(minimum: number, text: string, initialValue: 
  * `decimals` decimals, without rounding.
  */
 export function sanitizeLevel(text: string, decimals: number): string {
-  const [integerPart, ...decimalParts] = text.replace(/[^\d.-]|(?!^)-/g, '').split('.')
+  const allowedText = text.replace(/[^\d.-]|(?!^)-/g, '')
+  const [integerPart, ...decimalParts] = allowedText.split('.')
   if (decimalParts.length === 0) return integerPart
-  return `${integerPart || '0'}.${decimalParts.join('').slice(0, decimals)}`
+
+  const decimalDigits = decimalParts.join('').slice(0, decimals)
+  return `${integerPart || '0'}.${decimalDigits}`
 }
 
 /** Returns the typed level, or 0 if the text isn't a number. */

@@ -8,6 +8,7 @@ import { shallowReactive, shallowRef } from 'vue'
 import {
   _drawObjArray,
   type _PanelParam,
+  type DrawObj,
   getFillColorByLineColor,
   indexDataMap,
   isIndexType,
@@ -48,8 +49,11 @@ const layoutDelayMs = 150
 /** The sum of the distances between the legend and both edges of the plot area, px. */
 const margin = 12
 
-const copyLegendTexts = (indicatorName: string): readonly TopLeftTextItem[] =>
-  (indexDataMap[indicatorName]?._top_left_TextArr ?? []).map((item) => ({ ...item }))
+/** Returns the title and the values of an indicator. The engine changes these records in place. */
+const legendTextsOf = (indicatorName: string): readonly TopLeftTextItem[] =>
+  indexDataMap[indicatorName]?._top_left_TextArr ?? []
+
+const copyTexts = (texts: readonly TopLeftTextItem[]): TopLeftTextItem[] => texts.map((item) => ({ ...item }))
 
 const areSameTexts = (texts: readonly TopLeftTextItem[], otherTexts: readonly TopLeftTextItem[]): boolean =>
   texts.length === otherTexts.length &&
@@ -57,15 +61,16 @@ const areSameTexts = (texts: readonly TopLeftTextItem[], otherTexts: readonly To
 
 const displayedFields = ['o', 'h', 'l', 'c', 'v', 'sell', 'buy'] as const
 
-/**
- * Creates the rows for the indicators on a panel. The volumes at the bottom of the main panel have no row, because
- * they belong to the bars.
- */
-const createRows = ({ name }: _PanelParam): LegendRow[] =>
-  _drawObjArray
-    .filter((obj) => isIndexType(obj) && obj.draw_where === name)
-    .filter(({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM)
-    .map((obj) => shallowReactive({ name: obj.name, draw_where: name, leftTopTextArr: copyLegendTexts(obj.name) }))
+/** Whether an object has a row. The volumes at the bottom of the main panel have none: they belong to the bars. */
+const hasRow = (obj: DrawObj) => isIndexType(obj) && obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM
+
+/** Creates the rows for the indicators on a panel. */
+function createRows(panelName: string): LegendRow[] {
+  const indicators = _drawObjArray.filter((obj) => hasRow(obj) && obj.draw_where === panelName)
+  return indicators.map(({ name }) =>
+    shallowReactive({ name, draw_where: panelName, leftTopTextArr: copyTexts(legendTextsOf(name)) }),
+  )
+}
 
 const plotBoundsOf = (panel: _PanelParam) => ({ y: panel.y, height: plotHeight(panel) })
 
@@ -80,12 +85,19 @@ export function useLegend() {
   function updateValues(): void {
     const series = _drawObjArray.find((obj) => isKLineDrawObj(obj) && obj.belong === chart.panelName)
     if (!series) return
-    const values = webchartKLineDataMap[series.name]?.current_holcData
-    if (values && displayedFields.some((field) => values[field] !== bar.value?.[field])) bar.value = { ...values }
-    for (const row of sections.value.flatMap(({ indicatorsList }) => indicatorsList)) {
-      const texts = indexDataMap[row.name]?._top_left_TextArr ?? []
-      if (!areSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyLegendTexts(row.name)
-    }
+    updateBar(webchartKLineDataMap[series.name]?.current_holcData)
+    for (const section of sections.value) section.indicatorsList.forEach(updateTexts)
+  }
+
+  function updateBar(values: SeriesValues | undefined): void {
+    const previousValues = bar.value
+    const hasChanged = displayedFields.some((field) => values?.[field] !== previousValues?.[field])
+    if (values && hasChanged) bar.value = { ...values }
+  }
+
+  function updateTexts(row: LegendRow): void {
+    const texts = legendTextsOf(row.name)
+    if (!areSameTexts(texts, row.leftTopTextArr)) row.leftTopTextArr = copyTexts(texts)
   }
 
   function createSections(): void {
@@ -99,7 +111,7 @@ export function useLegend() {
       shallowReactive({
         name: stackedPanel.name,
         ...plotBoundsOf(stackedPanel),
-        indicatorsList: createRows(stackedPanel),
+        indicatorsList: createRows(stackedPanel.name),
       }),
     )
     reset_draw_top_left_hocl_text()

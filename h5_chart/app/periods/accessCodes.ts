@@ -17,8 +17,8 @@ const secrets = /token|password/i
  * console can use the session.
  */
 function logStores(): void {
-  const text = JSON.stringify(getActivePinia()?.state.value, (key, value) => (secrets.test(key) ? undefined : value))
-  console.log(text)
+  const withoutSecrets = (key: string, value: unknown) => (secrets.test(key) ? undefined : value)
+  console.log(JSON.stringify(getActivePinia()?.state.value, withoutSecrets))
 }
 
 /** Runs the debug command of an access code that a tester has typed. Returns false if `text` isn't such a code. */

@@ -21,12 +21,11 @@ export function normalizeCount(text: string, unit: number): string {
  * Whether the list has a period of this unit and length. 60 minutes count as one hour, but 7
  * days don't count as a week.
  */
-export const hasPeriod = (periods: readonly Period[], unit: number, count: number): boolean =>
-  periods.some(
-    ({ peiod, millisecond }) =>
-      millisecond === periodMillis(unit, count) &&
-      (peiod === unit || (unit === PeriodUnit.min && peiod === PeriodUnit.hour)),
-  )
+export function hasPeriod(periods: readonly Period[], unit: number, count: number): boolean {
+  const equalUnits: readonly number[] = unit === PeriodUnit.min ? [PeriodUnit.min, PeriodUnit.hour] : [unit]
+  const length = periodMillis(unit, count)
+  return periods.some(({ peiod, millisecond }) => millisecond === length && equalUnits.includes(peiod))
+}
 
 /**
  * Creates a custom period. Minutes that make whole hours become a period in hours: 120 minutes become H2. Only 1440
@@ -34,6 +33,8 @@ export const hasPeriod = (periods: readonly Period[], unit: number, count: numbe
  */
 export function createPeriod(unit: number, count: number): Period | undefined {
   const isWholeHours = unit === PeriodUnit.min && count % 60 === 0 && count !== 1440
-  const [peiod, periodNum] = isWholeHours ? [PeriodUnit.hour, count / 60] : [unit, count]
-  return customUnitOf(peiod) && completePeriod({ peiod, periodNum, delete: true, selected: false })
+  const peiod = isWholeHours ? PeriodUnit.hour : unit
+  const periodNum = isWholeHours ? count / 60 : count
+  if (!customUnitOf(peiod)) return undefined
+  return completePeriod({ peiod, periodNum, delete: true, selected: false })
 }

@@ -6,6 +6,7 @@ import { computed, onBeforeUnmount, reactive, watch } from 'vue'
 import { symbolIdentity } from '../../webchart/engine'
 import { isOutcomeUnknown } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
+import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
 import { loadContractTerms, useVarietyStore } from '../stores/variety'
@@ -28,18 +29,29 @@ async function loadSymbolCode(symbolId: string, signal: AbortSignal): Promise<vo
   }
 }
 
+type SymbolCodes = Map<string | undefined, string>
+
+function addStockCode(codes: SymbolCodes, stock: Parameters<typeof symbolIdentity>[0]): void {
+  const { symbolId, symbolCode } = symbolIdentity(stock)
+  if (symbolCode) codes.set(symbolId, symbolCode)
+}
+
+/** Maps symbol ids to the codes that the saved charts and the current symbol contain. */
+function collectCodes(savedCharts: readonly SyncRecord[], currentStock: Partial<Stock>): SymbolCodes {
+  const codes: SymbolCodes = new Map()
+  for (const record of savedCharts) {
+    for (const [symbolId, code] of drawnSymbols(record)) if (code) codes.set(symbolId, code)
+    addStockCode(codes, record.panelInfo.stock)
+  }
+  addStockCode(codes, currentStock)
+  return codes
+}
+
 /** Returns functions that look up the codes of symbols. Loads each missing code for the ids of `getSymbolIds` once. */
 export function useSymbolCodes(getSymbolIds: () => readonly (string | undefined)[]) {
   const chart = useChartStore()
   const symbolStore = useVarietyStore()
-  const savedCodes = computed(() => {
-    const codes = chart.panelList.flatMap((record) => {
-      const { symbolId, symbolCode } = symbolIdentity(record.panelInfo.stock)
-      return [...drawnSymbols(record), [symbolId, symbolCode] as const]
-    })
-    const { symbolId, symbolCode } = symbolIdentity(symbolStore.stock)
-    return new Map([...codes, [symbolId, symbolCode] as const].filter(([, code]) => code))
-  })
+  const savedCodes = computed(() => collectCodes(chart.panelList, symbolStore.stock))
   const codeOf = (symbolId?: string) => savedCodes.value.get(symbolId) || loadedCodes.get(symbolId ?? '')
 
   const unmountController = new AbortController()
