@@ -49,7 +49,7 @@ const layoutDelayMs = 150
 /** The sum of the distances between the legend and both edges of the plot area, px. */
 const margin = 12
 
-/** Returns the title and the values of an indicator. The engine changes these records in place. */
+/** Returns the engine's texts for an indicator: its title, then its values. */
 const legendTextsOf = (indicatorName: string): readonly TopLeftTextItem[] =>
   indexDataMap[indicatorName]?._top_left_TextArr ?? []
 
@@ -85,14 +85,14 @@ export function useLegend() {
   function updateValues(): void {
     const series = _drawObjArray.find((obj) => isKLineDrawObj(obj) && obj.belong === chart.panelName)
     if (!series) return
-    updateBar(webchartKLineDataMap[series.name]?.current_holcData)
+    const values = webchartKLineDataMap[series.name]?.current_holcData
+    if (values) updateBar(values)
     for (const section of sections.value) section.indicatorsList.forEach(updateTexts)
   }
 
-  function updateBar(values: SeriesValues | undefined): void {
-    const previousValues = bar.value
-    const hasChanged = displayedFields.some((field) => values?.[field] !== previousValues?.[field])
-    if (values && hasChanged) bar.value = { ...values }
+  function updateBar(values: SeriesValues): void {
+    const hasChanged = displayedFields.some((field) => values[field] !== bar.value?.[field])
+    if (hasChanged) bar.value = { ...values }
   }
 
   function updateTexts(row: LegendRow): void {

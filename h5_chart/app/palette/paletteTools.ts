@@ -50,9 +50,12 @@ export function paletteToolOf(toolType: number | undefined): PaletteToolEntry | 
 export const paletteToolsOf = (toolTypes: readonly number[]): PaletteToolEntry[] =>
   toolTypes.map(paletteToolOf).filter((entry) => entry !== undefined)
 
+const toolTypesOf = (groupName: string): number[] =>
+  drawTools.filter(({ group }) => group === groupName).map(({ type }) => type)
+
 /** The groups of the palette with their tools. Each group is shown with the icon of its first tool. */
 export const paletteGroups: readonly PaletteGroup[] = groupLabels.map(([name, label]) => ({
   type: DrawToolGroup[name],
   label,
-  list: paletteToolsOf(drawTools.flatMap(({ type, group }) => (group === name ? [type] : []))),
+  list: paletteToolsOf(toolTypesOf(name)),
 }))

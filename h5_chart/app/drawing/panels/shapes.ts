@@ -51,7 +51,7 @@ export const priceForecast: StylePanel = () => [
 // These labels are in English in all languages.
 const barModes = ['HL Bars', 'OC Bars', 'Line - Close', 'Line - Open', 'Line - High', 'Line - Low', 'Line - HL/2']
 
-/** The drawing is a copy of bars. Without its computed shape, the shape is computed again for the new mode. */
+/** Deletes the computed shape of the copied bars, so that it is computed again for the new mode. */
 const deleteComputedShape = () => ({ barsInfo: [] })
 
 export const barsPattern: StylePanel = () => [
