@@ -103,13 +103,21 @@ const findJournalKeys = () =>
  * because they were already merged. If several journals contain an entry, returns its oldest text.
  */
 function readOriginalTexts(backup: StoredTexts = {}): StoredTexts {
-  const unmergedKeys = findJournalKeys().filter((key) => localStorage.getItem(key) && backup[key] !== '')
-  return Object.assign({}, ...unmergedKeys.reverse().map((key) => JSON.parse(localStorage.getItem(key) ?? '{}')))
+  const texts = {}
+  // The oldest journal comes last, so that its texts replace those of the others.
+  for (const key of findJournalKeys().reverse()) {
+    const journal = localStorage.getItem(key)
+    if (journal && backup[key] !== '') Object.assign(texts, JSON.parse(journal))
+  }
+  return texts
 }
 
 /** Returns the changes that replace each journal by an empty text, and delete the oldest journals. */
-const createClearedJournals = (): StoredTexts =>
-  Object.fromEntries(findJournalKeys().map((key, i, { length }) => [key, i < length - maxJournals ? undefined : '']))
+function createClearedJournals(): StoredTexts {
+  const keys = findJournalKeys()
+  const deletedKeys = keys.slice(0, -maxJournals)
+  return Object.fromEntries(keys.map((key) => [key, deletedKeys.includes(key) ? undefined : '']))
+}
 
 /** Adds the previous text of a changed entry to this page's journal. */
 function recordOriginalText(key: string, previousText: string): void {
@@ -192,18 +200,17 @@ function isBackupComplete(
 }
 
 /** Returns the local storage as it was when the app ended, or undefined if the database has no copy of it. */
-function readBackup(
-  [firstRecord, ...changes]: readonly BackupRecord[],
-  localChangeTime: number,
-): StoredTexts | undefined {
-  if (!firstRecord.copy) return undefined
-  const texts = localChangeTime < firstRecord.at ? firstRecord.copy : { ...readLocalTexts(), ...readOriginalTexts() }
-  const changedTexts = changes.filter(({ at }) => at > localChangeTime).map(({ key, text }) => [key, text])
-  return {
-    ...texts,
-    ...Object.fromEntries(changedTexts),
-    [lastChangeKey]: String(newestTimeOf([firstRecord, ...changes])),
+function readBackup(records: readonly BackupRecord[], localChangeTime: number): StoredTexts | undefined {
+  const [{ copy, at: copyTime }, ...changes] = records
+  if (!copy) return undefined
+  const isCopyNewer = localChangeTime < copyTime
+  // If the local storage is newer, the original texts undo what has changed in it since the app ended.
+  const backup = isCopyNewer ? { ...copy } : { ...readLocalTexts(), ...readOriginalTexts() }
+  for (const { key, text, at } of changes) {
+    if (at > localChangeTime) backup[key] = text
   }
+  backup[lastChangeKey] = String(newestTimeOf(records))
+  return backup
 }
 
 /** Restores the changes that the local storage lacks. Returns whether any were restored. */

@@ -7,10 +7,7 @@ import { mergeTexts } from './storage'
 import { mergeFavourites } from './stores/favouriteChanges'
 
 export const mergeStorage: StorageMerger = (backup, current, original) => {
-  const mergedEntries = Object.keys(original).map((key) => [key, mergeTexts(backup[key], current[key], original[key])])
-  return {
-    ...backup,
-    ...Object.fromEntries(mergedEntries),
-    ...mergeFavourites(backup, current, original),
-  }
+  const merged = { ...backup }
+  for (const key of Object.keys(original)) merged[key] = mergeTexts(backup[key], current[key], original[key])
+  return { ...merged, ...mergeFavourites(backup, current, original) }
 }

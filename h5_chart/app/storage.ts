@@ -52,16 +52,26 @@ type Text = string | null | undefined
  * Then merges their fields: a field that only the earlier text has changed keeps that change.
  */
 export function mergeTexts<Later extends Text>(earlier: Text, later: Later, original: Text): Later | string {
-  const [earlierValue, laterValue, originalValue] = [earlier, later, original].map((text) =>
-    parseStoredText(text ?? ''),
-  )
-  if (!isPlainRecord(earlierValue) || !isPlainRecord(laterValue)) return later
-  const originalRecord = isPlainRecord(originalValue) ? originalValue : {}
-  const isUnchanged = (field: string) => JSON.stringify(laterValue[field]) === JSON.stringify(originalRecord[field])
-  const fields = Object.keys({ ...earlierValue, ...laterValue })
-  return JSON.stringify(
-    Object.fromEntries(fields.map((field) => [field, (isUnchanged(field) ? earlierValue : laterValue)[field]])),
-  )
+  const earlierRecord = parseStoredRecord(earlier)
+  const laterRecord = parseStoredRecord(later)
+  if (!earlierRecord || !laterRecord) return later
+  const laterChanges = changedFields(parseStoredRecord(original) ?? {}, laterRecord)
+  return JSON.stringify({ ...earlierRecord, ...laterChanges })
+}
+
+function parseStoredRecord(text: Text): Record<string, unknown> | undefined {
+  const value = parseStoredText(text ?? '')
+  return isPlainRecord(value) ? value : undefined
+}
+
+/** Returns the new values of the fields that differ between two records. A removed field is undefined. */
+function changedFields(original: Record<string, unknown>, current: Record<string, unknown>): Record<string, unknown> {
+  const changes: Record<string, unknown> = {}
+  for (const field of Object.keys({ ...current, ...original })) {
+    const hasChanged = JSON.stringify(current[field]) !== JSON.stringify(original[field])
+    if (hasChanged) changes[field] = current[field]
+  }
+  return changes
 }
 
 /**
@@ -194,10 +204,9 @@ export function getDeviceId(): string {
  */
 export function randomHex32(): string {
   const digits = randomUuid().replaceAll('-', '').split('')
-  const [versionDigit] = digits.splice(12, 1)
-  digits.splice(14, 0, versionDigit)
-  const [variantDigit] = digits.splice(16, 1)
-  digits.splice(19, 0, variantDigit)
+  const moveDigit = (from: number, to: number) => digits.splice(to, 0, ...digits.splice(from, 1))
+  moveDigit(12, 14)
+  moveDigit(16, 19)
   return digits.join('')
 }
 
@@ -207,5 +216,6 @@ export const isPlainRecord = (value: unknown): value is Record<string, unknown> 
 /** Returns an empty record if `record` isn't a record or `keys` isn't a list. */
 export function omitKeys(record: unknown, keys: unknown): Record<string, unknown> {
   if (!isPlainRecord(record) || !Array.isArray(keys)) return {}
-  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
+  const remainingEntries = Object.entries(record).filter(([key]) => !keys.includes(key))
+  return Object.fromEntries(remainingEntries)
 }
