@@ -39,7 +39,7 @@ const tickFields = [
 
 function parseTick(values: readonly string[]): TickRecord {
   const record = Object.fromEntries(tickFields.map((field, i) => [field, values[i]]))
-  return { ...record, time: Number.parseInt(values[20], 10) } as TickRecord
+  return { ...record, time: Number.parseInt(record.time, 10) } as TickRecord
 }
 
 export const toTickArray = (record: Partial<TickRecord>) =>

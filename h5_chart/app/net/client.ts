@@ -3,7 +3,7 @@
  * failure into an `ApiError`.
  */
 import { t } from '../locales/translator'
-import { type HttpRequest, sendRequest } from './sendRequest'
+import { type HttpRequest, type HttpResponse, sendRequest } from './sendRequest'
 import { currentSession } from './session'
 import { sessionHeaders } from './signature'
 
@@ -92,6 +92,17 @@ interface Client {
   delete<Payload>(path: string, params?: Params): Promise<Payload>
 }
 
+/** Returns the data of a successful response, and throws an `ApiError` for any other one. */
+function unpackResponse(response: HttpResponse | undefined): unknown {
+  if (!response || !isEnvelope(response.body)) throw noResponseError()
+  const { status, body } = response
+  const isHttpError = status < 200 || status >= 300
+  if (!isHttpError && body.code === '0') return body.data
+
+  const message = body.message ?? t('chart.loadFailed')
+  throw new ApiError(body.code, body.subCode ?? '', message, isHttpError ? status : undefined)
+}
+
 export function createClient(kind: ClientKind, baseURL: () => string): Client {
   async function send<Payload>({ path, params, headers, ...request }: RequestOptions): Promise<Payload> {
     // Don't await anything before this line: the last save before a sign-out must be sent as the signed-in user.
@@ -103,14 +114,7 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
       headers: { ...headers, ...(kind !== ClientKind.CUSTOM && sessionHeaders(currentSession())) },
     })
     if (!response && request.signal?.aborted) throw new ApiError(requestCancel, '', 'canceled')
-    const { status = 0, body } = response ?? {}
-    if (!isEnvelope(body)) throw noResponseError()
-    const isHttpError = status < 200 || status >= 300
-    if (isHttpError || body.code !== '0') {
-      const message = body.message ?? t('chart.loadFailed')
-      throw new ApiError(body.code, body.subCode ?? '', message, isHttpError ? status : undefined)
-    }
-    return body.data as Payload
+    return unpackResponse(response) as Payload
   }
 
   async function sendWithTimeout<Payload>(

@@ -17,7 +17,7 @@ export interface HttpRequest {
   readonly onProgress?: () => void
 }
 
-interface HttpResponse {
+export interface HttpResponse {
   readonly status: number
   /** Undefined if the response isn't JSON. */
   readonly body: unknown
@@ -26,9 +26,20 @@ interface HttpResponse {
 function fullUrl({ url, params = {} }: HttpRequest): string {
   const query = new URLSearchParams()
   for (const [key, value] of Object.entries(params)) {
-    for (const item of [value].flat()) if (item !== undefined && item !== null) query.append(key, String(item))
+    const items = Array.isArray(value) ? value : [value]
+    for (const item of items) {
+      if (item !== undefined && item !== null) query.append(key, String(item))
+    }
   }
-  return `${url}?${query}`.replace(/\?$/, '')
+  const queryText = query.toString()
+  return queryText ? `${url}?${queryText}` : url
+}
+
+/** Returns a form as it is, and any other body as JSON text. */
+function encodeBody(body: unknown): FormData | URLSearchParams | string | null {
+  if (body === undefined) return null
+  const isForm = body instanceof FormData || body instanceof URLSearchParams
+  return isForm ? body : JSON.stringify(body)
 }
 
 /** Removes characters that headers can't contain, such as the line breaks in some tokens of hosts. */
@@ -52,10 +63,10 @@ export function sendRequest(request: HttpRequest): Promise<HttpResponse | undefi
     }
     const xhr = new XMLHttpRequest()
     xhr.open(method, fullUrl(request))
-    const isForm = body instanceof FormData || body instanceof URLSearchParams
-    const isJson = body !== undefined && !isForm
-    if (isJson) xhr.setRequestHeader('Content-Type', 'application/json')
+    const encodedBody = encodeBody(body)
+    if (typeof encodedBody === 'string') xhr.setRequestHeader('Content-Type', 'application/json')
     for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, removeInvalidCharacters(value))
+
     const abort = () => xhr.abort()
     signal?.addEventListener('abort', abort)
     if (onProgress) xhr.onprogress = onProgress
@@ -64,6 +75,6 @@ export function sendRequest(request: HttpRequest): Promise<HttpResponse | undefi
       signal?.removeEventListener('abort', abort)
       resolve(undefined)
     }
-    xhr.send(isJson ? JSON.stringify(body) : isForm ? body : null)
+    xhr.send(encodedBody)
   })
 }
