@@ -54,21 +54,29 @@ const hasByteLength =
   (value: string) =>
     allowedLengths.includes(new TextEncoder().encode(value).length)
 
+interface Format {
+  readonly description: string
+  readonly isValid: (value: string) => boolean
+}
+
 /**
- * The formats that settings must have, each with its description. A wrong value breaks the page, or a
+ * The formats that settings must have. A wrong value breaks the page, or a
  * feature that is used later.
  */
-const formats: { readonly [name in (typeof settingNames)[number]]?: readonly [string, (value: string) => boolean] } = {
-  QUOTE_WS: ['begins with ws:// or wss://', (value) => /^\s*wss?:/i.test(value)],
+const formats: { readonly [name in (typeof settingNames)[number]]?: Format } = {
+  QUOTE_WS: { description: 'begins with ws:// or wss://', isValid: (value) => /^\s*wss?:/i.test(value) },
   // The page adds "/tick". If the setting already ends with it, no live prices arrive, and the page
   // requests a price every 3 s.
-  TICK_WS: [
-    'begins with ws:// or wss://, ends with neither / nor /tick',
-    (value) => /^\s*wss?:(?!.*\/(tick)?$)/i.test(value),
-  ],
-  SIGN_DIGEST: ['md5, sha1 or sha256', (value) => ['md5', 'MD5', 'sha1', 'sha256'].includes(value)],
-  ORDER_KEY: ['16, 24 or 32 bytes', hasByteLength(16, 24, 32)],
-  ORDER_IV: ['16 bytes', hasByteLength(16)],
+  TICK_WS: {
+    description: 'begins with ws:// or wss://, ends with neither / nor /tick',
+    isValid: (value) => /^\s*wss?:(?!.*\/(tick)?$)/i.test(value),
+  },
+  SIGN_DIGEST: {
+    description: 'md5, sha1 or sha256',
+    isValid: (value) => ['md5', 'MD5', 'sha1', 'sha256'].includes(value),
+  },
+  ORDER_KEY: { description: '16, 24 or 32 bytes', isValid: hasByteLength(16, 24, 32) },
+  ORDER_IV: { description: '16 bytes', isValid: hasByteLength(16) },
 }
 
 export type Mode = 'dev' | 'test' | 'prod'
@@ -125,13 +133,16 @@ export interface Settings {
  * Returns the names of the missing and invalid settings of a mode. An invalid one is followed by its required format.
  */
 export function invalidSettings(mode: Mode, values: Values = import.meta.env): string[] {
-  return settingNames.flatMap((name) => {
+  const invalidNames: string[] = []
+  for (const name of settingNames) {
     const variable = prefixOf(mode) + name
     const value = values[variable]
-    if (!value) return optionalSettings.includes(name) ? [] : variable
-    const [format, isValid] = formats[name] ?? []
-    return !isValid || isValid(value) ? [] : `${variable} (${format})`
-  })
+    const format = formats[name]
+    const isMissing = !value && !optionalSettings.includes(name)
+    if (isMissing) invalidNames.push(variable)
+    if (value && format && !format.isValid(value)) invalidNames.push(`${variable} (${format.description})`)
+  }
+  return invalidNames
 }
 
 export function settingsOf(mode: Mode, values: Values = import.meta.env): Settings {

@@ -126,8 +126,10 @@ const permanentPeriods = ['M1', 'M5', 'M15', 'M30', 'H1', 'H4', 'D1', 'W1', 'MN1
 /** Parses the name of a period, such as "M15", "Tick" or a custom "M7". Unknown letters stand for minutes. */
 export function parsePeriodName(name: string): Period | undefined {
   if (!name) return undefined
-  const periodType = /[a-z]+/i.exec(name)?.[0] ?? ''
-  const periodNum = Number.parseInt(/\d+/.exec(name)?.[0] ?? '1', 10)
+  const letters = /[a-z]+/i.exec(name)
+  const digits = /\d+/.exec(name)
+  const periodType = letters ? letters[0] : ''
+  const periodNum = digits ? Number.parseInt(digits[0], 10) : 1
   const unitRow = periodUnits.find(({ shortLabel }) => shortLabel === periodType)
   const peiod = unitRow?.value ?? PeriodUnit.min
   return {
@@ -146,7 +148,8 @@ export function parsePeriodName(name: string): Period | undefined {
  * so M90 is shorter than H1.
  */
 export function comparePeriodNames(nameA: string, nameB: string): number {
-  const [a, b] = [parsePeriodName(nameA), parsePeriodName(nameB)]
+  const a = parsePeriodName(nameA)
+  const b = parsePeriodName(nameB)
   if (!a || !b) return 0
   return Math.sign(a.peiod - b.peiod || a.periodNum - b.periodNum)
 }
