@@ -31,7 +31,8 @@ export function addStep(text: string, change: number, { min, max, step }: Number
   const previousValue = typedNumber(text)
   if (Number.isNaN(previousValue)) return text
   const newValue = DecimalAdd(previousValue, change)
-  return (change > 0 ? newValue <= max : newValue >= min) ? formatWithStep(newValue, step) : text
+  const isWithinLimit = change > 0 ? newValue <= max : newValue >= min
+  return isWithinLimit ? formatWithStep(newValue, step) : text
 }
 
 /**

@@ -90,30 +90,50 @@ export function findFreePosition(
   toolbars: readonly Rect[],
   avoided: readonly Rect[] = [],
 ): Position {
-  const maxLeft = area.width - size.width
-  const maxTop = area.height - size.height
-  const start = { left: clamp(target.left, maxLeft), top: clamp(target.top, maxTop) }
-  const obstacles = [...toolbars, ...avoided]
-  // The nearest free position touches the edges of obstacles, or has a coordinate of the target.
+  for (let avoidedCount = avoided.length; avoidedCount >= 0; avoidedCount--) {
+    const obstacles = [...toolbars, ...avoided.slice(0, avoidedCount)]
+    const position = nearestFreePosition(target, size, area, obstacles)
+    if (position) return position
+  }
+  return moveIntoArea(target, size, area)
+}
+
+function nearestFreePosition(
+  target: Position,
+  size: Size,
+  area: Size,
+  obstacles: readonly Rect[],
+): Position | undefined {
+  const start = moveIntoArea(target, size, area)
+  // The nearest free position touches the edges of obstacles, or has a coordinate of `start`.
   const lefts = [start.left]
   const tops = [start.top]
   for (const { left, top, right, bottom } of obstacles) {
     lefts.push(left - toolbarGap - size.width, right + toolbarGap)
     tops.push(top - toolbarGap - size.height, bottom + toolbarGap)
   }
-
-  const isFree = ({ left, top }: Position): boolean => {
-    const isInArea = left === clamp(left, maxLeft) && top === clamp(top, maxTop)
-    const toolbar = { left, top, right: left + size.width, bottom: top + size.height }
-    return isInArea && !obstacles.some((obstacle) => overlaps(toolbar, obstacle))
-  }
-  const distanceToTarget = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
-
   const positions = lefts.flatMap((left) => tops.map((top) => ({ left, top })))
-  const [nearest] = positions.filter(isFree).sort((a, b) => distanceToTarget(a) - distanceToTarget(b))
-  if (nearest) return nearest
-  return avoided.length > 0 ? findFreePosition(target, size, area, toolbars, avoided.slice(0, -1)) : start
+
+  const distanceToTarget = ({ left, top }: Position) => Math.hypot(left - target.left, top - target.top)
+  return positions
+    .filter((position) => isFree(position, size, area, obstacles))
+    .sort((a, b) => distanceToTarget(a) - distanceToTarget(b))
+    .at(0)
 }
+
+function isFree(position: Position, size: Size, area: Size, obstacles: readonly Rect[]): boolean {
+  const { left, top } = position
+  const nearestInArea = moveIntoArea(position, size, area)
+  const isInArea = left === nearestInArea.left && top === nearestInArea.top
+  const toolbar = { left, top, right: left + size.width, bottom: top + size.height }
+  return isInArea && !obstacles.some((obstacle) => overlaps(toolbar, obstacle))
+}
+
+/** Returns the position in the area that is nearest to `position`. */
+const moveIntoArea = ({ left, top }: Position, size: Size, area: Size): Position => ({
+  left: clamp(left, area.width - size.width),
+  top: clamp(top, area.height - size.height),
+})
 
 const clamp = (value: number, max: number): number => Math.max(Math.min(value, max), 0)
 
