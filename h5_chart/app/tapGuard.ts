@@ -82,6 +82,14 @@ function isSimilarControlVisible({ point, control, parent }: Press): boolean {
   return visibleControl === control || isNextEntry || looksSame(visibleControl, control)
 }
 
+/** Whether a touch is the second half of a double tap, and the control of the first half is no longer visible there. */
+function isSecondTapOnOtherControl(point: Point, time: number): boolean {
+  if (!lastTap) return false
+  const { press: firstPress, endedAt } = lastTap
+  const isSecondTap = time - endedAt < maxDoubleTapMs && distance(point, firstPress.point) <= tapGap
+  return isSecondTap && !isSimilarControlVisible(firstPress)
+}
+
 /** Whether the browser has redirected a touch on a disabled control to `control`, the nearest one that is enabled. */
 function wasDisabledNeighbourTouched(control: Element, { x, y }: Point): boolean {
   const touchedElement = document.elementFromPoint(x, y)
@@ -102,12 +110,11 @@ function startPress(event: TouchEvent): void {
     blockIfPressIgnored(event)
     return
   }
-  const [point, time] = [touchPoint(event), eventTime(event)]
+  const point = touchPoint(event)
+  const time = eventTime(event)
   const control = visibleControlAt(point)
-  const isSecondTap = (firstTap: Tap) =>
-    time - firstTap.endedAt < maxDoubleTapMs && distance(point, firstTap.press.point) <= tapGap
-  const isTargetGone = lastTap && isSecondTap(lastTap) && !isSimilarControlVisible(lastTap.press)
-  const isIgnored = isTargetGone || wasDisabledNeighbourTouched(controlOf(event.target as Element), point)
+  const isIgnored =
+    isSecondTapOnOtherControl(point, time) || wasDisabledNeighbourTouched(controlOf(event.target as Element), point)
   const { parentElement: parent } = control
   currentPress = { point, control, parent, time, ignoredStartEvent: isIgnored ? event : undefined, mayBeTap: true }
   recentPresses = [...recentPresses, currentPress].slice(-10)
@@ -159,15 +166,17 @@ function blockInvalidClick(event: MouseEvent): void {
   // page hadn't responded yet.
   const mayRepeatTap = ({ point, time }: Press) => time > clickPress.time && distance(point, clickPress.point) <= tapGap
   if (event.type === 'click') recentPresses = recentPresses.filter(mayRepeatTap)
-  const control = controlOf(event.target as Element)
-  // A press on a field is also valid if the field has moved away from the finger, as some do when they get the focus.
-  const isValid =
-    !clickPress.ignoredStartEvent &&
-    (control === clickPress.control || isSimilarControlVisible(clickPress)) &&
-    !wasDisabledNeighbourTouched(control, clickPress.point)
-  if (isValid) return
+  if (isValidClick(controlOf(event.target as Element), clickPress)) return
   event.preventDefault()
   event.stopImmediatePropagation()
+}
+
+/** Whether the press that caused a click on `control` was meant for this control. */
+function isValidClick(control: Element, press: Press): boolean {
+  if (press.ignoredStartEvent) return false
+  // A press on a field is also valid if the field has moved away from the finger, as some do when they get the focus.
+  const isSameControl = control === press.control || isSimilarControlVisible(press)
+  return isSameControl && !wasDisabledNeighbourTouched(control, press.point)
 }
 
 export function guardTaps(): void {

@@ -58,6 +58,18 @@ const maxBoxDifference = (a: Box, b: Box) =>
   Math.max(...(['left', 'top', 'width', 'height'] as const).map((side) => Math.abs(a[side] - b[side])))
 
 /**
+ * Returns the CSS margin with which an `IntersectionObserver` observes only the box instead of the whole window. For
+ * the empty box of an invisible button, it observes the whole window.
+ */
+function observedAreaMargin({ left, top, width, height }: Box): string {
+  if (width <= 0) return '0px'
+  const { clientWidth, clientHeight } = document.documentElement
+  const right = clientWidth - left - width
+  const bottom = clientHeight - top - height
+  return [top, right, bottom, left].map((gap) => `${-Math.floor(gap)}px`).join(' ')
+}
+
+/**
  * Points of a button, as fractions of its width and height. At each of them, `checkVisibility` looks for a cover: an
  * element in front of the button, such as a sheet or a menu.
  */
@@ -136,9 +148,11 @@ class OrderButton {
   }
 
   /** Whether a touch is so close to the button that it can be the second half of a double tap on it. */
-  isNear({ clientX: x, clientY: y }: Pick<Touch, 'clientX' | 'clientY'>): boolean {
+  isNear({ clientX, clientY }: Pick<Touch, 'clientX' | 'clientY'>): boolean {
     const { left, top, width, height } = this.box
-    return Math.abs(x - left - width / 2) < width / 2 + tapGap && Math.abs(y - top - height / 2) < height / 2 + tapGap
+    const distanceToCentreX = Math.abs(clientX - left - width / 2)
+    const distanceToCentreY = Math.abs(clientY - top - height / 2)
+    return distanceToCentreX < width / 2 + tapGap && distanceToCentreY < height / 2 + tapGap
   }
 
   /**
@@ -147,15 +161,12 @@ class OrderButton {
    */
   private observeMoves(): void {
     this.moveObserver?.disconnect()
-    const { left, top, width, height } = this.box
-    const { clientWidth, clientHeight } = document.documentElement
-    const gaps = width > 0 ? [top, clientWidth - left - width, clientHeight - top - height, left] : [0]
-    const rootMargin = gaps.map((gap) => `${-Math.floor(gap)}px`).join(' ')
     const updateFromEntries = (entries: readonly IntersectionObserverEntry[]) => {
       const { boundingClientRect, time } = entries[entries.length - 1]
       this.updateBox(boundingClientRect, time)
     }
-    this.moveObserver = new IntersectionObserver(updateFromEntries, { rootMargin, threshold: [0, 1] })
+    const options = { rootMargin: observedAreaMargin(this.box), threshold: [0, 1] }
+    this.moveObserver = new IntersectionObserver(updateFromEntries, options)
     this.moveObserver.observe(this.element)
   }
 
@@ -255,7 +266,8 @@ function checkPress(event: MouseEvent | TouchEvent): void {
   for (const [element, button] of orderButtons) {
     // Ignores another quick tap on the button, because it repeats the last one. Taps near the button count, too: while
     // the order is pending, the button is disabled, and the browser may redirect the touch to an element beside it.
-    if (!hadTimeToRead(button.lastTapAt) && (element.contains(target) || button.isNear(touchPoint))) {
+    const isOnOrNearButton = element.contains(target) || button.isNear(touchPoint)
+    if (isOnOrNearButton && !hadTimeToRead(button.lastTapAt)) {
       button.lastTapAt = pressTime
       button.markOrderChanged()
     }
