@@ -6,6 +6,9 @@ interface TouchPoint {
   readonly clientY: number
 }
 
+const isHorizontalMove = (from: TouchPoint, to: TouchPoint): boolean =>
+  Math.abs(to.clientX - from.clientX) >= Math.abs(to.clientY - from.clientY)
+
 /**
  * For a row that scrolls sideways inside an element that scrolls vertically: only the row receives a horizontal swipe.
  * With the modifier `isCanvas`, the browser doesn't react to such a swipe either.
@@ -20,9 +23,7 @@ export const hScroll: Directive<HTMLElement, void, 'isCanvas'> = {
     element.addEventListener(
       'touchmove',
       (event) => {
-        const { clientX, clientY } = event.touches[0]
-        isHorizontal ??=
-          !!startPoint && Math.abs(clientX - startPoint.clientX) >= Math.abs(clientY - startPoint.clientY)
+        isHorizontal ??= !!startPoint && isHorizontalMove(startPoint, event.touches[0])
         if (!isHorizontal) return
         event.stopPropagation()
         if (modifiers.isCanvas) event.preventDefault()

@@ -31,14 +31,13 @@ import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
 type Query = ReturnType<typeof getUrlQuery>
 
-/** Returns the number of the language in the URL, or undefined if the page doesn't have this language. */
-const getLangIndex = (): number | undefined => (LangIndex as Record<string, number>)[getQueryLang()]
-
 export function appStartup(): void {
   const main = useMainStore()
   Object.assign(window, { localUTC: deviceOffset(), showToast: showNotice })
   main.deviceId = getDeviceId()
-  applyQuery(getUrlQuery())
+  const query = getUrlQuery()
+  applyQuerySettings(query)
+  applyQuerySession(query)
   // Also updates the stored default style of the charts, which may have the other theme.
   handleChangeWebchartTheme(main.isDark, true)
   applyTheme(main)
@@ -46,11 +45,10 @@ export function appStartup(): void {
   subscribeMarket()
 }
 
-/** Applies the session and the settings in the URL. Ignores a user or an account with missing parameters. */
-function applyQuery(query: Query): void {
+/** Applies the settings in the URL. */
+function applyQuerySettings(query: Query): void {
   const main = useMainStore()
-  const { fullType, uid, token, acctId, bindId, orvToken } = query
-  if (fullType) useChartStore().toggleChartFull(fullType, false)
+  if (query.fullType) useChartStore().toggleChartFull(query.fullType, false)
   if (query.Gray) main.gray = query.Gray
   if (query.Review) main.review = query.Review
   main.productId = Number(query.productId) || orvPIds[0]
@@ -59,8 +57,13 @@ function applyQuery(query: Query): void {
   main.pointState = query.pointState ?? PointState.Point
   main.riseColor = decodeSafely(query.riseColor ?? defaultRiseColor)
   main.fallColor = decodeSafely(query.fallColor ?? defaultFallColor)
-  main.changeLanguage(getLangIndex() ? getQueryLang() : main.lang)
+  const language = getQueryLang()
+  main.changeLanguage(language in LangIndex ? language : main.lang)
+}
 
+/** Applies the user and the account in the URL. Ignores a user or an account with missing parameters. */
+function applyQuerySession({ uid, token, acctId, bindId, orvToken }: Query): void {
+  const main = useMainStore()
   if (uid && token) {
     main.uid = uid
     main.token = decodeSafely(token)
@@ -75,16 +78,7 @@ function applyQuery(query: Query): void {
 function restoreSettings(): void {
   const chart = useChartStore()
   watch(() => useMainStore().uid, chart.loadUserFavourites, { immediate: true, flush: 'sync' })
-  const restoreChartSetting = () => {
-    const stored = readStorage('chartSetting')
-    chart.modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
-  }
   restoreChartSetting()
-  const restoreTimeZone = () => {
-    const stored = readStorage('curUtc')
-    const offset = stored === '' ? deviceOffset() : Number(stored)
-    chart.curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
-  }
   restoreTimeZone()
   // Another page of the app may change the settings, or the periods of a guest. If the key is null, the local storage
   // was restored from its backup, and any setting may have changed.
@@ -96,6 +90,17 @@ function restoreSettings(): void {
   watch(() => [chart.setting.kLineTime, chart.setting.chartHeightLevel, chart.curUtc?.value], applySettings, {
     immediate: true,
   })
+}
+
+function restoreChartSetting(): void {
+  const stored = readStorage('chartSetting')
+  useChartStore().modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
+}
+
+function restoreTimeZone(): void {
+  const stored = readStorage('curUtc')
+  const offset = stored === '' ? deviceOffset() : Number(stored)
+  useChartStore().curUtc = utcOffsetList.find(({ value }) => value === offset) ?? utcOffsetList[0]
 }
 
 /** Applies the settings to the engine. Runs after each change by the user, by undo, or by the server. */

@@ -21,7 +21,7 @@ const languageTags: Readonly<Record<string, string>> = { cn: 'zh-CN', tw: 'zh-TW
 const validColor = (text: string, fallback: string) => (parseColorString(text).hex ? text : fallback)
 
 export function applyTheme(main: ReturnType<typeof useMainStore>): void {
-  const { documentElement: root } = document
+  const root = document.documentElement
   root.lang = languageTags[main.lang] ?? main.lang
   root.dir = main.isRtl ? 'rtl' : 'ltr'
   root.classList.toggle('rtl', main.isRtl)
@@ -29,20 +29,24 @@ export function applyTheme(main: ReturnType<typeof useMainStore>): void {
   root.classList.toggle('dark', main.isDark)
   root.classList.toggle('light', !main.isDark)
 
-  const colours = {
-    rise: validColor(main.riseColor, defaultRiseColor),
-    fall: validColor(main.fallColor, defaultFallColor),
-  }
-  for (const [name, colour] of Object.entries(colours)) {
-    const { r, g, b } = colorHexToRgb(parseColorString(colour).hex!)!
-    root.style.setProperty(`--${name}-color`, colour)
-    root.style.setProperty(`--${name}-color-rgb`, [r, g, b].join())
-  }
+  const riseColor = validColor(main.riseColor, defaultRiseColor)
+  const fallColor = validColor(main.fallColor, defaultFallColor)
+  setColourProperties('rise', riseColor)
+  setColourProperties('fall', fallColor)
+
   // Changes the engine only if necessary, because this replaces colours that users have chosen for their charts. Hosts
   // also send values that haven't changed.
   if (main.isDark !== engine.global_webchart_is_darkTheme) handleChangeWebchartTheme(main.isDark, true)
   const { candlestick_rise_color, candlestick_fall_color } = webChart_FrameParam
-  if (colours.rise !== candlestick_rise_color || colours.fall !== candlestick_fall_color) {
-    setWebchart_green_red_risefall(colours.rise, colours.fall)
+  if (riseColor !== candlestick_rise_color || fallColor !== candlestick_fall_color) {
+    setWebchart_green_red_risefall(riseColor, fallColor)
   }
+}
+
+/** Sets the CSS properties of a valid colour, such as `--rise-color` and `--rise-color-rgb`. */
+function setColourProperties(name: 'rise' | 'fall', colour: string): void {
+  const { style } = document.documentElement
+  const { r, g, b } = colorHexToRgb(parseColorString(colour).hex!)!
+  style.setProperty(`--${name}-color`, colour)
+  style.setProperty(`--${name}-color-rgb`, [r, g, b].join())
 }
