@@ -156,9 +156,10 @@ export function installNativeHooks(): void {
     login(json: string): void {
       const user = parseRecord<User>(json, ({ uid, token }) => isId(uid) && isNonEmptyText(token))
       logWithTime('登录', withoutTokens(user))
-      if (Number(user.uid) === Number(main.uid) && user.token === main.token) return
+      const isSameUser = Number(user.uid) === Number(main.uid)
+      if (isSameUser && user.token === main.token) return
       // The new user may have no account, and must not use the previous user's account.
-      if (main.isLogin && Number(user.uid) !== Number(main.uid)) endSession()
+      if (main.isLogin && !isSameUser) endSession()
       // Saves the latest changes of a guest, because they will be merged with the user's charts.
       chart.saveNow()
       main.uid = user.uid

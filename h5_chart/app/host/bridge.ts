@@ -32,8 +32,7 @@ export function callNative<Name extends keyof HostMessages>(name: Name, ...[payl
 
 /** Asks the host to open one of its screens. */
 export function nativeNavigate(type: number | undefined, params?: unknown): void {
-  if (type === undefined) return
-  callNative('navigateTo', params === undefined ? { type } : { type, params: JSON.parse(JSON.stringify(params)) })
+  if (type !== undefined) callNative('navigateTo', { type, params })
 }
 
 /** Copies a text to the clipboard. Returns false if the system refuses, and the clipboard is unchanged. */

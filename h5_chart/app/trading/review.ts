@@ -73,9 +73,10 @@ function removeStoredTraining(reviewId: string): void {
 export function reportFinishedTrainings(): void {
   const userPrefix = trainingKey('')
   for (const [key, requests] of Object.entries(readStoredTrainings())) {
-    const mustSend = key.startsWith(userPrefix) && !pendingTrainings.has(key.slice(userPrefix.length))
-    if (mustSend && Array.isArray(requests))
-      for (const [method, body] of requests as ReviewRequest[]) sendToReviewService(method, body)
+    const isFromUser = key.startsWith(userPrefix)
+    const reviewId = key.slice(userPrefix.length)
+    if (!isFromUser || pendingTrainings.has(reviewId) || !Array.isArray(requests)) continue
+    for (const [method, body] of requests as ReviewRequest[]) sendToReviewService(method, body)
   }
 }
 
