@@ -105,14 +105,12 @@ function unpackResponse(response: HttpResponse | undefined): unknown {
 
 export function createClient(kind: ClientKind, baseURL: () => string): Client {
   async function send<Payload>({ path, params, headers, ...request }: RequestOptions): Promise<Payload> {
+    const url = baseURL().replace(/\/+$/, '') + path
+    // The random value makes sure that no cached response is used.
+    const allParams = request.method === 'GET' ? { ...params, r: Math.random() } : params
+    const allHeaders = kind === ClientKind.CUSTOM ? headers : { ...headers, ...sessionHeaders(currentSession()) }
     // Don't await anything before this line: the last save before a sign-out must be sent as the signed-in user.
-    const response = await sendRequest({
-      ...request,
-      url: baseURL().replace(/\/+$/, '') + path,
-      // The random value makes sure that no cached response is used.
-      params: request.method === 'GET' ? { ...params, r: Math.random() } : params,
-      headers: { ...headers, ...(kind !== ClientKind.CUSTOM && sessionHeaders(currentSession())) },
-    })
+    const response = await sendRequest({ ...request, url, params: allParams, headers: allHeaders })
     if (!response && request.signal?.aborted) throw new ApiError(requestCancel, '', 'canceled')
     return unpackResponse(response) as Payload
   }
@@ -124,21 +122,18 @@ export function createClient(kind: ClientKind, baseURL: () => string): Client {
   ): Promise<Payload> {
     const controller = new AbortController()
     const cancel = () => controller.abort()
-    let isTimedOut = false
-    let timer: ReturnType<typeof setTimeout> | undefined
+    let timer = setTimeout(cancel, timeout)
     const restartTimer = () => {
       clearTimeout(timer)
-      timer = setTimeout(() => {
-        isTimedOut = true
-        cancel()
-      }, timeout)
+      timer = setTimeout(cancel, timeout)
     }
     if (signal?.aborted) cancel()
     signal?.addEventListener('abort', cancel)
-    restartTimer()
     try {
       return await send<Payload>({ ...options, signal: controller.signal, onProgress: restartTimer })
     } catch (error) {
+      // Only the caller and the timer cancel a request.
+      const isTimedOut = isCancelled(error) && !signal?.aborted
       throw isTimedOut ? noResponseError() : error
     } finally {
       clearTimeout(timer)
