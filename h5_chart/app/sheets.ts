@@ -71,7 +71,8 @@ export async function openSheet<Sheet extends Component>(
 ): Promise<boolean> {
   const component = (await loadCodeAfterTap(load, isStillWanted))?.default
   // The second half of a double tap may find the sheet already open.
-  if (!component || openSheets.some((sheet) => sheet.component === component && sheet.show)) return false
+  const isAlreadyOpen = openSheets.some((sheet) => sheet.component === component && sheet.show)
+  if (!component || isAlreadyOpen) return false
   lastId += 1
   openSheets.push(shallowReactive({ id: lastId, component: markRaw(component), props, show: true }))
   return true

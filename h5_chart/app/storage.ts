@@ -169,6 +169,7 @@ export function removeStorage(key: string): void {
 /** Returns a random UUID of version 4. */
 function randomUuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
+  // The upper bits of these bytes are the version and the variant of the UUID.
   bytes[6] = (bytes[6] & 0x0f) | 0x40
   bytes[8] = (bytes[8] & 0x3f) | 0x80
   const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')

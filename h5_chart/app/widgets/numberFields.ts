@@ -46,8 +46,9 @@ function normalizeTypedText(event: Event): void {
     target.value = text
     target.setSelectionRange(caret, caret)
   }
-  const isComma = normalizeCharacters(inputEvent?.data ?? '') === ',' && text[caret - 1] === ','
-  if (isComma) target.setRangeText('.', caret - 1, caret, 'end')
+  const typedText = normalizeCharacters(inputEvent?.data ?? '')
+  const isCommaTyped = typedText === ',' && text[caret - 1] === ','
+  if (isCommaTyped) target.setRangeText('.', caret - 1, caret, 'end')
 }
 
 document.addEventListener('mousedown', startTap, true)

@@ -107,11 +107,11 @@ export function useSheetDrag(
     const endedDrag = endDrag()
     if (!endedDrag) return
     const { sheet, scroller } = endedDrag.parts
-    const isFlick =
-      event.changedTouches[0].clientY - endedDrag.startY > flick.distance &&
-      event.timeStamp - endedDrag.startTime < flick.time &&
-      scroller.scrollTop === 0
-    if (endedDrag.offset > minCloseFraction * sheet.offsetHeight || isFlick) close()
+    const distance = event.changedTouches[0].clientY - endedDrag.startY
+    const duration = event.timeStamp - endedDrag.startTime
+    const isFlick = distance > flick.distance && duration < flick.time && scroller.scrollTop === 0
+    const isDraggedFar = endedDrag.offset > minCloseFraction * sheet.offsetHeight
+    if (isDraggedFar || isFlick) close()
   }
 
   return { touchstart: setStartEvent, touchmove: dragSheet, touchend: closeIfDraggedFar, touchcancel: endDrag }
