@@ -1,6 +1,7 @@
 /**
  * Fits the price scale of a panel to its visible content on every redraw. Converts between prices and y positions, for
- * all painters and hit tests. The scale consists of grid cells with a fixed height in px.
+ * all painters and hit tests. The scale consists of grid cells with a fixed height in px (`hItemFixed`). `vItemFixed` is
+ * the price step of a cell.
  */
 import { barsOfPanel, getFirstElementIdx, isTickPeriod, widenRangeByBar } from '../bars/barStore'
 import { emptyRange, type ValueRange } from '../bars/valueRange'
@@ -88,6 +89,7 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
 
   const { y_axis, hItemFixed, vItemFixed, yOffset } = panel
   const bottomValue = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / hItemFixed) * vItemFixed
+  // The grid scrolls with the prices. Its lowest row is always less than a cell away from the bottom of the plot.
   panel._yCurBottomPixel = height + (yOffset % hItemFixed)
   panel._yCurBottomValue = bottomValue + Math.trunc(yOffset / hItemFixed) * vItemFixed
 }

@@ -107,6 +107,7 @@ function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | u
   let index = from - 1
   // An hour slot can extend into the next session. The earlier slot then contains the time.
   while (index > 0 && slots[index - 1].e > time) index--
+  // `-index` would be -0 for the slot of the newest bar.
   return slots[index]?.e > time ? 0 - index : undefined
 }
 
@@ -125,6 +126,7 @@ export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
 export function limitPanelParamXOffset(panel: _PanelParam): void {
   // A panel has no width before the host shows the page. The limits would then scroll the newest bars out of view.
   if (panel.width <= 0) return
+  // Both bars stop with their centre one and a half slots from the edge.
   const minOffset = 1.5 * panel.wItem - plotWidth(panel)
   const maxOffset = (barsOfPanel(panel).length - 2.5) * panel.wItem
   panel.xOffset = Math.min(Math.max(panel.xOffset, minOffset), maxOffset)

@@ -24,6 +24,7 @@ export const webchart_kLine_barsChart: KLineRenderer = {
         const high = scale.y(bar.h)
         const low = scale.y(bar.l)
         const top = snapToPixel(high)
+        // Without the additional pixel, a bar with one price would be invisible.
         const bottom = snapToPixel(low - high < 1 ? low + 1 : low)
         ctx.fillRect(left, top, lineWidth, bottom - top)
         if (barWidth === 1) continue

@@ -39,6 +39,7 @@ function drawHighLowLines(ctx: Context, panel: _PanelParam, { bars, frameColor }
   for (const { x: index, e: bar } of bars) {
     const high = scale.y(bar.h)
     const height = scale.y(bar.l) - high
+    // Without the additional pixel, a bar with one price would be invisible.
     ctx.fillRect(scale.x(index) - 0.5, high, 1, height < 1 ? height + 1 : height)
   }
 }

@@ -64,6 +64,7 @@ export function hex2rgb(color: string): (Rgb & { color: string }) | undefined {
  */
 export function getPlaceholderColour(textColour = ''): string {
   const hexColour = hex2rgb(textColour)?.color
+  // 0x74 is 45 % of 255.
   if (hexColour) return `${hexColour}74`
   const rgbColour = textColour.startsWith('rgb') ? getFillColorByLineColor(textColour, 45) : undefined
   return rgbColour ?? textColour

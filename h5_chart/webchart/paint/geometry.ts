@@ -14,12 +14,9 @@ export interface Area {
 export const panelArea = ({ width, height }: _PanelParam): Area => ({ left: 0, top: 0, right: width, bottom: height })
 
 /** The panel without its axes. */
-export const plotArea = (panel: _PanelParam): Area => ({
-  left: 0,
-  top: 0,
-  right: plotWidth(panel),
-  bottom: plotHeight(panel),
-})
+export function plotArea(panel: _PanelParam): Area {
+  return { left: 0, top: 0, right: plotWidth(panel), bottom: plotHeight(panel) }
+}
 
 const isInArea = ({ x, y }: Point, { left, top, right, bottom }: Area): boolean =>
   x >= left && x <= right && y >= top && y <= bottom
@@ -103,24 +100,24 @@ function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
   return x >= Math.min(p.x, q.x) && x <= Math.max(p.x, q.x) && y >= Math.min(p.y, q.y) && y <= Math.max(p.y, q.y)
 }
 
+/** Values of the parameter `crossingChoice`. */
+const nearestCrossing = 1
+const farthestCrossing = 2
+
 /**
  * Returns the point where the ray from `sPoint` through `ePoint` crosses a border line of the plot area. Border lines
- * continue beyond the corners. With `crossingChoice` 1, it is the nearest crossing, with 2 the farthest. By default, a
- * ray that starts in the plot area ends at the nearest crossing, and any other ray at the farthest, so that the whole
- * visible part of the ray is included. Undefined if a sloped ray crosses no border line.
+ * continue beyond the corners. By default, a ray that starts in the plot area ends at the nearest crossing, and any
+ * other ray at the farthest, so that the whole visible part of the ray is included. Undefined if a sloped ray crosses
+ * no border line.
  */
-export function getPointOfIntersection(
-  sPoint: Point,
-  ePoint: Point,
-  panelParam: _PanelParam,
-  crossingChoice = 0,
-): Point | undefined {
+export function getPointOfIntersection(sPoint: Point, ePoint: Point, panelParam: _PanelParam, crossingChoice = 0) {
   const area = plotArea(panelParam)
   const start = rounded(sPoint)
   const end = rounded(ePoint)
   const dx = end.x - start.x
   const dy = end.y - start.y
   if (dx === 0 && dy === 0) return ePoint
+  // Vertical and horizontal rays cross only one border line.
   if (dx === 0) return { x: start.x, y: dy < 0 ? area.top : area.bottom }
   if (dy === 0) return { x: dx < 0 ? area.left : area.right, y: start.y }
 
@@ -136,8 +133,8 @@ export function getPointOfIntersection(
   const crossings = [crossingAtX(area.left), crossingAtX(area.right), crossingAtY(area.top), crossingAtY(area.bottom)]
   // A border on which the ray starts isn't a crossing.
   const crossingsAhead = crossings.filter(({ position }) => position > 0)
-  const hasChoice = crossingChoice === 1 || crossingChoice === 2
-  const useNearest = hasChoice ? crossingChoice === 1 : isInArea(start, area)
+  const isNearestByDefault = crossingChoice !== farthestCrossing && isInArea(start, area)
+  const useNearest = crossingChoice === nearestCrossing || isNearestByDefault
   crossingsAhead.sort((a, b) => (useNearest ? a.position - b.position : b.position - a.position))
   return crossingsAhead[0]?.point
 }
@@ -155,10 +152,9 @@ function borderPositions(start: Point, target: Point, { left, top, right, bottom
   return positions
 }
 
-const pointOnRay = (start: Point, target: Point, position: number): Point => ({
-  x: start.x + position * (target.x - start.x),
-  y: start.y + position * (target.y - start.y),
-})
+function pointOnRay(start: Point, target: Point, position: number): Point {
+  return { x: start.x + position * (target.x - start.x), y: start.y + position * (target.y - start.y) }
+}
 
 /**
  * Returns the point where the ray from `start` through `target` leaves an area, or `target` if the ray leads away from
@@ -253,8 +249,9 @@ function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bot
 
   const pointAtX = (borderX: number): Point => ({ x: borderX, y: y + (borderX - x) * slope })
   const pointAtY = (borderY: number): Point => ({ x: x + (borderY - y) / slope, y: borderY })
-  // The line crosses all four border lines, because they continue beyond the corners. If the line crosses the area, the
-  // two crossings in the middle are on the border of the area itself.
+  // The line crosses all four border lines, because they continue beyond the corners. The two crossings in the middle
+  // are on the border of the area itself, if the line crosses the area. For example, a falling line crosses the top
+  // line outside the area, then enters the area at its left, leaves it at its bottom, and crosses the right line outside.
   const fromLeftToRight = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX)
   return fromLeftToRight.slice(1, 3)
 }

@@ -33,42 +33,21 @@ export const isNear = (x: number, y: number, target: Point, tolerance: number): 
   Math.abs(x - target.x) <= tolerance && Math.abs(y - target.y) <= tolerance
 
 /** Returns the index of the first point whose handle is hit. */
-export function findHandleIndex(
-  x: number,
-  y: number,
-  points: readonly Point[],
-  tolerance = keyPointSize / 2,
-): number | undefined {
+export function findHandleIndex(x: number, y: number, points: readonly Point[], tolerance = keyPointSize / 2) {
   const index = points.findIndex((point) => isNear(x, y, point, tolerance))
   return index < 0 ? undefined : index
 }
 
+type SegmentAndWidth = [x1: number, y1: number, x2: number, y2: number, lineWidth: number, tolerance?: number]
+type SegmentTest = (mouseX: number, mouseY: number, ...segment: SegmentAndWidth) => boolean
+
 /** Whether a point lies on a segment that is painted with this line width. A segment of length 0 is never hit. */
-export function isMouseOnLine(
-  mouseX: number,
-  mouseY: number,
-  x1: number,
-  y1: number,
-  x2: number,
-  y2: number,
-  lineWidth: number,
-): boolean {
-  return (x1 !== x2 || y1 !== y2) && distanceToSegment(mouseX, mouseY, x1, y1, x2, y2) <= lineWidth / 2
-}
+export const isMouseOnLine: SegmentTest = (mouseX, mouseY, x1, y1, x2, y2, lineWidth) =>
+  (x1 !== x2 || y1 !== y2) && distanceToSegment(mouseX, mouseY, x1, y1, x2, y2) <= lineWidth / 2
 
 /** Whether a point is at most `lineWidth` plus `tolerance` away from a segment. */
-export function _check_isMouseOnLine(
-  mouseX: number,
-  mouseY: number,
-  x1: number,
-  y1: number,
-  x2: number,
-  y2: number,
-  lineWidth: number,
-  tolerance?: number,
-): boolean {
-  return distanceToSegment(mouseX, mouseY, x1, y1, x2, y2) <= lineWidth + (tolerance || 10)
-}
+export const _check_isMouseOnLine: SegmentTest = (mouseX, mouseY, x1, y1, x2, y2, lineWidth, tolerance) =>
+  distanceToSegment(mouseX, mouseY, x1, y1, x2, y2) <= lineWidth + (tolerance || 10)
 
 /**
  * Returns whether a touch hits a chart object, and stores in `edit_status` what a drag will move: the index of the
@@ -223,10 +202,10 @@ export interface Ellipse extends Point {
 export function isNearEllipse(mouseX: number, mouseY: number, { x, y, a, b }: Ellipse): boolean {
   const dx = mouseX - x
   const dy = mouseY - y
-  // The distance from the centre as a multiple of the radius in this direction.
-  const radii = Math.hypot(dx / a, dy / b)
-  const distanceToOutline = Math.hypot(dx, dy) * (1 - 1 / radii)
-  return Math.abs(distanceToOutline) <= lineTolerance
+  const distance = Math.hypot(dx, dy)
+  // From the centre to the outline, in the direction of the touch.
+  const radius = distance / Math.hypot(dx / a, dy / b)
+  return Math.abs(distance - radius) <= lineTolerance
 }
 
 /**

@@ -33,19 +33,14 @@ export function strokePath(ctx: Context, style: LineStyle, points: readonly Poin
 }
 
 /** Fills the area between two lines whose points have the same order, or the area within a single line. */
-export function fillBetween(
-  ctx: Context,
-  colour: string,
-  linePoints: readonly Point[],
-  oppositeLinePoints: readonly Point[] = [],
-): void {
-  setContext(ctx, { fillStyle: colour })
-  const returnPoints = [...oppositeLinePoints].reverse()
-  const outline = [...linePoints, ...returnPoints]
+export function fillBetween(ctx: Context, color: string, line: readonly Point[], oppositeLine: readonly Point[] = []) {
+  setContext(ctx, { fillStyle: color })
+  const wayBack = [...oppositeLine].reverse()
+  const outline = [...line, ...wayBack]
   if (isRectangle(outline)) {
     // `fillRect` is many times as fast as a path.
-    const [corner, , oppositeCorner] = outline
-    ctx.fillRect(corner.x, corner.y, oppositeCorner.x - corner.x, oppositeCorner.y - corner.y)
+    const [{ x, y }, , oppositeCorner] = outline
+    ctx.fillRect(x, y, oppositeCorner.x - x, oppositeCorner.y - y)
     return
   }
   ctx.beginPath()

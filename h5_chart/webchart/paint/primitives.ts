@@ -42,13 +42,8 @@ export interface BoxPaint {
  * Paints a rounded box. Optionally, it has a drop shadow, and a small arrow above or below the
  * box, towards `arrowTarget`.
  */
-export function _draw_round_rect(
-  ctx: Context,
-  box: RoundBox,
-  { fill, stroke, lineW = 1 }: BoxPaint,
-  shadow?: boolean,
-  arrowTarget?: Point,
-): void {
+export function _draw_round_rect(ctx: Context, box: RoundBox, paint: BoxPaint, shadow?: boolean, arrowTarget?: Point) {
+  const { fill, stroke, lineW = 1 } = paint
   traceRoundBox(ctx, box, arrowTarget)
   if (shadow) Object.assign(ctx, { shadowColor: 'rgba(0, 0, 0, 0.2)', shadowBlur: 3, shadowOffsetY: 1 })
   if (fill) {
@@ -89,6 +84,9 @@ function rectAround(x: number, y: number, width: number, height = width): HitRec
   return { x: x - width / 2, y: y - height / 2, width, height }
 }
 
+/** Converts a rectangle to the box that `_draw_round_rect` needs. */
+const roundBox = ({ x, y, width, height }: HitRect, r: number): RoundBox => ({ x, y, w: width, h: height, r })
+
 /** Paints a handle: a circle, or with `isRect` a square with rounded corners. */
 export function _draw_single_inflection_point(ctx: Context, drawObj: DrawObj, x: number, y: number, isRect?: boolean) {
   const size = getHandleSize(drawObj)
@@ -97,8 +95,7 @@ export function _draw_single_inflection_point(ctx: Context, drawObj: DrawObj, x:
   reportPaintedPart(handle)
   ctx.setLineDash([])
   if (isRect) {
-    const box = { x: handle.x, y: handle.y, w: size, h: size, r: 2 }
-    _draw_round_rect(ctx, box, { fill, stroke: defaultPointColor, lineW: 2 })
+    _draw_round_rect(ctx, roundBox(handle, 2), { fill, stroke: defaultPointColor, lineW: 2 })
     return
   }
   ctx.beginPath()
@@ -152,7 +149,7 @@ export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, f
     ctx.stroke()
     drawObj.assistSelect.push(rectAround(x, centreY, diameter))
   } else {
-    if (fillBg) fillLabelBox(ctx, drawObj, box)
+    if (fillBg) _draw_round_rect(ctx, roundBox(box, 4), { fill: lineColor ?? undefined })
     drawObj.assistSelect.push(box)
   }
 
@@ -179,10 +176,6 @@ function getPatternLabel({ type, textList, textColor: color }: DrawObj, pointInd
   return { text: translatedText ?? text, color, isBold: false, circleWidth: 0 }
 }
 
-function fillLabelBox(ctx: Context, { lineColor }: DrawObj, { x, y, width, height }: HitRect): void {
-  _draw_round_rect(ctx, { x, y, w: width, h: height, r: 4 }, { fill: lineColor ?? undefined })
-}
-
 interface DashedLeg {
   p1: Point
   p2: Point
@@ -201,10 +194,10 @@ export function _draw_dashed(legs: readonly DashedLeg[], ctx: Context, drawObj: 
 }
 
 function paintLegLabel(ctx: Context, drawObj: DrawObj, text: string, { x, y }: Point): void {
-  const { textColor, fontSize = 12 } = drawObj
+  const { textColor, lineColor, fontSize = 12 } = drawObj
   setContext(ctx, { font: `${fontSize}px Arial` })
   const box = rectAround(x, y, textWidth(ctx, text) + 8, fontSize + 8)
-  fillLabelBox(ctx, drawObj, box)
+  _draw_round_rect(ctx, roundBox(box, 4), { fill: lineColor ?? undefined })
   drawObj.assistSelect.push(box)
   setContext(ctx, { fillStyle: textColor || PatternTextColor, textAlign: 'center', textBaseline: 'middle' })
   ctx.fillText(text, x, y)

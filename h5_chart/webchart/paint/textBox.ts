@@ -7,8 +7,6 @@ import { setContext } from './lineStyle'
 import { strokeLine } from './paths'
 import { isRtlText } from './text'
 
-type Context = CanvasRenderingContext2D
-
 /** The style of a text, as drawings store it. Sizes are in px. */
 export interface TextStyle {
   fontSize?: number
@@ -72,16 +70,16 @@ export function layOutText(text: string, style: TextStyle): TextBlock {
   const font = fontOf(style)
   const { lineHeight } = lineSizes(style)
   const fixedWidth = innerWidth(style, style.width)
-  const maxLineWidth = innerWidth(style, style.maxWidth) ?? fixedWidth
-  const key = [font, maxLineWidth, fixedWidth, lineHeight, text].join()
+  const maxWidth = innerWidth(style, style.maxWidth)
+  const key = [font, maxWidth, fixedWidth, lineHeight, text].join()
   const cachedBlock = blocks.get(key)
   if (cachedBlock) return cachedBlock
 
-  const lines = breakIntoLines(text, font, maxLineWidth)
+  const lines = breakIntoLines(text, font, maxWidth ?? fixedWidth)
   const longestWidth = Math.max(...lines.map((line) => line.width))
-  const textWidth = Math.ceil(longestWidth) + caretWidth
-  const width = fixedWidth ?? Math.min(textWidth, maxLineWidth ?? textWidth)
-  const block = { lines, width, height: lines.length * lineHeight }
+  // The caret may not widen a text beyond its maximum width.
+  const fittedWidth = Math.min(Math.ceil(longestWidth) + caretWidth, maxWidth ?? Number.POSITIVE_INFINITY)
+  const block = { lines, width: fixedWidth ?? fittedWidth, height: lines.length * lineHeight }
   if (blocks.size >= maxBlocks) blocks.clear()
   blocks.set(key, block)
   return block
@@ -94,10 +92,8 @@ function innerWidth({ paddingSize }: TextStyle, boxWidth: number | 'auto' | unde
 }
 
 function breakIntoLines(text: string, font: string, maxLineWidth: number | undefined): Line[] {
-  const measureWidth = (part: string): number => {
-    if (measureCtx) setContext(measureCtx, { font })
-    return measureCtx?.measureText(part).width ?? 0
-  }
+  if (measureCtx) setContext(measureCtx, { font })
+  const measureWidth = (part: string) => measureCtx?.measureText(part).width ?? 0
   return text.split('\n').flatMap((paragraph) => {
     const isRtl = isRtlText(paragraph)
     const parts = maxLineWidth ? wrapParagraph(paragraph, maxLineWidth, measureWidth) : [paragraph]
@@ -185,7 +181,7 @@ export function getTextareaSize(text: string, style: TextStyle = {}): { clientWi
 
 /** Writes a text into the box whose top left corner is at `x`, `y`. */
 export function canvasFillText(
-  ctx: Context,
+  ctx: CanvasRenderingContext2D,
   x: number,
   y: number,
   text: string | number,
@@ -200,6 +196,7 @@ export function canvasFillText(
   const { direction } = ctx
   setContext(ctx, { font: fontOf(style), fillStyle: color ?? '', textBaseline: 'bottom' })
   lines.forEach((line, i) => {
+    // Half of the line spacing is above each line, the other half below it.
     const bottom = y + paddingY + lineSpace / 2 + i * lineHeight + fontSize
     ctx.direction = line.isRtl ? 'rtl' : 'ltr'
     setContext(ctx, { textAlign: line.isRtl ? 'right' : 'left' })

@@ -44,15 +44,13 @@ interface Tail {
   readonly path: readonly Point[]
 }
 
-const positionOn = ({ x, y, width, height }: HitRect, part: BorderPart): Point => ({
-  x: x + part.x * width,
-  y: y + part.y * height,
-})
+function positionOn({ x, y, width, height }: HitRect, part: BorderPart): Point {
+  return { x: x + part.x * width, y: y + part.y * height }
+}
 
-const movePoint = ({ x, y }: Point, direction: Point, distance: number): Point => ({
-  x: x + distance * direction.x,
-  y: y + distance * direction.y,
-})
+function movePoint({ x, y }: Point, direction: Point, distance: number): Point {
+  return { x: x + distance * direction.x, y: y + distance * direction.y }
+}
 
 /** Returns 0 for a position before a range, 0.5 within the range, and 1 after it. */
 function sideOfRange(position: number, start: number, size: number): number {
@@ -83,9 +81,9 @@ export function traceBox(ctx: CanvasRenderingContext2D, box: HitRect, radii: rea
   reportPaintedPart(box)
   const { x, y, width, height } = box
   ctx.beginPath()
+  // The outline starts at the centre of the top edge (part 0), or with the tail if it is there.
   if (tail?.borderPart !== 0) ctx.moveTo(x + width / 2, y)
-  for (let i = 0; i < borderParts.length; i++) {
-    const part = borderParts[i]
+  for (const [i, part] of borderParts.entries()) {
     if (i === tail?.borderPart) {
       for (const point of tail.path) ctx.lineTo(point.x, point.y)
     } else if (part.corner !== undefined) {

@@ -13,14 +13,12 @@ import type { _PanelParam, YAxis } from '../state/records'
 import { services } from '../state/services'
 import { changeBtnPosition } from './boxButtons'
 
-type Context = CanvasRenderingContext2D
-
 /** Returns the total space to the left and right of a label. */
 const labelMargin = ({ wPtTag, font_x_offset }: YAxis): number => 2 * wPtTag + 2 * font_x_offset
 
 /** Returns the text of a price on the axis, and the width in px that its label needs. */
 export function getYaxisTextByprecision(
-  ctx: Context,
+  ctx: CanvasRenderingContext2D,
   value: number | string | null | undefined,
   y_axis: YAxis,
 ): { text?: string; tw?: number } {

@@ -126,10 +126,11 @@ export function _draw_cross_tip_text(
   const right = width - y_axis.width
   const fill = colorFrom16toRgba(mainPanel._crossLine.lineColor, 1)
   const { crossTipTextColor: color } = mainPanel._themeOption
-  // All panels of a chart share the time axis of the main panel.
+  // The time is that of the touched slot. All panels of a chart share the time axis of the main panel.
   const slot = webChart_getTimeStampByXInPanel(x - panel.x, mainPanel)
   const time = displayedTime(slot)
   const top = height - x_axis.height + x_axis.font_y_offset
+  // Like the vertical line, the tag is at the centre of the slot, and not at the touch point.
   paintTimeTag(ctx, mainPanel, { time, x: slotX, top, right, fill, color })
   // 16 px is also the height of the time tag.
   paintPriceTag(ctx, panel, { y, axisLeft: right, height: 16, lines: [{ text: price, color }], fill })

@@ -29,7 +29,9 @@ export function clearOuterAreaOfPanel(panel: _PanelParam): void {
   const { _displayCanvas: canvas, _displayCtx: ctx } = engine
   if (!canvas || !ctx) return
   const { x, y } = panel
-  const [right, bottom] = [x + plotWidth(panel), y + plotHeight(panel)]
+  const right = x + plotWidth(panel)
+  const bottom = y + plotHeight(panel)
+  // The size of the canvas is in device pixels, so some of these rectangles extend beyond the canvas.
   if (x > 0) ctx.clearRect(0, 0, x, canvas.height)
   if (y > 0) ctx.clearRect(0, 0, canvas.width, y)
   if (right < canvas.width) ctx.clearRect(right, 0, canvas.width - right, canvas.height)

@@ -22,7 +22,7 @@ export function webchart_calcCurrentMouseItemValue(
   index: number,
   bar: Partial<KLinePoint>,
   price?: number,
-): void {
+) {
   if (isKLineDrawObj(obj)) {
     calcCurrentMouseItem(obj, bar)
     return

@@ -54,6 +54,7 @@ export function webchart_horizontalLine_text_in_yaxis(ctx: Context, panel: _Pane
 
 function drawLevelTags(ctx: Context, panel: _PanelParam, { type, strandOption }: DrawObj): void {
   const levels: readonly Level[] = strandOption.horizontals ?? []
+  // Only the levels of these two indicators have a `show` switch.
   const canHideLevels = type === T.INDEX_PROFILES_DELTA || type === T.INDEX_PROFILES_CVD
   for (const { value, lineColor, show } of levels) {
     const isHidden = canHideLevels && !show

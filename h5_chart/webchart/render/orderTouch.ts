@@ -76,24 +76,20 @@ function tipTimerFn(id: string, x: number, y: number, text: string): void {
   clearTimeout(tipTimer)
   tipTimer = setTimeout(() => {
     const chartRect = engine._parentDiv?.getBoundingClientRect()
-    const tip = document.createElement('div')
-    tip.id = id
-    tip.className = 'order-tip'
-    tip.style.left = `${(chartRect?.left ?? 0) + x + 10}px`
-    tip.style.top = `${(chartRect?.top ?? 0) + y + 10}px`
-    tip.textContent = text
+    const left = (chartRect?.left ?? 0) + x + 10
+    const top = (chartRect?.top ?? 0) + y + 10
+    const tip = Object.assign(document.createElement('div'), { id, className: 'order-tip', textContent: text })
+    Object.assign(tip.style, { left: `${left}px`, top: `${top}px` })
     document.body.append(tip)
   }, tipDelayMs)
 }
 
 function lineTooltip(order: OrderRecord, { kind, price }: OrderLine, panel: _PanelParam): string {
-  if (kind === Line.open) {
-    return webchart_getChartLangStr(isPending(order) ? 'drawToChangePendding' : 'drawToChangeProfitOrLoss')
-  }
+  const openPriceText = isPending(order) ? 'drawToChangePendding' : 'drawToChangeProfitOrLoss'
+  if (kind === Line.open) return webchart_getChartLangStr(openPriceText)
   const distance = toPoints(Math.abs(price - Number(order.realOpenPrice)), panel)
-  return kind === Line.stopProfit
-    ? `${webchart_getChartLangStr('drawToChangeProfit')} (+${distance} points)`
-    : `${webchart_getChartLangStr('drawToChangeLoss')} (-${distance} points)`
+  if (kind === Line.stopProfit) return `${webchart_getChartLangStr('drawToChangeProfit')} (+${distance} points)`
+  return `${webchart_getChartLangStr('drawToChangeLoss')} (-${distance} points)`
 }
 
 function closedOrderTip(order: OrderRecord, panel: _PanelParam): string {
@@ -121,11 +117,8 @@ function closingTip(order: OrderRecord, panel: _PanelParam): string {
   return `#${orderId} ${time}\n${realClosePrice} ${profit} ${currency}`.trim()
 }
 
-interface Touch extends Point {
-  /** The same position on the display canvas, for the tooltip. */
-  readonly xInDisplay: number
-  readonly yInDisplay: number
-}
+/** A touched position in the panel, and the same position on the display canvas, for the tooltip. */
+type Touch = Readonly<Record<'x' | 'y' | 'xInDisplay' | 'yInDisplay', number>>
 
 /**
  * Selects the order or order line at a position in the panel. Returns false if there is none. `xInDisplay` and
@@ -163,21 +156,16 @@ function selectOrderLine({ y, xInDisplay, yInDisplay }: Touch, order: OrderRecor
 }
 
 /** Selects the opening or the closing of an order if its icon is touched, or the line between them. */
-function selectClosedOrder(touch: Touch, order: OrderRecord, panel: _PanelParam): boolean {
-  const { x, y, xInDisplay, yInDisplay } = touch
+function selectClosedOrder({ x, y, xInDisplay, yInDisplay }: Touch, order: OrderRecord, panel: _PanelParam): boolean {
   const { open, close } = getClosedOrderEnds(order, panel)
-  const isOnIcon = (end: Point) => isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize)
-  const showIconTip = (end: Point, text: string) =>
-    tipTimerFn(tipIds.icon, xInDisplay - x + end.x, yInDisplay - y + end.y, text)
-
-  if (open && isOnIcon(open)) {
-    engine.webchart_cur_select_order_history_info = { ...order, isOpen: true }
-    showIconTip(open, openingTip(order, panel))
-    return true
-  }
-  if (close && isOnIcon(close)) {
-    engine.webchart_cur_select_order_history_info = { ...order, isOpen: false }
-    showIconTip(close, closingTip(order, panel))
+  const isOnIcon = (end?: Point) => end && isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize)
+  const touchedEnd = [open, close].find(isOnIcon)
+  if (touchedEnd) {
+    const isOpen = touchedEnd === open
+    engine.webchart_cur_select_order_history_info = { ...order, isOpen }
+    const text = isOpen ? openingTip(order, panel) : closingTip(order, panel)
+    // The tooltip is beside the icon, wherever the icon is touched.
+    tipTimerFn(tipIds.icon, xInDisplay - x + touchedEnd.x, yInDisplay - y + touchedEnd.y, text)
     return true
   }
   if (open && close && _check_isMouseOnLine(x, y, open.x, open.y, close.x, close.y, 1, 4)) {
@@ -192,13 +180,8 @@ function selectClosedOrder(touch: Touch, order: OrderRecord, panel: _PanelParam)
 function drawPinnedOrderHandle(mainPanel: _PanelParam, x: number): void {
   const coverCanvas = clearCoverCanvas(mainPanel)
   const lowestPanel = mainPanel.child.at(-1) ?? mainPanel
-  const box = {
-    x: mainPanel.x + x - 4,
-    y: (mainPanel.y + lowestPanel.y + lowestPanel.height) / 2 - 4,
-    w: 8,
-    h: 8,
-    r: 2,
-  }
+  const middleY = (mainPanel.y + lowestPanel.y + lowestPanel.height) / 2
+  const box = { x: mainPanel.x + x - 4, y: middleY - 4, w: 8, h: 8, r: 2 }
   if (coverCanvas) _draw_round_rect(coverCanvas.ctx, box, { fill: '#ffffff', stroke: defaultPointColor, lineW: 2 })
 }
 

@@ -119,6 +119,7 @@ export function renderLineText(
 ): void {
   if (y < 0 || y > plotHeight(panel)) return
   const { lineWidth, lineColor, lineStyle } = style
+  // A line with a width of 1 px is only sharp if its centre is between two pixels.
   const lineY = Math.round(y) + (lineWidth === 1 ? 0.5 : 0)
   setContext(ctx, { lineWidth, strokeStyle: lineColor })
   setLineStyle(ctx, lineStyle, lineWidth)

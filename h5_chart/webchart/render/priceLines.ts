@@ -63,6 +63,7 @@ function drawPrice(
 interface PriceLine {
   styles: LineStyle
   minX: number
+  /** The left edge of the price axis. */
   maxX: number
   y: number
 }
@@ -77,32 +78,25 @@ export function drawDashLine(ctx: Context, { styles, minX, maxX, y }: PriceLine)
   ctx.setLineDash([])
 }
 
-interface PriceTag {
+interface PriceTag extends Omit<PriceLine, 'minX'> {
   text: number | null
   finishTime: string | null
   panelParam: _PanelParam
-  styles: LineStyle
-  /** The left edge of the price axis. */
-  maxX: number
-  y: number
 }
 
 /**
  * Paints a tag on the price axis with the price, the countdown or both. The first line of the tag is at the height `y`.
  */
-export function drawRectText(
-  ctx: Context,
-  { text: price, finishTime: countdown, panelParam, styles, maxX, y }: PriceTag,
-): void {
-  if (price === null && !countdown) return
+export function drawRectText(ctx: Context, { text: price, finishTime, panelParam, styles, maxX, y }: PriceTag): void {
+  if (price === null && !finishTime) return
   const priceText = price?.toFixed(panelParam.y_axis.precision ?? 3)
   const color = panelParam._themeOption.crossTipTextColor
   const paleColor = getFillColorByLineColor(color, 80) ?? color
   const lines: { text: string; color: string }[] = []
   if (priceText) lines.push({ text: priceText, color })
-  if (countdown) lines.push({ text: countdown, color: paleColor })
+  if (finishTime) lines.push({ text: finishTime, color: paleColor })
   paintPriceTag(ctx, panelParam, { y, axisLeft: maxX, lines, fill: styles.lineColor })
-  if (countdown) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, countdown) })
+  if (finishTime) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, finishTime) })
 }
 
 /** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */

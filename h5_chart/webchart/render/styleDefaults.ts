@@ -31,8 +31,6 @@ export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelP
   return mainPanel
 }
 
-const orderLineStyle = (lineColor: string): LineStyle => ({
-  lineWidth: 1,
-  lineColor,
-  lineStyle: webChart_LineType.DASHED_DOT,
-})
+function orderLineStyle(lineColor: string): LineStyle {
+  return { lineWidth: 1, lineColor, lineStyle: webChart_LineType.DASHED_DOT }
+}
