@@ -41,12 +41,12 @@ function fitGrid({ max, min }: ValueRange, cellCount: number, precision: number)
 /** Returns the margins in px above and below the prices. */
 export function _webchart_get_yaxis_blankspace(panel: _PanelParam): { topSpace: number; bottomSpace: number } {
   const height = plotHeight(panel)
-  const margins =
-    panel.panel_type === webChartPanelType.main
-      ? { topSpace: mainPanelMargin(height, 170), bottomSpace: mainPanelMargin(height, 120) }
-      : { topSpace: height >= 200 ? 20 : 10, bottomSpace: height >= 200 ? 20 : 10 }
-  if (panel.k_line_type === webChart_KLineType.VOLUMEFOOT) margins.bottomSpace += 100
-  return margins
+  const isMainPanel = panel.panel_type === webChartPanelType.main
+  const subPanelMargin = height >= 200 ? 20 : 10
+  const topSpace = isMainPanel ? mainPanelMargin(height, 170) : subPanelMargin
+  const bottomSpace = isMainPanel ? mainPanelMargin(height, 120) : subPanelMargin
+  const footprintSpace = panel.k_line_type === webChart_KLineType.VOLUMEFOOT ? 100 : 0
+  return { topSpace, bottomSpace: bottomSpace + footprintSpace }
 }
 
 const mainPanelMargin = (height: number, fullMargin: number): number =>
@@ -66,6 +66,7 @@ function rangeOfVisibleBars(panel: _PanelParam): ValueRange {
   const isVisible = (index: number) => getXValueByIdx(index, panel) + panel.wItem > 0
   for (let index = Math.max(getFirstElementIdx(panel), 0); index < bars.length && isVisible(index); index++) {
     widenRangeByBar(range, bars[index], false)
+    // The Tick period also shows the bid and the ask.
     if (isTick) widenRangeByBar(range, bars[index], true)
   }
   return range

@@ -101,6 +101,7 @@ export function drawRectText(ctx: Context, { text: price, finishTime, panelParam
 
 /** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */
 export function formatFinishTime(panel: _PanelParam): string | null {
+  // `clockLag` is how many ms the phone's clock is behind the market's.
   const remainingMs = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
   if (remainingMs < SECOND) return null
   const days = Math.floor(remainingMs / DAY)

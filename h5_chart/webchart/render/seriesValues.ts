@@ -9,6 +9,7 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
   if (!bar || !panel) return
   const formatPrice = (price: number | undefined) => (Number(price) || 0).toFixed(panel.y_axis.precision)
   const { o = 0, c = 0, v = 0 } = bar
+  // `cha` is the change since the previous close, and `char` the same as a ratio.
   const change = formatPrice(bar.cha)
   const changeSinceOpen = formatPrice(c - o)
   // A bar without a change since the previous close shows its change since it opened.
