@@ -85,6 +85,7 @@ export function getFirstElementIdx(panel: _PanelParam): number {
 /** Returns the index of the leftmost visible slot. */
 export function getLastElementIdx(panel: _PanelParam): number {
   const index = (plotWidth(panel) + panel.wItem / 2 + panel.xOffset) / panel.wItem
+  // Negative if only future slots are visible. This differs from `Math.floor` only for negative whole numbers.
   return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1
 }
 

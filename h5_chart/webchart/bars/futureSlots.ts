@@ -6,7 +6,7 @@
 import { panelPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
-import { HOUR, MINUTE, SECOND } from '../time/lengths'
+import { SECOND } from '../time/lengths'
 import { getCustomPeriodStatus, getPeriodDate, type PeriodDate } from '../time/periodCodes'
 import { addPeriods, startOfUnit } from '../time/periodSteps'
 import { daySlots, intradaySlots, monthSlots, type SlotRequest, weekSlots } from '../time/slotWalk'
@@ -67,29 +67,20 @@ export function reCreatedFutureTradingByTickTime(panel: _PanelParam, time: numbe
 const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
 
 /**
- * Returns about `count` slots after a bar, in which the panel's symbol will trade. For periods of days,
- * continues to the end of a year.
+ * Returns the slots after a bar in which the panel's symbol will trade: `count` + 1, or more for periods of days, which
+ * continue to the end of a year. In the Tick period, there are `count` - 1.
  */
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
   const period = getPeriodDate(panel.period)
   if (period.v === 0) return []
   if (period.u === 'Tick') return tickSlots(bar, count)
   const request = createSlotRequest(bar, panel, period, count)
-  const spansBreaks = getCustomPeriodStatus(panel.period)
-  switch (period.u) {
-    case 'MN':
-      return monthSlots(request)
-    case 'W':
-      return weekSlots(request)
-    case 'D':
-      return daySlots(request)
-    case 'H':
-      return intradaySlots(request, HOUR, spansBreaks)
-    case 'M':
-      return intradaySlots(request, MINUTE, spansBreaks)
-    default:
-      return intradaySlots(request, SECOND, spansBreaks)
-  }
+  if (period.u === 'MN') return monthSlots(request)
+  if (period.u === 'W') return weekSlots(request)
+  if (period.u === 'D') return daySlots(request)
+  // An hour, a minute or a second.
+  const unitMs = period.v / period.n
+  return intradaySlots(request, unitMs, getCustomPeriodStatus(panel.period))
 }
 
 /** Returns one slot without a duration for each second, because the times of future ticks are unknown. */
@@ -102,13 +93,15 @@ function tickSlots(bar: BarTimes, count: number): TimeSlot[] {
 
 function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate, count: number): SlotRequest {
   const { trading_across_status, origin_trading_hour, ori_array } = panel.trading_session
+  // All slots are computed in one zone. Months are counted from the start of the bar, all other slots from its end.
   const startZone = getTimeZoneByPanelName(bar.t, panel.name)
   const zone = period.u === 'MN' ? startZone : getTimeZoneByPanelName(bar.te, panel.name)
+  // If the zone is a UTC offset, summer time may have changed it during the bar. The start keeps its local time.
+  const start = withSameWallTime(bar.t, startZone, zone)
   return {
-    // If the zone is a UTC offset, summer time may have changed it between the start and the end of the bar.
-    lastBar: { t: withSameWallTime(bar.t, startZone, zone), te: bar.te },
+    lastBar: { t: start, te: bar.te },
     zone,
-    instantOf: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
+    toInstant: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
     tradingWeek: (trading_across_status && origin_trading_hour) || ori_array,
     unitsPerSlot: period.n,
     slotCount: count + 1,

@@ -12,6 +12,7 @@ type DateParts = ReturnType<typeof parseTimeByTimeZone>
 
 const hour = 3_600_000
 const { MM_DD, HH_MM, MM_DD_HH_MM, YYYY_MM_DD, YYYY_MM_DD_HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
+const intradayFormats = { shortFormat: HH_MM, longFormat: MM_DD_HH_MM }
 
 /**
  * Label formats by the length of the period. `calendarKeyOf` returns the day, week, month or year of a label. A label
@@ -23,24 +24,9 @@ const axisRules: readonly {
   shortFormat: number
   longFormat: number
 }[] = [
-  {
-    maxLength: hour,
-    calendarKeyOf: (at) => `${at.year}-${at.month}-${at.day}`,
-    shortFormat: HH_MM,
-    longFormat: MM_DD_HH_MM,
-  },
-  {
-    maxLength: 4 * hour,
-    calendarKeyOf: (at) => `${at.year} week ${at.weekNumber}`,
-    shortFormat: HH_MM,
-    longFormat: MM_DD_HH_MM,
-  },
-  {
-    maxLength: 24 * hour - 1,
-    calendarKeyOf: (at) => `${at.year}-${at.month}`,
-    shortFormat: HH_MM,
-    longFormat: MM_DD_HH_MM,
-  },
+  { maxLength: hour, calendarKeyOf: (at) => `${at.year}-${at.month}-${at.day}`, ...intradayFormats },
+  { maxLength: 4 * hour, calendarKeyOf: (at) => `${at.year} week ${at.weekNumber}`, ...intradayFormats },
+  { maxLength: 24 * hour - 1, calendarKeyOf: (at) => `${at.year}-${at.month}`, ...intradayFormats },
   { maxLength: Number.POSITIVE_INFINITY, calendarKeyOf: (at) => at.year, shortFormat: MM_DD, longFormat: YYYY_MM_DD },
 ]
 
@@ -88,15 +74,10 @@ function datePartsOf(time: number, unit: number, offsetHours: number, panel: _Pa
 }
 
 /** Formats a time for tags and tips, in most languages with the weekday. `panelParam` is the main panel. */
-export const tipTimeText = (time: number, panelParam: _PanelParam): string =>
-  axisX_time_text_format({
-    time,
-    period: panelParam.period,
-    offsetHours: panelParam.cur_utc,
-    i: 0,
-    iscrossTipText: true,
-    panelParam,
-  })
+export function tipTimeText(time: number, panelParam: _PanelParam): string {
+  const { period, cur_utc: offsetHours } = panelParam
+  return axisX_time_text_format({ time, period, offsetHours, i: 0, iscrossTipText: true, panelParam })
+}
 
 /** Returns the time that represents a slot: its start, or its end if the user has chosen that in the settings. */
 export const displayedTime = ({ s, e }: TimeSlot): number => (webChart_OperateHabit.kLineTime === 2 ? e : s)

@@ -51,11 +51,8 @@ type TimeRange = { start: number; end: number }
  */
 function intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps): TimeRange[] {
   const ranges: TimeRange[] = []
-  let intervalStart = startOf(start)
-  while (intervalStart <= end) {
-    const intervalEnd = nextStart(intervalStart)
-    ranges.push({ start: intervalStart, end: intervalEnd })
-    intervalStart = intervalEnd
+  for (let intervalStart = startOf(start); intervalStart <= end; intervalStart = nextStart(intervalStart)) {
+    ranges.push({ start: intervalStart, end: nextStart(intervalStart) })
   }
   return ranges
 }
@@ -96,8 +93,10 @@ export function getRangesWithDST(
 ): TimeRange[] {
   const steps = requireSteps(start, end, interval)
   return intervalsBetween(start, end, steps).map((range) => {
+    // `getFullYear` uses the device's time zone. The year is the same in all zones, except near New Year.
     const summerRanges = summerTable[new Date(range.start).getFullYear()]?.summer ?? []
     const isSummer = summerRanges.some(([begin, finish]) => begin <= range.start && range.start < finish)
+    // Wall times minus the offset from UTC are instants.
     const offset = isSummer ? 3 * HOUR : 2 * HOUR
     const lastMs = range.end - 1
     return { start: range.start - offset, end: lastMs - offset }

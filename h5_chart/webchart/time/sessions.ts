@@ -125,7 +125,8 @@ export function webChartChangeUtc(panelName: string, offsetHours: number): void 
  * day is one calendar day. This zone may have an offset that no real zone has.
  *
  * With `diff`, a trading day begins on the evening before its date. Otherwise, it ends after the
- * midnight at the end of its date.
+ * midnight at the end of its date. Sessions don't cross midnight themselves: such a day has the sessions 2100 to 2400
+ * and 0 to 1500, for example.
  */
 export function webchartSetOriginTradingHourByTL(request: {
   panelName: string
@@ -136,14 +137,11 @@ export function webchartSetOriginTradingHourByTL(request: {
   const tradingDays = request.trade.filter((sessions) => sessions.length > 0)
   if (!panel || tradingDays.length === 0) return
   const shiftMinutes = request.diff ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
-  const moveSession = ({ open, close }: SessionHours): SessionHours => {
-    const closeMinutes = timeToMinutes(close) + shiftMinutes
-    return {
-      open: shiftTime(open, shiftMinutes).hhmm,
-      // A close at midnight is 2400 of the ending day, not 0 of the next day.
-      close: minutesToTime(closeMinutes || minutesPerDay),
-    }
-  }
+  const moveSession = ({ open, close }: SessionHours): SessionHours => ({
+    open: shiftTime(open, shiftMinutes).hhmm,
+    // A close at midnight is 2400 of the ending day, not 0 of the next day.
+    close: shiftTime(close, shiftMinutes).hhmm || 2400,
+  })
 
   const session = panel.trading_session
   session.origin_trading_hour = request.trade.map((sessions) => sessions.map(moveSession))

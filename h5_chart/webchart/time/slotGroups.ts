@@ -8,9 +8,7 @@ import type { TimeSlot } from '../state/records'
  */
 export function* groupUnits(intervals: readonly TimeSlot[], unitMs: number, unitsPerSlot: number): Generator<TimeSlot> {
   const openIntervals = intervals.filter(({ s, e }) => s < e)
-  let totalUnits = 0
-  for (const interval of openIntervals) totalUnits += countUnits(interval, unitMs)
-
+  const totalUnits = openIntervals.reduce((sum, interval) => sum + countUnits(interval, unitMs), 0)
   for (let first = 0; first < totalUnits; first += unitsPerSlot) {
     const last = Math.min(first + unitsPerSlot, totalUnits) - 1
     yield { s: findUnit(openIntervals, unitMs, first).s, e: findUnit(openIntervals, unitMs, last).e }

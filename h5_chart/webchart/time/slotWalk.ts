@@ -14,7 +14,7 @@ export interface SlotRequest {
   readonly lastBar: { readonly t: number; readonly te: number }
   readonly zone: string
   /** Converts a wall time to an instant. Takes into account that summer time may change the offset of `zone`. */
-  readonly instantOf: (wallMs: number) => number
+  readonly toInstant: (wallMs: number) => number
   /** Empty for symbols without trading hours. */
   readonly tradingWeek: TradingWeek
   /** Number of units (seconds, minutes, hours, days, weeks or months) in a slot. */
@@ -39,11 +39,13 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   const slots: TimeSlot[] = []
   if (!hasSessions(tradingWeek)) return slots
 
+  // Slots begin at a whole minute, or at a whole second in periods of seconds, even if the last bar ends in between.
   const precision = unitMs === SECOND ? SECOND : MINUTE
   const firstStart = lastBar.te - (lastBar.te % precision)
   const firstDay = dayOf(wallTime(zone, lastBar.te))
   for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
     const intervals = tradingIntervals(request, day, firstStart)
+    // A slot contains time from only one group.
     const intervalGroups = spansBreaks ? [intervals] : intervals.map((interval) => [interval])
     for (const group of intervalGroups) {
       for (const slot of groupUnits(group, unitMs, unitsPerSlot)) {
@@ -56,10 +58,10 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
 }
 
 /** Returns the sessions of a day, without the time before `firstStart`. The end of a past session is before its start. */
-function tradingIntervals({ tradingWeek, instantOf }: SlotRequest, day: number, firstStart: number): TimeSlot[] {
+function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, firstStart: number): TimeSlot[] {
   return sessionsOf(tradingWeek, day).map(({ open, close }) => ({
-    s: Math.max(instantOf(wallTimeOn(day, open)), firstStart),
-    e: instantOf(wallTimeOn(day, close)),
+    s: Math.max(toInstant(wallTimeOn(day, open)), firstStart),
+    e: toInstant(wallTimeOn(day, close)),
   }))
 }
 
@@ -67,7 +69,7 @@ function tradingIntervals({ tradingWeek, instantOf }: SlotRequest, day: number, 
  * Returns slots of one or more trading days, from the first opening to the last close. Each
  * year begins with a new slot.
  */
-export function daySlots({ lastBar, zone, instantOf, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+export function daySlots({ lastBar, zone, toInstant, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
   const slots: TimeSlot[] = []
   if (!hasSessions(tradingWeek)) return slots
 
@@ -78,7 +80,7 @@ export function daySlots({ lastBar, zone, instantOf, tradingWeek, unitsPerSlot, 
     const nextYearStart = dayOf(startOfYear(yearOf(day * DAY) + 1))
     const remainingDays = tradingDays(tradingWeek, day, nextYearStart)
     for (const { first, last } of groupEnds(remainingDays, unitsPerSlot)) {
-      slots.push({ s: instantOf(firstOpening(tradingWeek, first)), e: instantOf(lastClose(tradingWeek, last)) })
+      slots.push({ s: toInstant(firstOpening(tradingWeek, first)), e: toInstant(lastClose(tradingWeek, last)) })
     }
     day = nextYearStart
   }
@@ -108,7 +110,7 @@ function lastClose(tradingWeek: TradingWeek, day: number): number {
  * Returns slots of one or more weeks. They start on the same weekday and at the same time as `lastBar`. A week belongs
  * to the year in which it starts, and each year begins with a new slot.
  */
-export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot: slotWeeks, slotCount }: SlotRequest): TimeSlot[] {
+export function weekSlots({ lastBar, zone, toInstant, unitsPerSlot: slotWeeks, slotCount }: SlotRequest): TimeSlot[] {
   const lastStart = wallTime(zone, lastBar.t)
   const lastEnd = wallTime(zone, lastBar.te)
   const weekDuration = durationOfLastWeek(lastStart, lastEnd)
@@ -117,7 +119,7 @@ export function weekSlots({ lastBar, zone, instantOf, unitsPerSlot: slotWeeks, s
   while (slots.length < slotCount) {
     const nextStart = nextWeekSlot(slotStart, slotWeeks)
     const lastWeekStart = nextStart - WEEK
-    slots.push({ s: instantOf(slotStart), e: instantOf(lastWeekStart + weekDuration) })
+    slots.push({ s: toInstant(slotStart), e: toInstant(lastWeekStart + weekDuration) })
     slotStart = nextStart
   }
   return slots
@@ -140,7 +142,7 @@ function nextWeekSlot(slotStart: number, slotWeeks: number): number {
  * Returns slots of one or more months. A slot starts at the same time of day as `lastBar`, and ends with the last
  * millisecond of its last month. Each year begins with a new slot.
  */
-export function monthSlots({ lastBar, zone, instantOf, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
+export function monthSlots({ lastBar, zone, toInstant, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
   const lastStart = wallTime(zone, lastBar.t)
   // In a time zone west of the exchange, the exchange's month starts on the last day of the previous month.
   const lastMonth = absoluteMonthOf(lastStart + DAY - 1)
@@ -150,8 +152,8 @@ export function monthSlots({ lastBar, zone, instantOf, unitsPerSlot: slotMonths,
   while (slots.length < slotCount) {
     const nextMonth = nextMonthSlot(month, slotMonths)
     slots.push({
-      s: instantOf(startOfMonth(month) + timeInDay),
-      e: instantOf(startOfMonth(nextMonth) + Math.min(timeInDay, 0) - 1),
+      s: toInstant(startOfMonth(month) + timeInDay),
+      e: toInstant(startOfMonth(nextMonth) + Math.min(timeInDay, 0) - 1),
     })
     month = nextMonth
   }

@@ -71,7 +71,10 @@ interface SlotsRequest {
   readonly toInstant: TimeConverter
 }
 
-/** `dayConverter` determines when the slots of daily periods begin and end. */
+/**
+ * Returns the slots that overlap the time from `start` to `end`, oldest first. `dayConverter` determines when the slots
+ * of daily periods begin and end. Shorter periods always follow summer time, and longer ones never do.
+ */
 function slotsBetween(
   start: number,
   end: number,
@@ -85,13 +88,12 @@ function slotsBetween(
   // Starts one day earlier: `utc` is the same in summer and winter, so the computed day can be one day
   // ahead of the exchange's date.
   const firstDay = dayOf(start + utc * HOUR) - 1
-  const request = { firstDay, end, period, tradingWeek }
-
-  let slots: Iterable<TimeSlot>
-  if (period.type < peiodUnitType.day) slots = intradaySlots({ ...request, toInstant: summerTimeConverter(panel) })
-  else if (period.type === peiodUnitType.day) slots = calendarSlots({ ...request, toInstant: dayConverter })
-  else slots = calendarSlots({ ...request, toInstant: winterTimeConverter(panel) })
-  return Array.from(slots)
+  const isIntraday = period.type < peiodUnitType.day
+  let toInstant = dayConverter
+  if (isIntraday) toInstant = summerTimeConverter(panel)
+  else if (period.type > peiodUnitType.day) toInstant = winterTimeConverter(panel)
+  const request = { firstDay, end, period, tradingWeek, toInstant }
+  return Array.from(isIntraday ? intradaySlots(request) : calendarSlots(request))
     .filter(({ s, e }) => e > s && e > start && s < end)
     .sort((a, b) => a.s - b.s)
 }
