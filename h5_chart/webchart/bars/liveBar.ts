@@ -97,14 +97,15 @@ export function updatedBar(
 /** Returns the bar that a tick opens in the slot after `previousBar`. */
 export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
-  // What was traded on this day before the previous bar.
-  const previousVol = previousBar.lastVol ?? 0
-  const previousTurnOver = previousBar.lastTurnOver ?? 0
-  // The volume never falls within a day. If it has fallen, the first tick of a new day was missed.
-  const isFirstTickOfDay = tick.tickVol === tick.v || tick.v < previousVol
+  // Totals of the day at the start of the previous bar. `tick.v` and `tick.a` are totals of the day, too.
+  const dayVolumeBefore = previousBar.lastVol ?? 0
+  const dayTurnoverBefore = previousBar.lastTurnOver ?? 0
+  // The total never falls within a day. If it has fallen, the first tick of a new day was missed.
+  const isFirstTickOfDay = tick.v === tick.tickVol || tick.v < dayVolumeBefore
   const isFirstBarOfDay = getPeriodDate(period).v >= DAY || isFirstTickOfDay
-  const lastVol = isFirstBarOfDay ? 0 : previousVol + previousBar.v
-  const lastTurnOver = isFirstBarOfDay ? 0 : previousTurnOver + (previousBar.a ?? 0)
+  // Totals of the day at the start of the new bar.
+  const lastVol = isFirstBarOfDay ? 0 : dayVolumeBefore + previousBar.v
+  const lastTurnOver = isFirstBarOfDay ? 0 : dayTurnoverBefore + (previousBar.a ?? 0)
 
   const newBar: KLinePoint = {
     t: slot.s,
@@ -142,9 +143,6 @@ export function barOfTick({ t, c, tickVol, a, cha, char, buy, sell }: TickData):
 }
 
 /** Returns the prices of a bar that has had only one price. */
-export const flatPrices = (price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> => ({
-  o: price,
-  h: price,
-  l: price,
-  c: price,
-})
+export function flatPrices(price: number): Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> {
+  return { o: price, h: price, l: price, c: price }
+}

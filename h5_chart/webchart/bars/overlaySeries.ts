@@ -57,15 +57,7 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
     bars.unshift({ ...liveBar, t: slot.s, te: slot.e, ...flatPrices(price), ...changeSince(newestBar.c, price) })
     return
   }
-  bars[0] = {
-    t: slot.s,
-    te: slot.e,
-    o: newestBar.o,
-    h: Math.max(newestBar.h, price),
-    l: Math.min(newestBar.l, price),
-    c: price,
-    v: liveBar.v,
-    a: liveBar.a,
-    ...changeSince(previousBar?.c, price),
-  }
+  const { o, h, l } = newestBar
+  const prices = { o, h: Math.max(h, price), l: Math.min(l, price), c: price }
+  bars[0] = { t: slot.s, te: slot.e, ...prices, v: liveBar.v, a: liveBar.a, ...changeSince(previousBar?.c, price) }
 }

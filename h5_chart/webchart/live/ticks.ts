@@ -11,7 +11,7 @@ import { refreshLegendSoon } from '../render/legendValues'
 import { engine, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
-import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
+import type { _PanelParam, KLinePoint, NewDataDetail, TickData, TimeSlot } from '../state/records'
 import { type IndexNewDataType, indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { keepPositionsAfterNewBar } from './newBar'
 
@@ -132,6 +132,8 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
     if (hasSkippedSlots) forwardedTick = undefined
   }
 
+  // Computed after passed slots have been removed: a bar without a duration lasts until the end of the next slot, in
+  // which then no new bar opens.
   const barEndTime = getBarEndTime(newestBar, panel)
   const nextSlot = panel.x_stand_array[1]
   const isInSlot = isBetween(tick.t, newestBar.t, barEndTime)
@@ -140,13 +142,15 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   if (isInSlot || isInBreak) {
     const bar = carryOverVolume(tick, newestBar, panel)
     bars[0] = updatedBar(bar, bars[1], tick, panel.period, isInSlot)
-    updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { ...tick, t: newestBar.t }, forwardedTick)
+    const point = { ...tick, t: newestBar.t }
+    updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point, originTick: forwardedTick })
   } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
+    // `_load_one_line_time_s` prevents a second bar after the same one.
     panel._load_one_line_time_s = newestBar.t
     requestClosedBar(panel, newestBar, tick)
     addBar(panel, bars, createNextBar(newestBar, nextSlot, tick, panel.period))
     startNextSlot(panel)
-    updateAfterNewBar(panel, { ...tick, t: nextSlot.s }, forwardedTick)
+    updateAfterNewBar(panel, { point: { ...tick, t: nextSlot.s }, originTick: forwardedTick })
   }
 }
 
@@ -185,17 +189,13 @@ function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: 
   return true
 }
 
-function addTickAsBar(
-  panel: _PanelParam,
-  bars: KLinePoint[],
-  tick: TickData,
-  originTick: readonly unknown[] | undefined,
-): void {
+function addTickAsBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, originTick?: readonly unknown[]): void {
+  // The loaded bars already include all ticks up to `endDay`.
   const { t: newestTime, endDay = 0 } = bars[0]
   if (tick.t <= newestTime || tick.t < endDay) return
   addBar(panel, bars, barOfTick(tick))
   if (tick.t > panel.x_stand_array[0]?.s) startNextSlot(panel)
-  updateAfterNewBar(panel, tick, originTick)
+  updateAfterNewBar(panel, { point: tick, originTick })
 }
 
 /** Lets the page load the closed bar from the server. The delay gives the server time to complete the bar. */
@@ -204,17 +204,12 @@ function requestClosedBar(panelParam: _PanelParam, closedBar: KLinePoint, _point
   setTimeout(() => webChart_sendMsg(webChart_msgType.LOAD_ONE_KLINE, { curRangeObj, panelParam, _point }), 1000)
 }
 
-function updateIndicatorsAndDrawings(
-  panel: _PanelParam,
-  changeType: IndexNewDataType,
-  tick: TickData,
-  originTick: readonly unknown[] | undefined,
-): void {
-  calcIndexNewData(panel, changeType, { point: tick, originTick })
-  calcDrawNewData(panel, changeType, { point: tick, originTick })
+function updateIndicatorsAndDrawings(panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
+  calcIndexNewData(panel, changeType, detail)
+  calcDrawNewData(panel, changeType, detail)
 }
 
-function updateAfterNewBar(panel: _PanelParam, tick: TickData, originTick: readonly unknown[] | undefined): void {
-  updateIndicatorsAndDrawings(panel, indexNewDataType.ADD, tick, originTick)
+function updateAfterNewBar(panel: _PanelParam, detail: NewDataDetail): void {
+  updateIndicatorsAndDrawings(panel, indexNewDataType.ADD, detail)
   keepPositionsAfterNewBar(panel)
 }

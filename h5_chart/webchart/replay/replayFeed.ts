@@ -41,6 +41,7 @@ export function webChart_replayAddOnePoint(
 function removeUsedSlots(panel: _PanelParam, newestBar: KLinePoint): void {
   const slots = panel.x_stand_array
   if (slots.length === 0) return
+  // The first slot still belongs to the bar before the newest one.
   const slotIndex = slots.findIndex(({ e }, i) => i > 0 && e >= newestBar.te)
   const usedCount = slotIndex < 0 ? slots.length : slotIndex
   slots.splice(0, usedCount)

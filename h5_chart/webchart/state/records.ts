@@ -283,6 +283,7 @@ export interface _PanelParam {
    * computed the future slots.
    */
   new_data_count: number
+  /** Start of the newest bar at the last batch of bars. The time axis uses it while the chart has no bars. */
   idx0_timestamp: number
   x_stand_idx0: number
   /** The slot of the newest bar, followed by the future slots. */
