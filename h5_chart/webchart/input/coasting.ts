@@ -30,6 +30,7 @@ interface CoastState {
 export function nextCoastStep({ speed, damping }: CoastState): CoastState & { distance: number } {
   const boost = speed > 1.5 ? Math.min(speed, 3) : 1
   return {
+    // A step lasts 20 ms, but moves the chart only by the distance of 16 ms.
     distance: speed * 16 * damping * boost,
     speed: speed * 0.98 * damping,
     damping: damping > 0.62 ? damping * 0.9955 : damping,
@@ -54,11 +55,11 @@ class Coast {
       this.step = nextCoastStep(this.step)
       this.stepEnd += stepMs
     }
-    const stepFraction = Math.min(Math.max(1 - (this.stepEnd - time) / stepMs, 0), 1)
-    return {
-      distance: this.completedStepsDistance + this.step.distance * stepFraction,
-      hasStopped: stepFraction === 1,
-    }
+    // The loop leaves a finished step only if the chart is too slow for another one.
+    const hasStopped = time >= this.stepEnd
+    // The time of the first frame may be before the start of the first step.
+    const stepFraction = hasStopped ? 1 : Math.max(1 - (this.stepEnd - time) / stepMs, 0)
+    return { distance: this.completedStepsDistance + this.step.distance * stepFraction, hasStopped }
   }
 }
 

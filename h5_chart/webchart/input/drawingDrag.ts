@@ -27,8 +27,6 @@ import { closeMiniWindow, createMiniWindow, updateMiniWindow } from './miniWindo
 let activeDrag: DrawingDrag | undefined
 services.cancelDrawingDrag = () => activeDrag?.cancel()
 
-const positionsOf = ({ points }: DrawObj): Point[] => points.map(({ x, y }) => ({ x, y }))
-
 export class DrawingDrag implements Gesture {
   private readonly originalContent: ReturnType<typeof undoableState>
   /** The points' positions on the display canvas. Some tools paint a point elsewhere than at its time and price. */
@@ -185,7 +183,8 @@ export class DrawingDrag implements Gesture {
     const isMoved = this.position !== this.start
     // Recording the change for undo also reports it to the page, so `finishEditDrawObj` must not report it.
     engine.webchart_current_editObj_isDrag = false
-    const positions = positionsOf(drawing)
+    // Copies the positions on the display canvas, because `finishEditDrawObj` converts them to panel pixels.
+    const positions = drawing.points.map(({ x, y }) => ({ x, y }))
     finishEditDrawObj(drawing, panel)
     if (isMoved) this.recordMove(positions)
     else this.restoreOriginal()

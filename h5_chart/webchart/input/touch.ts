@@ -118,14 +118,16 @@ export class MouseEventHandler {
     const { gesture } = this
     if (!gesture) return false
     const { targetTouches } = event
+    const touch = this.toChartTouch(event, targetTouches[0])
     const hasIgnoredFinger = targetTouches.length !== this.fingerIds.length
     if (hasIgnoredFinger) {
-      gesture.resumeFrom?.(this.toChartTouch(event, targetTouches[0]))
+      // The gesture pauses. It only stores the position from which it continues when the ignored finger has lifted.
+      gesture.resumeFrom?.(touch)
       return true
     }
     services.hideIntroduce()
     webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, true)
-    const isHandled = gesture.move(this.toChartTouch(event, targetTouches[0]))
+    const isHandled = gesture.move(touch)
     if (gesture instanceof TapOrDrag && gesture.isDrag) clearTimeout(this.longPress)
     return isHandled
   }

@@ -87,7 +87,8 @@ export function verticalLineNeedDraw(drawObj: DrawObj, panel: _PanelParam): bool
   return belong === mainPanel.name || mainPanel.child.some((child) => child.name === belong)
 }
 
-function isPaintedIn(drawObj: DrawObj, panel: _PanelParam): boolean {
+/** Whether a drawing belongs to a panel, or is painted in all panels of its chart. */
+export function isPaintedIn(drawObj: DrawObj, panel: _PanelParam): boolean {
   if (drawObj.belong === panel.name) return true
   const { isInAllPanels = false } = toolInfoOf(drawObj)
   return isInAllPanels && verticalLineNeedDraw(drawObj, panel)
@@ -117,9 +118,7 @@ function isOutsidePanel(drawObj: DrawObj, panel: _PanelParam): boolean {
   return right < 0 || left > panel.width || bottom < 0 || top > panel.height
 }
 
-/**
- * Arrays that `currentPointPositions` reuses, by their length, because a thousand drawings may need one in every frame.
- */
+/** Lists that `currentPointPositions` reuses, by their length. A thousand drawings may need one in every frame. */
 const positionBuffers: Point[][] = []
 
 /**
@@ -130,6 +129,7 @@ function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly P
   const { points } = drawObj
   const isMainPanel = panel.panel_type === webChartPanelType.main
   const isStroke = isBrushStroke(drawObj)
+  // Drawings with the same number of points share a list, so that no frame creates new ones.
   positionBuffers[points.length] ??= points.map(() => ({ x: 0, y: 0 }))
   const positions = positionBuffers[points.length]
   points.forEach((point, i) => {

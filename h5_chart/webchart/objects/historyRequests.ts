@@ -43,6 +43,7 @@ function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolea
   const oldestVisibleIndex = Math.min(mainPanel.last_element_idx, barCount - 1)
   if (barCount - oldestVisibleIndex > maxOlderBars) return false
   return _drawObjArray.some((obj) => {
+    // Results cover the bars before index `end`. The oldest `missingCount` of them have no value.
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
     const lacksVisibleValues = missingCount > 0 && end - missingCount <= oldestVisibleIndex
     return lacksVisibleValues && obj.belong === mainPanel.name && isIndexNeedDraw(obj, mainPanel)

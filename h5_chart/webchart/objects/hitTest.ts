@@ -12,7 +12,7 @@ import { services } from '../state/services'
 import { type WorkAreaType, webChart_DrawObjStatus, webChartWorkAreaType } from '../vocabulary/enumerations'
 import { toolInfoOf } from '../vocabulary/toolFacts'
 import { isDrawType, isIndexType, isKLineDrawObj } from '../vocabulary/toolTypes'
-import { isDrawObjVisible, verticalLineNeedDraw } from './drawObj'
+import { isDrawObjVisible, isPaintedIn } from './drawObj'
 import { runGuarded } from './guard'
 import { isIndexNeedDraw } from './indicatorResults'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
@@ -124,10 +124,7 @@ export function setHoveredObject(hoveredObject: DrawObj | null): void {
 /** Returns the object that was touched last, if it lies on this panel. */
 export function getCurExistMouseSelectedDrawObj(panel: _PanelParam): DrawObj | null {
   const hoveredName = engine._prev_selected_drawobj?.name
-  const isOnPanel = (obj: DrawObj) =>
-    obj.belong === panel.name ||
-    obj.draw_where === panel.name ||
-    (toolInfoOf(obj).isInAllPanels && verticalLineNeedDraw(obj, panel))
+  const isOnPanel = (obj: DrawObj) => obj.draw_where === panel.name || isPaintedIn(obj, panel)
   return _drawObjArray.find((obj) => obj.name === hoveredName && isOnPanel(obj)) ?? null
 }
 
@@ -138,17 +135,11 @@ export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): b
   return isWithinWidth && isWithinHeight
 }
 
-interface ObjectAt {
-  obj: DrawObj | undefined
-  panel: _PanelParam | undefined
-  area: WorkAreaType
-}
-
 /**
  * Returns the panel, the area and the object at a point of the browser window. The bars count as an object. If objects
  * overlap, returns the oldest one. Only hosts call this function.
  */
-export function webChartGetObjByXy(xInHtml: number, yInHtml: number): ObjectAt {
+export function webChartGetObjByXy(xInHtml: number, yInHtml: number) {
   const { left = 0, top = 0 } = engine._displayCanvas?.getBoundingClientRect() ?? {}
   const panel = findPanelAt(xInHtml - left, yInHtml - top)
   if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }

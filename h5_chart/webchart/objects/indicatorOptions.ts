@@ -76,30 +76,23 @@ const priceGetters: Readonly<Record<number, (bar: Prices) => number>> = {
 /** Returns the price of a bar that an `applyTo` setting selects. */
 export const getValueByType = (bar: Prices, type: number): number | undefined => priceGetters[type]?.(bar)
 
+const fixedDecimals: Readonly<Record<number, number | undefined>> = {
+  [digitsType.FIXED_ZERO]: 0,
+  [digitsType.FIXED_ONE]: 1,
+  [digitsType.FIXED_TWO]: 2,
+  [digitsType.FIXED_THREE]: 3,
+  [digitsType.FIXED_FIVE]: 5,
+}
+
 /**
  * Returns the number of decimals for an indicator's values. It is fixed, or depends on the decimals of the chart's
  * prices.
  */
 export function getDigitsType(type: number | undefined, panel: _PanelParam | undefined): number {
   const priceDecimals = panel?.y_axis?.precision || 2
-  switch (type) {
-    case digitsType.FIXED_ZERO:
-      return 0
-    case digitsType.FIXED_ONE:
-      return 1
-    case digitsType.FIXED_TWO:
-      return 2
-    case digitsType.FIXED_THREE:
-      return 3
-    case digitsType.FIXED_FIVE:
-      return 5
-    case digitsType.ADD_ONE:
-      return priceDecimals + 1
-    case digitsType.ADD_TWO:
-      return priceDecimals + 2
-    default:
-      return priceDecimals
-  }
+  if (type === digitsType.ADD_ONE) return priceDecimals + 1
+  if (type === digitsType.ADD_TWO) return priceDecimals + 2
+  return fixedDecimals[type ?? digitsType.ORIGIN] ?? priceDecimals
 }
 
 /**
