@@ -53,11 +53,12 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
 
   // The chart's own symbol may already have a bar in this slot while the overlaid symbol has none.
   const isNewBar = !isInCurrentSlot || newestBar.te <= slot.s
+  const times = { t: slot.s, te: slot.e }
   if (isNewBar) {
-    bars.unshift({ ...liveBar, t: slot.s, te: slot.e, ...flatPrices(price), ...changeSince(newestBar.c, price) })
+    bars.unshift({ ...liveBar, ...times, ...flatPrices(price), ...changeSince(newestBar.c, price) })
     return
   }
   const { o, h, l } = newestBar
   const prices = { o, h: Math.max(h, price), l: Math.min(l, price), c: price }
-  bars[0] = { t: slot.s, te: slot.e, ...prices, v: liveBar.v, a: liveBar.a, ...changeSince(previousBar?.c, price) }
+  bars[0] = { ...times, ...prices, v: liveBar.v, a: liveBar.a, ...changeSince(previousBar?.c, price) }
 }

@@ -44,6 +44,7 @@ export function drawToolsInEditMode(
   })
   webchart_drawg_tool_axisMsg(ctx, drawObj, panel)
 
+  // The time tag lies on the chart's time axis, which may be in another panel.
   const needsTagInOtherPanel = toolInfoOf(drawObj).hasTimeTag && !panel.x_axis.visibility
   if (!needsTagInOtherPanel) return
   const timeAxisPanel = webChart_GetMainPanelByPanel(panel)?.child.find((child) => child.x_axis.visibility)

@@ -1,13 +1,7 @@
 /** Reads the settings of indicators: parameters, line styles, price source and decimals. */
 import simplify from 'simplify-js'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
-import {
-  digitsType,
-  type IndexOptionItem,
-  type IndexStyleItem,
-  type NumberRange,
-  numberRangeOf,
-} from '../vocabulary/indexOptions'
+import { digitsType, type IndexOptionItem, type IndexStyleItem, numberRangeOf } from '../vocabulary/indexOptions'
 import { applyToEnum } from '../vocabulary/priceSource'
 
 type WithSettings = Pick<DrawObj, 'strandOption'>
@@ -41,12 +35,13 @@ export function getValueFromIndexObj<Values = Record<string, number>>(
   const values = getValueFromIndexObjByString(obj)
   for (const [name, value] of Object.entries(values)) {
     const isNumeric = typeof value !== 'boolean' && typeof value !== 'object'
-    if (isNumeric) values[name] = toValidNumber(value, numberRangeOf(Number(obj.type), name), name)
+    if (isNumeric) values[name] = toValidNumber(value, Number(obj.type), name)
   }
   return values as Partial<Values>
 }
 
-function toValidNumber(value: unknown, range: NumberRange | undefined, name: string): number {
+function toValidNumber(value: unknown, indicatorType: number, name: string): number {
+  const range = numberRangeOf(indicatorType, name)
   const number = range?.isWhole ? Math.trunc(Number(value)) : Number(value)
   // For some oscillators, a period of 0 means their default period.
   const minimum = name === 'period' ? 0 : (range?.minimum ?? Number.NEGATIVE_INFINITY)

@@ -28,6 +28,7 @@ const futureRangeMs = 15 * DAY
 
 export function webChart_addKLineEventList(panelName: string, events: readonly KLineEventItem[]): void {
   const panel = webChart_GetPanelParamByName(panelName)
+  // Periods of minutes, hours and months.
   if (panel && /^[MH]/.test(panel.period)) {
     for (const event of events) {
       if (allDayEventTypes.includes(event.type)) event.time = startOfDay(event.time, panel.trading_session.utc)

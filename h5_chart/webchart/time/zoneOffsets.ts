@@ -79,6 +79,7 @@ export function instantOf(zone: string | undefined, wallMs: number): number {
   return zoneOffset(zone, instantAfter) === offsetAfter ? instantAfter : instantBefore
 }
 
+/** Parses a zone such as "UTC", "UTC-3" or "UTC+05:30". Returns undefined for any other text. */
 function fixedOffset(zone: string): number | undefined {
   const parts = zone.match(/^UTC(?:([+-])(\d\d?)(?::(\d\d))?)?$/)
   if (!parts) return undefined
@@ -109,6 +110,7 @@ function rulesOrNaN(timeZone: string): number | ZoneRules {
 
 /** Determines an offset by formatting a date. `time` must be a whole second. Some browsers write midnight as 24:00. */
 function measureOffset({ format }: ZoneRules, time: number): number {
+  // The text is like "7/15/2024, 14:30:00".
   const [month, day, year, hour, minute, second] = (format.format(time).match(/\d+/g) ?? []).map(Number)
   return Date.UTC(year, month - 1, day, hour % 24, minute, second) - time
 }
