@@ -100,12 +100,7 @@ function visibleBandLines(drawing: AnchoredVwap): { style: BandLine; multiple: n
 type VwapPoint = Point & { readonly barsSinceAnchor: number }
 
 /** Returns the visible points of the line that is `bandMultiple` band widths above the average. */
-function linePoints(
-  drawing: AnchoredVwap,
-  panel: _PanelParam,
-  vwaps: readonly VwapStep[],
-  bandMultiple: number,
-): VwapPoint[] {
+function linePoints(drawing: AnchoredVwap, panel: _PanelParam, vwaps: readonly VwapStep[], bandMultiple: number) {
   const anchorIndex = vwaps.length - 1
   // Includes one bar beyond each edge of the panel, so that the lines continue to the edges.
   const oldestIndex = Math.min(getLastElementIdx(panel) + 1, anchorIndex)

@@ -19,8 +19,7 @@ import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '..
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { type BarRange, barRangeBetween } from './shared/barRanges'
 import { boundsOfTimeRange } from './shared/bounds'
-import { verticalSegment } from './shared/rangeParts'
-import { polylineSegments, strokePath, strokeSegments } from './shared/strokes'
+import { polylineSegments, strokePath, strokeSegments, verticalLine } from './shared/strokes'
 
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>
 
@@ -112,7 +111,7 @@ const isMainPanel = ({ panel_type }: _PanelParam): boolean => panel_type === web
 function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[], panel: _PanelParam): void {
   const newestX = getXValueByIdx(0, panel)
   const { bottom } = plotArea(panel)
-  const borders = points.map(({ x }) => verticalSegment(Math.min(x, newestX), 0, bottom))
+  const borders = points.map(({ x }) => verticalLine(Math.min(x, newestX), 0, bottom))
   strokeSegments(ctx, guideStyle, borders)
   if (!isMainPanel(panel)) return
 
@@ -180,7 +179,7 @@ function linesOf(drawing: Pattern, copiedBars: readonly CopiedBar[]): HitSegment
   return positions.map(({ x, yTop, yBottom }) => {
     // At least 1 px high, so that a bar with equal prices is visible.
     const isFlat = Math.abs(yBottom - yTop) < 1
-    return verticalSegment(x, yTop, isFlat ? yTop + 1 : yBottom)
+    return verticalLine(x, yTop, isFlat ? yTop + 1 : yBottom)
   })
 }
 
@@ -240,6 +239,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     const { newest, oldest } = chosenBars(positions, panel)
     const start = firstCopyPosition(oldest, panel)
     const end = firstCopyPosition(newest, panel)
+    // Point 1 is at the high of the oldest copied bar, and point 2 at the low of the newest one.
     drawing.points = [
       { x: start.x + panel.x, y: start.highY + panel.y, ing: 1 },
       { x: end.x + panel.x, y: end.lowY + panel.y, ing: 1 },

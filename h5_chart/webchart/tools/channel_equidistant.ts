@@ -4,8 +4,8 @@ import { middleOf } from '../paint/geometry'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import type { Handle } from './shared/handles'
-import type { LineStyle } from './shared/levels'
-import { type ChannelLine, type ChannelOptions, type HandleMoves, TwoLineChannel } from './shared/twoLineChannel'
+import type { LineStyle, StyledLine } from './shared/levels'
+import { type ChannelOptions, type HandleMoves, TwoLineChannel } from './shared/twoLineChannel'
 
 interface EquidistantOptions extends ChannelOptions {
   channel: LineStyle
@@ -29,14 +29,14 @@ export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOpt
     return { x: p1.x, y: p1.y + p3.y - p2.y }
   }
 
-  protected linesOf({ points, channel: channelStyle, mid: middleStyle }: Drawing<EquidistantOptions>): ChannelLine[] {
+  protected linesOf({ points, channel: channelStyle, mid: middleStyle }: Drawing<EquidistantOptions>): StyledLine[] {
     const [p1, p2, p3] = points
-    const firstLine: ChannelLine = { segment: [p1, p2], style: channelStyle }
+    const firstLine: StyledLine = { line: [p1, p2], style: channelStyle }
     if (!p3) return [firstLine]
 
     const p4 = this.secondLineStart(points)
-    const secondLine: ChannelLine = { segment: [p4, p3], style: channelStyle }
-    const middleLine: ChannelLine = { segment: [middleOf(p1, p4), middleOf(p2, p3)], style: middleStyle }
+    const secondLine: StyledLine = { line: [p4, p3], style: channelStyle }
+    const middleLine: StyledLine = { line: [middleOf(p1, p4), middleOf(p2, p3)], style: middleStyle }
     return [firstLine, secondLine, middleLine]
   }
 

@@ -14,9 +14,9 @@ import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '..
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { type BarRange, cacheByBarRange } from './shared/barRanges'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type HitLine, hitLinesOf, hitTestLines, recordHitLines } from './shared/hitLines'
-import type { LineStyle } from './shared/levels'
-import { fillBand, opacityFraction, strokeSegments } from './shared/strokes'
+import { hitLinesOf, hitTestLines, recordHitLines } from './shared/hitLines'
+import type { LineStyle, StyledLine } from './shared/levels'
+import { fillBand, opacityFraction, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 type PriceField = 'o' | 'h' | 'l' | 'c'
@@ -88,12 +88,6 @@ const guideStyle: LineStyle = { lineColor: '#787b86', lineWidth: 1, lineStyle: w
  */
 const verticalHitWidth = 10
 
-/** The fitted line, or the line above or below it. */
-interface ChannelLine {
-  readonly style: LineStyle
-  readonly line: HitSegment
-}
-
 export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_channel<RegressionOptions> {
   protected render(ctx: Context, drawing: Regression, panel: _PanelParam): void {
     recordHitLines(drawing, [])
@@ -102,13 +96,13 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     limitToNewestBar(points, panel)
     const [p1, p2] = points
     if (isBeingPlaced(drawing)) {
-      const borders = points.map(({ x }) => verticalLineAt(x, panel))
+      const borders = points.map(({ x }) => verticalLine(x, 0, panel.height))
       strokeSegments(ctx, guideStyle, [...borders, [p1, p2]])
       this.drawTools_create_channel_point(points, false)
     } else if (p1.x === p2.x) {
-      const line = verticalLineAt(p1.x, panel)
+      const line = verticalLine(p1.x, 0, panel.height)
       strokeSegments(ctx, guideStyle, [line])
-      recordHitLines(drawing, [[...line, verticalHitWidth]])
+      recordHitLines(drawing, [{ line, style: { lineWidth: verticalHitWidth } }])
       this.drawTools_create_channel_point(points)
     } else {
       this.computerPoints(ctx, drawing, panel)
@@ -123,7 +117,9 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (!areBarsLoaded) return
 
     const { startPrice, slope, deviation } = cachedFitLine(drawing, panel, barRange, drawing.dataOrigin)
-    const endPrice = startPrice + slope * (barRange.oldest - barRange.newest)
+    // The newest bar has the smaller index.
+    const barsFromStart = barRange.oldest - barRange.newest
+    const endPrice = startPrice + slope * barsFromStart
     const lineAt = (deviationCount: number): HitSegment => [
       { x: leftPoint.x, y: getYaxisValue(startPrice + deviationCount * deviation, panel) },
       { x: rightPoint.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
@@ -142,7 +138,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     this.drawTools_create_channel_point(drawing.points)
   }
 
-  private finishRender(ctx: Context, drawing: Regression, panel: _PanelParam, lines: readonly ChannelLine[]): void {
+  private finishRender(ctx: Context, drawing: Regression, panel: _PanelParam, lines: readonly StyledLine[]): void {
     const area = panelArea(panel)
     const extendedLines = lines.map(({ style, line }) => ({ style, line: extendLine(line, drawing, area) }))
     const linePoints = extendedLines.flatMap(({ line }) => line)
@@ -155,8 +151,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
       fillBand(ctx, bottom.style, alpha, middle.line, bottom.line)
     }
     for (const { style, line } of extendedLines) strokeSegments(ctx, style, [line])
-    const hitLines = extendedLines.map(({ style, line }): HitLine => [...line, style.lineWidth])
-    recordHitLines(drawing, hitLines)
+    recordHitLines(drawing, extendedLines)
   }
 
   isMouseIn(x: number, y: number, drawing: Regression): boolean {
@@ -200,11 +195,6 @@ function limitToNewestBar(points: Regression['points'], panel: _PanelParam): voi
   const futurePoints = points.filter(({ x }) => x > newestX)
   for (const point of futurePoints) Object.assign(point, { x: newestX, xIdx: 0 })
 }
-
-const verticalLineAt = (x: number, { height }: _PanelParam): HitSegment => [
-  { x, y: 0 },
-  { x, y: height },
-]
 
 /** Whether one of the points is being placed or dragged. Lines then show the chosen range instead of the channel. */
 function isBeingPlaced({ status, edit_status, points, _isDraging }: Regression): boolean {

@@ -9,7 +9,8 @@ import { textWidth } from '../paint/text'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { type ArrowOptions, paintArrows } from './shared/arrows'
-import { type ChannelLine, type ChannelOptions, type HandleMoves, TwoLineChannel } from './shared/twoLineChannel'
+import type { StyledLine } from './shared/levels'
+import { type ChannelOptions, type HandleMoves, TwoLineChannel } from './shared/twoLineChannel'
 
 type Context = CanvasRenderingContext2D
 
@@ -44,12 +45,12 @@ const disjointMovesByHandle: readonly HandleMoves[] = [
 ]
 
 export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
-  protected linesOf(drawing: Drawing<SlopedOptions>): ChannelLine[] {
+  protected linesOf(drawing: Drawing<SlopedOptions>): StyledLine[] {
     const [p1, p2, p3] = drawing.points
-    const firstLine: ChannelLine = { segment: [p1, p2], style: drawing }
+    const firstLine: StyledLine = { line: [p1, p2], style: drawing }
     if (!p3) return [firstLine]
     const p4 = this.secondLineStart(drawing.points, drawing)
-    return [firstLine, { segment: [p4, p3], style: drawing }]
+    return [firstLine, { line: [p4, p3], style: drawing }]
   }
 
   protected secondLineStart([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
@@ -66,7 +67,7 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
 
   protected override paintDetails(ctx: Context, drawing: Drawing<SlopedOptions>, panel: _PanelParam): void {
     // The arrows are at the points, even if the lines continue beyond them.
-    for (const { segment } of this.linesOf(drawing)) paintArrows(ctx, drawing, segment)
+    for (const { line } of this.linesOf(drawing)) paintArrows(ctx, drawing, line)
     const [p4] = this.extraHandles(drawing)
     if (drawing.priceSelect) drawPrices(ctx, drawing, panel, p4)
   }

@@ -3,8 +3,7 @@ import { type Bounds, drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
+import { LineTool, recordHitLines } from './shared/hitLines'
 import { strokeSegments, verticalLine } from './shared/strokes'
 
 interface CyclicOptions {
@@ -31,7 +30,7 @@ export function cyclicLinePositions(x1: number, x2: number, slotWidth: number, p
 /** Space in px around a point for its handle. */
 const handleMargin = 50
 
-export class DrawTools_cyclicLines_channel extends Chart_DrawTools_common_channel<CyclicOptions> {
+export class DrawTools_cyclicLines_channel extends LineTool<CyclicOptions> {
   bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds {
     const goesRight = end?.x > start.x
     return {
@@ -52,13 +51,9 @@ export class DrawTools_cyclicLines_channel extends Chart_DrawTools_common_channe
 
     strokeSegments(ctx, drawing, lines)
     strokeSegments(ctx, { lineColor, lineWidth, lineStyle: linkLineStyle }, connection)
-    const hitLines = [...connection, ...lines].map((line): HitLine => [...line, lineWidth])
+    const hitLines = [...connection, ...lines].map((line) => ({ line, style: drawing }))
     recordHitLines(drawing, hitLines)
     this.drawTools_create_channel_point(points)
-  }
-
-  isMouseIn(x: number, y: number, drawing: Drawing<CyclicOptions>): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
   }
 }
 

@@ -4,27 +4,13 @@ import { isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import {
-  boundsOfCircles,
-  type FibonacciOptions,
-  paintTrendLine,
-  type TrendLineOptions,
-  visibleLevelsOf,
-  writeLabel,
-} from './shared/fibonacci'
-import type { Level } from './shared/levels'
+import { boundsOfCircles, type FibonacciOptions, paintTrendLine, visibleLevelsOf, writeLabel } from './shared/fibonacci'
 import { fillCurve, strokeCurve } from './shared/strokes'
-
-type ArcOptions = FibonacciOptions & TrendLineOptions
 
 /** Horizontal distance in px between the labels and the centre of the arcs. */
 const labelGap = 6
 
-interface ArcLevel extends Level {
-  readonly radius: number
-}
-
-function arcLevels(drawing: Drawing<ArcOptions>): ArcLevel[] {
+function arcLevels(drawing: Drawing<FibonacciOptions>) {
   const [p1, p2] = drawing.points
   const distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
   return visibleLevelsOf(drawing).map((level) => ({ ...level, radius: distance * Math.abs(level.ratio) }))
@@ -39,7 +25,7 @@ function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
   return isBelowCentre === isSecondPointBelow(points) ? Math.hypot(x - centre.x, y - centre.y) : Number.NaN
 }
 
-function hitTestArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolean {
+function hitTestArcs(x: number, y: number, drawing: Drawing<FibonacciOptions>): boolean {
   if (isMouseIn(x, y, drawing)) return true
   const distance = distanceFromCentre(x, y, drawing)
   const isOnArc = arcLevels(drawing).some(({ radius }) => Math.abs(radius - distance) <= lineTolerance)
@@ -47,7 +33,7 @@ function hitTestArcs(x: number, y: number, drawing: Drawing<ArcOptions>): boolea
   return isOnArc
 }
 
-export const fibonacci_arc: DrawTool<ArcOptions> = {
+export const fibonacci_arc: DrawTool<FibonacciOptions> = {
   bounds: boundsOfCircles,
   draw(ctx, drawing) {
     const { points, showBg, fillAlpha } = drawing
@@ -66,10 +52,10 @@ export const fibonacci_arc: DrawTool<ArcOptions> = {
         })
       })
     }
-    const labels = levels.map(({ style, text, radius }) => {
-      strokeCurve(ctx, style, () => traceArc(radius))
-      const labelY = areArcsBelow ? centre.y + radius : centre.y - radius
-      return writeLabel(ctx, drawing, style, text, { x: centre.x - labelGap, y: labelY }, 'right')
+    const labels = levels.map((level) => {
+      strokeCurve(ctx, level.style, () => traceArc(level.radius))
+      const labelY = areArcsBelow ? centre.y + level.radius : centre.y - level.radius
+      return writeLabel(ctx, drawing, level, { x: centre.x - labelGap, y: labelY }, 'right')
     })
 
     setHitShapes(drawing, [...trendLine, ...labels])

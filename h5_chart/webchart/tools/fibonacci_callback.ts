@@ -7,7 +7,7 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { type Area, plotArea } from '../paint/geometry'
 import type { HitRect, HitSegment } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
-import type { _PanelParam, Drawing, Point } from '../state/records'
+import type { Drawing, Point } from '../state/records'
 import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
@@ -19,12 +19,13 @@ import {
   paintBands,
   paintTrendLine,
   recordLevels,
-  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import type { LineLevel } from './shared/levels'
-import { strokeSegments } from './shared/strokes'
+import { horizontalLine, strokeSegments } from './shared/strokes'
+
+type Context = CanvasRenderingContext2D
 
 interface LineOptions {
   extendLeft: boolean
@@ -36,7 +37,7 @@ interface LineOptions {
   overturn: boolean
 }
 
-interface RetracementOptions extends FibonacciOptions, TrendLineOptions, LevelTextOptions, LineOptions {
+interface RetracementOptions extends FibonacciOptions, LevelTextOptions, LineOptions {
   textPosition: number
 }
 
@@ -56,25 +57,17 @@ export function retracementLine(
   const y = origin.y + (isAlongMove ? ratio : -ratio) * moveHeight
 
   const [start, end] = p3 ? [p2, p3] : [p1, p2]
-  return [
-    { x: extendLeft ? plot.left : Math.min(start.x, end.x), y },
-    { x: extendRight ? plot.right : Math.max(start.x, end.x), y },
-  ]
+  const left = extendLeft ? plot.left : Math.min(start.x, end.x)
+  const right = extendRight ? plot.right : Math.max(start.x, end.x)
+  return horizontalLine(y, left, right)
 }
 
 /**
  * Paints the line and the label of a level. The label is beyond the end of the line. If the line is extended to the
  * border of the plot, the label is at the border, and the line ends before the label. Returns the box of the label.
  */
-function paintLevel(
-  ctx: CanvasRenderingContext2D,
-  drawing: Drawing<RetracementOptions>,
-  level: LineLevel,
-  panel: _PanelParam,
-): HitRect | undefined {
-  const { style, line } = level
-  const [start, end] = line
-  const text = levelText(drawing, level, getValueByY(start.y, panel))
+function paintLevel(ctx: Context, drawing: Drawing<RetracementOptions>, level: LineLevel): HitRect | undefined {
+  const { text, style, line } = level
   if (!text) {
     strokeSegments(ctx, style, [line])
     return undefined
@@ -83,10 +76,11 @@ function paintLevel(
   const isAtRightEnd = drawing.textPosition === textPosition.RIGHT
   const isLineExtended = isAtRightEnd ? drawing.extendRight : drawing.extendLeft
   const isLabelLeftOfEnd = isAtRightEnd ? isLineExtended : !isLineExtended
+  const [start, end] = line
   const { x, y } = isAtRightEnd ? end : start
   const label = isLabelLeftOfEnd
-    ? writeLabel(ctx, drawing, style, text, { x: x - labelGap, y }, 'right')
-    : writeLabel(ctx, drawing, style, text, { x: x + labelGap, y }, 'left')
+    ? writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')
+    : writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')
 
   strokeSegments(ctx, style, [isLineExtended ? partBesideLabel(line, label, isAtRightEnd) : line])
   return label
@@ -107,14 +101,14 @@ const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> 
     const { points } = drawing
     const plot = plotArea(panel)
     const visibleLevels = points.length === pointCount ? visibleLevelsOf(drawing) : []
-    const levels = visibleLevels.map((level) => ({
-      ...level,
-      line: retracementLine(points, level.ratio, drawing, plot),
-    }))
+    const levels = visibleLevels.map((level) => {
+      const line = retracementLine(points, level.ratio, drawing, plot)
+      return { ...level, line, text: levelText(drawing, level, getValueByY(line[0].y, panel)) }
+    })
 
     const trendLine = paintTrendLine(ctx, drawing)
     paintBands(ctx, drawing, levels)
-    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level, panel) ?? [])
+    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level) ?? [])
 
     recordLevels(drawing, levels, [...trendLine, ...labels])
     _draw_all_inflextion_point(ctx, drawing)

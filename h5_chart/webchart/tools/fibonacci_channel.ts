@@ -12,8 +12,8 @@ import { textPosition } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import {
   boundsOfLevels,
-  type FibonacciOptions,
   isEraserOnLevels,
+  type LevelOptions,
   type LevelTextOptions,
   levelText,
   recordLevels,
@@ -23,6 +23,8 @@ import {
 import { type LineLevel, neighbours } from './shared/levels'
 import { fillBand, strokeSegments } from './shared/strokes'
 
+type Context = CanvasRenderingContext2D
+
 interface ExtensionOptions {
   /** Extends the lines beyond point 1. */
   extendLeft: boolean
@@ -30,7 +32,7 @@ interface ExtensionOptions {
   extendRight: boolean
 }
 
-interface ChannelOptions extends FibonacciOptions, LevelTextOptions, ExtensionOptions {
+interface ChannelOptions extends LevelOptions, LevelTextOptions, ExtensionOptions {
   textPosition: number
 }
 
@@ -51,12 +53,10 @@ export function channelLine([p1, p2, p3]: readonly Point[], ratio: number): HitS
  * Extends a line to the left or right side of the panel, even beyond its top or bottom, so that the band between two
  * lines also covers the corners of the panel. A vertical line is extended to the top or bottom.
  */
-export function extendLine(
-  [start, end]: HitSegment,
-  { extendLeft, extendRight }: ExtensionOptions,
-  area: Area,
-): HitSegment {
-  return [extendLeft ? endAtBorder(end, start, area) : start, extendRight ? endAtBorder(start, end, area) : end]
+export function extendLine([start, end]: HitSegment, options: ExtensionOptions, area: Area): HitSegment {
+  const extendedStart = options.extendLeft ? endAtBorder(end, start, area) : start
+  const extendedEnd = options.extendRight ? endAtBorder(start, end, area) : end
+  return [extendedStart, extendedEnd]
 }
 
 const endAtBorder = (start: Point, target: Point, area: Area): Point =>
@@ -70,7 +70,8 @@ interface ChannelLevel extends LineLevel {
 function channelLevels(drawing: Drawing<ChannelOptions>, panel: _PanelParam): ChannelLevel[] {
   return visibleLevelsOf(drawing).map((level) => {
     const segment = channelLine(drawing.points, level.ratio)
-    return { ...level, segment, line: extendLine(segment, drawing, panelArea(panel)) }
+    const text = levelText(drawing, level, getValueByY(segment[0].y, panel))
+    return { ...level, text, segment, line: extendLine(segment, drawing, panelArea(panel)) }
   })
 }
 
@@ -78,7 +79,7 @@ function channelLevels(drawing: Drawing<ChannelOptions>, panel: _PanelParam): Ch
  * Paints the line through points 1 and 2 if the first level is switched on. With a third point, a first level of ratio
  * 0 is left out here: its line is the same, and is painted with the other levels.
  */
-function paintFirstLine(ctx: CanvasRenderingContext2D, { points, lineList }: Drawing<ChannelOptions>): void {
+function paintFirstLine(ctx: Context, { points, lineList }: Drawing<ChannelOptions>): void {
   const [p1, p2, p3] = points
   const [firstLevel] = lineList
   if (!p2 || !firstLevel?.selected) return
@@ -87,23 +88,17 @@ function paintFirstLine(ctx: CanvasRenderingContext2D, { points, lineList }: Dra
 }
 
 /** Paints the line and the label of a level. The label is beside one of the segment's ends. Returns the label's box. */
-function paintLevel(
-  ctx: CanvasRenderingContext2D,
-  drawing: Drawing<ChannelOptions>,
-  level: ChannelLevel,
-  panel: _PanelParam,
-): HitRect | undefined {
-  const [start, end] = level.segment
+function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: ChannelLevel): HitRect | undefined {
   strokeSegments(ctx, level.style, [level.line])
-  const text = levelText(drawing, level, getValueByY(start.y, panel))
-  if (!text) return undefined
+  if (!level.text) return undefined
 
+  const [start, end] = level.segment
   const isAtEnd = drawing.textPosition !== textPosition.LEFT
   const { x, y } = isAtEnd ? end : start
   const isRightOfLine = isAtEnd ? start.x <= end.x : start.x > end.x
   return isRightOfLine
-    ? writeLabel(ctx, drawing, level.style, text, { x: x + labelGap, y }, 'left')
-    : writeLabel(ctx, drawing, level.style, text, { x: x - labelGap, y }, 'right')
+    ? writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')
+    : writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')
 }
 
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
@@ -122,7 +117,7 @@ export const fibonacci_channel: DrawTool<ChannelOptions> = {
         fillBand(ctx, level.style, fillAlpha / 100, level.line, nextLevel.line)
       }
     }
-    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level, panel) ?? [])
+    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level) ?? [])
 
     recordLevels(drawing, levels, labels)
     _draw_all_inflextion_point(ctx, drawing)

@@ -18,18 +18,11 @@ import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import {
-  boundsOfCircles,
-  type FibonacciOptions,
-  paintTrendLine,
-  type TrendLineOptions,
-  visibleLevelsOf,
-  writeLabel,
-} from './shared/fibonacci'
+import { boundsOfCircles, type FibonacciOptions, paintTrendLine, visibleLevelsOf, writeLabel } from './shared/fibonacci'
 import type { Level } from './shared/levels'
 import { fillCurve, strokeCurve } from './shared/strokes'
 
-interface CircleOptions extends FibonacciOptions, TrendLineOptions {
+interface CircleOptions extends FibonacciOptions {
   /** Whether each ellipse is labelled with its ratio. */
   showHorizontalPosition: boolean
 }
@@ -37,9 +30,7 @@ interface CircleOptions extends FibonacciOptions, TrendLineOptions {
 /** Horizontal distance in px between a label and the centre of the ellipses. */
 const labelGap = 6
 
-interface CircleLevel extends Level {
-  readonly ellipse: Ellipse
-}
+type CircleLevel = Level & { readonly ellipse: Ellipse }
 
 function circleLevels(drawing: Drawing<CircleOptions>): CircleLevel[] {
   const [p1, p2] = drawing.points
@@ -90,12 +81,11 @@ function traceEllipse(ctx: CanvasRenderingContext2D, { x, y, a, b }: Ellipse): v
   ctx.ellipse(x, y, a, b, 0, 0, 2 * Math.PI)
 }
 
-/** Fills each ellipse in the colour of its level. The ellipse of the level before it is left out. */
-function fillRings(
-  ctx: CanvasRenderingContext2D,
-  { fillAlpha }: FibonacciOptions,
-  levels: readonly CircleLevel[],
-): void {
+/**
+ * Fills each ellipse in the colour of its level. The ellipse of the level before it belongs to the same path, and
+ * stays empty by the even-odd rule of `fillCurve`.
+ */
+function fillRings(ctx: CanvasRenderingContext2D, fillAlpha: number, levels: readonly CircleLevel[]): void {
   levels.forEach(({ style, ellipse }, i) => {
     fillCurve(ctx, style, fillAlpha / 100, () => {
       if (i > 0) traceEllipse(ctx, levels[i - 1].ellipse)
@@ -111,13 +101,13 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
     paintTrendLine(ctx, drawing)
 
     const levels = circleLevels(drawing)
-    if (drawing.showBg) fillRings(ctx, drawing, levels)
+    if (drawing.showBg) fillRings(ctx, drawing.fillAlpha, levels)
     const labels: HitRect[] = []
-    for (const { style, text, ellipse } of levels) {
+    for (const level of levels) {
+      const { style, ellipse } = level
       strokeCurve(ctx, style, () => traceEllipse(ctx, ellipse))
-      if (!drawing.showHorizontalPosition) continue
       const bottom = { x: ellipse.x - labelGap, y: ellipse.y + ellipse.b }
-      labels.push(writeLabel(ctx, drawing, style, text, bottom, 'right'))
+      if (drawing.showHorizontalPosition) labels.push(writeLabel(ctx, drawing, level, bottom, 'right'))
     }
 
     setHitShapes(drawing, labels)

@@ -9,17 +9,8 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfRays, maxVisibleLevel } from './shared/bounds'
-import {
-  type FibonacciOptions,
-  isEraserOnLevels,
-  labelMargin,
-  type TrendLineOptions,
-  visibleLevelsOf,
-} from './shared/fibonacci'
+import { type FibonacciOptions, isEraserOnLevels, labelMargin, visibleLevelsOf } from './shared/fibonacci'
 import { fillBand, strokeSegments } from './shared/strokes'
-
-type PitchfanOptions = FibonacciOptions & TrendLineOptions
-type Pitchfan = Drawing<PitchfanOptions>
 
 /**
  * Returns a point on each of the two rays that belong to a ratio, one on each side of the median. For the ratio 1,
@@ -33,25 +24,20 @@ export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Poin
   return [pointAt(ratio), pointAt(-ratio)]
 }
 
-/** The two rays of a level, one on each side of the median. For the median itself, both are the same. */
-interface RayPair {
-  /** The visible part of each ray. */
-  readonly rays: readonly HitSegment[]
-  /** The point where each ray leaves the plot. */
-  readonly exits: readonly Point[]
-}
-
-function rayPair(points: readonly Point[], ratio: number, plot: Area): RayPair {
+/**
+ * Returns the visible parts of the two rays of a level, and the points where the rays leave the plot. For the median,
+ * both rays are the same.
+ */
+function rayPair(points: readonly Point[], ratio: number, plot: Area) {
   const [start] = points
   const targets = pitchfanPair(points, ratio)
-  return {
-    rays: targets.map((target) => [start, endOfRay(start, target, plot)]),
-    exits: targets.map((target) => lastCrossingOfRay(start, target, plot)),
-  }
+  const rays = targets.map((target): HitSegment => [start, endOfRay(start, target, plot)])
+  const exits = targets.map((target) => lastCrossingOfRay(start, target, plot))
+  return { rays, exits }
 }
 
 /** Paints the complete fan, and records its shapes for the hit tests. */
-function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Pitchfan, plot: Area): void {
+function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<FibonacciOptions>, plot: Area): void {
   const { points, tendency, showBg, fillAlpha } = drawing
   const [start, p2, p3] = points
   const median = rayPair(points, 0, plot)
@@ -75,7 +61,7 @@ function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Pitchfan, plot: A
   drawing.assistEraser = widestLevel ? [start, ...widestLevel.exits] : []
 }
 
-export const fibonacci_fanshaped: DrawTool<PitchfanOptions> = {
+export const fibonacci_fanshaped: DrawTool<FibonacciOptions> = {
   bounds({ lineList }, positions, panelWidth) {
     if (positions.length < 3) return undefined
     const [start] = positions
@@ -84,15 +70,8 @@ export const fibonacci_fanshaped: DrawTool<PitchfanOptions> = {
     // may cover the whole panel.
     if ((outer1.x - start.x) * (outer2.x - start.x) <= 0) return undefined
 
-    const startBox = boundsAround(positions, labelMargin, labelMargin)
-    return boundsOfRays(
-      [
-        [start, outer1],
-        [start, outer2],
-      ],
-      startBox,
-      panelWidth,
-    )
+    const outerRays = [outer1, outer2].map((target): HitSegment => [start, target])
+    return boundsOfRays(outerRays, boundsAround(positions, labelMargin, labelMargin), panelWidth)
   },
   draw(ctx, drawing, panel) {
     const [p1, p2, p3] = drawing.points

@@ -16,14 +16,15 @@ import {
   paintBands,
   paintTrendLine,
   recordLevels,
-  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
 import type { LineLevel } from './shared/levels'
-import { strokeSegments } from './shared/strokes'
+import { strokeSegments, verticalLine } from './shared/strokes'
 
-interface FibonacciTimeOptions extends FibonacciOptions, TrendLineOptions {
+type Context = CanvasRenderingContext2D
+
+interface FibonacciTimeOptions extends FibonacciOptions {
   /** The vertical position of the labels: at the top, in the middle or at the bottom. */
   textPosition: number
   /** The side of the lines on which the labels are: left or right. A label in the middle interrupts its line. */
@@ -36,10 +37,7 @@ const labelGap = 4
 /** Returns the vertical line of a ratio, from top to bottom. */
 export function fibonacciTimeLine([p1, p2, p3 = p1]: readonly Point[], ratio: number, plot: Area): HitSegment {
   const x = p3.x + ratio * (p2.x - p1.x)
-  return [
-    { x, y: plot.top },
-    { x, y: plot.bottom },
-  ]
+  return verticalLine(x, plot.top, plot.bottom)
 }
 
 function labelCentreY({ textPosition: position, fontSize = 12 }: Drawing<FibonacciTimeOptions>, plot: Area): number {
@@ -49,24 +47,20 @@ function labelCentreY({ textPosition: position, fontSize = 12 }: Drawing<Fibonac
 }
 
 /** Paints the line and the label of a level. Returns the box of the label. */
-function paintLevel(
-  ctx: CanvasRenderingContext2D,
-  drawing: Drawing<FibonacciTimeOptions>,
-  { text, style, line }: LineLevel,
-  plot: Area,
-): HitRect {
+function paintLevel(ctx: Context, drawing: Drawing<FibonacciTimeOptions>, level: LineLevel, plot: Area): HitRect {
+  const { style, line } = level
   const [{ x }] = line
   const y = labelCentreY(drawing, plot)
   if (drawing.textAlign === textPosition.MIDDLE) {
-    const label = writeLabel(ctx, drawing, style, text, { x, y }, 'center')
+    const label = writeLabel(ctx, drawing, level, { x, y }, 'center')
     strokeSegments(ctx, style, partsOutsideLabel(line, label))
     return label
   }
 
   const label =
     drawing.textAlign === textPosition.LEFT
-      ? writeLabel(ctx, drawing, style, text, { x: x - labelGap, y }, 'right')
-      : writeLabel(ctx, drawing, style, text, { x: x + labelGap, y }, 'left')
+      ? writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')
+      : writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')
   strokeSegments(ctx, style, [line])
   return label
 }

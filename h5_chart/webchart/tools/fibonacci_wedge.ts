@@ -21,7 +21,6 @@ import {
   type FibonacciOptions,
   labelWidth,
   paintTrendLine,
-  type TrendLineOptions,
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
@@ -30,7 +29,7 @@ import { fillCurve, strokeCurve } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
-interface WedgeOptions extends FibonacciOptions, TrendLineOptions {
+interface WedgeOptions extends FibonacciOptions {
   /** Whether each arc is labelled with its ratio. */
   showHorizontalPosition: boolean
 }
@@ -95,9 +94,7 @@ export function wedgeArc([centre, p2, p3]: readonly Point[], ratio: number): Arc
   }
 }
 
-interface WedgeLevel extends Level {
-  readonly arc: Arc
-}
+type WedgeLevel = Level & { readonly arc: Arc }
 
 function wedgeLevels(drawing: Drawing<WedgeOptions>): WedgeLevel[] {
   const { points } = drawing
@@ -129,11 +126,12 @@ function fillBands(ctx: Context, { fillAlpha }: FibonacciOptions, levels: readon
 }
 
 /** Writes the label of a level inside its arc, in the middle of the wedge. Returns the label's box. */
-function paintLabel(ctx: Context, drawing: Drawing<WedgeOptions>, { text, style, arc }: WedgeLevel): HitRect {
+function paintLabel(ctx: Context, drawing: Drawing<WedgeOptions>, level: WedgeLevel): HitRect {
+  const { text, arc } = level
   const distance = arc.r - labelWidth(ctx, drawing, text) - labelGap
   const middleAngle = (arc.startAngle + arc.endAngle) / 2
   const position = { x: arc.x + distance * Math.cos(middleAngle), y: arc.y + distance * Math.sin(middleAngle) }
-  return writeLabel(ctx, drawing, style, text, position, 'left')
+  return writeLabel(ctx, drawing, level, position, 'left')
 }
 
 export const fibonacci_wedge: DrawTool<WedgeOptions> = {

@@ -12,8 +12,8 @@ import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfFan } from './shared/bounds'
 import { isInWedge, paintFan } from './shared/fans'
-import { type Level, type LineLevel, type LineStyle, visibleLevels } from './shared/levels'
-import { strokeSegments } from './shared/strokes'
+import { type Level, type LineLevel, type LineStyle, type StyledLine, visibleLevels } from './shared/levels'
+import { horizontalLine, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -42,6 +42,7 @@ interface AngleOptions {
   labelOptions: readonly LabelOption[]
 }
 
+type FibonacciFan = Drawing<AngleOptions>
 type Sides = Record<'left' | 'right' | 'top' | 'bottom', boolean>
 
 /**
@@ -53,19 +54,13 @@ export function timeGridLine([p1, p2]: readonly Point[], ratio: number, slotWidt
   // Removes rounding errors first. Otherwise, they could decide whether a half is rounded up or down.
   const slotCount = Math.round(Number((distance / slotWidth).toFixed(2)))
   const x = p2.x - slotCount * slotWidth
-  return [
-    { x, y: p1.y },
-    { x, y: p2.y },
-  ]
+  return verticalLine(x, p1.y, p2.y)
 }
 
 /** Returns the horizontal grid line of a price level, from the time of point 1 to the time of point 2. */
 function priceGridLine([p1, p2]: readonly Point[], ratio: number): HitSegment {
   const y = p2.y - (p2.y - p1.y) * ratio
-  return [
-    { x: p1.x, y },
-    { x: p2.x, y },
-  ]
+  return horizontalLine(y, p1.x, p2.x)
 }
 
 /** Returns on which sides of the box the labels are visible. */
@@ -75,12 +70,7 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
 }
 
 /** Paints the rays and wedges of the time levels or of the price levels. Returns the visible part of each ray. */
-function drawBgLine(
-  ctx: Context,
-  drawing: Drawing<AngleOptions>,
-  levels: readonly LineLevel[],
-  plot: Area,
-): HitSegment[] {
+function drawBgLine(ctx: Context, drawing: FibonacciFan, levels: readonly LineLevel[], plot: Area): StyledLine[] {
   const fanRays = levels.map(({ style, line }) => {
     const [, target] = line
     return { target, style, wedgeStyle: drawing.showBg ? style : undefined }
@@ -89,14 +79,10 @@ function drawBgLine(
 }
 
 /** Paints a grid line if the grid is visible, and the value of its level at its ends. */
-function drawLineAndLabel(
-  ctx: Context,
-  { showGridLine, grid }: AngleOptions,
-  { line, text, style }: LineLevel,
-  labelledSides: Sides,
-): void {
+function drawLineAndLabel(ctx: Context, drawing: FibonacciFan, level: LineLevel, labelledSides: Sides): void {
+  const { line, text, style } = level
   ctx.setLineDash([])
-  if (showGridLine) strokeSegments(ctx, grid, [line])
+  if (drawing.showGridLine) strokeSegments(ctx, drawing.grid, [line])
   const [start, end] = line
   setContext(ctx, { font: '12px sans-serif', fillStyle: style.lineColor ?? '', textAlign: 'left' })
   const width = textWidth(ctx, text)
@@ -125,14 +111,12 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
     const { points, fanshou } = drawing
     const plot = plotArea(panel)
     const ratioOf = (level: Level) => (fanshou ? 1 - level.ratio : level.ratio)
-    const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value').map((level) => ({
-      ...level,
-      line: timeGridLine(points, ratioOf(level), panel.wItem),
-    }))
-    const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value').map((level) => ({
-      ...level,
-      line: priceGridLine(points, ratioOf(level)),
-    }))
+    const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value').map((level) => {
+      return { ...level, line: timeGridLine(points, ratioOf(level), panel.wItem) }
+    })
+    const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value').map((level) => {
+      return { ...level, line: priceGridLine(points, ratioOf(level)) }
+    })
 
     drawing.assistEraser = []
     const timeRays = drawBgLine(ctx, drawing, timeLevels, plot)
@@ -141,7 +125,8 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
     const labelledSides = getTextNumShowState(drawing.labelOptions)
     for (const level of levels) drawLineAndLabel(ctx, drawing, level, labelledSides)
 
-    setHitShapes(drawing, [...levels.map(({ line }) => line), ...timeRays, ...priceRays])
+    const lines = [...levels, ...timeRays, ...priceRays].map(({ line }) => line)
+    setHitShapes(drawing, lines)
     _draw_all_inflextion_point(ctx, drawing)
   },
   isEraserIn: (x, y, drawing) => isMouseIn(x, y, drawing) || isInWedge(x, y, drawing),

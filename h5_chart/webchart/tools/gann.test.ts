@@ -6,10 +6,10 @@ import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { priceLine, type StepLevel, sortedLevels, timeLine } from './gann_box'
+import { priceLine, sortedLevels, timeLine } from './gann_box'
 import { rayTarget } from './gann_fan'
 import { angleLineEnd, arcRadiusInCells, gridTowards, measureSquare } from './gann_square'
-import { parseLevel } from './shared/levels'
+import { parseLevel, type StepLevel } from './shared/levels'
 
 const at = (...positions: [x: number, y: number][]): Point[] => positions.map(([x, y]) => ({ x, y }))
 

@@ -1,21 +1,16 @@
 /** The Gann box: a rectangle between two points, with lines at levels of price and of time. */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { type HitSegment, isMouseOnRect } from '../paint/hit'
+import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfGrid, maxVisibleLevel } from './shared/bounds'
-import { Chart_DrawTools_common_channel, uniqueByNumber } from './shared/classTool'
-import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { type Level, type LineLevel, type LineStyle, neighbours, visibleLevels } from './shared/levels'
-import { fillBand, opacityFraction, strokeSegments } from './shared/strokes'
+import { uniqueByNumber } from './shared/classTool'
+import { isInBoxBetween, LineTool, recordHitLines } from './shared/hitLines'
+import { type Level, type LineLevel, neighbours, type StepLevel, visibleLevels } from './shared/levels'
+import { fillBand, horizontalLine, opacityFraction, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
-
-export interface StepLevel extends LineStyle {
-  select: boolean
-  val: number | string
-}
 
 /**
  * How the labels are placed at each side of the box: at the start or the end of a level's line, and in which direction
@@ -50,22 +45,16 @@ export function sortedLevels(steps: readonly StepLevel[]): Level[] {
 /** Returns the line of a price level, from the left to the right side of the box. */
 export function priceLine([p1, p2]: readonly Point[], ratio: number): HitSegment {
   const y = p1.y + (p2.y - p1.y) * ratio
-  return [
-    { x: Math.min(p1.x, p2.x), y },
-    { x: Math.max(p1.x, p2.x), y },
-  ]
+  return horizontalLine(y, Math.min(p1.x, p2.x), Math.max(p1.x, p2.x))
 }
 
 /** Returns the line of a time level, from the top to the bottom of the box. */
 export function timeLine([p1, p2]: readonly Point[], ratio: number): HitSegment {
   const x = p1.x + (p2.x - p1.x) * ratio
-  return [
-    { x, y: Math.min(p1.y, p2.y) },
-    { x, y: Math.max(p1.y, p2.y) },
-  ]
+  return verticalLine(x, Math.min(p1.y, p2.y), Math.max(p1.y, p2.y))
 }
 
-export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOptions> {
+export class DrawTools_gann_box extends LineTool<BoxOptions> {
   bounds({ priceSteps, timeSteps }: Drawing<BoxOptions>, positions: readonly Point[]): Bounds {
     const maxPriceLevel = maxVisibleLevel(priceSteps, 'select', 'val')
     const maxTimeLevel = maxVisibleLevel(timeSteps, 'select', 'val')
@@ -88,18 +77,12 @@ export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOption
     this.renderLabels(ctx, drawing, priceLevels, ['left', 'right'])
     this.renderLabels(ctx, drawing, timeLevels, ['top', 'bottom'])
 
-    const hitLines = levels.map(({ style, line }): HitLine => [...line, style.lineWidth])
-    recordHitLines(drawing, hitLines)
+    recordHitLines(drawing, levels)
     this.drawTools_create_channel_point(points)
   }
 
   /** Writes the labels of some levels at those of the possible sides that have labels. */
-  private renderLabels(
-    ctx: Context,
-    { labels }: BoxOptions,
-    levels: readonly LineLevel[],
-    possibleSides: readonly Side[],
-  ): void {
+  private renderLabels(ctx: Context, { labels }: BoxOptions, levels: LineLevel[], possibleSides: Side[]): void {
     const font = `${this.fontSize} ${this.fontFamily}`
     for (const side of possibleSides.filter((key) => labels[key]?.select)) {
       const { isAtLineStart, dx, dy, textAlign, textBaseline } = sides[side]
@@ -112,15 +95,9 @@ export class DrawTools_gann_box extends Chart_DrawTools_common_channel<BoxOption
     }
   }
 
-  isMouseIn(x: number, y: number, drawing: Drawing<BoxOptions>): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
-  }
-
   /** Hit test of the eraser, which hits the whole rectangle between the points, but no lines outside the rectangle. */
   isEraserIn(x: number, y: number, { points: [p1, p2] }: Drawing<BoxOptions>): boolean {
-    const left = Math.min(p1.x, p2.x)
-    const top = Math.min(p1.y, p2.y)
-    return isMouseOnRect(x, y, left, top, Math.abs(p2.x - p1.x), Math.abs(p2.y - p1.y))
+    return isInBoxBetween(x, y, p1, p2)
   }
 }
 

@@ -7,12 +7,10 @@ import { plotArea } from '../paint/geometry'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import type { StepLevel } from './gann_box'
 import { boundsOfFan } from './shared/bounds'
-import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { isInWedge, paintFan } from './shared/fans'
-import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { type Level, visibleLevels } from './shared/levels'
+import { LineTool, recordHitLines } from './shared/hitLines'
+import { type Level, type StepLevel, visibleLevels } from './shared/levels'
 import { opacityFraction } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -32,7 +30,7 @@ export function rayTarget([p1, p2]: readonly Point[], xPerY: number): Point {
   return xPerY < 1 ? { x: p1.x + (p2.x - p1.x) * xPerY, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / xPerY }
 }
 
-export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOptions> {
+export class DrawTools_gann_fan extends LineTool<FanOptions> {
   /** Horizontal distance in px between a label and its point on the ray. */
   readonly textOffset = 4
 
@@ -58,10 +56,9 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
     })
 
     drawing.assistEraser = []
-    const visibleRays = paintFan(ctx, drawing, fanRays, opacityFraction(opacity), plotArea(panel))
+    const rays = paintFan(ctx, drawing, fanRays, opacityFraction(opacity), plotArea(panel))
     if (showLabel) for (const level of levels) this.renderLabel(ctx, level)
-    const hitLines = visibleRays.map((ray, i): HitLine => [...ray, levels[i].style.lineWidth])
-    recordHitLines(drawing, hitLines)
+    recordHitLines(drawing, rays)
     this.drawTools_create_channel_point(points)
   }
 
@@ -74,10 +71,6 @@ export class DrawTools_gann_fan extends Chart_DrawTools_common_channel<FanOption
       textBaseline: isSteep ? 'middle' : 'bottom',
     })
     ctx.fillText(text, target.x + this.textOffset, isSteep ? target.y - this.textOffset : target.y + 6)
-  }
-
-  isMouseIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
   }
 
   isEraserIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {

@@ -5,28 +5,16 @@
  */
 import { getValueByY } from '../axes/priceScale'
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import {
-  type HitSegment,
-  hitTestObject,
-  isMouseOnRect,
-  webchart_isPointOnArcLine,
-  webchart_isPointOnEllipseArc,
-} from '../paint/hit'
+import { hitTestObject, webchart_isPointOnArcLine, webchart_isPointOnEllipseArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfGrid, gridMargin, maxVisibleLevel } from './shared/bounds'
-import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { type LineStyle, visibleLevels } from './shared/levels'
-import { fillCurve, strokeCurve, strokeSegments } from './shared/strokes'
+import { isInBoxBetween, LineTool, recordHitLines } from './shared/hitLines'
+import { type LineStyle, type StepLevel, type StyledLine, visibleLevels } from './shared/levels'
+import { fillCurve, horizontalLine, strokeCurve, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
-
-interface SquareLevel extends LineStyle {
-  select: boolean
-  val: number
-}
 
 interface ArcLevel extends LineStyle {
   select: boolean
@@ -35,8 +23,8 @@ interface ArcLevel extends LineStyle {
 }
 
 interface SquareOptions {
-  lines: SquareLevel[]
-  angles: SquareLevel[]
+  lines: StepLevel[]
+  angles: StepLevel[]
   circles: ArcLevel[]
   showBg: boolean
   /** The opacity of the filled arcs in percent. */
@@ -85,14 +73,8 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
 export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
   Number(row) === 0 ? Number(column) : Math.hypot(Number(column), 1)
 
-interface GridArc {
-  /** The radius, measured in cells. */
-  readonly radius: number
-  readonly style: LineStyle
-}
-
-/** Returns the visible arcs from the inside to the outside. */
-function visibleArcsOf({ circles }: SquareOptions): GridArc[] {
+/** Returns the visible arcs from the inside to the outside, with their radii in cells. */
+function visibleArcsOf({ circles }: SquareOptions) {
   return circles
     .filter(({ select }) => select)
     .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
@@ -100,20 +82,14 @@ function visibleArcsOf({ circles }: SquareOptions): GridArc[] {
 }
 
 /** Adds an arc of the grid to the current path. An arc that is larger than the grid begins and ends at its sides. */
-function traceArc(
-  ctx: Context,
-  { x, y }: Point,
-  grid: Grid,
-  radius: number,
-  direction: 'forwards' | 'backwards',
-): void {
+function traceArc(ctx: Context, centre: Point, grid: Grid, radius: number, direction: 'forwards' | 'backwards'): void {
   const xRadius = radius * Math.abs(grid.xStep)
   const yRadius = radius * Math.abs(grid.yStep)
   const hiddenAngle = radius > gridSize ? Math.acos(gridSize / radius) : 0
   const startAngle = grid.startAngle + hiddenAngle
   const endAngle = grid.endAngle - hiddenAngle
-  if (direction === 'forwards') ctx.ellipse(x, y, xRadius, yRadius, 0, startAngle, endAngle)
-  else ctx.ellipse(x, y, xRadius, yRadius, 0, endAngle, startAngle, true)
+  if (direction === 'forwards') ctx.ellipse(centre.x, centre.y, xRadius, yRadius, 0, startAngle, endAngle)
+  else ctx.ellipse(centre.x, centre.y, xRadius, yRadius, 0, endAngle, startAngle, true)
 }
 
 /** Returns the point where an angle line reaches the far side of the grid, measured in cells from point 1. */
@@ -126,7 +102,7 @@ function maxExtentRatio({ lines, circles }: SquareOptions): number {
   return Math.max(maxVisibleLevel(lines, 'select', 'val'), maxArcRadius / gridSize)
 }
 
-export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<SquareOptions> {
+export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
   bounds(square: Square, positions: readonly Point[]): Bounds {
     const { left, top, right, bottom } = boundsAround(positions, 0, 0)
     const margin = gridSize * maxExtentRatio(square) * Math.hypot(right - left, bottom - top) + gridMargin
@@ -170,42 +146,32 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
   }
 
   /** Paints a horizontal and a vertical line for each level. */
-  private renderHorizontalLine(ctx: Context, { points, lines }: Square, { xStep, yStep }: Grid): HitLine[] {
+  private renderHorizontalLine(ctx: Context, { points, lines }: Square, { xStep, yStep }: Grid): StyledLine[] {
     const [{ x: left, y: top }] = points
     const width = gridSize * xStep
     const height = gridSize * yStep
     return visibleLevels(lines, 'select', 'val').flatMap(({ ratio, style }) => {
       const x = left + width * ratio
       const y = top + height * ratio
-      const horizontalLine: HitSegment = [
-        { x: left, y },
-        { x: left + width, y },
-      ]
-      const verticalLine: HitSegment = [
-        { x, y: top },
-        { x, y: top + height },
-      ]
-      strokeSegments(ctx, style, [horizontalLine, verticalLine])
-      return [
-        [...horizontalLine, style.lineWidth],
-        [...verticalLine, style.lineWidth],
-      ]
+      const levelLines = [horizontalLine(y, left, left + width), verticalLine(x, top, top + height)]
+      strokeSegments(ctx, style, levelLines)
+      return levelLines.map((line) => ({ line, style }))
     })
   }
 
   /** Paints a line from point 1 for each visible angle. */
-  private renderAngleLive(ctx: Context, { points, angles }: Square, { xStep, yStep }: Grid): HitLine[] {
+  private renderAngleLive(ctx: Context, { points, angles }: Square, { xStep, yStep }: Grid): StyledLine[] {
     const [start] = points
     return visibleLevels(angles, 'select', 'val').map(({ ratio, style }) => {
       const { x, y } = angleLineEnd(ratio)
       const end = { x: start.x + x * xStep, y: start.y + y * yStep }
       strokeSegments(ctx, style, [[start, end]])
-      return [start, end, style.lineWidth]
+      return { line: [start, end], style }
     })
   }
 
-  isMouseIn(x: number, y: number, drawing: Square): boolean {
-    if (this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)) return true
+  override isMouseIn(x: number, y: number, drawing: Square): boolean {
+    if (super.isMouseIn(x, y, drawing)) return true
     const isOnVisibleArc = () => visibleArcsOf(drawing).some(({ radius }) => this.isOnArc(x, y, drawing, radius))
     return hitTestObject(x, y, drawing, [], isOnVisibleArc)
   }
@@ -220,11 +186,8 @@ export class DrawTools_gann_fixed_quare extends Chart_DrawTools_common_channel<S
   isEraserIn(x: number, y: number, { points }: Square): boolean {
     const [start] = points
     const { xStep, yStep } = this.gridOf(points)
-    const width = gridSize * xStep
-    const height = gridSize * yStep
-    const left = Math.min(start.x, start.x + width)
-    const top = Math.min(start.y, start.y + height)
-    return isMouseOnRect(x, y, left, top, Math.abs(width), Math.abs(height))
+    const end = { x: start.x + gridSize * xStep, y: start.y + gridSize * yStep }
+    return isInBoxBetween(x, y, start, end)
   }
 }
 
@@ -271,10 +234,7 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
 }
 
 /** Returns the number of bars, the price change and the absolute price change per bar between two points, as texts. */
-export function measureSquare(
-  [p1, p2]: readonly Point[],
-  panel: _PanelParam,
-): Record<'bars' | 'price' | 'slope', string> {
+export function measureSquare([p1, p2]: readonly Point[], panel: _PanelParam) {
   const barCount = Math.round((p2.x - p1.x) / panel.wItem)
   const price = Number(getValueByY(p2.y, panel)) - Number(getValueByY(p1.y, panel))
   const slope = Math.abs(price / barCount)

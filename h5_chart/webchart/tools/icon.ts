@@ -49,6 +49,8 @@ interface IconOptions extends IconSelection {
   outLineColor: string
 }
 
+type Icon = Drawing<IconOptions>
+
 /** Minimum width and height of a picture in px. A touch couldn't hit a smaller one. */
 const minSize = 16
 /** Width and height of the square in which the outlines of icons are given. */
@@ -64,7 +66,7 @@ const handleIndices = { left: 0, right: 1, top: 2, bottom: 3 } as const
  * Returns the handles. The left and the right one resize the picture. The top and the bottom one are squares, and rotate
  * it. They are outside the rotated picture, beside the middle of each side, so that they don't cover a small picture.
  */
-function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Drawing<IconOptions>): Handle[] {
+function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Icon): Handle[] {
   const distance = (size + keyPointSize) / 2
   const dx = distance * Math.cos(toRadians(rotate))
   const dy = distance * Math.sin(toRadians(rotate))
@@ -136,7 +138,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     }
   }
 
-  protected render(ctx: Context, drawing: Drawing<IconOptions>): void {
+  protected render(ctx: Context, drawing: Icon): void {
     const { points, draw_icon_size: size } = drawing
     const [{ x, y, ing: isSelected }] = points
     const item = this.itemsByKey.get(drawing.draw_icon_key)
@@ -157,7 +159,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   }
 
   /** Paints an icon in the colour that the user has chosen. */
-  private fillOutline(ctx: Context, item: IconItem, outlineText: string, drawing: Drawing<IconOptions>): void {
+  private fillOutline(ctx: Context, item: IconItem, outlineText: string, drawing: Icon): void {
     const outline = this.outlines.get(item) ?? new Path2D(outlineText)
     this.outlines.set(item, outline)
     const { draw_icon_size: size, fillColor } = drawing
@@ -168,7 +170,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   }
 
   /** Paints an emoji or a sticker. The frames of an animated sticker are side by side in one image (`longImg`). */
-  private paintImage(ctx: Context, item: IconItem, drawing: Drawing<IconOptions>): void {
+  private paintImage(ctx: Context, item: IconItem, drawing: Icon): void {
     const { draw_icon_size: size } = drawing
     const { longImg, steps = 1, width = 0, height = 0 } = item
     const image = getOrLoadImage(longImg ?? item.src ?? item.svg ?? '')
@@ -189,13 +191,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     return Math.floor((now - startTime) / frameMs) % frameCount
   }
 
-  override drawInEditMode(
-    ctx: Context,
-    drawing: Drawing<IconOptions>,
-    panel: _PanelParam,
-    xOffset: number,
-    yOffset: number,
-  ): void {
+  override drawInEditMode(ctx: Context, drawing: Icon, panel: _PanelParam, xOffset: number, yOffset: number): void {
     const { left, right, top, bottom } = handleIndices
     const { edit_status: draggedHandle } = drawing
     if (draggedHandle === left) resize(drawing, -xOffset)
@@ -209,7 +205,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     this.draw(ctx, drawing, panel)
   }
 
-  isMouseIn(x: number, y: number, drawing: Drawing<IconOptions>): boolean {
+  isMouseIn(x: number, y: number, drawing: Icon): boolean {
     const { points, draw_icon_size: size } = drawing
     // Only visible handles can be hit.
     const visibleHandles = points[0].ing ? handlesOf(drawing) : []
@@ -217,7 +213,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   }
 }
 
-function resize(drawing: Drawing<IconOptions>, sizeChange: number): void {
+function resize(drawing: Icon, sizeChange: number): void {
   drawing.draw_icon_size = Math.max(drawing.draw_icon_size + sizeChange, minSize)
 }
 

@@ -5,7 +5,7 @@ import { getXaxisIdx } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { drawToolModules } from '../objects/kinds'
 import { colorFrom16toRgba, webchart_getColorOpacity } from '../paint/colours'
-import { _check_isMouseOnLine, type HitRect, hitTestObject, isOnShape, setHitShapes } from '../paint/hit'
+import { type HitRect, hitTestObject, isOnShape, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { placedPoints } from '../paint/primitives'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
@@ -14,7 +14,7 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfTimeRange } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type ForecastLeg, fitLeg, type LegShape } from './shared/forecastCandles'
-import { polylineSegments, strokePath } from './shared/strokes'
+import { isNearPolyline, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -160,11 +160,7 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
 
   isMouseIn(x: number, y: number, drawing: Forecast): boolean {
     if (this.mouse_isIn_point(x, y, drawing)) return true
-    const lineWidth = drawing.lineWidth ?? 0
-    const isOnLine = () =>
-      polylineSegments(drawing.points).some(([p1, p2]) =>
-        _check_isMouseOnLine(x, y, p1.x, p1.y, p2.x, p2.y, lineWidth, 2),
-      )
+    const isOnLine = () => isNearPolyline(x, y, drawing.points, (drawing.lineWidth ?? 0) + 2)
     const isOnCandle = () => (drawing.assistSelect as HitRect[]).some((rect) => isOnShape(x, y, rect))
     return hitTestObject(x, y, drawing, [], () => isOnLine() || isOnCandle())
   }

@@ -8,21 +8,16 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import {
   horizontalArrow,
-  horizontalSegment,
-  type LabelOptions,
+  type MeasureOptions,
   paintArrows,
   priceRangeText,
   timeRangeTexts,
   verticalArrow,
 } from './shared/rangeParts'
 import { statisticsOf } from './shared/statistics'
-import { fillBetween } from './shared/strokes'
+import { fillBetween, horizontalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
-
-interface MeasureOptions extends LabelOptions {
-  fillColor: string
-}
 
 /** Space in px between the label and point 2. */
 const labelGap = 6
@@ -30,8 +25,8 @@ const labelGap = 6
 export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOptions> {
   protected render(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const [p1, p2] = drawing.points
-    const startPriceLine = horizontalSegment(p1.y, p1.x, p2.x)
-    const endPriceLine = horizontalSegment(p2.y, p1.x, p2.x)
+    const startPriceLine = horizontalLine(p1.y, p1.x, p2.x)
+    const endPriceLine = horizontalLine(p2.y, p1.x, p2.x)
     fillBetween(ctx, drawing.fillColor, startPriceLine, endPriceLine)
     paintArrows(ctx, drawing, [verticalArrow(p1, p2), horizontalArrow(p1, p2)])
     this.paintLabel(ctx, drawing, panel)

@@ -8,17 +8,12 @@ import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfRays, maxVisibleLevel } from './shared/bounds'
-import { Chart_DrawTools_common_channel, uniqueByNumber } from './shared/classTool'
-import { type HitLine, hitTestLines, recordHitLines } from './shared/hitLines'
-import { type Level, type LineStyle, visibleLevels } from './shared/levels'
+import { uniqueByNumber } from './shared/classTool'
+import { LineTool, recordHitLines } from './shared/hitLines'
+import { type Level, type LineStyle, type StepLevel, visibleLevels } from './shared/levels'
 import { fillBand, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
-
-interface StepLevel extends LineStyle {
-  val: number | string
-  select: boolean
-}
 
 interface PitchforkOptions {
   /** The style of the median, and of the lines that connect the points. */
@@ -47,18 +42,15 @@ const pointBetween = (start: Point, end: Point, ratio: number): Point => ({
 /** Space in px around the points for their handles. */
 const handleMargin = 300
 
-export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_channel<PitchforkOptions> {
+export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
   protected abstract medianStart(p1: Point, p2: Point): Point
 
   /** Whether the line from point 1 through point 2 is extended to the border of the panel until point 2 is placed. */
   protected readonly startsWithRay: boolean = false
 
-  protected renderStart(
-    ctx: Context,
-    { channel: channelStyle, points: [p1, p2] }: Pitchfork,
-    panel: _PanelParam,
-  ): void {
-    strokeSegments(ctx, channelStyle, [[p1, this.startsWithRay ? rayEndPastArea(p1, p2, panelArea(panel)) : p2]])
+  protected renderStart(ctx: Context, { channel, points: [p1, p2] }: Pitchfork, panel: _PanelParam): void {
+    const end = this.startsWithRay ? rayEndPastArea(p1, p2, panelArea(panel)) : p2
+    strokeSegments(ctx, channel, [[p1, end]])
   }
 
   /**
@@ -66,11 +58,7 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
    * median. `_shortMedian` is the part of the median that begins midway between points 2 and 3. With
    * `extendLine`, it is extended backwards.
    */
-  protected channelLines(
-    { points: [p1, p2, p3] }: Pitchfork,
-    median: HitSegment,
-    _shortMedian: HitSegment,
-  ): HitSegment[] {
+  protected channelLines([p1, p2, p3]: readonly Point[], median: HitSegment, _shortMedian: HitSegment): HitSegment[] {
     return [[p1, p2], [p2, p3], median]
   }
 
@@ -103,12 +91,12 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
       innerLine2 = line2
       innerLine3 = line3
     }
-    if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(drawing, median, shortMedian))
+    if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(points, median, shortMedian))
 
     const connections: HitSegment[] = [[p1, p2], [p2, p3], median]
     recordHitLines(drawing, [
-      ...levels.flatMap(({ style, lines }) => lines.map((line): HitLine => [...line, style.lineWidth])),
-      ...connections.map((line): HitLine => [...line, channelStyle.lineWidth]),
+      ...levels.flatMap(({ style, lines }) => lines.map((line) => ({ line, style }))),
+      ...connections.map((line) => ({ line, style: channelStyle })),
     ])
   }
 
@@ -154,10 +142,6 @@ export abstract class AndrewsPitchforkTools extends Chart_DrawTools_common_chann
     return boundsOfRays(rays, boundsAround([...positions, ...outerStarts], handleMargin, handleMargin), panelWidth)
   }
 
-  isMouseIn(x: number, y: number, drawing: Pitchfork): boolean {
-    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
-  }
-
   /** Hit test of the eraser, which also hits the filled bands. */
   isEraserIn(x: number, y: number, drawing: Pitchfork, panel: _PanelParam): boolean {
     if (this.isMouseIn(x, y, drawing)) return true
@@ -175,7 +159,7 @@ export class DrawTools_AndrewsPitchfork_channel extends AndrewsPitchforkTools {
   protected medianStart(p1: Point): Point {
     return p1
   }
-  protected override channelLines({ points: [, p2, p3] }: Pitchfork, median: HitSegment): HitSegment[] {
+  protected override channelLines([, p2, p3]: readonly Point[], median: HitSegment): HitSegment[] {
     return [[p2, p3], median]
   }
 }
@@ -199,7 +183,7 @@ export class DrawTool_InsidePitchforkTools extends AndrewsPitchforkTools {
     return middleOf(middleOf(p1, p2), p2)
   }
   protected override channelLines(
-    { points: [p1, p2, p3] }: Pitchfork,
+    [p1, p2, p3]: readonly Point[],
     _: HitSegment,
     shortMedian: HitSegment,
   ): HitSegment[] {

@@ -29,9 +29,8 @@ import { barRangeBetween, cacheByBarRange } from './shared/barRanges'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { calculateLots, type PlannedPrices, type RiskOptions, simulateTrade, type Trade } from './shared/positionPlan'
-import { horizontalSegment } from './shared/rangeParts'
 import { percentText, translate } from './shared/statistics'
-import { fillBetween, strokeSegments } from './shared/strokes'
+import { fillBetween, horizontalLine, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -119,29 +118,14 @@ function applyDragStep(drawing: Position, panel: _PanelParam): void {
   else rightEnd.x = entry.x + panel.wItem
 }
 
-/** The course and the result of a planned trade. Amounts of money are NaN while the contract size isn't known. */
-interface PlanResult {
-  readonly trade: Trade | undefined
-  /**
-   * The price at which the trade has ended, or the last close of an open trade. The entry price if there was no trade.
-   */
-  readonly exitPrice: number
-  /** The price change in favour of the trade. */
-  readonly gain: number
-  /** The account balance if the trade ends at the target or at the stop. */
-  readonly balanceAtTarget: number
-  readonly balanceAtStop: number
-  /** The profit up to now. Negative for a loss. */
-  readonly profit: number
-}
-
 /** `newest` is an argument because the trade contains indices of bars, which change with each new bar. */
 const getSimulatedTrade = cacheByBarRange(
   (bars, range, _newest: number, ...prices: [entry: number, target: number, stop: number]) =>
     simulateTrade(bars, range, ...prices),
 )
 
-function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam): PlanResult {
+/** Returns the course and the result of a planned trade. The profit is NaN while the contract size isn't known. */
+function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam) {
   const { entry, target, stop } = prices
   const points = pointsOf(drawing)
   const barRange = barRangeBetween(points.entry, points.rightEnd, panel)
@@ -157,29 +141,31 @@ function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelPar
   return {
     trade,
     exitPrice,
+    /** The price change in favour of the trade. */
     gain: direction * (exitPrice - entry),
-    balanceAtTarget: accountSize + profitAt(target),
-    balanceAtStop: accountSize + profitAt(stop),
+    /** The account balance if the trade ends at the target or at the stop. */
+    balanceAtTarget: formatAmount(accountSize + profitAt(target)),
+    balanceAtStop: formatAmount(accountSize + profitAt(stop)),
+    /** The profit up to now. Negative for a loss. */
     profit: profitAt(exitPrice),
   }
 }
+type PlanResult = ReturnType<typeof evaluatePlan>
 
+/** Returns the price at which the trade has ended, or the last close of an open trade. */
 function exitPriceOf(trade: Trade | undefined, prices: PlannedPrices, panel: _PanelParam): number {
   if (!trade) return prices.entry
   return trade.outcome === 'open' ? barsOfPanel(panel)[trade.to].c : prices[trade.outcome]
 }
 
-type LabelTexts = Readonly<Record<'target' | 'entry' | 'stop', string>>
-
 const formatAmount = (value: number): string => (Number.isFinite(value) ? value.toFixed(2) : '--')
 
-function labelTextsOf(drawing: Position, prices: PlannedPrices, result: PlanResult, panel: _PanelParam): LabelTexts {
+function labelTextsOf(drawing: Position, prices: PlannedPrices, result: PlanResult, panel: _PanelParam) {
   const { entryPrice, profitTicks, stopTicks } = drawing
   const lots = drawing.lotSize || '--'
   const targetPercent = percentText(Math.abs(prices.target - prices.entry), prices.entry)
   const stopPercent = percentText(Math.abs(prices.stop - prices.entry), prices.entry)
-  const balanceAtTarget = formatAmount(result.balanceAtTarget)
-  const balanceAtStop = formatAmount(result.balanceAtStop)
+  const { balanceAtTarget, balanceAtStop } = result
   const profit = formatAmount(result.profit)
   if (drawing.showStatsMode) {
     return {
@@ -211,15 +197,14 @@ interface Label {
   readonly isOnLine?: boolean
 }
 
-function labelsOf(drawing: Position, texts: LabelTexts, profit: number): Label[] {
+function labelsOf(drawing: Position, prices: PlannedPrices, result: PlanResult, panel: _PanelParam): Label[] {
   const { entry, upper, lower, target, stop } = pointsOf(drawing)
-  const targetFill = opaque(drawing.targetColor)
-  const stopFill = opaque(drawing.stopColor)
-  const entryFill = opaque(profitColour(drawing, profit))
+  const texts = labelTextsOf(drawing, prices, result, panel)
+  const entryFill = opaque(profitColour(drawing, result.profit))
   const isUpperZoneTaller = entry.y - upper.y > lower.y - entry.y
   return [
-    { text: texts.target, fill: targetFill, y: target.y, isAbove: target === upper },
-    { text: texts.stop, fill: stopFill, y: stop.y, isAbove: stop === upper },
+    { text: texts.target, fill: opaque(drawing.targetColor), y: target.y, isAbove: target === upper },
+    { text: texts.stop, fill: opaque(drawing.stopColor), y: stop.y, isAbove: stop === upper },
     { text: texts.entry, fill: entryFill, y: entry.y, isAbove: isUpperZoneTaller, isOnLine: true },
   ]
 }
@@ -317,16 +302,14 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
 
     paintZone(ctx, drawing, target, drawing.targetColor)
     paintZone(ctx, drawing, stop, drawing.stopColor)
-    strokeSegments(ctx, drawing, [horizontalSegment(entry.y, entry.x, rightEnd.x)])
+    strokeSegments(ctx, drawing, [horizontalLine(entry.y, entry.x, rightEnd.x)])
     paintTrade(ctx, drawing, panel, result)
     if (drawing.alwaysShowInfo || entry.ing) {
-      const texts = labelTextsOf(drawing, prices, result, panel)
-      for (const label of labelsOf(drawing, texts, result.profit)) paintLabel(ctx, drawing, panel, label)
+      for (const label of labelsOf(drawing, prices, result, panel)) paintLabel(ctx, drawing, panel, label)
     }
     if (!entry.ing) return
     for (const point of drawing.points) {
-      const isSquare = point !== entry
-      _draw_single_inflection_point(ctx, drawing, point.x, point.y, isSquare)
+      _draw_single_inflection_point(ctx, drawing, point.x, point.y, point !== entry)
     }
   }
 
@@ -335,8 +318,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
     const { entry, target, stop } = prices
     const { precision } = (webChart_GetMainPanelByPanel(panel) ?? panel).y_axis
     const contractTerms = get_webchart_stock_detail_msg(panel) ?? {}
-    const targetColor = opaque(drawing.targetColor)
-    const stopColor = opaque(drawing.stopColor)
+    const { targetColor, stopColor } = drawing
     const isLong = isLongPosition(drawing)
     Object.assign(drawing, {
       entryPrice: entry.toFixed(precision),
@@ -345,8 +327,8 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
       profitTicks: Math.round(this.getTick(target - entry)),
       stopTicks: Math.round(this.getTick(entry - stop)),
       lotSize: calculateLots(drawing, prices, contractTerms) ?? '',
-      topColor: isLong ? targetColor : stopColor,
-      bottomColor: isLong ? stopColor : targetColor,
+      topColor: opaque(isLong ? targetColor : stopColor),
+      bottomColor: opaque(isLong ? stopColor : targetColor),
     })
   }
 
@@ -388,8 +370,8 @@ function isInZones(x: number, y: number, drawing: Position): boolean {
 /** Paints the area between the entry and the target or the stop. */
 function paintZone(ctx: Context, drawing: Position, { y }: Point, colour: string): void {
   const { entry, rightEnd } = pointsOf(drawing)
-  const entryLine = horizontalSegment(entry.y, entry.x, rightEnd.x)
-  const zoneBorder = horizontalSegment(y, entry.x, rightEnd.x)
+  const entryLine = horizontalLine(entry.y, entry.x, rightEnd.x)
+  const zoneBorder = horizontalLine(y, entry.x, rightEnd.x)
   fillBetween(ctx, colour, entryLine, zoneBorder)
   const { lineWidth, lineStyle } = drawing
   strokeSegments(ctx, { lineColor: colorFrom16toRgba(colour, 0.2), lineWidth, lineStyle }, [zoneBorder])
@@ -400,8 +382,8 @@ function paintTrade(ctx: Context, drawing: Position, panel: _PanelParam, { trade
   if (!trade || trade.from === trade.to) return
   const entryPoint = { x: getXValueByIdx(trade.from, panel), y: pointsOf(drawing).entry.y }
   const exitPoint = { x: getXValueByIdx(trade.to, panel), y: getYaxisValue(exitPrice, panel) }
-  const entryLine = horizontalSegment(entryPoint.y, entryPoint.x, exitPoint.x)
-  const exitLine = horizontalSegment(exitPoint.y, entryPoint.x, exitPoint.x)
+  const entryLine = horizontalLine(entryPoint.y, entryPoint.x, exitPoint.x)
+  const exitLine = horizontalLine(exitPoint.y, entryPoint.x, exitPoint.x)
   const isProfitable = trade.outcome === 'open' ? gain > 0 : trade.outcome === 'target'
   fillBetween(ctx, isProfitable ? drawing.targetColor : drawing.stopColor, entryLine, exitLine)
 

@@ -3,7 +3,7 @@
  * the "date and price range" in both. A label beside point 2 contains the values.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { type HitSegment, isMouseOnRect } from '../paint/hit'
+import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
 import { fillTextLine, textWidth } from '../paint/text'
@@ -12,25 +12,22 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type HitLine, hitLinesOf, hitTestLines, recordHitLines } from './shared/hitLines'
+import { hitLinesOf, hitTestLines, isInBoxBetween, recordHitLines } from './shared/hitLines'
 import {
   horizontalArrow,
-  horizontalSegment,
-  type LabelOptions,
+  type MeasureOptions,
   paintArrows,
   priceRangeText,
   timeRangeTexts,
   verticalArrow,
-  verticalSegment,
 } from './shared/rangeParts'
 import { statisticsOf } from './shared/statistics'
-import { fillBetween, strokeSegments } from './shared/strokes'
+import { fillBetween, horizontalLine, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
-interface RangeOptions extends LabelOptions {
+interface RangeOptions extends MeasureOptions {
   showBg: boolean
-  fillColor: string
   showLabelBg: boolean
   extendTop?: boolean
   extendBottom?: boolean
@@ -43,19 +40,8 @@ interface RangeOptions extends LabelOptions {
 
 type Range = Drawing<RangeOptions>
 
-/** Space in px between the border of a label and its text. */
-interface Padding {
-  readonly x: number
-  readonly y: number
-}
-
-function paintLabelLines(
-  ctx: Context,
-  drawing: Range,
-  panel: _PanelParam,
-  lines: readonly string[],
-  padding: Padding,
-): void {
+/** `padding` is the space in px between the border of the label and its text. */
+function paintLabelLines(ctx: Context, drawing: Range, panel: _PanelParam, lines: string[], padding: Point): void {
   const { labelFontSize } = drawing
   const { fontFamily, font_x_offset: gap } = panel.y_axis
   setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
@@ -84,7 +70,7 @@ const labelMarginFactor = 30
 interface RangeLines {
   /** The two parallel lines between which the range lies. */
   readonly borders: readonly [HitSegment, HitSegment]
-  readonly arrows: readonly HitSegment[]
+  readonly arrows: HitSegment[]
 }
 
 abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
@@ -95,11 +81,9 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
     const labelMargin = labelMarginFactor * drawing.labelFontSize
     const isWidthUnlimited = drawing.extendLeft || drawing.extendRight
     const isHeightUnlimited = drawing.extendTop || drawing.extendBottom
-    return boundsAround(
-      positions,
-      isWidthUnlimited ? Number.POSITIVE_INFINITY : labelMargin,
-      isHeightUnlimited ? Number.POSITIVE_INFINITY : labelMargin,
-    )
+    const marginX = isWidthUnlimited ? Number.POSITIVE_INFINITY : labelMargin
+    const marginY = isHeightUnlimited ? Number.POSITIVE_INFINITY : labelMargin
+    return boundsAround(positions, marginX, marginY)
   }
 
   protected render(ctx: Context, drawing: Range, panel: _PanelParam): void {
@@ -111,8 +95,11 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
     this.paintLabel(ctx, drawing, panel)
     this.drawTools_create_channel_point(drawing.points)
 
-    const hitLines = [...borders, ...arrows].map((line): HitLine => [...line, lineWidth])
-    recordHitLines(drawing, hitLines)
+    const lines = [...borders, ...arrows]
+    recordHitLines(
+      drawing,
+      lines.map((line) => ({ line, style: drawing })),
+    )
   }
 
   protected paintBorders(ctx: Context, drawing: Range, borders: RangeLines['borders']): void {
@@ -127,15 +114,11 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   /** Hit test of the eraser, which also hits the filled area between the two points. */
   isEraserIn(x: number, y: number, drawing: Range): boolean {
     const [p1, p2] = drawing.points
-    const left = Math.min(p1.x, p2.x)
-    const top = Math.min(p1.y, p2.y)
-    const width = Math.abs(p2.x - p1.x)
-    const height = Math.abs(p2.y - p1.y)
-    return this.isMouseIn(x, y, drawing) || (drawing.showBg && isMouseOnRect(x, y, left, top, width, height))
+    return this.isMouseIn(x, y, drawing) || (drawing.showBg && isInBoxBetween(x, y, p1, p2))
   }
 }
 
-const timePadding: Padding = { x: 12, y: 8 }
+const timePadding: Point = { x: 12, y: 8 }
 
 export class DrawTools_time_range extends RangeTool {
   protected linesOf(drawing: Range, panel: _PanelParam): RangeLines {
@@ -143,7 +126,7 @@ export class DrawTools_time_range extends RangeTool {
     const top = drawing.extendTop ? 0 : Math.min(p1.y, p2.y)
     const bottom = drawing.extendBottom ? panel.height : Math.max(p1.y, p2.y)
     return {
-      borders: [verticalSegment(p1.x, top, bottom), verticalSegment(p2.x, top, bottom)],
+      borders: [verticalLine(p1.x, top, bottom), verticalLine(p2.x, top, bottom)],
       arrows: [horizontalArrow(p1, p2)],
     }
   }
@@ -160,7 +143,7 @@ export class DrawTools_price_range extends RangeTool {
     const left = drawing.extendLeft ? 0 : Math.min(p1.x, p2.x)
     const right = drawing.extendRight ? panel.width : Math.max(p1.x, p2.x)
     return {
-      borders: [horizontalSegment(p1.y, left, right), horizontalSegment(p2.y, left, right)],
+      borders: [horizontalLine(p1.y, left, right), horizontalLine(p2.y, left, right)],
       arrows: [verticalArrow(p1, p2)],
     }
   }
@@ -175,7 +158,7 @@ export class DrawTools_price_range extends RangeTool {
 export class DrawTools_time_and_price_range extends RangeTool {
   protected linesOf({ points: [p1, p2] }: Range): RangeLines {
     return {
-      borders: [horizontalSegment(p1.y, p1.x, p2.x), horizontalSegment(p2.y, p1.x, p2.x)],
+      borders: [horizontalLine(p1.y, p1.x, p2.x), horizontalLine(p2.y, p1.x, p2.x)],
       arrows: [horizontalArrow(p1, p2), verticalArrow(p1, p2)],
     }
   }
@@ -185,7 +168,7 @@ export class DrawTools_time_and_price_range extends RangeTool {
     const { points, showFrame, frameLineColor, frameLineWidth } = drawing
     if (!showFrame) return
     const [p1, p2] = points
-    const sides = [verticalSegment(p1.x, p1.y, p2.y), verticalSegment(p2.x, p1.y, p2.y)]
+    const sides = [verticalLine(p1.x, p1.y, p2.y), verticalLine(p2.x, p1.y, p2.y)]
     const style = { lineColor: frameLineColor, lineWidth: frameLineWidth, lineStyle: webChart_LineType.SOLID }
     strokeSegments(ctx, style, [...borders, ...sides])
   }

@@ -12,14 +12,7 @@ import { plotArea } from '../paint/geometry'
 import { setHitShapes } from '../paint/hit'
 import { _draw_single_inflection_point } from '../paint/primitives'
 import { findHighAndLow, getPoint } from '../profiles/barSpans'
-import {
-  boxBetweenPrices,
-  type Histogram,
-  hasRows,
-  heightOfPriceStep,
-  ProfileShapes,
-  type ProfileStyle,
-} from '../profiles/histogram'
+import { boxBetweenPrices, hasRows, heightOfPriceStep, ProfileShapes, type ProfileStyle } from '../profiles/histogram'
 import { addTickToRows } from '../profiles/liveRows'
 import { getFontSize, transFormNum } from '../profiles/volumeTexts'
 import { webChart_GetMainPanelByPanel, webChart_GetObjByName } from '../state/lookups'
@@ -32,7 +25,6 @@ import {
   type RangeProfile,
   type RangeRequest,
   rangeProfileOf,
-  type ValueArea,
   volumnDistributionData,
 } from '../state/volumeProfiles'
 import { webChart_DrawObjStatus, webChart_msgType } from '../vocabulary/enumerations'
@@ -204,23 +196,22 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
   // therefore at least as high as its price step.
   const averageHeight = background.height / Math.max(profile.price.length - 1, 1)
   const rowHeight = Math.max(averageHeight, heightOfPriceStep(profile.step ?? 0, panel))
+  const { midSize, beforeSize = 0, afterSize = 0 } = profile
   const position = drawing.spaceBetween
     ? { left: 0, right: plotArea(panel).right, baseWidth: panel.width, lineRange: { left: 0, right: panel.width } }
     : { left, right, baseWidth: right - left }
-  const histogram: Histogram = {
-    ...position,
-    rows: profile,
-    area: valueAreaOf(profile),
-    rowHeight,
-    growsFrom: drawing.direction === 'left' ? 'left' : 'right',
-    emptyRows: 'nothing',
-    labelSizes: 'shared',
-  }
-  shapes.addHistogram(histogram, drawing)
-}
-
-function valueAreaOf({ midSize, beforeSize = 0, afterSize = 0 }: RangeProfile): ValueArea | undefined {
-  return midSize === undefined ? undefined : { midSize, beforeSize, afterSize }
+  shapes.addHistogram(
+    {
+      ...position,
+      rows: profile,
+      area: midSize === undefined ? undefined : { midSize, beforeSize, afterSize },
+      rowHeight,
+      growsFrom: drawing.direction === 'left' ? 'left' : 'right',
+      emptyRows: 'nothing',
+      labelSizes: 'shared',
+    },
+    drawing,
+  )
 }
 
 const profileTool: DrawTool<ProfileOptions> = {

@@ -10,9 +10,9 @@ import { webChart_GetMainPanelByPanel } from '../../state/lookups'
 import { plotHeight } from '../../state/plot'
 import type { _PanelParam, ChartObject } from '../../state/records'
 import { webChart_LineType } from '../../vocabulary/enumerations'
-import { verticalSegment } from './rangeParts'
-import { strokeSegments } from './strokes'
+import { strokeSegments, verticalLine } from './strokes'
 
+type Context = CanvasRenderingContext2D
 type Anchored = Pick<ChartObject, 'points'>
 
 const guideStyle = { lineColor: '#5B616E', lineWidth: 1, lineStyle: webChart_LineType.SOLID }
@@ -48,14 +48,10 @@ export function dragAnchor(drawing: ChartObject, panel: _PanelParam, xOffset: nu
 }
 
 /** Paints a vertical line at each anchor, and a line between two anchors. Returns the vertical lines. */
-export function drawLineAndPoint(
-  ctx: CanvasRenderingContext2D,
-  { points }: Anchored,
-  panel: _PanelParam,
-): HitSegment[] {
+export function drawLineAndPoint(ctx: Context, { points }: Anchored, panel: _PanelParam): HitSegment[] {
   const newestX = getXValueByIdx(0, panel)
   const positions = points.map(({ x, y }) => ({ x: Math.min(x, newestX), y }))
-  const verticalLines = positions.map(({ x }) => verticalSegment(x, 0, plotHeight(panel)))
+  const verticalLines = positions.map(({ x }) => verticalLine(x, 0, plotHeight(panel)))
   strokeSegments(ctx, guideStyle, verticalLines)
   const [start, end] = positions
   if (end) strokeSegments(ctx, guideStyle, [[start, end]])

@@ -5,7 +5,7 @@
 import { type Area, endOfRay, isPointInPolygon, lastCrossingOfRay } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import type { Drawing, Point } from '../../state/records'
-import { type LineStyle, neighbours } from './levels'
+import { type LineStyle, neighbours, type StyledLine } from './levels'
 import { fillBand, strokeSegments } from './strokes'
 
 export interface FanRay {
@@ -26,7 +26,7 @@ export function paintFan(
   fanRays: readonly FanRay[],
   wedgeAlpha: number,
   area: Area,
-): HitSegment[] {
+): StyledLine[] {
   const [start] = drawing.points
   const raysWithExits = fanRays.map((ray) => ({ ...ray, exit: lastCrossingOfRay(start, ray.target, area) }))
   for (const [previousRay, ray] of neighbours(raysWithExits)) {
@@ -36,10 +36,10 @@ export function paintFan(
   }
 
   return fanRays.map(({ target, style }) => {
-    const visiblePart: HitSegment = [start, endOfRay(start, target, area)]
+    const line: HitSegment = [start, endOfRay(start, target, area)]
     ctx.setLineDash([])
-    strokeSegments(ctx, style, [visiblePart])
-    return visiblePart
+    strokeSegments(ctx, style, [line])
+    return { line, style }
   })
 }
 

@@ -16,20 +16,20 @@ import { fillBand, polylineSegments, strokePath } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
-export interface FibonacciOptions {
+export interface LevelOptions {
   lineList: readonly LevelLine[]
   showBg: boolean
   /** The opacity of the bands in percent. */
   fillAlpha: number
 }
 
-/** Options of the tools that can connect their points with a line. */
-export interface TrendLineOptions {
+/** Options of the tools that can also connect their points with a line. */
+export interface FibonacciOptions extends LevelOptions {
   showTendency: boolean
   tendency: LineStyle
 }
 
-export const visibleLevelsOf = ({ lineList }: FibonacciOptions): Level[] => visibleLevels(lineList, 'selected', 'ratio')
+export const visibleLevelsOf = ({ lineList }: LevelOptions): Level[] => visibleLevels(lineList, 'selected', 'ratio')
 
 /** Space in px for the labels beside the levels. */
 export const labelMargin = 300
@@ -40,7 +40,7 @@ export const labelMargin = 300
  * the box around the points.
  */
 export const boundsOfLevels =
-  <Options extends FibonacciOptions>(
+  <Options extends LevelOptions>(
     marginsOf: (maxLevel: number, width: number, height: number, drawing: Options) => readonly [x: number, y: number],
   ) =>
   (drawing: Drawing<Options>, positions: readonly Point[]): Bounds => {
@@ -62,7 +62,7 @@ export const boundsOfCircles = boundsOfLevels((maxLevel, width, height) => {
 /**
  * Paints the line through the points of a drawing, if this line is switched on. Returns its segments for the hit test.
  */
-export function paintTrendLine(ctx: Context, drawing: Drawing<TrendLineOptions>): HitSegment[] {
+export function paintTrendLine(ctx: Context, drawing: Drawing<FibonacciOptions>): HitSegment[] {
   const { points, showTendency, tendency } = drawing
   if (!showTendency) return []
   strokePath(ctx, tendency, points)
@@ -71,7 +71,7 @@ export function paintTrendLine(ctx: Context, drawing: Drawing<TrendLineOptions>)
 }
 
 /** Fills the band between each level and the next in the colour of the next one, if bands are switched on. */
-export function paintBands(ctx: Context, { showBg, fillAlpha }: FibonacciOptions, levels: readonly LineLevel[]): void {
+export function paintBands(ctx: Context, { showBg, fillAlpha }: LevelOptions, levels: readonly LineLevel[]): void {
   if (!showBg) return
   for (const [level, nextLevel] of neighbours(levels)) {
     fillBand(ctx, nextLevel.style, fillAlpha / 100, level.line, nextLevel.line)
@@ -84,21 +84,17 @@ export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: strin
   return textWidth(ctx, text, font)
 }
 
+type Alignment = 'left' | 'center' | 'right'
+
 /**
- * Writes a label in the colour of its level, vertically centred on `y`. Depending on `align`, `x` is the left end, the
+ * Writes the label of a level in its colour, vertically centred on `y`. Depending on `align`, `x` is the left end, the
  * centre or the right end of the text. Returns the box of the text.
  */
-export function writeLabel(
-  ctx: Context,
-  drawing: Drawing,
-  { lineColor }: LineStyle,
-  text: string,
-  { x, y }: Point,
-  align: 'left' | 'center' | 'right',
-): HitRect {
+export function writeLabel(ctx: Context, drawing: Drawing, level: Level, { x, y }: Point, align: Alignment): HitRect {
   const { fontSize = 12 } = drawing
+  const { text, style } = level
   const width = labelWidth(ctx, drawing, text)
-  setContext(ctx, { fillStyle: lineColor ?? '', textAlign: 'left', textBaseline: 'middle' })
+  setContext(ctx, { fillStyle: style.lineColor ?? '', textAlign: 'left', textBaseline: 'middle' })
   const left = x - { left: 0, center: width / 2, right: width }[align]
   ctx.fillText(text, left, y)
   return { x: left, y: y - fontSize / 2, width, height: fontSize }
@@ -129,5 +125,5 @@ export function recordLevels(drawing: Drawing, levels: readonly LineLevel[], oth
 }
 
 /** Hit test of the eraser, which also hits the area between the levels if bands are switched on. */
-export const isEraserOnLevels = (x: number, y: number, drawing: Drawing<FibonacciOptions>): boolean =>
+export const isEraserOnLevels = (x: number, y: number, drawing: Drawing<LevelOptions>): boolean =>
   isMouseIn(x, y, drawing) || (drawing.showBg && isPointInPolygon(x, y, drawing.assistEraser as Point[]) === 1)

@@ -6,14 +6,16 @@
  * hit visible lines.
  */
 import { _tool_drawData_cache } from '../../objects/toolCache'
-import { _check_isMouseOnLine } from '../../paint/hit'
-import type { ChartObject, Point } from '../../state/records'
+import { _check_isMouseOnLine, isMouseOnRect } from '../../paint/hit'
+import type { ChartObject, Drawing, Point } from '../../state/records'
+import { Chart_DrawTools_common_channel } from './classTool'
+import type { StyledLine } from './levels'
 
-export type HitLine = readonly [from: Point, to: Point, width: number | null | undefined]
+type HitLine = readonly [from: Point, to: Point, width: number | null | undefined]
 
-export function recordHitLines({ name }: ChartObject, lines: readonly HitLine[]): void {
-  // The lines are copied, because the points of the drawing may move before the next touch.
-  const mouseList: HitLine[] = lines.map(([from, to, width]) => [{ ...from }, { ...to }, width])
+export function recordHitLines({ name }: ChartObject, lines: readonly StyledLine[]): void {
+  // The points are copied, because the points of the drawing may move before the next touch.
+  const mouseList: HitLine[] = lines.map(({ line: [from, to], style }) => [{ ...from }, { ...to }, style.lineWidth])
   _tool_drawData_cache[name] = { mouseList }
 }
 
@@ -36,3 +38,15 @@ export function hitLinesOf({ name }: ChartObject): readonly HitLine[] {
 
 const hasHitLines = (cachedData: unknown): cachedData is { mouseList: readonly HitLine[] } =>
   typeof cachedData === 'object' && cachedData !== null && 'mouseList' in cachedData
+
+/** The base class of tools that a touch can hit only by their handles and by their recorded lines. */
+export abstract class LineTool<Options> extends Chart_DrawTools_common_channel<Options> {
+  isMouseIn(x: number, y: number, drawing: Drawing<Options>): boolean {
+    return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
+  }
+}
+
+/** Whether a touch lies in the box between two opposite corners. */
+export function isInBoxBetween(x: number, y: number, a: Point, b: Point): boolean {
+  return isMouseOnRect(x, y, Math.min(a.x, b.x), Math.min(a.y, b.y), Math.abs(b.x - a.x), Math.abs(b.y - a.y))
+}

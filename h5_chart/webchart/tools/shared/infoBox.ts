@@ -23,10 +23,7 @@ const padding = 12
 /** Space in px between the lines of the box, and above and below them. */
 const lineGap = 10
 
-interface InfoLine {
-  readonly icon: Path2D
-  readonly text: string
-}
+type Context = CanvasRenderingContext2D
 
 /**
  * The values that the info box of a trend line shows, and where along the line the box is painted: `position`
@@ -46,7 +43,7 @@ export interface InfoOptions {
 type VisibleValues = Omit<InfoOptions, 'position'>
 
 /** Returns the text lines of the info box, with the values that the drawing's options switch on. */
-export function infoLines(options: VisibleValues, statistics: PointStatistics): InfoLine[] {
+export function infoLines(options: VisibleValues, statistics: PointStatistics) {
   const [priceIcon, timeIcon, angleIcon] = infoIconList
   const lines = [
     { icon: priceIcon, text: priceInfo(options, statistics) },
@@ -55,6 +52,8 @@ export function infoLines(options: VisibleValues, statistics: PointStatistics): 
   ]
   return lines.filter(({ text }) => text !== '')
 }
+
+type InfoLines = ReturnType<typeof infoLines>
 
 function priceInfo(options: VisibleValues, { priceDiff, percent, points }: PointStatistics): string {
   const { showPriceRange, showPercent, showPoints } = options
@@ -79,12 +78,7 @@ function timeInfo(options: VisibleValues, { bars, timeStr, distance }: PointStat
 /**
  * Paints the info box next to the middle or one of the points of a trend line, on the side that the line leaves free.
  */
-export function drawInfoBox(
-  ctx: CanvasRenderingContext2D,
-  drawObj: Drawing<InfoOptions>,
-  lines: readonly InfoLine[],
-  plot: Area,
-): void {
+export function drawInfoBox(ctx: Context, drawObj: Drawing<InfoOptions>, lines: InfoLines, plot: Area): void {
   setContext(ctx, { font: '12px Arial' })
   const textIndent = padding + iconSize + iconGap
   const textWidths = lines.map(({ text }) => textWidth(ctx, text))
@@ -128,7 +122,7 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
   return { x, y }
 }
 
-export function paintIcon(ctx: CanvasRenderingContext2D, icon: Path2D, x: number, y: number, colour = '#000000'): void {
+export function paintIcon(ctx: Context, icon: Path2D, x: number, y: number, colour = '#000000'): void {
   ctx.save()
   ctx.translate(x, y)
   ctx.setLineDash([])

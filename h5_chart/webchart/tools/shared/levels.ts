@@ -15,9 +15,19 @@ export interface Level {
   readonly style: LineStyle
 }
 
-/** A level that is shown by a straight line. */
-export interface LineLevel extends Level {
+/** A straight line with its style. */
+export interface StyledLine {
   readonly line: HitSegment
+  readonly style: LineStyle
+}
+
+/** A level that is shown by a straight line. */
+export type LineLevel = Level & StyledLine
+
+/** A level of the Gann tools and the pitchforks, as the drawing stores it. */
+export interface StepLevel extends LineStyle {
+  select: boolean
+  val: number | string
 }
 
 /**

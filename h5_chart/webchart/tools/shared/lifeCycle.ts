@@ -45,12 +45,7 @@ const samePointTolerance = 5
  * Handles a tap on the chart: adds a point to the drawing in progress. Without such a drawing, starts a new one if
  * a drawing tool is active.
  */
-export function dotToolsPointIsDrawingObj(
-  _ctx: CanvasRenderingContext2D | null,
-  panel: _PanelParam,
-  x: number,
-  y: number,
-): void {
+export function dotToolsPointIsDrawingObj(_ctx: unknown, panel: _PanelParam, x: number, y: number): void {
   if (!isXyInPanelDrawArea(x, y, panel)) return
   if (barsOfPanel(panel).length === 0) {
     webChartCancelCurDrawing(drawOverType.OTHER)

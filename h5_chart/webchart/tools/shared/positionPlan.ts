@@ -31,11 +31,7 @@ interface ContractTerms {
  * Returns the number of lots that lose the risked amount at the stop price, with two decimals. Undefined while the
  * contract terms aren't known.
  */
-export function calculateLots(
-  riskOptions: RiskOptions,
-  { entry, stop }: PlannedPrices,
-  contractTerms: ContractTerms,
-): string | undefined {
+export function calculateLots(riskOptions: RiskOptions, { entry, stop }: PlannedPrices, contractTerms: ContractTerms) {
   if (stop === entry) return '0.00'
   const lots = riskedAmount(riskOptions) / Math.abs(stop - entry) / lotValue(contractTerms)
   return Number.isFinite(lots) ? lots.toFixed(2) : undefined

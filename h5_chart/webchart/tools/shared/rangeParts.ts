@@ -4,39 +4,29 @@ import { drawOpenArrow } from '../../paint/primitives'
 import type { ChartObject, Point } from '../../state/records'
 import { webChart_LineType } from '../../vocabulary/enumerations'
 import { type PointStatistics, translate } from './statistics'
-import { strokeSegments } from './strokes'
+import { horizontalLine, strokeSegments, verticalLine } from './strokes'
 
-export interface LabelOptions {
+type Context = CanvasRenderingContext2D
+
+/** Options of the area between the points, and of the label. */
+export interface MeasureOptions {
+  fillColor: string
   labelColor: string
   labelFontSize: number
   labelFillColor: string
 }
 
-export const horizontalSegment = (y: number, x1: number, x2: number): HitSegment => [
-  { x: x1, y },
-  { x: x2, y },
-]
-export const verticalSegment = (x: number, y1: number, y2: number): HitSegment => [
-  { x, y: y1 },
-  { x, y: y2 },
-]
-
 /** Returns the arrow from one time to the other, at the middle price. */
 export const horizontalArrow = (p1: Point, p2: Point): HitSegment =>
-  horizontalSegment(Math.round((p1.y + p2.y) / 2), p1.x, p2.x)
+  horizontalLine(Math.round((p1.y + p2.y) / 2), p1.x, p2.x)
 /** Returns the arrow from one price to the other, at the middle time. */
 export const verticalArrow = (p1: Point, p2: Point): HitSegment =>
-  verticalSegment(Math.round((p1.x + p2.x) / 2), p1.y, p2.y)
+  verticalLine(Math.round((p1.x + p2.x) / 2), p1.y, p2.y)
 
 /** Only segments longer than this, in px, get an arrow head. */
 const minArrowLength = 30
 
-export function paintArrows(
-  ctx: CanvasRenderingContext2D,
-  drawing: ChartObject,
-  segments: readonly HitSegment[],
-  arrowWidth?: number,
-): void {
+export function paintArrows(ctx: Context, drawing: ChartObject, segments: HitSegment[], arrowWidth?: number): void {
   strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.SOLID }, segments)
   for (const [from, to] of segments) {
     const length = Math.abs(to.x - from.x) + Math.abs(to.y - from.y)

@@ -14,6 +14,7 @@ import type { LineStyle } from './levels'
 export { fillBetween, setPen, strokePath } from '../../paint/paths'
 
 type Context = CanvasRenderingContext2D
+type Line = readonly Point[]
 
 /**
  * Paints segments. Horizontal and vertical ones cover whole device pixels, so that they are as sharp
@@ -32,28 +33,20 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
     setLineStyle(ctx, lineStyle, width)
 
     ctx.beginPath()
-    if (isVertical) {
-      ctx.moveTo(lineCentre(from.x), from.y)
-      ctx.lineTo(lineCentre(to.x), to.y)
-    } else if (isHorizontal) {
-      ctx.moveTo(from.x, lineCentre(from.y))
-      ctx.lineTo(to.x, lineCentre(to.y))
-    } else {
-      ctx.moveTo(from.x, from.y)
-      ctx.lineTo(to.x, to.y)
-    }
+    ctx.moveTo(isVertical ? lineCentre(from.x) : from.x, isHorizontal ? lineCentre(from.y) : from.y)
+    ctx.lineTo(isVertical ? lineCentre(to.x) : to.x, isHorizontal ? lineCentre(to.y) : to.y)
     ctx.stroke()
   }
 }
 
-export const horizontalLine = (y: number, left: number, right: number): HitSegment => [
-  { x: left, y },
-  { x: right, y },
+export const horizontalLine = (y: number, x1: number, x2: number): HitSegment => [
+  { x: x1, y },
+  { x: x2, y },
 ]
 
-export const verticalLine = (x: number, top: number, bottom: number): HitSegment => [
-  { x, y: top },
-  { x, y: bottom },
+export const verticalLine = (x: number, y1: number, y2: number): HitSegment => [
+  { x, y: y1 },
+  { x, y: y2 },
 ]
 
 /** Returns the segments that connect neighbouring points. */
@@ -96,14 +89,8 @@ export const opacityFraction = (opacity: number): number => (opacity > 1 ? opaci
  * Fills the band between two lines, or the area within a single line. The colour is `lineColor`, and `alpha`
  * its opacity from 0 to 1.
  */
-export function fillBand(
-  ctx: Context,
-  { lineColor }: LineStyle,
-  alpha: number,
-  line: readonly Point[],
-  otherLine: readonly Point[] = [],
-): void {
-  const colour = lineColor && colorFrom16toRgba(lineColor, alpha)
+export function fillBand(ctx: Context, style: LineStyle, alpha: number, line: Line, otherLine: Line = []): void {
+  const colour = style.lineColor && colorFrom16toRgba(style.lineColor, alpha)
   if (colour) fillBetween(ctx, colour, line, otherLine)
 }
 

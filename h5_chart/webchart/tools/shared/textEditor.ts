@@ -229,13 +229,10 @@ function styleField(field: HTMLElement, drawing: Drawing<TextOptions>, border: n
 document.addEventListener('mousedown', (event) => {
   if (editor?.isOpening && event.target !== editor.field) event.preventDefault()
 })
-document.addEventListener(
-  'touchstart',
-  () => {
-    if (editor) editor.isOpening = false
-  },
-  { capture: true, passive: true },
-)
+function endOpening(): void {
+  if (editor) editor.isOpening = false
+}
+document.addEventListener('touchstart', endOpening, { capture: true, passive: true })
 document.addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') finishEditing()
 })

@@ -6,11 +6,11 @@ import type { Bounds } from '../../objects/kinds'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
 import { type Area, endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
 import { type HitSegment, hitTestObject, isMouseIn, setHitShapes } from '../../paint/hit'
-import type { _PanelParam, Drawing, DrawPoint, Point } from '../../state/records'
+import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { boundsAround, boundsOfRays } from './bounds'
 import { Chart_DrawTools_common_channel } from './classTool'
 import { type Handle, paintHandles } from './handles'
-import type { LineStyle } from './levels'
+import type { StyledLine } from './levels'
 import { fillBetween, strokeSegments } from './strokes'
 
 type Context = CanvasRenderingContext2D
@@ -23,11 +23,6 @@ export interface ChannelOptions {
    */
   extendLeft: boolean
   extendRight: boolean
-}
-
-export interface ChannelLine {
-  readonly segment: HitSegment
-  readonly style: LineStyle
 }
 
 /** How the drag of a handle moves a point: the factors for the horizontal and the vertical offset of the drag. */
@@ -54,7 +49,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
    * Returns the two lines that limit the channel, and then the lines between them. While there is no third point,
    * returns only the first line.
    */
-  protected abstract linesOf(drawing: Drawing<Options>): ChannelLine[]
+  protected abstract linesOf(drawing: Drawing<Options>): StyledLine[]
   /**
    * Returns the additional handles, which aren't at a point of the drawing. Their indices continue those of the points.
    */
@@ -71,8 +66,8 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 
     const plot = plotArea(panel)
     const visibleSegments: HitSegment[] = []
-    for (const { segment, style } of this.linesOf(drawing)) {
-      const visibleSegment = extendSegment(segment, drawing, plot, endOfRay)
+    for (const { line, style } of this.linesOf(drawing)) {
+      const visibleSegment = extendSegment(line, drawing, plot, endOfRay)
       strokeSegments(ctx, style, [visibleSegment])
       visibleSegments.push(visibleSegment)
     }
@@ -100,8 +95,8 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   private filledAreaOf(drawing: Drawing<Options>, panel: _PanelParam): Point[] {
     const plot = plotArea(panel)
     const [firstLine, secondLine] = this.linesOf(drawing)
-    const firstSide = extendSegment(firstLine.segment, drawing, plot, sideEndOfRay)
-    const secondSide = extendSegment(secondLine.segment, drawing, plot, sideEndOfRay)
+    const firstSide = extendSegment(firstLine.line, drawing, plot, sideEndOfRay)
+    const secondSide = extendSegment(secondLine.line, drawing, plot, sideEndOfRay)
     return [...firstSide, ...reversed(secondSide)]
   }
 
@@ -117,8 +112,12 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
       return
     }
-    const moves = this.movesByHandle(drawing)[draggedHandle]
-    movePoints(points, moves, panel, xOffset, yOffset)
+    const { first, second } = this.movesByHandle(drawing)[draggedHandle]
+    const firstPoint = points[first.pointIndex]
+    const previousY = firstPoint.y
+    changeOnePoint(firstPoint, panel, xOffset * first.x, yOffset * first.y, 'change')
+    const snappedOffset = firstPoint.y - previousY
+    if (second) changeOnePoint(points[second.pointIndex], panel, xOffset * second.x, snappedOffset * second.y)
     this.draw(ctx, drawing, panel)
   }
 
@@ -132,22 +131,6 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     if (this.isMouseIn(x, y, drawing)) return true
     return this.isFilled(drawing) && isPointInPolygon(x, y, this.filledAreaOf(drawing, panel)) === 1
   }
-}
-
-/** Moves points while the user drags a handle by an offset. */
-function movePoints(
-  points: readonly DrawPoint[],
-  { first, second }: HandleMoves,
-  panel: _PanelParam,
-  xOffset: number,
-  yOffset: number,
-): void {
-  const firstPoint = points[first.pointIndex]
-  const previousY = firstPoint.y
-  changeOnePoint(firstPoint, panel, xOffset * first.x, yOffset * first.y, 'change')
-  if (!second) return
-  const snappedOffset = firstPoint.y - previousY
-  changeOnePoint(points[second.pointIndex], panel, xOffset * second.x, snappedOffset * second.y)
 }
 
 const reversed = ([from, to]: HitSegment): HitSegment => [to, from]
