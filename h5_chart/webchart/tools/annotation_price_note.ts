@@ -67,17 +67,13 @@ export function segmentsAroundComment(from: Point, to: Point, commentWidth: numb
   return fraction === 1 ? [partBefore] : [partBefore, partAfter]
 }
 
-const linePenOf = ({ borderColor, lineColor, lineWidth }: Drawing<PriceNoteOptions>): LineStyle => ({
-  lineColor: borderColor || lineColor,
-  lineWidth,
-})
+function linePenOf({ borderColor, lineColor, lineWidth }: Drawing<PriceNoteOptions>): LineStyle {
+  return { lineColor: borderColor || lineColor, lineWidth }
+}
 
-const commentStyleOf = ({ commentSize, commentBold, commentItalic }: PriceNoteOptions): TextStyle => ({
-  fontSize: commentSize,
-  Bold: commentBold,
-  Italic: commentItalic,
-  paddingSize: 4,
-})
+function commentStyleOf({ commentSize, commentBold, commentItalic }: PriceNoteOptions): TextStyle {
+  return { fontSize: commentSize, Bold: commentBold, Italic: commentItalic, paddingSize: 4 }
+}
 
 /** Paints the line with its comment. A comment in the line interrupts the line. */
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {

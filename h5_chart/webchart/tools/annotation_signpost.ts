@@ -55,9 +55,8 @@ function signpostLayout(drawing: Drawing<TextOptions>, panel: _PanelParam) {
 }
 
 /** Returns the colour of the stem: that of the border, or of the background if there is no border. */
-function stemColour({ showBg, showBorder, fillColor }: Drawing<TextOptions>, borderColour: string): string {
-  return showBg && !showBorder ? fillColor : borderColour
-}
+const stemColour = ({ showBg, showBorder, fillColor }: Drawing<TextOptions>, borderColour: string): string =>
+  showBg && !showBorder ? fillColor : borderColour
 
 const signpost: DrawTool<TextOptions> = {
   draw(ctx, drawing, panel) {

@@ -75,12 +75,8 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
 
 /** Writes the price of each corner next to it, outside the channel. `p4` is the corner above or below point 1. */
 function drawPrices(ctx: Context, drawing: Drawing<SlopedOptions>, panel: _PanelParam, p4: Point | undefined): void {
-  setContext(ctx, {
-    font: priceFontOf(drawing),
-    fillStyle: drawing.priceColor,
-    textAlign: 'center',
-    textBaseline: 'middle',
-  })
+  const font = priceFontOf(drawing)
+  setContext(ctx, { font, fillStyle: drawing.priceColor, textAlign: 'center', textBaseline: 'middle' })
   const [p1, p2, p3] = drawing.points
   const priceTextOf = ({ yPrice }: DrawPoint): string => Number(yPrice).toFixed(panel.y_axis.precision)
   const distance = textWidth(ctx, priceTextOf(p1)) / 2 + priceGap

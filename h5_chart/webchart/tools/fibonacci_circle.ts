@@ -4,15 +4,7 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { middleOf } from '../paint/geometry'
-import {
-  type Ellipse,
-  type HitRect,
-  hitTestObject,
-  isMouseInEllipse,
-  isNearEllipse,
-  isOnShape,
-  setHitShapes,
-} from '../paint/hit'
+import { type Ellipse, hitTestObject, isMouseIn, isMouseInEllipse, isNearEllipse, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
@@ -66,14 +58,8 @@ function keepCircular({ points, status, edit_status }: Drawing): void {
 }
 
 function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boolean {
-  const { points, showTendency } = drawing
-  const [p1, p2] = points
-  const labels = drawing.assistSelect as HitRect[]
-  const isOnBody = () =>
-    (showTendency && isOnShape(x, y, [p1, p2])) ||
-    labels.some((label) => isOnShape(x, y, label)) ||
-    circleLevels(drawing).some(({ ellipse }) => isNearEllipse(x, y, ellipse))
-  return hitTestObject(x, y, drawing, points, isOnBody)
+  const isOnEllipse = () => circleLevels(drawing).some(({ ellipse }) => isNearEllipse(x, y, ellipse))
+  return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnEllipse)
 }
 
 function traceEllipse(ctx: CanvasRenderingContext2D, { x, y, a, b }: Ellipse): void {
@@ -98,19 +84,18 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
   bounds: boundsOfCircles,
   draw(ctx, drawing) {
     keepCircular(drawing)
-    paintTrendLine(ctx, drawing)
+    const trendLine = paintTrendLine(ctx, drawing)
 
     const levels = circleLevels(drawing)
     if (drawing.showBg) fillRings(ctx, drawing.fillAlpha, levels)
-    const labels: HitRect[] = []
-    for (const level of levels) {
+    const labels = levels.flatMap((level) => {
       const { style, ellipse } = level
       strokeCurve(ctx, style, () => traceEllipse(ctx, ellipse))
       const bottom = { x: ellipse.x - labelGap, y: ellipse.y + ellipse.b }
-      if (drawing.showHorizontalPosition) labels.push(writeLabel(ctx, drawing, level, bottom, 'right'))
-    }
+      return drawing.showHorizontalPosition ? [writeLabel(ctx, drawing, level, bottom, 'right')] : []
+    })
 
-    setHitShapes(drawing, labels)
+    setHitShapes(drawing, [...trendLine, ...labels])
     _draw_all_inflextion_point(ctx, drawing)
   },
   drawFinish: keepCircular,

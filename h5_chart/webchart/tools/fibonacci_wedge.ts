@@ -3,15 +3,7 @@
  * from point 1: if the user drags one of them, the other one follows.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import {
-  type Arc,
-  type HitRect,
-  hitTestObject,
-  isMouseInArc,
-  isOnShape,
-  lineTolerance,
-  setHitShapes,
-} from '../paint/hit'
+import { type Arc, hitTestObject, isMouseIn, isMouseInArc, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -103,14 +95,9 @@ function wedgeLevels(drawing: Drawing<WedgeOptions>): WedgeLevel[] {
 }
 
 function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolean {
-  const { points, showTendency } = drawing
-  const [centre, ...ends] = points
-  const labels = drawing.assistSelect as HitRect[]
-  const isOnBody = () =>
-    labels.some((label) => isOnShape(x, y, label)) ||
-    (showTendency && ends.some((end) => isOnShape(x, y, [centre, end]))) ||
+  const isOnArc = () =>
     wedgeLevels(drawing).some(({ arc }) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
-  return hitTestObject(x, y, drawing, points, isOnBody)
+  return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnArc)
 }
 
 /** Fills the area between each arc and the one before it in the colour of the level. */
@@ -126,7 +113,7 @@ function fillBands(ctx: Context, { fillAlpha }: FibonacciOptions, levels: readon
 }
 
 /** Writes the label of a level inside its arc, in the middle of the wedge. Returns the label's box. */
-function paintLabel(ctx: Context, drawing: Drawing<WedgeOptions>, level: WedgeLevel): HitRect {
+function paintLabel(ctx: Context, drawing: Drawing<WedgeOptions>, level: WedgeLevel) {
   const { text, arc } = level
   const distance = arc.r - labelWidth(ctx, drawing, text) - labelGap
   const middleAngle = (arc.startAngle + arc.endAngle) / 2
@@ -139,18 +126,17 @@ export const fibonacci_wedge: DrawTool<WedgeOptions> = {
   draw(ctx, drawing, panel) {
     equalizeDistances(drawing, panel)
     const [centre, ...ends] = drawing.points
-    for (const end of ends) paintTrendLine(ctx, { ...drawing, points: [centre, end] })
+    const trendLines = ends.flatMap((end) => paintTrendLine(ctx, { ...drawing, points: [centre, end] }))
 
     const levels = wedgeLevels(drawing)
     if (drawing.showBg) fillBands(ctx, drawing, levels)
-    const labels: HitRect[] = []
-    for (const level of levels) {
+    const labels = levels.flatMap((level) => {
       const { x, y, r, startAngle, endAngle, angleState } = level.arc
       strokeCurve(ctx, level.style, () => ctx.arc(x, y, r, startAngle, endAngle, angleState))
-      if (drawing.showHorizontalPosition) labels.push(paintLabel(ctx, drawing, level))
-    }
+      return drawing.showHorizontalPosition ? [paintLabel(ctx, drawing, level)] : []
+    })
 
-    setHitShapes(drawing, labels)
+    setHitShapes(drawing, [...trendLines, ...labels])
     _draw_all_inflextion_point(ctx, drawing)
   },
   drawFinish: equalizeDistances,

@@ -21,10 +21,8 @@ type RatioPoints = readonly [start: number, middle: number, end: number]
 /** Returns the dashed lines whose points are all placed, with their labels. */
 function labelledLinesOf(ratios: readonly RatioPoints[], points: readonly Point[], panel: _PanelParam) {
   const lines: { p1: Point; p2: Point; text: string }[] = []
-  for (const [startIndex, middleIndex, endIndex] of ratios) {
-    const start = points[startIndex]
-    const middle = points[middleIndex]
-    const end = points[endIndex]
+  for (const indices of ratios) {
+    const [start, middle, end] = indices.map((i) => points[i])
     const arePlaced = start && middle && end
     if (arePlaced) lines.push({ p1: start, p2: end, text: calcNumInDashed(start, middle, end, panel) })
   }

@@ -6,7 +6,7 @@ import { _draw_all_inflextion_point, placedPoints } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { type AreaOptions, createEraserHitTest, fillAreas } from './shared/patternDrawing'
-import { polygonSides, polylineSegments, setPen, strokePath } from './shared/strokes'
+import { polygonSides, polylineSegments, setPen, strokeLine, strokePath } from './shared/strokes'
 
 /**
  * Returns the corners of the triangle: the outermost of the points, the apex where both lines cross, and the
@@ -37,12 +37,7 @@ function paintDashedEdges(ctx: CanvasRenderingContext2D, drawing: Drawing, edges
   ctx.setLineDash([5, 5])
   // Each edge is a path of its own, because the apex may be far away: for a path with a single line, the browser
   // computes only the visible dashes.
-  for (const [from, to] of edges) {
-    ctx.beginPath()
-    ctx.moveTo(from.x, from.y)
-    ctx.lineTo(to.x, to.y)
-    ctx.stroke()
-  }
+  for (const [from, to] of edges) strokeLine(ctx, from.x, from.y, to.x, to.y)
   ctx.setLineDash([])
 }
 

@@ -7,7 +7,7 @@ import { _draw_all_inflextion_point, _draw_single_inflection_point } from '../pa
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { fillBetween } from './shared/strokes'
+import { fillBetween, strokeLine } from './shared/strokes'
 
 interface MarkOptions {
   fillColor: string
@@ -102,10 +102,7 @@ const flagMark: DrawTool<MarkOptions> = {
     ctx.save()
     setContext(ctx, { strokeStyle: engine.global_webchart_is_darkTheme ? '#ffffff' : '#1f2533', lineWidth: 2 })
     ctx.lineCap = 'round'
-    ctx.beginPath()
-    ctx.moveTo(x, y - poleHeight + 1)
-    ctx.lineTo(x, y - 7)
-    ctx.stroke()
+    strokeLine(ctx, x, y - poleHeight + 1, x, y - 7)
     ctx.translate(x + 1, y - poleHeight)
     setContext(ctx, { fillStyle: drawing.fillColor })
     ctx.fill(flagOutline)

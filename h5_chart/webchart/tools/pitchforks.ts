@@ -58,7 +58,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
    * median. `_shortMedian` is the part of the median that begins midway between points 2 and 3. With
    * `extendLine`, it is extended backwards.
    */
-  protected channelLines([p1, p2, p3]: readonly Point[], median: HitSegment, _shortMedian: HitSegment): HitSegment[] {
+  protected channelLines([p1, p2, p3]: Point[], median: HitSegment, _shortMedian: HitSegment): HitSegment[] {
     return [[p1, p2], [p2, p3], median]
   }
 
@@ -159,7 +159,7 @@ export class DrawTools_AndrewsPitchfork_channel extends AndrewsPitchforkTools {
   protected medianStart(p1: Point): Point {
     return p1
   }
-  protected override channelLines([, p2, p3]: readonly Point[], median: HitSegment): HitSegment[] {
+  protected override channelLines([, p2, p3]: Point[], median: HitSegment): HitSegment[] {
     return [[p2, p3], median]
   }
 }
@@ -182,11 +182,7 @@ export class DrawTool_InsidePitchforkTools extends AndrewsPitchforkTools {
   protected medianStart(p1: Point, p2: Point): Point {
     return middleOf(middleOf(p1, p2), p2)
   }
-  protected override channelLines(
-    [p1, p2, p3]: readonly Point[],
-    _: HitSegment,
-    shortMedian: HitSegment,
-  ): HitSegment[] {
+  protected override channelLines([p1, p2, p3]: Point[], _: HitSegment, shortMedian: HitSegment): HitSegment[] {
     return [[p1, p2], [p2, p3], shortMedian, [middleOf(p1, p2), p3]]
   }
 }

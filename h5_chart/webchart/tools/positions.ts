@@ -152,7 +152,10 @@ function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelPar
 }
 type PlanResult = ReturnType<typeof evaluatePlan>
 
-/** Returns the price at which the trade has ended, or the last close of an open trade. */
+/**
+ * Returns the price at which the trade has ended, or the last close of an open trade. Returns the entry price if there
+ * was no trade.
+ */
 function exitPriceOf(trade: Trade | undefined, prices: PlannedPrices, panel: _PanelParam): number {
   if (!trade) return prices.entry
   return trade.outcome === 'open' ? barsOfPanel(panel)[trade.to].c : prices[trade.outcome]
@@ -308,9 +311,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
       for (const label of labelsOf(drawing, prices, result, panel)) paintLabel(ctx, drawing, panel, label)
     }
     if (!entry.ing) return
-    for (const point of drawing.points) {
-      _draw_single_inflection_point(ctx, drawing, point.x, point.y, point !== entry)
-    }
+    for (const point of drawing.points) _draw_single_inflection_point(ctx, drawing, point.x, point.y, point !== entry)
   }
 
   /** Stores the values that the labels, the settings and the tags on the price axis show. */

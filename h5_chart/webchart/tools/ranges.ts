@@ -87,19 +87,15 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   }
 
   protected render(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const { lineWidth } = drawing
     const { borders, arrows } = this.linesOf(drawing, panel)
     if (drawing.showBg) fillBetween(ctx, drawing.fillColor, ...borders)
     this.paintBorders(ctx, drawing, borders)
-    paintArrows(ctx, drawing, arrows, (lineWidth ?? 1) + 12)
+    paintArrows(ctx, drawing, arrows, (drawing.lineWidth ?? 1) + 12)
     this.paintLabel(ctx, drawing, panel)
     this.drawTools_create_channel_point(drawing.points)
 
-    const lines = [...borders, ...arrows]
-    recordHitLines(
-      drawing,
-      lines.map((line) => ({ line, style: drawing })),
-    )
+    const hitLines = [...borders, ...arrows].map((line) => ({ line, style: drawing }))
+    recordHitLines(drawing, hitLines)
   }
 
   protected paintBorders(ctx: Context, drawing: Range, borders: RangeLines['borders']): void {

@@ -11,14 +11,9 @@ import { createShapeTool, dragAxisOrWidth, signedDistanceFromLine, unfinishedSha
  */
 const tolerance = 0.05
 
-interface Ellipse {
-  readonly centre: Point
-  readonly radiusX: number
-  readonly radiusY: number
-  readonly radians: number
-}
+type Ellipse = ReturnType<typeof ellipseThrough>
 
-export function ellipseThrough([p1, p2, p3]: readonly Point[]): Ellipse {
+export function ellipseThrough([p1, p2, p3]: readonly Point[]) {
   const dx = p2.x - p1.x
   const dy = p2.y - p1.y
   return {

@@ -30,9 +30,7 @@ const movementsByHandle: readonly (readonly [first: Movement, second: Movement])
 ]
 
 /** Returns the corners in the order of the sides, beginning with point 1. */
-function cornersOf([p1, p2]: readonly Point[]): Point[] {
-  return [p1, { x: p2.x, y: p1.y }, p2, { x: p1.x, y: p2.y }]
-}
+const cornersOf = ([p1, p2]: readonly Point[]): Point[] => [p1, { x: p2.x, y: p1.y }, p2, { x: p1.x, y: p2.y }]
 
 function movePoint(point: DrawPoint, movement: Movement, panel: _PanelParam, xOffset: number, yOffset: number): void {
   const { x, y } = point

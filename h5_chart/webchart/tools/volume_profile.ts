@@ -200,18 +200,16 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
   const position = drawing.spaceBetween
     ? { left: 0, right: plotArea(panel).right, baseWidth: panel.width, lineRange: { left: 0, right: panel.width } }
     : { left, right, baseWidth: right - left }
-  shapes.addHistogram(
-    {
-      ...position,
-      rows: profile,
-      area: midSize === undefined ? undefined : { midSize, beforeSize, afterSize },
-      rowHeight,
-      growsFrom: drawing.direction === 'left' ? 'left' : 'right',
-      emptyRows: 'nothing',
-      labelSizes: 'shared',
-    },
-    drawing,
-  )
+  const histogram = {
+    ...position,
+    rows: profile,
+    area: midSize === undefined ? undefined : { midSize, beforeSize, afterSize },
+    rowHeight,
+    growsFrom: drawing.direction === 'left' ? 'left' : 'right',
+    emptyRows: 'nothing',
+    labelSizes: 'shared',
+  } as const
+  shapes.addHistogram(histogram, drawing)
 }
 
 const profileTool: DrawTool<ProfileOptions> = {

@@ -18,7 +18,7 @@ export interface FanRay {
 
 /**
  * Paints rays from the first point of a drawing. `wedgeAlpha` is the opacity of the wedges from 0 to 1. Returns the
- * painted part of each ray, and records the wedges for the eraser.
+ * painted part of each ray with its style, and records the wedges for the eraser.
  */
 export function paintFan(
   ctx: CanvasRenderingContext2D,

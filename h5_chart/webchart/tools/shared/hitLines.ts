@@ -47,6 +47,5 @@ export abstract class LineTool<Options> extends Chart_DrawTools_common_channel<O
 }
 
 /** Whether a touch lies in the box between two opposite corners. */
-export function isInBoxBetween(x: number, y: number, a: Point, b: Point): boolean {
-  return isMouseOnRect(x, y, Math.min(a.x, b.x), Math.min(a.y, b.y), Math.abs(b.x - a.x), Math.abs(b.y - a.y))
-}
+export const isInBoxBetween = (x: number, y: number, a: Point, b: Point): boolean =>
+  isMouseOnRect(x, y, Math.min(a.x, b.x), Math.min(a.y, b.y), Math.abs(b.x - a.x), Math.abs(b.y - a.y))

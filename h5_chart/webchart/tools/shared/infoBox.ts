@@ -55,13 +55,12 @@ export function infoLines(options: VisibleValues, statistics: PointStatistics) {
 
 type InfoLines = ReturnType<typeof infoLines>
 
-function priceInfo(options: VisibleValues, { priceDiff, percent, points }: PointStatistics): string {
-  const { showPriceRange, showPercent, showPoints } = options
+function priceInfo({ showPriceRange, showPercent, showPoints }: VisibleValues, statistics: PointStatistics): string {
   let text = ''
-  if (showPriceRange) text += priceDiff
-  if (showPercent) text += ` (${percent})`
+  if (showPriceRange) text += statistics.priceDiff
+  if (showPercent) text += ` (${statistics.percent})`
   if (showPoints && text) text += ', '
-  if (showPoints) text += points
+  if (showPoints) text += statistics.points
   return text
 }
 

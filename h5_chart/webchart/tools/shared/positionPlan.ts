@@ -37,9 +37,8 @@ export function calculateLots(riskOptions: RiskOptions, { entry, stop }: Planned
   return Number.isFinite(lots) ? lots.toFixed(2) : undefined
 }
 
-function riskedAmount({ acountSize, risk, riskMode }: RiskOptions): number {
-  return riskMode === 1 ? (Number(acountSize) * Number(risk)) / 100 : Number(risk)
-}
+const riskedAmount = ({ acountSize, risk, riskMode }: RiskOptions): number =>
+  riskMode === 1 ? (Number(acountSize) * Number(risk)) / 100 : Number(risk)
 
 /** Returns the amount that one lot gains or loses if the price changes by 1. */
 function lotValue({ calculation, contractSize, tickPrice, tickSize }: ContractTerms): number {

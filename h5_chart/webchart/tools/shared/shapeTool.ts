@@ -91,11 +91,9 @@ export function pathThrough(points: readonly Point[], isClosed = true): Path2D {
 }
 
 /** Returns the geometry of a shape that has no third point yet: a line through its points. */
-export const unfinishedShape = (points: readonly Point[]): ShapeGeometry => ({
-  outline: pathThrough(points, false),
-  handles: points,
-  isOnOutline: () => false,
-})
+export function unfinishedShape(points: readonly Point[]): ShapeGeometry {
+  return { outline: pathThrough(points, false), handles: points, isOnOutline: () => false }
+}
 
 /**
  * Returns the vector of length 1 that is perpendicular to the line through two points. It points to the right, or

@@ -11,7 +11,7 @@ import { fillBetween, setPen } from '../../paint/paths'
 import type { Point } from '../../state/records'
 import type { LineStyle } from './levels'
 
-export { fillBetween, setPen, strokePath } from '../../paint/paths'
+export { fillBetween, setPen, strokeLine, strokePath } from '../../paint/paths'
 
 type Context = CanvasRenderingContext2D
 type Line = readonly Point[]

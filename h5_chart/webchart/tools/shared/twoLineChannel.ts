@@ -116,6 +116,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     const firstPoint = points[first.pointIndex]
     const previousY = firstPoint.y
     changeOnePoint(firstPoint, panel, xOffset * first.x, yOffset * first.y, 'change')
+    // The magnet may have snapped the first point to a price.
     const snappedOffset = firstPoint.y - previousY
     if (second) changeOnePoint(points[second.pointIndex], panel, xOffset * second.x, snappedOffset * second.y)
     this.draw(ctx, drawing, panel)
@@ -136,13 +137,9 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 const reversed = ([from, to]: HitSegment): HitSegment => [to, from]
 
 /** Extends a segment on the sides that the options name. `findEnd` returns the end of a ray from `start`. */
-function extendSegment(
-  [from, to]: HitSegment,
-  { extendLeft, extendRight }: ChannelOptions,
-  plot: Area,
-  findEnd: (start: Point, through: Point, area: Area) => Point,
-): HitSegment {
-  const start = extendLeft ? findEnd(to, from, plot) : from
-  const end = extendRight ? findEnd(from, to, plot) : to
+function extendSegment(line: HitSegment, options: ChannelOptions, plot: Area, findEnd: typeof endOfRay): HitSegment {
+  const [from, to] = line
+  const start = options.extendLeft ? findEnd(to, from, plot) : from
+  const end = options.extendRight ? findEnd(from, to, plot) : to
   return [start, end]
 }
