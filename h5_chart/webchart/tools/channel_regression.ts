@@ -125,6 +125,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
       { x: rightPoint.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
     ]
     const middleLine = lineAt(0)
+    // The offset of the lower line is negative.
     const lines = [
       { style: drawing.topChannel, line: lineAt(Number(drawing.topOffset.val)) },
       { style: drawing.midChannel, line: middleLine },

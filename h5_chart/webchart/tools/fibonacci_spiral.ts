@@ -22,7 +22,10 @@ const firstRadiusDivisor = 4.9
 /** Maximum radius in px. Larger arcs are never visible, and a damaged drawing may have a huge number of them. */
 const maxRadius = 1e6
 
-/** Returns the radii of the arcs. Each is the sum of the two before it, like the Fibonacci numbers. */
+/**
+ * Returns the radii of the arcs, up to the one with the index `maxSegments`. Each is the sum of the two before it, like
+ * the Fibonacci numbers.
+ */
 function spiralRadii(firstRadius: number, maxSegments: number): number[] {
   const radii: number[] = []
   let previousRadius = firstRadius
@@ -38,7 +41,7 @@ function spiralRadii(firstRadius: number, maxSegments: number): number[] {
 
 /**
  * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the
- * end of the arc before it.
+ * end of the arc before it. The option `isClockwise` means the opposite of its name.
  */
 export function spiralArcs(
   [p1, p2]: readonly Point[],

@@ -108,6 +108,7 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
   points.pop()
   const newPoint = { ...point, ing: 1 }
   addPoint(points, newPoint, panel)
+  // `isRepeatedTap` needs the position of this tap when the next one arrives.
   tapOffsets.set(newPoint, { x: x - point.x, y: y - point.y })
   finishOrAddNextPoint(drawing, panel, point)
 }

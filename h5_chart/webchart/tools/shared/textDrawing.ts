@@ -44,6 +44,8 @@ export function displayedText(drawing: TextOptions): { text: string; colour: str
 
 /** The maximum number of letters of a placeholder. */
 const placeholderLength = 40
+/** Space in px around a text for its box and the handles. */
+const textMargin = 150
 
 /**
  * Returns how far in px a text can extend from its point. The text is at most as wide as all its letters side by side,
@@ -51,7 +53,8 @@ const placeholderLength = 40
  */
 export function maxTextExtent(text: string | undefined, fontSize: number): number {
   const letterCount = text?.trim().length || placeholderLength
-  return 150 + 1.5 * letterCount * fontSize
+  const maxLetterSize = 1.5 * fontSize
+  return textMargin + letterCount * maxLetterSize
 }
 
 export function boundsOfText(drawing: Drawing<Partial<TextOptions>>, positions: readonly Point[]): Bounds | undefined {
