@@ -56,7 +56,7 @@ const pattern = createChartPattern({
   listRuns: runsOldestFirst,
   matchRun: (run, limits) => (isElliottWave(run, limits) ? { points: run, type: 'elliott_wave' } : undefined),
   merge: mergeByTime,
-  createFigure: (path) => ({ paintOnlyLines: [path], hiddenLines: [path] }),
+  createFigure: (path) => ({ lines: [path] }),
 })
 
 /** Writes the number or letter of each wave above or below its end. */

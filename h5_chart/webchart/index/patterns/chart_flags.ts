@@ -66,12 +66,12 @@ function hasPole(run: SwingRun, type: number, maxRetracement: number): boolean {
 
 /**
  * Returns the shapes of a flag: the pole, and the lines along its highs and lows, from the pole to the breakout. The
- * line through all swings isn't painted, but can be hit.
+ * line through all swings isn't painted, but can be hit. The second position is the start of the pole, the third one is
+ * its end and the first swing of the flag.
  */
-function createFigure(positions: readonly Point[]): PatternFigure | undefined {
+function createFigure(positions: readonly Point[]): PatternFigure {
   const pole = positions.slice(1, 3)
   const breakout = positions.slice(-2)
-  // The first side begins at the end of the pole.
   const { firstSide, secondSide } = sidesOf(positions.slice(2, -1))
   const firstStart = webchart_findIntersection(firstSide, pole)
   const firstEnd = webchart_findIntersection(firstSide, breakout)
@@ -79,16 +79,14 @@ function createFigure(positions: readonly Point[]): PatternFigure | undefined {
   const secondEnd = webchart_findIntersection(secondSide, breakout)
   // If a side of the flag is parallel to the pole or to the breakout, the two lines never meet, and
   // the flag can't be painted.
-  if (!firstStart || !firstEnd || !secondStart || !secondEnd) return undefined
+  if (!firstStart || !firstEnd || !secondStart || !secondEnd) return { lines: [] }
 
+  // The first side begins at the end of the pole. The second side crosses the pole nearer to its start.
+  const firstStartX = Math.max(firstStart.x, secondStart.x)
+  const secondStartX = Math.min(firstStart.x, secondStart.x)
   const endX = Math.max(firstEnd.x, secondEnd.x)
-  const firstLine = fitLine(firstSide, Math.max(firstStart.x, secondStart.x), endX)
-  const secondLine = fitLine(secondSide, Math.min(firstStart.x, secondStart.x), endX)
-  return {
-    paintOnlyLines: [pole, firstLine, secondLine],
-    hiddenLines: [positions, firstLine, secondLine],
-    paintOnlyArea: areaBetween(firstLine, secondLine),
-  }
+  const sides = [fitLine(firstSide, firstStartX, endX), fitLine(secondSide, secondStartX, endX)]
+  return { lines: [pole, ...sides], hitLines: [positions, ...sides], paintOnlyArea: areaBetween(sides) }
 }
 
 function createFlagPattern({

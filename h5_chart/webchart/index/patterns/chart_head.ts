@@ -58,7 +58,7 @@ function createFigure(positions: readonly Point[], type: number): PatternFigure 
 
   if (type === T.INDEX_CHART_HEAD_TOP) {
     const longNeckline = fitLine(neckPoints, first.x, last.x)
-    return { lines: [path], paintOnlyLines: [longNeckline], area }
+    return { lines: [path, longNeckline], hitLines: [path], area }
   }
   const lines = hasEnds ? [path, [neckStart, neckEnd], neckPoints] : [path, neckPoints]
   return { lines, area }

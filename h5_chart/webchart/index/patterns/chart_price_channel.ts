@@ -5,14 +5,7 @@ import { _check_isMouseOnLine } from '../../paint/hit'
 import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import {
-  type ChartPatternMatch,
-  createChartPattern,
-  type ListRuns,
-  type MergeMatches,
-  positionsInView,
-  type SwingRun,
-} from './shared/chartPattern'
+import { createChartPattern, type MergeMatches, positionsInView, type SwingRun } from './shared/chartPattern'
 import { areParallel, breaksOut, fitTrendLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
 import { runsOldestFirst } from './shared/swingRuns'
 
@@ -35,45 +28,40 @@ function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange
   )
 }
 
-/**
- * Returns the bar indexes of a channel's first swing, of the last swing within the channel, and of the breakout. They
- * count back from the newest bar, so an earlier swing has a higher index.
- */
-function spanOf({ points }: ChartPatternMatch): { first: number; last: number; breakout: number } {
-  const [lastSwing, breakout] = points.slice(-2)
-  return { first: points[0].x, last: lastSwing.x, breakout: breakout.x }
+interface Channel {
+  /** The swings within the channel, oldest first, and then the breakout. */
+  readonly points: SwingRun
 }
 
 /**
- * Adds the newest channel, and removes stored channels that are a part of it. Doesn't add a channel that is itself
- * a part of a stored one. If only the breakout of a stored channel has continued, the newest channel replaces it,
- * but doesn't count as new.
+ * Returns when a channel begins and ends, and when the price breaks out of it. Later times are greater: they are bar
+ * indexes with a minus, because bar indexes count back from the newest bar.
+ */
+function spanOf({ points }: Channel): { start: number; end: number; breakout: number } {
+  const [lastSwing, breakout] = points.slice(-2)
+  return { start: -points[0].x, end: -lastSwing.x, breakout: -breakout.x }
+}
+
+/**
+ * Adds the newest channel, and removes stored channels within it. If the newest channel is only the end of a stored
+ * one, it isn't added.
  */
 const merge: MergeMatches = (storedChannels, foundChannels) => {
   const newestChannel = foundChannels[foundChannels.length - 1]
   const newest = spanOf(newestChannel)
-  let isPartOfStoredChannel = false
-  let isNew = true
-  const matches: ChartPatternMatch[] = []
-  for (const channel of storedChannels) {
-    const stored = spanOf(channel)
-    const startsEarlier = stored.first > newest.first
-    const startsLater = stored.first < newest.first
-    const hasSameEnd = stored.last === newest.last
-    if (startsEarlier && hasSameEnd) isPartOfStoredChannel = true
-    if (!startsLater && (hasSameEnd || stored.breakout <= newest.breakout)) isNew = false
+  const matches = storedChannels.filter((channel) => {
+    const { start, end } = spanOf(channel)
+    const isWithinNewest = start >= newest.start && end <= newest.end
+    return !isWithinNewest
+  })
 
-    const isPartOfNewest = !startsEarlier && stored.last >= newest.last
-    if (!isPartOfNewest) matches.push(channel)
-  }
-  if (!isPartOfStoredChannel) matches.push(newestChannel)
-  return { matches, isNew }
-}
-
-/** Returns the oldest runs of swings first. Of the runs that begin with the same swing, the longest comes first. */
-const runsByStart: ListRuns = (swings, lengths, newestOnly) => {
-  const runs = runsOldestFirst(swings, lengths, newestOnly)
-  return runs.sort((a, b) => b[0].x - a[0].x)
+  const spans = storedChannels.map(spanOf)
+  const isEndOfStored = spans.some(({ start, end }) => start < newest.start && end === newest.end)
+  if (!isEndOfStored) matches.push(newestChannel)
+  // With the same end, only the breakout has moved. With a later breakout, the stored channel is the newer one.
+  const isKnown = ({ start, end, breakout }: typeof newest) =>
+    start <= newest.start && (end === newest.end || breakout >= newest.breakout)
+  return { matches, isNew: !spans.some(isKnown) }
 }
 
 const pattern = createChartPattern({
@@ -81,12 +69,13 @@ const pattern = createChartPattern({
   minSwings: 7,
   maxSwings: 12,
   quality: qualityRange,
-  listRuns: runsByStart,
+  /** The oldest runs come first. Of the runs that begin with the same swing, the longest comes first. */
+  listRuns: (swings, lengths) => runsOldestFirst(swings, lengths).sort((a, b) => b[0].x - a[0].x),
   matchRun: (run, limits) => (isChannel(run, limits) ? { points: run } : undefined),
   merge,
   createFigure(positions) {
-    const { lines, corners } = fitTrendLines(positions.slice(0, -1))
-    return { paintOnlyLines: lines, paintOnlyArea: corners }
+    const { lines, area } = fitTrendLines(positions.slice(0, -1))
+    return { lines, paintOnlyArea: area }
   },
 })
 
@@ -95,15 +84,14 @@ const pattern = createChartPattern({
  */
 function hitLinesOf(path: readonly Point[]): (readonly Point[])[] {
   const { firstSide, secondSide } = sidesOf(path.slice(0, -1))
-  const firstLine = [firstSide[0], firstSide[firstSide.length - 1]]
-  const secondLine = [secondSide[0], secondSide[secondSide.length - 1]]
-  return [path, firstLine, secondLine]
+  const sideLines = [firstSide, secondSide].map((side) => [side[0], side[side.length - 1]])
+  return [path, ...sideLines]
 }
 
 /** Stores the swings of all channels in `pointGroupList`, one list for each channel. */
 function storePointGroups({ name }: DrawObj): void {
   const data = indexDataMap[name]
-  if (data) data.pointGroupList = data.points.map(({ points }: ChartPatternMatch) => points)
+  if (data) data.pointGroupList = data.points.map(({ points }: Channel) => points)
 }
 
 export const index_chart_price_channel: IndexModule = {
@@ -123,9 +111,9 @@ export const index_chart_price_channel: IndexModule = {
   isMouseIn(x, y, obj, panel) {
     const { lineWidth = 1 } = getStyleFromIndexObj(obj).line
     const isHit = (line: readonly Point[]) =>
-      line.some((to, k) => {
-        const from = line[k - 1]
-        return from && _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
+      line.slice(1).some((to, k) => {
+        const from = line[k]
+        return _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
       })
     return positionsInView(obj, panel).some((path) => hitLinesOf(path).some(isHit))
   },

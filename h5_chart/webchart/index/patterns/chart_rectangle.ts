@@ -46,16 +46,11 @@ function matchRectangle(run: SwingRun, toleranceRatio: number): ChartPatternMatc
   return { points: [...run, ...upperEdge, ...lowerEdge], type: 'rectangle' }
 }
 
+/** The last four positions are the corners: the start and end of the upper edge, then those of the lower one. */
 function createFigure(positions: readonly Point[]): PatternFigure {
   const swingPositions = positions.slice(0, -4)
-  const [upperStart, upperEnd, lowerStart, lowerEnd] = positions.slice(-4)
-  const upperEdge = [upperStart, upperEnd]
-  const lowerEdge = [lowerStart, lowerEnd]
-  return {
-    paintOnlyLines: [upperEdge, lowerEdge],
-    hiddenLines: [swingPositions, upperEdge, lowerEdge],
-    paintOnlyArea: areaBetween(upperEdge, lowerEdge),
-  }
+  const edges = [positions.slice(-4, -2), positions.slice(-2)]
+  return { lines: edges, hitLines: [swingPositions, ...edges], paintOnlyArea: areaBetween(edges) }
 }
 
 export const index_chart_rectangle = createChartPattern({

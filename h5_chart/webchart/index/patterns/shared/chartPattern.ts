@@ -24,8 +24,9 @@ import {
 } from '../../shared/zigzag'
 import { hitTestFigures, type PatternFigure, paintFigures } from './figure'
 
+type Swings = readonly ZigZagPoint[]
 /** Successive swings, oldest first. */
-export type SwingRun = readonly ZigZagPoint[]
+export type SwingRun = Swings
 
 /** A pattern that has been found on the chart. */
 export interface ChartPatternMatch {
@@ -44,8 +45,8 @@ export interface ChartPatternMatch {
  * patterns are only found if they end with the newest swing.
  */
 export type ListRuns = (
-  swings: readonly ZigZagPoint[],
-  lengths: { readonly minSwings: number; readonly maxSwings: number },
+  swings: Swings,
+  lengths: Readonly<Record<'minSwings' | 'maxSwings', number>>,
   newestOnly: boolean,
 ) => SwingRun[]
 
@@ -73,15 +74,18 @@ export interface ChartPattern<Limits> {
   readonly listRuns: ListRuns
   /** Returns the match if a run of swings is the pattern. */
   matchRun(run: SwingRun, limits: Limits, type: number): ChartPatternMatch | undefined
-  /** Returns the swings by which two matches are compared. Default: all swings. */
+  /**
+   * Returns the part of a run by which two matches are compared. Two runs with the same compared swings are the same
+   * pattern, even if their breakouts differ. Default: the whole run.
+   */
   comparedSwings?(run: SwingRun): SwingRun
   readonly merge: MergeMatches
-  /** Returns the shapes of a pattern, or undefined if it can't be shown. `positions` are those of its points, in px. */
-  createFigure(positions: readonly Point[], type: number): PatternFigure | undefined
+  /** Returns the shapes of a pattern. `positions` are those of its points, in px. */
+  createFigure(positions: readonly Point[], type: number): PatternFigure
 }
 
 /** Copies points. Lists can't share points, because each new bar increases the indexes in every list. */
-const copyPoints = (points: readonly ZigZagPoint[]): ZigZagPoint[] => points.map((point) => ({ ...point }))
+const copyPoints = (points: Swings): ZigZagPoint[] => points.map((point) => ({ ...point }))
 const copyMatches = (matches: readonly ChartPatternMatch[]): ChartPatternMatch[] =>
   matches.map((match) => ({ ...match, points: copyPoints(match.points) }))
 
@@ -120,15 +124,10 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
 }
 
 /**
- * Returns the runs of swings that are the pattern. Leaves out a run within an earlier match, because both are parts of
- * the same pattern.
+ * Returns the runs of `swings` (newest first) that are the pattern. Leaves out a run within an earlier match, because
+ * both are parts of the same pattern.
  */
-function findMatches<Limits>(
-  pattern: ChartPattern<Limits>,
-  obj: DrawObj,
-  swings: readonly ZigZagPoint[],
-  newestOnly: boolean,
-): ChartPatternMatch[] {
+function findMatches<Limits>(pattern: ChartPattern<Limits>, obj: DrawObj, swings: Swings, newestOnly: boolean) {
   const limits = pattern.quality[patternSettings(obj).quality]
   const matches: ChartPatternMatch[] = []
   const matchedRuns: SwingRun[] = []
@@ -192,11 +191,7 @@ export function createChartPattern<Limits>(
     },
 
     draw(ctx, panel, obj) {
-      const figures: PatternFigure[] = []
-      for (const positions of positionsInView(obj, panel)) {
-        const figure = pattern.createFigure(positions, obj.type)
-        if (figure) figures.push(figure)
-      }
+      const figures = positionsInView(obj, panel).map((positions) => pattern.createFigure(positions, obj.type))
       paintFigures(ctx, obj, figures)
     },
 

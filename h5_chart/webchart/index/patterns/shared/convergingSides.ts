@@ -3,19 +3,9 @@
  * end. The number of swings varies.
  */
 import { webchart_includePricePointsGroup } from '../../shared/regression'
-import { type ChartPattern, type ChartPatternMatch, createChartPattern, type SwingRun } from './chartPattern'
+import { type ChartPattern, createChartPattern, type SwingRun } from './chartPattern'
 import { fitTrendLines } from './sides'
-import { runsNewestFirst } from './swingRuns'
-
-/** Returns the match that ends with the newest bar. Bar indexes count back from the newest bar. */
-function findLatest(matches: readonly ChartPatternMatch[]): ChartPatternMatch | undefined {
-  const endIndexOf = ({ points }: ChartPatternMatch) => points[points.length - 1].x
-  let latest = matches[0]
-  for (const match of matches) {
-    if (endIndexOf(match) < endIndexOf(latest)) latest = match
-  }
-  return latest
-}
+import { endIndexOf, runsNewestFirst } from './swingRuns'
 
 /** Creates the indicator module for a chart pattern between two converging lines, such as a wedge. */
 export function createConvergingPattern<Limits extends Readonly<Record<string, number>>>({
@@ -25,7 +15,10 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
 }: Pick<ChartPattern<Limits>, 'title' | 'minSwings' | 'maxSwings' | 'quality'> & {
   /** Number of swings before the two lines begin. */
   readonly leadingSwingCount?: 0 | 2
-  /** Whether a run of swings is the pattern. May return the name of the pattern's variant instead of true. */
+  /**
+   * Whether a run of swings is the pattern. If the pattern has variants, returns the name of the variant instead of
+   * true.
+   */
   findVariant(run: SwingRun, limits: Limits, type: number): string | boolean
 }) {
   /**
@@ -40,8 +33,8 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
     matchRun(run, limits, type) {
       const variant = findVariant(run, limits, type)
       if (!variant) return undefined
-      const match = { points: run, times: run.length, option: limits }
-      return typeof variant === 'string' ? { ...match, type: variant } : match
+      const variantName = variant === true ? undefined : variant
+      return { points: run, type: variantName, times: run.length, option: limits }
     },
     comparedSwings,
     /**
@@ -49,16 +42,14 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
      * pattern if the compared swings of one of them contain those of the other.
      */
     merge(storedMatches, [newMatch]) {
-      const latest = findLatest(storedMatches)
+      // Bar indexes count back from the newest bar, so the latest match has the lowest index.
+      const [latest] = [...storedMatches].sort((a, b) => endIndexOf(a) - endIndexOf(b))
       const isStored =
         latest && webchart_includePricePointsGroup(comparedSwings(latest.points), comparedSwings(newMatch.points)) > 0
       return isStored
         ? { matches: storedMatches.map((match) => (match === latest ? newMatch : match)), isNew: false }
         : { matches: [newMatch, ...storedMatches], isNew: true }
     },
-    createFigure(positions) {
-      const { lines, corners } = fitTrendLines(positions.slice(leadingSwingCount, -1))
-      return { lines, area: corners }
-    },
+    createFigure: (positions) => fitTrendLines(positions.slice(leadingSwingCount, -1)),
   })
 }

@@ -16,12 +16,10 @@ type Corners = readonly Point[]
 
 /** The lines and areas of a pattern, in panel pixels. */
 export interface PatternFigure {
-  /** Lines that are painted and can be hit. */
-  readonly lines?: readonly Corners[]
-  /** Lines that are painted, but can't be hit. */
-  readonly paintOnlyLines?: readonly Corners[]
-  /** Lines that aren't painted, but can be hit. */
-  readonly hiddenLines?: readonly Corners[]
+  /** Lines that are painted. */
+  readonly lines: readonly Corners[]
+  /** Lines that can be hit, painted or not. Default: the painted ones. */
+  readonly hitLines?: readonly Corners[]
   /** Area that is painted and can be hit. */
   readonly area?: Corners
   /** Area that is painted, but can't be hit. A little more opaque than `area`. */
@@ -71,53 +69,42 @@ export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][],
   polygons.push(edges)
 }
 
-/** Adds a line to `path`, and returns its segments for hit tests. */
-function traceLine(path: CanvasPath, corners: Corners, lineWidth: number): PatternLine[] {
-  const segments: PatternLine[] = []
+/** Adds a line to `path`, and its segments to `segments`. */
+function traceLine(path: CanvasPath, corners: Corners, lineWidth: number, segments: PatternLine[]): void {
   const start = corners[0]
   const lineTo = recordAndDrawLine(path, segments, lineWidth, start.x, start.y)
   for (const { x, y } of corners.slice(1)) lineTo(x, y)
-  return segments
-}
-
-/** Paints the lines of all figures, and returns the segments that can be hit. */
-function strokeLines(ctx: CanvasRenderingContext2D, figures: readonly PatternFigure[], lineWidth: number) {
-  const hitLines: PatternLine[] = []
-  const unpaintedPath = new Path2D()
-  ctx.beginPath()
-  for (const { lines = [], paintOnlyLines = [], hiddenLines = [] } of figures) {
-    for (const line of lines) hitLines.push(...traceLine(ctx, line, lineWidth))
-    for (const line of paintOnlyLines) traceLine(ctx, line, lineWidth)
-    for (const line of hiddenLines) hitLines.push(...traceLine(unpaintedPath, line, lineWidth))
-  }
-  ctx.stroke()
-  return hitLines
-}
-
-/** Fills an area, and returns its border for hit tests. */
-function fillArea(ctx: CanvasRenderingContext2D, corners: Corners, fillStyle: string | undefined): PaintedLine[][] {
-  const polygons: PaintedLine[][] = []
-  setContext(ctx, { fillStyle })
-  ctx.beginPath()
-  recordAndDrawPolygon(ctx, polygons, corners)
-  ctx.fill()
-  return polygons
 }
 
 /** Paints the patterns of an indicator in its style. From now on, only these patterns can be hit. */
 export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figures: readonly PatternFigure[]): void {
-  const polygon: PaintedLine[][] = []
-  objSelAssistMap[obj.name] = { lines: [], polygon }
+  // These lists get the shapes for hit tests while the patterns are painted.
+  const hitSegments: PatternLine[] = []
+  const hitAreas: PaintedLine[][] = []
+  objSelAssistMap[obj.name] = { lines: hitSegments, polygon: hitAreas }
   if (figures.length === 0) return
 
   const { lineColor, lineWidth = 1, lineStyle } = getStyleFromIndexObj(obj).line
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
-  objSelAssistMap[obj.name].lines = strokeLines(ctx, figures, lineWidth)
+  ctx.beginPath()
+  const unpaintedPath = new Path2D()
+  for (const { lines, hitLines = lines } of figures) {
+    for (const line of lines) traceLine(ctx, line, lineWidth, [])
+    for (const line of hitLines) traceLine(unpaintedPath, line, lineWidth, hitSegments)
+  }
+  ctx.stroke()
   webchart_resetLineStyle(ctx)
+
+  const fillArea = (corners: Corners, opacity: number, polygons: PaintedLine[][]) => {
+    setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacity) })
+    ctx.beginPath()
+    recordAndDrawPolygon(ctx, polygons, corners)
+    ctx.fill()
+  }
   for (const { area, paintOnlyArea } of figures) {
-    if (area) polygon.push(...fillArea(ctx, area, getFillColorByLineColor(lineColor, 20)))
-    if (paintOnlyArea) fillArea(ctx, paintOnlyArea, getFillColorByLineColor(lineColor, 27))
+    if (area) fillArea(area, 20, hitAreas)
+    if (paintOnlyArea) fillArea(paintOnlyArea, 27, [])
   }
 }
 

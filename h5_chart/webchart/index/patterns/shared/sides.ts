@@ -111,21 +111,14 @@ export function fitLine(positions: readonly Point[], startX: number, endX: numbe
   return [line.x(startX), line.x(endX)]
 }
 
-/**
- * Returns the lines along the highs and the lows of a pattern, from its first point to its last, and the corners of the
- * area between them. In pixels.
- */
-export function fitTrendLines(positions: readonly Point[]): { lines: Point[][]; corners: Point[] } {
+/** Returns the lines along the two sides of a pattern, from its first point to its last, and the area between them. */
+export function fitTrendLines(positions: readonly Point[]): { lines: Point[][]; area: Point[] } {
   const startX = positions[0].x
   const endX = positions[positions.length - 1].x
   const { firstSide, secondSide } = sidesOf(positions)
-  const firstLine = fitLine(firstSide, startX, endX)
-  const secondLine = fitLine(secondSide, startX, endX)
-  return { lines: [firstLine, secondLine], corners: areaBetween(firstLine, secondLine) }
+  const lines = [fitLine(firstSide, startX, endX), fitLine(secondSide, startX, endX)]
+  return { lines, area: areaBetween(lines) }
 }
 
 /** Returns the corners of the area between two lines: along the first line, and back along the second one. */
-export const areaBetween = (lineA: readonly Point[], lineB: readonly Point[]): Point[] => [
-  ...lineA,
-  ...[...lineB].reverse(),
-]
+export const areaBetween = ([lineA, lineB]: readonly Point[][]): Point[] => [...lineA, ...[...lineB].reverse()]

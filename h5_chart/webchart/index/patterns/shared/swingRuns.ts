@@ -24,21 +24,22 @@ export const runsNewestFirst: ListRuns = (swings, { minSwings, maxSwings }, newe
   return runs
 }
 
-/** Returns the longest runs first. Runs of equal length are sorted oldest first. Ignores `newestOnly`. */
-export const runsOldestFirst: ListRuns = (swings, { minSwings, maxSwings }) => {
+/** Returns the longest runs first. Runs of equal length are sorted oldest first. */
+export const runsOldestFirst = ((swings, { minSwings, maxSwings }) => {
   const runs: SwingRun[] = []
   for (let length = maxSwings; length >= minSwings; length--) runs.push(...runsOfLength(swings, length).reverse())
   return runs
-}
+}) satisfies ListRuns
 
+/** Bar indexes count back from the newest bar, so an earlier swing has a higher index. */
 const startIndexOf = ({ points }: ChartPatternMatch): number => points[0].x
-const endIndexOf = ({ points }: ChartPatternMatch): number => points[points.length - 1].x
+export const endIndexOf = ({ points }: ChartPatternMatch): number => points[points.length - 1].x
 
 /** Whether two matches have the same start and number of swings. Their last swings may differ. */
 const isSamePattern = (a: ChartPatternMatch, b: ChartPatternMatch): boolean =>
   startIndexOf(a) === startIndexOf(b) && a.points.length === b.points.length
 
-/** Whether the time of one match is within that of another one. Bar indexes count back from the newest bar. */
+/** Whether the time of one match is within that of another one. */
 const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =>
   startIndexOf(inner) <= startIndexOf(outer) && endIndexOf(inner) >= endIndexOf(outer)
 
