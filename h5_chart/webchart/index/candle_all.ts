@@ -40,18 +40,16 @@ function marksOf(obj: DrawObj, bars: readonly KLinePoint[], barIndex: number): C
   return matches.map((match, k) => ({ ...match, x: barIndex, y: bars[0].h, index: k + 1 }))
 }
 
-const hasSamePrices = (a: KLinePoint, b: KLinePoint): boolean =>
-  a.o === b.o && a.h === b.h && a.l === b.l && a.c === b.c
-
 /**
  * Whether the full calculation has already checked a bar. The full calculation includes the newest bar if that has
  * closed, such as the last bar before a weekend. If the device's clock is fast, it may have included a bar that was
  * still open. The prices of that bar have changed since, so it must be checked again.
  */
 function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined): boolean {
-  if (!lastChecked) return false
-  if (bar.t === lastChecked.t) return hasSamePrices(bar, lastChecked)
-  return bar.t < lastChecked.t
+  if (!lastChecked || bar.t > lastChecked.t) return false
+  const { o, h, l, c } = lastChecked
+  const hasSamePrices = bar.o === o && bar.h === h && bar.l === l && bar.c === c
+  return bar.t < lastChecked.t || hasSamePrices
 }
 
 function paintMark(ctx: CanvasRenderingContext2D, { x, y }: Point, colour: string): void {
@@ -73,15 +71,14 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
 
   calc(obj, firstIndex, canvasWidth) {
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
+    // `bars` are newest first. The newest one may still be open.
     const newestClosedIndex = bars[0]?.te <= Date.now() ? 0 : 1
-    const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
     const newestClosedBar = bars[newestClosedIndex]
-
+    // The oldest bar isn't checked, because all patterns need an earlier bar.
+    const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
     const marks: CandlePatternMark[] = []
-    for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--) {
-      const barsToCheck = bars.slice(i, i + barsPerCheck)
-      marks.push(...marksOf(obj, barsToCheck, begin + i))
-    }
+    for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--)
+      marks.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
     indexDataMap[obj.name] = {
       begin,
       end: begin + bars.length,
@@ -95,8 +92,10 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const data = indexDataMap[obj.name]
     if (!data || changeType !== indexNewDataType.ADD) return
     const marks: CandlePatternMark[] = data.array
+    // Bar indexes count back from the newest bar, so a new bar increases all of them.
     for (const mark of marks) mark.x += 1
     data.end = (data.end ?? 0) + 1
+    // The results don't include the newest bars, for example while the user looks at older ones.
     if (data.begin) {
       data.begin += 1
       return
@@ -144,8 +143,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
 
   isMouseIn(x, y, obj, panel) {
     const positions = obj.assistSelect as MarkPosition[]
-    const isHit = (mark: MarkPosition) => Math.hypot(x - mark.x, y - mark.y) <= index_candle.radius
-    const hit = positions.find(isHit)
+    const hit = positions.find((mark) => Math.hypot(x - mark.x, y - mark.y) <= index_candle.radius)
     if (!hit) return false
     showPatternNote(hit.indexType, { x: hit.x + panel.x, y: hit.y + panel.y })
     return true

@@ -10,10 +10,7 @@ import { webchart_getChartLangStr } from '../../vocabulary/symbolTexts'
 
 /** Width of the note that explains a pattern, in px. */
 const noteWidth = 240
-/**
- * Distance in px between the note and the centre of the pattern's mark. In the stylesheet, it is
- * the top margin of the note.
- */
+/** Distance in px between the note and the centre of the pattern's mark. The stylesheet has it as the top margin. */
 const noteDistance = 16
 
 /** The note that explains a pattern. Created when a note is first opened. */
@@ -34,21 +31,20 @@ function closeOnTouch(event: TouchEvent): void {
   if (wasOpen && (event.target as Element).closest('.detail-layer button')) event.preventDefault()
 }
 
-/**
- * Moves the note below the centre of a pattern's mark, or above it if the note doesn't fit below. The stylesheet shifts
- * the note down by `noteDistance`.
- */
+/** Moves the note below the centre of a pattern's mark, or above it if the note doesn't fit below. */
 function placeNote(note: HTMLElement, layer: Element, markCentre: Point): void {
   const layerTop = layer.getBoundingClientRect().top
   const height = note.offsetHeight
-  const fitsBelow = layerTop + markCentre.y + noteDistance + height <= window.innerHeight
-  const top = fitsBelow ? markCentre.y : markCentre.y - height - 2 * noteDistance
+  const topBelowMark = markCentre.y + noteDistance
+  const fitsBelow = layerTop + topBelowMark + height <= window.innerHeight
+  const top = fitsBelow ? topBelowMark : markCentre.y - noteDistance - height
   // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
   // at the top of the screen.
-  const minTop = -layerTop - noteDistance
+  const visibleTop = Math.max(top, -layerTop)
   const left = markCentre.x - noteWidth / 2
   const maxLeft = window.innerWidth - noteWidth
-  note.style.top = `${Math.max(top, minTop)}px`
+  // The top margin moves the note down again.
+  note.style.top = `${visibleTop - noteDistance}px`
   note.style.left = `${Math.max(0, Math.min(left, maxLeft))}px`
 }
 

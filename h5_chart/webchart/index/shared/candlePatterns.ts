@@ -48,15 +48,13 @@ export interface CandleMatch {
   readonly indexType: number
 }
 
-function getCandleInfo({ o, h, l, c }: Bar): Candle {
+function getCandleInfo(bar: Bar): Candle {
+  const { o, h, l, c } = bar
   const isBullish = c > o
   const isBearlish = c < o
   const typeIfNotBullish = isBearlish ? 2 : 0
   return {
-    o,
-    h,
-    l,
-    c,
+    ...bar,
     type: isBullish ? 1 : typeIfNotBullish,
     isBullish,
     isBearlish,
@@ -78,7 +76,7 @@ type Limits = ReturnType<typeof limitsFor>
  */
 function limitsFor(bars: readonly Bar[], strictness: number) {
   const averageBody = getCylinderAvg(bars)
-  /** Returns the value for the quality level. The values are for the levels from tolerant to strict. */
+  /** Returns the value for the quality level, given the values for the levels tolerant, normal and strict. */
   const pick = (...values: number[]) => values[strictness]
   return {
     /** Minimum distance by which a price has to exceed another one. */
