@@ -14,7 +14,7 @@ import { isIndexType } from '../vocabulary/toolTypes'
 import { webchart_show_mainPanel_volumn } from './footVolume'
 import { set_webchartBackground_logoColor_textColor } from './theme'
 
-type Fields = Difference['from']
+export type Fields = Difference['from']
 
 /** Copies values, because values in the undo log must not change with the chart. */
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
@@ -28,7 +28,10 @@ export function assignPanelFields(panel: _PanelParam, values: Fields): void {
   if ('_volume_foot_option' in values) kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)?.calc(0, 0)
 }
 
-/** Returns the record that contains an object's settings. For a drawing, this is the object itself. */
+/**
+ * Returns the record in which an object has its settings, not a copy, so that it can be changed. For a drawing, this is
+ * the object itself.
+ */
 export const settingsOf = (obj: DrawObj): Fields => (isIndexType(obj) ? obj.strandOption : obj)
 
 export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList?: PeriodListChange['from']): void {
@@ -36,7 +39,8 @@ export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList
   Object.assign(settingsOf(obj), otherFields)
   Object.assign(obj.periodList, copy(periodList))
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
-  // Only these settings change an indicator's results. All others change its style.
+  // Only these settings change an indicator's results. All others change its style. For most indicators, `option`
+  // contains all numbers and switches for the results.
   const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
   const hasNewInputs = isIndexType(obj) && inputs.some((name) => name in values)
   if (panel && hasNewInputs) webChart_CalcIndexData(obj, panel, true)

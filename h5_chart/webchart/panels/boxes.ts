@@ -22,7 +22,7 @@ export function webChart_CreatePanelParam(name: string, data: Partial<_PanelPara
   const canvasWrap = makeElement('div', 'web-chart-canvas-item-wrap')
   for (const element of [canvas, canvasWrap]) element.dataset.key = name
   canvasWrap.append(canvas)
-  Object.assign(panel, { wItem, wItemRect, canvasWrap: canvasWrap, offscreenCanvas: canvas })
+  Object.assign(panel, { wItem, wItemRect, canvasWrap, offscreenCanvas: canvas })
   webChartPanelArray.push(panel)
   addResetButton(panel)
 
@@ -94,8 +94,10 @@ const initialPosition = { left: 0, top: 0 }
 export function calcInitialRect(box: HTMLElement): void {
   const { offsetWidth: fullWidth = 0, offsetHeight: fullHeight = 0 } = engine._parentDiv ?? {}
   const isOnlyBox = webChartPanelArray.length === 1
-  const height = isOnlyBox ? fullHeight : 0.7 * fullHeight
-  const width = isOnlyBox ? fullWidth : fullWidth - 0.3 * fullHeight
+  // The space around a box is the same in both directions.
+  const freeSpace = isOnlyBox ? 0 : 0.3 * fullHeight
+  const height = fullHeight - freeSpace
+  const width = fullWidth - freeSpace
   initialPosition.left += 30
   initialPosition.top += 30
   const fitsInContainer = initialPosition.left + width <= fullWidth && initialPosition.top + height <= fullHeight

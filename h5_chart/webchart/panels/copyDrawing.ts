@@ -51,13 +51,14 @@ function moveCopy(copy: DrawObj, panel: _PanelParam): void {
     return
   }
   convertPanelIdxPrice2PanelXy(copy, panel)
-  const targetPositions = copy.points.map((point) => getTargetPosition(point, panel, isBrushStroke(copy)))
+  const targetSlots = copy.points.map((point) => findTargetSlot(point, panel, isBrushStroke(copy)))
   // Tick charts have no future slots, so the copy of a drawing at the newest ticks is only shifted up
   // or down, not to the right.
-  const hasTargetSlots = targetPositions.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
+  const hasTargetSlots = targetSlots.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
   const shiftY = getShiftY(copy.points, panel)
   for (const [i, point] of copy.points.entries()) {
-    if (hasTargetSlots) Object.assign(point, targetPositions[i])
+    const { xIdx, x, t } = targetSlots[i]
+    if (hasTargetSlots) Object.assign(point, { xIdx, x, t })
     point.y += shiftY
     point.yPrice = getValueByY(point.y, panel)
   }
@@ -72,8 +73,11 @@ function moveFixedPoints(points: readonly DrawPoint[], panel: _PanelParam): void
   }
 }
 
-/** Returns the position of a point in its new slot. Its time is 0 or less if the chart doesn't have this slot. */
-function getTargetPosition(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
+/**
+ * Returns the slot to which a point moves: its index, its x and its time `t`, which is 0 or less if the chart doesn't
+ * have this slot. With `keepsTimeInSlot`, a point stays as long after the start of the slot as it was before.
+ */
+function findTargetSlot(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
   const getSlotStart = (slotX: number) => webChart_getTimeStampByXInPanel(slotX, panel).s
   const originalIdx = point.xIdx ?? 0
   const xIdx = originalIdx - slotCount

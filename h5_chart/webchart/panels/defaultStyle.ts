@@ -51,25 +51,21 @@ export function webchart_set_default_styles(
 }
 
 function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
-  const storedStyle = storedText(storageKey)
-  if (!storedStyle) panel._themeOption = createTheme(0)
-  // Parsed again for each panel, because panels must not share records.
-  const style = parseStyle(storedStyle)
-  if (!style) return
-  if (onlyTheme) {
-    copyStyle({ _themeOption: style._themeOption }, panel)
+  const styleText = storedText(storageKey)
+  if (!styleText) {
+    // Theme 0 is the light or the dark theme, whichever the page has now.
+    panel._themeOption = createTheme(0)
     return
   }
-  const previousLevel = panel.rateLevel
-  copyStyle(style, panel)
-  if (style.rateLevel !== previousLevel) {
-    webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
-  }
-}
-
-function copyStyle(style: Partial<_PanelParam>, panel: _PanelParam): void {
-  const definedFields = Object.entries(style).filter(([, value]) => value !== undefined && value !== null)
+  // Parsed again for each panel, because panels must not share records.
+  const style = parseStyle(styleText)
+  if (!style) return
+  const { _themeOption, rateLevel } = style
+  const hasNewZoomLevel = !onlyTheme && rateLevel !== panel.rateLevel
+  const fields = Object.entries(onlyTheme ? { _themeOption } : style)
+  const definedFields = fields.filter(([, value]) => value !== undefined && value !== null)
   Object.assign(panel, Object.fromEntries(definedFields))
+  if (hasNewZoomLevel) webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
 }
 
 /**

@@ -38,11 +38,9 @@ export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, isUndoable = tr
   const storedObject = webChart_GetObjByName(obj.name)
   if (storedObject) {
     if (isUndoable) {
+      const { belong, name } = storedObject
       const drawObj = _webchart_obj_copy(storedObject, true)
-      webchart_history_center.set(storedObject.belong, storedObject.name, HISTORY_EVENTS.REMOVE, {
-        drawObj,
-        recode: true,
-      })
+      webchart_history_center.set(belong, name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
     }
     removeObject(storedObject)
   }
@@ -77,15 +75,20 @@ const getUserObjects = (mainPanelName: string): DrawObj[] => [
   ..._drawObjArray.filter((obj) => isSuperposition(obj) && obj.belong === mainPanelName),
 ]
 
+/** Values of `deleteKind`. Hosts pass these numbers. */
+const onlyDrawings = 1
+const onlyIndicators = 2
+
 /** Returns the objects that `webChart_DeleteDrawIndex` deletes. */
 function findObjectsToDelete(mainPanelName: string, deleteKind?: number, symbolId?: string): DrawObj[] {
-  const isOfOtherSymbol = (obj: DrawObj) => symbolId !== undefined && isDrawType(obj) && obj.symbolId !== symbolId
+  const isOfSymbol = (obj: DrawObj) => symbolId === undefined || obj.symbolId === symbolId
   return getUserObjects(mainPanelName).filter((obj) => {
     if (obj.type === webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM) return false
-    if (deleteKind === 1) return isDrawType(obj) && !isOfOtherSymbol(obj)
+    if (deleteKind === onlyDrawings) return isDrawType(obj) && isOfSymbol(obj)
     // Objects on sub-panels are deleted with their panel.
     if (obj.belong !== mainPanelName) return true
-    return deleteKind === 2 ? isPlacedAsIndicator(obj) : !isOfOtherSymbol(obj)
+    if (deleteKind === onlyIndicators) return isPlacedAsIndicator(obj)
+    return !isDrawType(obj) || isOfSymbol(obj)
   })
 }
 
@@ -119,7 +122,7 @@ export function webChart_DeleteDrawIndex(
   if (returnsRemoved && reportRecord) {
     webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
   }
-  if (deleteKind !== 1) {
+  if (deleteKind !== onlyDrawings) {
     for (const panel of mainPanel.child) removePanel(panel)
     mainPanel.child = []
     webChart_LayoutPanel(mainPanel, true)

@@ -62,23 +62,35 @@ function sharedPanelFields(mainPanel: _PanelParam): Partial<_PanelParam> {
 const sumOf = (heights: readonly number[]): number => heights.reduce((sum, height) => sum + height, 0)
 
 /**
- * Returns the heights of the panels outside full screen, from top to bottom. The user has chosen the height of the main
- * panel. Each sub-panel has a third of it.
+ * Returns the heights of the panels outside full screen. The user has chosen the height of the main panel. Each
+ * sub-panel has a third of it.
  */
-function getPageLayoutHeights(mainHeight: number, subPanelCount: number, timeAxisHeight: number): number[] {
-  return [mainHeight, ...createSubPanelHeights(0.33 * mainHeight, subPanelCount, timeAxisHeight)]
+function getPageLayoutHeights(panels: readonly _PanelParam[]): number[] {
+  const mainHeight = engine.webChart_mainPanelH
+  return createHeights(panels, mainHeight, 0.33 * mainHeight)
 }
 
-/** Returns the heights of the panels in full screen. The main panel is three times as high as a sub-panel. */
-function getFullScreenHeights(totalHeight: number, subPanelCount: number, timeAxisHeight: number): number[] {
-  if (subPanelCount === 0) return [totalHeight]
-  const subPanelHeight = (totalHeight - timeAxisHeight) / (subPanelCount + 3)
-  return [3 * subPanelHeight, ...createSubPanelHeights(subPanelHeight, subPanelCount, timeAxisHeight)]
+/**
+ * Returns the heights of the panels in full screen, which add up to `totalHeight`. By default, the main panel is three
+ * times as high as a sub-panel. With `keepRatio`, the panels keep the ratio of their current heights, if they have any.
+ */
+function getFullScreenHeights(panels: readonly _PanelParam[], totalHeight: number, keepRatio: boolean): number[] {
+  const currentHeights = panels.map(({ height }) => height)
+  if (keepRatio && currentHeights.some((height) => height > 0)) {
+    const scale = totalHeight / sumOf(currentHeights)
+    return currentHeights.map((height) => height * scale)
+  }
+  if (panels.length === 1) return [totalHeight]
+  const subPanelHeight = (totalHeight - panels[0].x_axis.height) / (panels.length + 2)
+  return createHeights(panels, 3 * subPanelHeight, subPanelHeight)
 }
 
-/** Returns the heights of the sub-panels. The lowest one also contains the time axis. */
-const createSubPanelHeights = (height: number, count: number, timeAxisHeight: number) =>
-  Array.from({ length: count }, (_, i) => (i === count - 1 ? height + timeAxisHeight : height))
+/** Returns the heights of the panels, from top to bottom. The lowest sub-panel also contains the time axis. */
+function createHeights([mainPanel, ...subPanels]: readonly _PanelParam[], mainHeight: number, subPanelHeight: number) {
+  const heights = [mainHeight, ...subPanels.map(() => subPanelHeight)]
+  if (subPanels.length > 0) heights[subPanels.length] += mainPanel.x_axis.height
+  return heights
+}
 
 /**
  * Sorts the sub-panels of a chart in the order of `panelNames`, and their indicators in the same order. A saved chart
@@ -142,25 +154,14 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   const container = engine._parentDiv
   if (!container) return
   const panels = stackedPanelsOf(mainPanel)
-  const subPanelCount = panels.length - 1
-  const timeAxisHeight = mainPanel.x_axis.height
-
-  let heights: number[]
-  if (engine._chartFullScreen === fullScreenMode.NONE) {
-    heights = getPageLayoutHeights(engine.webChart_mainPanelH, subPanelCount, timeAxisHeight)
-    container.style.height = `${sumOf(heights)}px`
-  } else {
-    const totalHeight = container.clientHeight
-    if (totalHeight === 0) return
-    heights = panels.map((panel) => panel.height)
-    const hasHeights = heights.some((height) => height > 0)
-    if (keepRatio && hasHeights) {
-      const scale = totalHeight / sumOf(heights)
-      heights = heights.map((height) => height * scale)
-    } else {
-      heights = getFullScreenHeights(totalHeight, subPanelCount, timeAxisHeight)
-    }
-  }
+  const isFullScreen = engine._chartFullScreen !== fullScreenMode.NONE
+  // The container may be hidden.
+  if (isFullScreen && container.clientHeight === 0) return
+  const heights = isFullScreen
+    ? getFullScreenHeights(panels, container.clientHeight, keepRatio)
+    : getPageLayoutHeights(panels)
+  // In full screen, the container fills the screen.
+  if (!isFullScreen) container.style.height = `${sumOf(heights)}px`
 
   // Sets the axis width again, because additional price axes may have been added or removed.
   setAxisColumnWidth(mainPanel, axisColumnWidth(mainPanel))
@@ -197,6 +198,7 @@ export function movePanelBorder(subPanel: _PanelParam, wantedShift: number): num
   const upperPanel = panels[panels.indexOf(subPanel) - 1]
   if (!upperPanel) return 0
   const timeAxisHeight = subPanel.x_axis.visibility ? subPanel.x_axis.height : 0
+  // A panel may already be lower than the minimum, for example on a small screen. It keeps its height then.
   const maxShift = Math.max(upperPanel.height - minPlotHeight, 0)
   const minShift = Math.min(minPlotHeight + timeAxisHeight - subPanel.height, 0)
   const shift = Math.min(Math.max(wantedShift, minShift), maxShift)

@@ -17,6 +17,7 @@ const { methods } = webchart_history_center
 export function applySavedStyle(panel: _PanelParam, values: Difference['from']): void {
   const { rateLevel } = values
   if (typeof rateLevel === 'number') {
+    // A positive offset means that the newest bar is beyond the right edge. -1 stands for that edge.
     const zoomAnchorX = panel.xOffset > 0 ? -1 : panel.x + getXValueByIdx(0, panel)
     webChart_ChangePanelRateLevel(panel, false, zoomAnchorX, { rateLevel })
   }

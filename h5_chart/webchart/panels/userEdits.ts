@@ -14,7 +14,7 @@ import { engine } from '../state/engine'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
-import { assignObjectFields, assignPanelFields, settingsOf } from './assignFields'
+import { assignObjectFields, assignPanelFields, type Fields, settingsOf } from './assignFields'
 import { requirePanel } from './changes'
 import { webChart_DeleteDrawIndex } from './deletion'
 import type { PanelStyle } from './panelParam'
@@ -51,8 +51,6 @@ function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { fr
   if (isReverted) webchart_history_center.removeEntry(panelName, step)
   return true
 }
-
-type Fields = Difference['from']
 
 /**
  * Compares `values` with the fields of a record. Unlike `_h_filterDifferentValue`, includes fields that the record
@@ -104,9 +102,13 @@ function addBarDisplayStep({ name, _volume_foot_option: footprint }: _PanelParam
   webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, displayChange)
 }
 
-/** Changes the style, the settings or the points of an object, and the periods on which it is visible. */
+/**
+ * Changes the style, the settings or the points of an object, and the periods on which it is visible. Don't pass
+ * `periodList` with a `stepKey`: an undo step that already exists wouldn't contain the changed periods.
+ */
 export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, stepKey?: StepKey): void {
   const savedObj = withoutPreview(obj)
+  // The settings of a drawing are the drawing itself, but its points also have fields that mustn't be compared.
   const savedFields = 'points' in values ? undoableState(savedObj) : settingsOf(savedObj)
   const changes = findChanges(savedFields, values)
   const periodChanges = _h_filterDifferentValue(savedObj.periodList, periodList as object)
