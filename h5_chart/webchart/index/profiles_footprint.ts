@@ -68,11 +68,7 @@ function getOrCreateSettings(panel: _PanelParam): FootprintOptions {
  * Changes the footprint settings of a chart if `options` are given, and returns all settings. Returns undefined while
  * the footprint is off.
  */
-function setGetOption(
-  panel: _PanelParam,
-  options?: Partial<FootprintOptions>,
-  shouldRedraw = true,
-): FootprintOptions | undefined {
+function setGetOption(panel: _PanelParam, options?: Partial<FootprintOptions>, shouldRedraw = true) {
   const mainPanel = webChart_GetMainPanelByPanel(panel) ?? panel
   if (options) {
     mainPanel._volume_foot_option = { ...defaultFootprint(), ...mainPanel._volume_foot_option, ...options }

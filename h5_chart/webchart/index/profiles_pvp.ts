@@ -101,12 +101,7 @@ async function countBarsSinceYearStart(obj: DrawObj, panel: _PanelParam, oldestT
  * Stores the number of bars between the start of the year and the oldest loaded bar, which starts at `oldestTime`.
  * Returns false if the request failed or is no longer needed, or if the same request is already pending.
  */
-async function loadOlderBarCount(
-  obj: DrawObj,
-  panel: _PanelParam,
-  profile: PeriodicProfile,
-  oldestTime: number,
-): Promise<boolean> {
+async function loadOlderBarCount(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfile, oldestTime: number) {
   if (profile.countPendingFor === oldestTime) return false
   profile.countPendingFor = oldestTime
   try {

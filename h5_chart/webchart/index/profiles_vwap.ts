@@ -9,15 +9,13 @@ import { includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { getFillColorByLineColor } from '../paint/colours'
 import { fillBetween, type LineStyle, strokePath } from '../paint/paths'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
-import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
-import { drawLineByPriceArr, slotsBetweenHandles } from './shared/painters'
-import { legendValue } from './shared/series'
+import { drawLineByPriceArr, paintHandles, slotsBetweenHandles } from './shared/painters'
+import { legendValue, segmentsBetween } from './shared/series'
 import { nextVwapStep, type VwapStep } from './shared/vwap'
 
 /** The style of one line of a band, or of the fill between both lines. */
@@ -89,12 +87,9 @@ function visibleLines(obj: DrawObj): Line[] {
  * Returns the start and the end (exclusive) of the visible results. One more result is included on each side, so that
  * the lines reach the edges of the panel.
  */
-function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View): { readonly from: number; readonly to: number } {
+function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View) {
   const offset = shiftOf(obj) - (data.begin ?? 0)
-  return {
-    from: Math.max(firstIndex + offset - 1, 0),
-    to: Math.min(lastIndex + offset + 2, data.baseArray.length),
-  }
+  return { from: Math.max(firstIndex + offset - 1, 0), to: Math.min(lastIndex + offset + 2, data.baseArray.length) }
 }
 
 function linePoints(view: View, yAxisPanel: _PanelParam, bandOffset: number): SlotPoint[] {
@@ -150,18 +145,14 @@ const plot: Plot<'baseArray'> = {
     }
     paintAverage(ctx, view, yAxisPanel)
 
-    if (obj.status !== webChart_DrawObjStatus.be_selected) return
     const handleInterval = slotsBetweenHandles(panel)
-    for (const { slot, x, y } of bandLines.flatMap(({ points }) => points)) {
-      if (slot % handleInterval === 0) _draw_single_inflection_point(ctx, obj, x, y)
-    }
+    const bandPoints = bandLines.flatMap(({ points }) => points)
+    const handles = bandPoints.filter(({ slot }) => slot % handleInterval === 0)
+    paintHandles(ctx, obj, handles)
   },
 
   hitShapes(view, yAxisPanel) {
-    return visibleLines(view.obj).flatMap(({ bandOffset }) => {
-      const points = linePoints(view, yAxisPanel, bandOffset)
-      return points.slice(1).map((point, i) => [points[i], point])
-    })
+    return visibleLines(view.obj).flatMap(({ bandOffset }) => segmentsBetween(linePoints(view, yAxisPanel, bandOffset)))
   },
 
   /**

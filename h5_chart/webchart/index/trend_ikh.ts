@@ -28,12 +28,7 @@ export function getMiddlestList(bars: readonly KLinePoint[], period: number): nu
  * Returns where two lines cross between one bar and the next, with x as a fraction of a slot, or
  * undefined if they don't cross.
  */
-export function calculateIntersection(
-  aStartY: number,
-  aEndY: number,
-  bStartY: number,
-  bEndY: number,
-): Point | undefined {
+export function calculateIntersection(aStartY: number, aEndY: number, bStartY: number, bEndY: number) {
   const slopeDifference = aStartY - aEndY - (bStartY - bEndY)
   if (slopeDifference === 0) return undefined
   const x = (aStartY - bStartY) / slopeDifference

@@ -6,7 +6,7 @@ import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { getElement } from '../bars/barStore'
 import { panelPointsMap } from '../state/engine'
-import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 
 interface TimeSpan {
   /** In ms. */
@@ -56,11 +56,7 @@ export function getSpanPosition({ startXIdx, endXIdx }: BarSpan, panel: _PanelPa
 }
 
 /** Returns the highest and the lowest price of the bars from `newestIndex` to `oldestIndex`, both included. */
-export function findHighAndLow(
-  bars: readonly KLinePoint[],
-  newestIndex: number,
-  oldestIndex: number,
-): { high: number; low: number } {
+export function findHighAndLow(bars: readonly KLinePoint[], newestIndex: number, oldestIndex: number) {
   let high = Number.NEGATIVE_INFINITY
   let low = Number.POSITIVE_INFINITY
   for (let i = newestIndex; i <= oldestIndex && i < bars.length; i++) {
@@ -95,10 +91,6 @@ export function getHighLow(
 }
 
 /** Returns the position of a bar and a price in a panel. */
-export function getPoint(
-  barIndex: number,
-  yPrice: number,
-  panelParam: _PanelParam,
-): Point & { xIdx: number; yPrice: number } {
+export function getPoint(barIndex: number, yPrice: number, panelParam: _PanelParam) {
   return { x: getXValueByIdx(barIndex, panelParam), xIdx: barIndex, yPrice, y: getYaxisValue(yPrice, panelParam) }
 }

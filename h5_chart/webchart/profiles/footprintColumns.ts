@@ -66,12 +66,7 @@ const cachedCells = new WeakMap<readonly number[], FootprintCells>()
  * Returns the cells of a bar's footprint. They are cached, because a hundred bars have thousands of cells in every
  * frame. Without `mayCompute`, returns the cached cells even if they are outdated, or undefined if there are none.
  */
-export function getFootprintCells(
-  bar: FootprintBar,
-  options: FootprintOptions,
-  rowsPerCell = 1,
-  mayCompute = true,
-): FootprintCells | undefined {
+export function getFootprintCells(bar: FootprintBar, options: FootprintOptions, rowsPerCell = 1, mayCompute = true) {
   const { volumns = [] } = bar
   const cachedResult = cachedCells.get(volumns)
   const hasSameOptions = cachedResult?.options === options

@@ -62,12 +62,7 @@ const cachedImbalances = new WeakMap<readonly number[], CachedImbalances>()
  * The result is cached, because it is needed in every frame. Without `mayCompute`, returns the cached result even if it
  * is outdated, or undefined if there is none.
  */
-export function getImbalances(
-  bar: FootprintBar,
-  rule: ImbalanceRule,
-  rowsPerCell = 1,
-  mayCompute = true,
-): readonly Imbalance[] | undefined {
+export function getImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCell = 1, mayCompute = true) {
   if (!bar.volumns?.length) return undefined
   const { imbalanceMultiple, imbalanceSize } = rule
   const cached = cachedImbalances.get(bar.volumns)
@@ -117,14 +112,9 @@ function combineRows(rows: readonly number[], rowsPerCell: number): readonly num
  * Returns the index of the bar that ends an imbalance zone: the first one that trades through an edge of the zone, from
  * `startIndex` on towards newer bars. Returns -1 if no bar up to `newestIndex` does.
  */
-export function findZoneEnd(
-  { low, high }: PriceRange,
-  bars: readonly KLinePoint[],
-  startIndex: number,
-  newestIndex: number,
-): number {
+export function findZoneEnd(zone: PriceRange, bars: readonly KLinePoint[], startIndex: number, newestIndex: number) {
   for (let i = startIndex; i >= newestIndex; i--) {
-    if (tradesThrough(bars[i], low) || tradesThrough(bars[i], high)) return i
+    if (tradesThrough(bars[i], zone.low) || tradesThrough(bars[i], zone.high)) return i
   }
   return -1
 }

@@ -258,12 +258,7 @@ class FootprintPicture {
   }
 
   /** Adds zones from their bar to the visible bar that ends them, or to the price axis. */
-  private addZones(
-    zones: readonly BarZone[],
-    bars: readonly KLinePoint[],
-    newestIndex: number,
-    oldestIndex: number,
-  ): void {
+  private addZones(zones: readonly BarZone[], bars: readonly KLinePoint[], newestIndex: number, oldestIndex: number) {
     const { options, metrics, scale } = this
     const sellColor = `${hex2rgb(options.sellImbalanceColor)?.color}7e`
     const buyColor = `${hex2rgb(options.buyImbalanceColor)?.color}7e`

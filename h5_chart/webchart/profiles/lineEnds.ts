@@ -16,7 +16,7 @@ export function findXIdxByPrice(
   bars: readonly KLinePoint[],
   startIdx = bars.length - 1,
   minusOneIfNone = false,
-): number {
+) {
   for (let i = startIdx; i >= 0; i--) {
     const bar = bars[i]
     if (bar && tradesThrough(bar, price)) return i

@@ -47,11 +47,7 @@ function requestableEnd(te: number, panel: _PanelParam): number {
  * Sends the queued requests one after the other. Stops when the queue is empty, after a request without any data, and
  * when the profile was deleted or its settings have changed.
  */
-async function sendQueuedRequests(
-  obj: DrawObj,
-  panel: _PanelParam,
-  requestInfo: MarketProfile['requestInfo'],
-): Promise<void> {
+async function sendQueuedRequests(obj: DrawObj, panel: _PanelParam, requestInfo: MarketProfile['requestInfo']) {
   const loadRanges = page.getTPOVolDistListItem
   if (requestInfo.requesting || !loadRanges) return
   requestInfo.requesting = true

@@ -7,10 +7,7 @@ import type { LiveTick } from './liveRows'
  * Returns the new ranges. A range that starts at the same time as a previous one keeps its rows. If its end has
  * changed, the rows are requested again.
  */
-export function reuseRows(
-  previousRanges: readonly ProfileRangeItem[],
-  ranges: readonly ProfileRangeItem[],
-): ProfileRangeItem[] {
+export function reuseRows(previousRanges: readonly ProfileRangeItem[], ranges: readonly ProfileRangeItem[]) {
   const previousByStart = new Map(previousRanges.map((range) => [range.t, range]))
   return ranges.map((range) => {
     const previous = previousByStart.get(range.t)

@@ -37,11 +37,7 @@ export function sessionAt(time: number, hours: SessionHours): { t: number; te: n
  * Returns the sessions of all days that have bars, newest first, except those that haven't begun. No session ends after
  * the newest bar, because a replay may not show what was traded later.
  */
-export function sessionsOf(
-  bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[],
-  hours: SessionHours,
-  now: number,
-): ProfileRangeItem[] {
+export function sessionsOf(bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[], hours: SessionHours, now: number) {
   if (bars.length === 0) return []
 
   const { startOffset, duration } = sessionTiming(hours)

@@ -104,12 +104,7 @@ export function calculateLWMA(prices: Numbers, period: number): number[] {
  * Computes the average that a `calMode` setting selects. Returns undefined without prices, with a period below 1,
  * and for an unknown method.
  */
-export function getValueByCalMode(
-  prices: Numbers,
-  period: number,
-  calMode: number,
-  previous?: number,
-): number[] | undefined {
+export function getValueByCalMode(prices: Numbers, period: number, calMode: number, previous?: number) {
   if (prices.length === 0 || period < 1) return undefined
   switch (calMode) {
     case AverageMethod.SIMPLE:

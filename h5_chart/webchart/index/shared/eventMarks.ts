@@ -71,12 +71,7 @@ export function createMarkFunctions() {
    * Returns the event markers of the slot of a bar, or of a future slot. `previousEnd` is the end of the slot before it,
    * if known.
    */
-  function marksOf(
-    idx: number,
-    { s: start, e: end }: TimeSlot,
-    previousEnd: number | undefined,
-    filter: EventFilter,
-  ): KLineEventMark[] {
+  function marksOf(idx: number, { s: start, e: end }: TimeSlot, previousEnd: number | undefined, filter: EventFilter) {
     const { FINANCE, NOTICE } = filter.kLineEventType
     const marks: KLineEventMark[] = []
     for (const type of visibleTypes(filter)) {
@@ -95,12 +90,7 @@ export function createMarkFunctions() {
   }
 
   /** Returns the event markers of a future slot. `slotIndex` is its index in `slots`, where 0 is the newest bar. */
-  function marksOfFutureSlot(
-    barIndex: number,
-    slotIndex: number,
-    slots: readonly TimeSlot[],
-    filter: EventFilter,
-  ): KLineEventMark[] {
+  function marksOfFutureSlot(barIndex: number, slotIndex: number, slots: readonly TimeSlot[], filter: EventFilter) {
     const slot = slots[slotIndex]
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_NOT_OCCURRED)
     if (!slot || isHidden) return []

@@ -25,11 +25,7 @@ export function slidingRanges(bars: readonly KLinePoint[], period: number): { hi
 }
 
 /** Returns the extreme value of each window, or NaN for a window that contains NaN. */
-function slidingExtremes(
-  values: Numbers,
-  period: number,
-  isSurpassed: (older: number, newer: number) => boolean,
-): number[] {
+function slidingExtremes(values: Numbers, period: number, isSurpassed: (older: number, newer: number) => boolean) {
   const extremeValues = values.slice()
   // Indexes of the values that can still be the extreme of a window, with the oldest and most extreme one first.
   // Entries before `firstCandidate` have left the window.

@@ -138,11 +138,7 @@ const seriesNames = (data: IndexData): string[] =>
   Object.keys(data).filter((name) => Array.isArray(data[name]) && name !== '_top_left_TextArr')
 
 /** Returns one number of each series, or undefined if one of them isn't finite. Position 0 is the newest bar. */
-function numbersAt(
-  position: number,
-  series: Readonly<Record<string, Series>>,
-  names: readonly string[],
-): Record<string, number> | undefined {
+function numbersAt(position: number, series: Readonly<Record<string, Series>>, names: readonly string[]) {
   const numbers: Record<string, number> = {}
   for (const name of names) {
     const value = series[name][position]

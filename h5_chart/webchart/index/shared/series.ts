@@ -7,7 +7,7 @@ import { shock_cache_data_begin, shock_cache_data_end } from '../../objects/indi
 import { isMouseIn } from '../../paint/hit'
 import { objSelAssistMap } from '../../state/engine'
 import { webChart_GetPanelParamByName } from '../../state/lookups'
-import type { _PanelParam, DrawObj, IndexData, KLinePoint, Point, TopLeftTextItem } from '../../state/records'
+import type { _PanelParam, DrawObj, IndexData, Point, TopLeftTextItem } from '../../state/records'
 
 /** A value with the index of its bar. Some indicators choose the colour by `type`. */
 export interface IndexBar extends Point {
@@ -20,11 +20,7 @@ export const isIndexBar = (value: unknown): value is IndexBar => typeof value ==
  * Returns the bars around the view for which an indicator computes results, newest first. `begin` is the
  * index of the newest of them.
  */
-export function barsToCompute(
-  obj: DrawObj,
-  firstIndex: number,
-  canvasWidth: number,
-): { begin: number; bars: KLinePoint[] } {
+export function barsToCompute(obj: DrawObj, firstIndex: number, canvasWidth: number) {
   const begin = shock_cache_data_begin(firstIndex, canvasWidth)
   return { begin, bars: getElementsFrom(obj.belong ?? '', begin, shock_cache_data_end(begin, canvasWidth)) }
 }

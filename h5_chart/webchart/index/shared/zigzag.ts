@@ -210,12 +210,7 @@ function findSwings(bars: readonly KLinePoint[], options: ZigZagOptions, pointSi
 }
 
 /** Returns the swings of `bars`, newest first. `beginIndex` is the index of the newest of these bars. */
-export function calcZigZag(
-  indexObj: DrawObj,
-  bars: readonly KLinePoint[],
-  beginIndex: number,
-  option?: Settings,
-): ZigZagPoint[] {
+export function calcZigZag(indexObj: DrawObj, bars: readonly KLinePoint[], beginIndex: number, option?: Settings) {
   const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   const hasEnoughBars = bars.length >= options.depth
