@@ -54,11 +54,6 @@ interface Candidates {
   unconfirmedPrices: number[]
 }
 
-const copyCandidates = (candidates: Candidates): Candidates => ({
-  ...candidates,
-  unconfirmedPrices: [...candidates.unconfirmedPrices],
-})
-
 /** Searches for swings from the oldest bar to the newest. Continues when bars are added. */
 class SwingSearch {
   /** Position of the next bar to search. The search begins with the oldest bar that has a full window of older bars. */
@@ -69,21 +64,18 @@ class SwingSearch {
   private highs: Candidates = { direction: 1, lastExtreme: 0, unconfirmedPrices: [] }
   private lows: Candidates = { direction: -1, lastExtreme: 0, unconfirmedPrices: [] }
 
-  constructor(
-    private readonly options: ZigZagOptions,
-    private readonly pointSize: number,
-  ) {
+  constructor(private readonly options: SearchOptions) {
     this.nextPosition = options.depth - 1
     this.unconfirmedPosition = this.nextPosition
   }
 
   copy(): SwingSearch {
-    const copy = new SwingSearch(this.options, this.pointSize)
+    const copy = new SwingSearch(this.options)
     copy.nextPosition = this.nextPosition
     copy.unconfirmedPosition = this.unconfirmedPosition
     copy.swings = [...this.swings]
-    copy.highs = copyCandidates(this.highs)
-    copy.lows = copyCandidates(this.lows)
+    copy.highs = { ...this.highs, unconfirmedPrices: [...this.highs.unconfirmedPrices] }
+    copy.lows = { ...this.lows, unconfirmedPrices: [...this.lows.unconfirmedPrices] }
     return copy
   }
 
@@ -108,7 +100,7 @@ class SwingSearch {
     const { direction, lastExtreme, unconfirmedPrices } = candidates
     candidates.lastExtreme = windowExtreme
     const isNewExtreme = windowExtreme !== lastExtreme
-    const isFarFromExtreme = direction * (windowExtreme - price) > this.options.deviation * this.pointSize
+    const isFarFromExtreme = direction * (windowExtreme - price) > this.options.maxDistance
     if (!isNewExtreme || isFarFromExtreme) {
       unconfirmedPrices.unshift(0)
       return
@@ -153,12 +145,14 @@ class SwingSearch {
 
 type Settings = Partial<Record<keyof ZigZagOptions, string | number>>
 
-function optionsOf({ depth, deviation, backstep }: Settings): ZigZagOptions {
+/** Returns the settings as numbers. `maxDistance` is the deviation as a price difference. */
+function optionsOf({ depth, deviation, backstep }: Settings, { y_axis }: _PanelParam) {
   const wholeDepth = Math.max(Math.trunc(Number(depth)), 1)
-  return { depth: wholeDepth, deviation: Number(deviation), backstep: Number(backstep) }
+  const pointSize = 10 ** -y_axis.precision
+  return { depth: wholeDepth, maxDistance: Number(deviation) * pointSize, backstep: Number(backstep) }
 }
 
-const pointSizeOf = ({ y_axis }: _PanelParam): number => 10 ** -y_axis.precision
+type SearchOptions = Readonly<ReturnType<typeof optionsOf>>
 
 /**
  * Returns the newest `maxSwings` swings as points, newest first. `beginIndex` is the index of the newest of the
@@ -184,39 +178,31 @@ function toZigZagPoints(
  * The last full search for swings. All chart patterns search the same bars, one after the other,
  * so they share its result.
  */
-let lastSearch: { key: string; prices: Float64Array; swings: readonly Swing[] } | undefined
+let lastSearch: { key: string; prices: Prices; swings: readonly Swing[] } | undefined
 
-/** Returns the highs and lows of some bars in a single list, which is quick to compare. */
-function highsAndLows(bars: readonly KLinePoint[]): Float64Array {
-  const prices = new Float64Array(2 * bars.length)
-  bars.forEach(({ h, l }, k) => {
-    prices[2 * k] = h
-    prices[2 * k + 1] = l
-  })
-  return prices
-}
+/** The highs and lows of some bars. */
+type Prices = readonly Pick<KLinePoint, 'h' | 'l'>[]
 
-const areEqual = (a: Float64Array, b: Float64Array): boolean =>
-  a.length === b.length && a.every((value, i) => value === b[i])
+const areEqual = (a: Prices, b: Prices): boolean =>
+  a.length === b.length && a.every(({ h, l }, k) => h === b[k].h && l === b[k].l)
 
-function findSwings(bars: readonly KLinePoint[], options: ZigZagOptions, pointSize: number): readonly Swing[] {
-  const key = [...Object.values(options), pointSize].join()
-  const prices = highsAndLows(bars)
-  if (lastSearch?.key === key && areEqual(lastSearch.prices, prices)) return lastSearch.swings
+function findSwings(bars: readonly KLinePoint[], options: SearchOptions): readonly Swing[] {
+  const key = Object.values(options).join()
+  if (lastSearch?.key === key && areEqual(lastSearch.prices, bars)) return lastSearch.swings
 
-  const swings = new SwingSearch(options, pointSize).add(bars).confirmAll()
-  lastSearch = { key, prices, swings }
+  const swings = new SwingSearch(options).add(bars).confirmAll()
+  // Copies the prices, because ticks change those of the newest bar.
+  lastSearch = { key, prices: bars.map(({ h, l }) => ({ h, l })), swings }
   return swings
 }
 
 /** Returns the swings of `bars`, newest first. `beginIndex` is the index of the newest of these bars. */
 export function calcZigZag(indexObj: DrawObj, bars: readonly KLinePoint[], beginIndex: number, option?: Settings) {
-  const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
+  if (!panel) return []
+  const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj), panel)
   const hasEnoughBars = bars.length >= options.depth
-  if (!panel || !hasEnoughBars) return []
-  const swings = findSwings(bars, options, pointSizeOf(panel))
-  return toZigZagPoints(swings, panel, beginIndex, bars.length)
+  return hasEnoughBars ? toZigZagPoints(findSwings(bars, options), panel, beginIndex, bars.length) : []
 }
 
 /** A search for swings that continues with the live bars of a chart. */
@@ -257,14 +243,14 @@ const liveSearches = new WeakMap<readonly KLinePoint[], readonly LiveSearch[]>()
 const maxLiveSearches = 20
 
 /** Returns the search for the newest `barCount` bars. Creates it on first use. */
-function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: ZigZagOptions, pointSize: number) {
+function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: SearchOptions): LiveSearch {
   const oldestTime = bars[barCount - 1].t
-  const key = [...Object.values(options), pointSize, oldestTime, seriesVersion(bars)].join()
+  const key = [...Object.values(options), oldestTime, seriesVersion(bars)].join()
   const searches = liveSearches.get(bars) ?? []
   const cached = searches.find((search) => search.key === key && search.closedBarSearch.nextPosition < barCount)
   if (cached && cached === searches[0]) return cached
 
-  const search = cached ?? new LiveSearch(key, options.depth, new SwingSearch(options, pointSize))
+  const search = cached ?? new LiveSearch(key, options.depth, new SwingSearch(options))
   const otherSearches = searches.filter((other) => other !== search)
   liveSearches.set(bars, [search, ...otherSearches].slice(0, maxLiveSearches))
   return search
@@ -275,12 +261,12 @@ function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: Z
  * same as that of a full search of the newest `barCount` bars.
  */
 export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: number): ZigZagPoint[] {
-  const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj))
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   const bars = panelPointsMap[indexObj.belong ?? '']
+  if (!panel) return []
+  const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj), panel)
   const hasEnoughBars = barCount >= options.depth && bars?.length >= barCount
-  if (!panel || !hasEnoughBars) return []
-  const search = getLiveSearch(bars, barCount, options, pointSizeOf(panel))
-  const swings = search.update(bars, barCount)
+  if (!hasEnoughBars) return []
+  const swings = getLiveSearch(bars, barCount, options).update(bars, barCount)
   return toZigZagPoints(swings, panel, 0, barCount, maxSwings)
 }
