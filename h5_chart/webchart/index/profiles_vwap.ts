@@ -10,9 +10,9 @@ import { type IndexModule, indexModules } from '../objects/kinds'
 import { getFillColorByLineColor } from '../paint/colours'
 import { fillBetween, type LineStyle, strokePath } from '../paint/paths'
 import { indexDataMap } from '../state/engine'
-import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
+import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
+import { endIndexOfCompletePeriods, findPeriodIndexes } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
 import { drawLineByPriceArr, paintHandles, slotsBetweenHandles } from './shared/painters'
 import { legendValue, segmentsBetween } from './shared/series'
@@ -72,7 +72,7 @@ const shiftOf = ({ strandOption }: DrawObj): number => Math.trunc(Number(strandO
 function priceAt({ obj, data }: Results, k: number, bandOffset: number): number {
   const { computedType, sdMultiple = 1 } = obj.strandOption
   const average = data.baseArray[k]
-  const bandUnit = computedType === percentageType ? average / 100 : sdMultiple * data.deviations[k]
+  const bandUnit = computedType === percentageType ? average / 100 : sdMultiple * data.deviation[k]
   return average + bandOffset * bandUnit
 }
 
@@ -170,38 +170,30 @@ const plot: Plot<'baseArray'> = {
   },
 }
 
-/** Returns for each bar whether a new average begins with it. */
-function findPeriodStarts(bars: readonly KLinePoint[], timeType: number, panel: _PanelParam): boolean[] {
-  if (bars.length === 0) return []
-  const periods = getTimeRange({ sTime: bars[bars.length - 1].t, eTime: bars[0].te, timeType }, panel)
-  const periodIndexes = findPeriodIndexes(bars, periods)
-  // `periods` is only empty if a bar is at least as long as a period of the VWAP. Each bar then starts a new average.
-  return bars.map((_, k) => periods.length === 0 || periodIndexes[k] !== periodIndexes[k + 1])
+/** Returns the step of a bar from the bar's value in each series. */
+function stepOf({ baseArray: vwap, totalVolume, count, meanVwap, deviation }: Readonly<Record<string, number>>) {
+  return { vwap, totalVolume, count, meanVwap, deviation }
 }
 
 const average = indicator({
   compute(bars, _settings: object, previous, panel, { strandOption: { periodMode, applyTo } }) {
-    const startsPeriod = findPeriodStarts(bars, periodMode, panel)
-    let step: VwapStep | undefined = previous && {
-      vwap: previous.baseArray,
-      totalVolume: previous.weights,
-      count: previous.counts,
-      meanVwap: previous.means,
-      deviation: previous.deviations,
-    }
+    const periodIndexes = findPeriodIndexes(bars, periodMode, panel)
+    // If a bar is at least as long as a period, there are no indexes, and each bar starts a new average.
+    const startsPeriod = (k: number) => periodIndexes.length === 0 || periodIndexes[k] !== periodIndexes[k + 1]
+    let step: VwapStep | undefined = previous && stepOf(previous)
     const steps: VwapStep[] = []
     // With `previous`, only the newest bar has to be computed.
     for (let k = previous ? 0 : bars.length - 1; k >= 0; k--) {
-      step = nextVwapStep(bars[k], applyTo, startsPeriod[k] ? undefined : step)
+      step = nextVwapStep(bars[k], applyTo, startsPeriod(k) ? undefined : step)
       steps.push(step)
     }
     steps.reverse()
     return {
       baseArray: steps.map(({ vwap }) => vwap),
-      weights: steps.map(({ totalVolume }) => totalVolume),
-      counts: steps.map(({ count }) => count),
-      means: steps.map(({ meanVwap }) => meanVwap),
-      deviations: steps.map(({ deviation }) => deviation),
+      totalVolume: steps.map(({ totalVolume }) => totalVolume),
+      count: steps.map(({ count }) => count),
+      meanVwap: steps.map(({ meanVwap }) => meanVwap),
+      deviation: steps.map(({ deviation }) => deviation),
     }
   },
   computableEnd: (end, _settings, panel, { strandOption }) =>

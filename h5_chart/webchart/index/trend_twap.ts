@@ -3,7 +3,7 @@ import { indexModules } from '../objects/kinds'
 import { getOptionByValue, PeriodList } from '../vocabulary/indexOptions'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { endIndexOfCompletePeriods, findPeriodIndexes, getTimeRange } from './shared/anchorPeriods'
+import { endIndexOfCompletePeriods, findPeriodIndexes } from './shared/anchorPeriods'
 import { pricesOf, recursiveSeries } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { line, shiftSetting } from './shared/lines'
@@ -17,14 +17,9 @@ interface Settings {
 
 export const index_trend_twap = indicator({
   compute(bars, { period, applyTo }: Settings, previous, panel) {
-    const newestBar = bars[0]
-    const oldestBar = bars.at(-1)
-    const noValues = { array: [], totals: [], counts: [] }
-    if (!oldestBar) return noValues
-    const periods = getTimeRange({ sTime: oldestBar.t, eTime: newestBar.te, timeType: period }, panel)
-    if (periods.length === 0) return noValues
+    const periodIndexes = findPeriodIndexes(bars, period, panel)
+    if (periodIndexes.length === 0) return { array: [], totals: [], counts: [] }
 
-    const periodIndexes = findPeriodIndexes(bars, periods)
     const sumInPeriod = (values: readonly number[], previousSum?: number) => {
       const isSamePeriod = (k: number) => periodIndexes[k] === periodIndexes[k + 1]
       const sumAt = (k: number, sum = 0) => (isSamePeriod(k) ? sum + values[k] : values[k])

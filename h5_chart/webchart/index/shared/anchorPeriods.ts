@@ -54,10 +54,13 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
 }
 
 /**
- * Returns for each bar the index of its period in `periods`. A bar belongs to the period in which it
- * starts. Bars are newest first.
+ * Returns for each bar the index of its calendar period, counted from the period of the oldest bar. A bar belongs to
+ * the period in which it starts. Bars are newest first. Returns an empty list if a bar is at least as long as a period.
  */
-export function findPeriodIndexes(bars: readonly KLinePoint[], periods: readonly AnchorPeriod[]): number[] {
+export function findPeriodIndexes(bars: readonly KLinePoint[], timeType: number, panel: _PanelParam): number[] {
+  if (bars.length === 0) return []
+  const periods = getTimeRange({ sTime: bars[bars.length - 1].t, eTime: bars[0].te, timeType }, panel)
+  if (periods.length === 0) return []
   let periodIndex = periods.length - 1
   return bars.map(({ t }) => {
     while (periodIndex > 0 && periods[periodIndex].start > t) periodIndex--
