@@ -262,11 +262,8 @@ export const index_profiles_aavp: IndexModule = {
   draw(ctx, panel, obj) {
     const hasNewSettings = indexDataMap[obj.name]?.settings !== settingsKey(obj)
     if (hasNewSettings || !rangeProfileOf(obj)) updateProfile(obj, panel)
-    const profile = rangeProfileOf(obj)
-    if (!profile) return
-
     const background: string = obj.strandOption.bgFillColor
-    paintRangeProfile(ctx, panel, obj, profile, { right: 'newest bar', growsFrom: 'left', background })
+    paintRangeProfile(ctx, panel, obj, { right: 'newest bar', growsFrom: 'left', background })
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

@@ -6,7 +6,6 @@ import { initYAxis } from '../axes/indicatorAxis'
 import { isTickPeriod } from '../bars/barStore'
 import { emptyRange, includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
-import { _draw_single_inflection_point } from '../paint/primitives'
 import { type DeltaCandle, isLoadedDelta, paintDeltaCandles } from '../profiles/deltaPicture'
 import { addTickToDelta, getDeltaBars, isCumulativeDelta, updateDelta } from '../profiles/deltaSeries'
 import { largeVolume, transFormNum } from '../profiles/volumeTexts'
@@ -15,9 +14,9 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj } from '../state/records'
 import { deleteProfile } from '../state/volumeProfiles'
 import { getPeriodDate } from '../time/periodCodes'
-import { peiodUnitType, webChart_DrawObjStatus } from '../vocabulary/enumerations'
+import { peiodUnitType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { drawHorizontalsLine, slotsBetweenHandles } from './shared/painters'
+import { drawHorizontalsLine, paintHandles, slotsBetweenHandles } from './shared/painters'
 import { errorLegend } from './shared/profileIndicators'
 
 /**
@@ -50,7 +49,7 @@ function paintCandles(
   panel: _PanelParam,
   yAxisPanel: _PanelParam,
 ): void {
-  const { strandOption: style, status } = obj
+  const style = obj.strandOption
   const isCumulative = isCumulativeDelta(obj)
   const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulative ? bar.o : 0)
   const groups = [
@@ -66,10 +65,8 @@ function paintCandles(
   const handleInterval = slotsBetweenHandles(panel)
   for (const group of groups) {
     const centres = paintDeltaCandles(ctx, group.candles, group.colours, panel, yAxisPanel)
-    if (status !== webChart_DrawObjStatus.be_selected) continue
-    for (const { barIndex, x, y } of centres) {
-      if (barIndex % handleInterval === 0) _draw_single_inflection_point(ctx, obj, x, y)
-    }
+    const handles = centres.filter(({ barIndex }) => barIndex % handleInterval === 0)
+    paintHandles(ctx, obj, handles)
   }
 }
 

@@ -5,7 +5,7 @@
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
 import { deleteMarketProfile, errorKeyOf, type MarketSettings, titleOf, updateRanges } from '../profiles/marketData'
-import { type MarketStyle, paintMarketProfile } from '../profiles/marketPicture'
+import { paintMarketProfile } from '../profiles/marketPicture'
 import { requestRanges } from '../profiles/marketRequests'
 import { shouldRequestThisMinute } from '../profiles/minuteGate'
 import { indexDataMap, objSelAssistMap, panelPointsMap } from '../state/engine'
@@ -65,13 +65,9 @@ export const index_profiles_tpo: IndexModule = {
   },
 
   draw(ctx, panel, obj, firstIndex) {
-    const bars = panelPointsMap[panel.name]
-    if (!bars?.length) return
-
+    if (!panelPointsMap[panel.name]?.length) return
     if (!marketProfileOf(obj) && !currentErrorKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
-    const profile = marketProfileOf(obj)
-    const style = obj.strandOption as MarketStyle
-    objSelAssistMap[obj.name] = { list: profile && paintMarketProfile(ctx, panel, bars, profile, style) }
+    objSelAssistMap[obj.name] = { list: marketProfileOf(obj) && paintMarketProfile(ctx, panel, obj) }
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

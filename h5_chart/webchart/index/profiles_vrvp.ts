@@ -130,9 +130,8 @@ export const index_profiles_vrvp: IndexModule = {
     if (!rangeProfileOf(obj)) updateProfile(obj, panel)
     scheduleUpdate(obj, panel, data, profileKey(obj, panel))
 
-    const profile = rangeProfileOf(obj)
     const growsFrom = obj.strandOption.direction === 'left' ? 'left' : 'right'
-    if (profile) paintRangeProfile(ctx, panel, obj, profile, { right: 'axis', growsFrom })
+    paintRangeProfile(ctx, panel, obj, { right: 'axis', growsFrom })
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

@@ -93,12 +93,8 @@ function scheduleRequests(profile: DeltaProfile, obj: DrawObj, panel: _PanelPara
  * Requests the volume deltas of bars. With `first`, requests new bars. Without `first`, which is once a minute,
  * requests bars that ticks have changed, and bars whose request failed.
  */
-function requestVolumeDeltas(
-  drawObj: DrawObj,
-  panelParam: _PanelParam,
-  { first: isFirstCall, postType }: { readonly first: boolean; readonly postType: number },
-): void {
-  const dueState = isFirstCall ? pointState.wait : pointState.request
+function requestVolumeDeltas(drawObj: DrawObj, panelParam: _PanelParam, call: { first: boolean; postType: number }) {
+  const dueState = call.first ? pointState.wait : pointState.request
   const slots = deltaProfileOf(drawObj)?.timeRanges ?? []
   const timeRanges = slots.filter(({ state }) => state === dueState)
   if (timeRanges.length === 0) return
@@ -109,10 +105,10 @@ function requestVolumeDeltas(
   const { period } = panelParam
   const { anchorPeriod } = drawObj.strandOption
   const { type, n } = getPeriodDate(period)
-  const barParams = { period: type, periodNum: n, insidePeriod: period, anchorPeriod }
+  const barParams = { period: type, periodNum: n, insidePeriod: period, anchorPeriod, timeRanges }
   const params = isCumulativeDelta(drawObj)
-    ? { ...barParams, flag: 3, timeRanges, postType, ...createAnchorPeriodParams(period, anchorPeriod) }
-    : { ...barParams, flag: 1, timeRanges, postType }
+    ? { ...barParams, flag: 3, postType: call.postType, ...createAnchorPeriodParams(period, anchorPeriod) }
+    : { ...barParams, flag: 1, postType: call.postType }
   webChart_sendMsg(webChart_msgType.CALC_PROFILES_DELTA, { drawObj, panelParam, params } satisfies DeltaRequest)
 }
 

@@ -27,6 +27,8 @@ import { rowIndexAt } from './liveRows'
 import { getFontSize, largestFontSize, transFormNum } from './volumeTexts'
 
 type Context = CanvasRenderingContext2D
+/** The bars of a chart and their footprints. */
+type LoadedBars = Pick<FootprintData, 'series' | 'points'>
 
 /** Minimum font size in px. If one number doesn't fit at this size, no cell shows a number. */
 const minNumberSize = 8
@@ -223,12 +225,7 @@ class FootprintPicture {
    * Adds the imbalances of the visible bars, from `newestIndex` to `oldestIndex`, and the zones of older bars that
    * reach into the view.
    */
-  addImbalances(
-    bars: readonly KLinePoint[],
-    footprints: readonly FootprintBar[],
-    newestIndex: number,
-    oldestIndex: number,
-  ): void {
+  addImbalances({ series: bars, points: footprints }: LoadedBars, newestIndex: number, oldestIndex: number): void {
     const findImbalances = (bar: FootprintBar) => this.findImbalances(bar)
     const zones = findZonesReachingView(bars, footprints, oldestIndex, this.visiblePrices, findImbalances)
     for (let barIndex = newestIndex; barIndex <= oldestIndex; barIndex++) {
@@ -340,17 +337,17 @@ export function drawFootprints(
   ctx: Context,
   panel: _PanelParam,
   visibleBars: readonly VisibleBar[],
-  data: Pick<FootprintData, 'series' | 'points'>,
+  data: LoadedBars,
   options: FootprintOptions,
 ): void {
-  const { series: bars, points: footprints } = data
+  const { points: footprints } = data
   const loadedBars = visibleBars.filter(({ x }) => footprints[x]?.volumns?.length)
   const picture = new FootprintPicture(panel, options, isDense(panel, loadedBars, footprints))
   for (const { x: index } of loadedBars) picture.addBar(index, footprints[index])
   if (options.showImbalance) {
     const newestIndex = visibleBars[0].x
     const oldestIndex = visibleBars[visibleBars.length - 1].x
-    picture.addImbalances(bars, footprints, newestIndex, oldestIndex)
+    picture.addImbalances(data, newestIndex, oldestIndex)
   }
   picture.paint(ctx)
 }

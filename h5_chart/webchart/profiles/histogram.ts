@@ -128,7 +128,7 @@ export class ProfileShapes {
   private readonly labels: Label[] = []
   private readonly plotRight: number
 
-  constructor(private readonly panel: _PanelParam) {
+  constructor(readonly panel: _PanelParam) {
     this.plotRight = panel.width - panel.y_axis.width + 1
   }
 
@@ -163,7 +163,8 @@ export class ProfileShapes {
   addHistogram(profile: Histogram, style: ProfileStyle): void {
     if (!(profile.rowHeight > 0)) return
     if (style.showRow) this.addBars(profile, style)
-    this.addValueLines(profile, style)
+    const valueLines = profile.area ? valueAreaLines(profile.area, style) : []
+    for (const line of valueLines) if (line.isShown) this.addValueLine(profile, line)
     if (style.showNum && profile.rowHeight >= minLabelledHeight) this.addLabels(profile, style)
   }
 
@@ -193,22 +194,16 @@ export class ProfileShapes {
    * one bar of the histogram.
    */
   private visibleRows({ rows: { price }, rowHeight }: Histogram) {
-    const y = getYaxisValue(price[0], this.panel)
-    const rowDistance = price.length > 1 ? y - getYaxisValue(price[1], this.panel) : rowHeight
+    // Rows are counted upwards, from the one with the lowest price. y grows downwards.
+    const bottomY = getYaxisValue(price[0], this.panel)
+    const rowDistance = price.length > 1 ? bottomY - getYaxisValue(price[1], this.panel) : rowHeight
     const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
-    const lowestRow = Math.max(Math.floor((y - rowHeight - this.panel.height) / rowDistance), 0)
+    const lowestRow = Math.max(Math.floor((bottomY - rowHeight - this.panel.height) / rowDistance), 0)
     // The first row is a multiple of `rowsPerBar`, so that each bar of the histogram combines the same rows
     // after the chart was scrolled.
     const firstRow = lowestRow - (lowestRow % rowsPerBar)
-    const endRow = Math.min(Math.ceil(y / rowDistance), price.length)
+    const endRow = Math.min(Math.ceil(bottomY / rowDistance), price.length)
     return { firstRow, endRow, rowsPerBar }
-  }
-
-  private addValueLines(profile: Histogram, style: ProfileStyle): void {
-    if (!profile.area) return
-    for (const line of valueAreaLines(profile.area, style)) {
-      if (line.isShown) this.addValueLine(profile, line)
-    }
   }
 
   private addValueLine(profile: Histogram, { row, heightFraction, isExtended, pen }: ValueLine): void {
@@ -315,27 +310,12 @@ function fitRowTexts(profile: Histogram, style: ProfileStyle) {
  * line within its row, from 0 (bottom) to 1 (top).
  */
 function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
+  const pocPen = { color: style.pocLineColor, width: style.pocLineWidth, dash: style.pocLineStyle }
+  const vahPen = { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle }
+  const valPen = { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle }
   return [
-    {
-      row: midSize,
-      heightFraction: 0.5,
-      isShown: style.showPOC,
-      isExtended: style.extendPOC,
-      pen: { color: style.pocLineColor, width: style.pocLineWidth, dash: style.pocLineStyle },
-    },
-    {
-      row: afterSize - 1,
-      heightFraction: 1,
-      isShown: style.showVAH,
-      isExtended: style.extendVAH,
-      pen: { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle },
-    },
-    {
-      row: beforeSize + 1,
-      heightFraction: 0,
-      isShown: style.showVAL,
-      isExtended: style.extendVAL,
-      pen: { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle },
-    },
+    { row: midSize, heightFraction: 0.5, isShown: style.showPOC, isExtended: style.extendPOC, pen: pocPen },
+    { row: afterSize - 1, heightFraction: 1, isShown: style.showVAH, isExtended: style.extendVAH, pen: vahPen },
+    { row: beforeSize + 1, heightFraction: 0, isShown: style.showVAL, isExtended: style.extendVAL, pen: valPen },
   ]
 }

@@ -65,15 +65,11 @@ export function titleOf({ period, periodLength, TPOWidth, TPOHeightType, TPOHeig
  * Returns the row height in points. The prices are converted to whole points first, so that a rounding error can't add
  * a point to the height.
  */
-export function rowHeightInPoints(
-  { TPOHeightType, TPOHeight }: MarketSettings,
-  { y_axis: { precision } }: Chart,
-  bars: readonly KLinePoint[],
-): number {
-  if (TPOHeightType !== 'Auto') return Math.max(Math.round(Number(TPOHeight)) || 1, 1)
+export function rowHeightInPoints(settings: MarketSettings, { y_axis }: Chart, bars: readonly KLinePoint[]): number {
+  if (settings.TPOHeightType !== 'Auto') return Math.max(Math.round(Number(settings.TPOHeight)) || 1, 1)
 
   const { high, low } = findHighAndLow(bars, 0, autoRowBars - 1)
-  const toPoints = (price: number) => Math.round(price * 10 ** precision)
+  const toPoints = (price: number) => Math.round(price * 10 ** y_axis.precision)
   const heightInPoints = (toPoints(high) - toPoints(low)) / autoRowCount
   return Math.max(Math.ceil(heightInPoints), 1)
 }

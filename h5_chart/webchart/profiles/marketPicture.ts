@@ -9,8 +9,9 @@ import { calcPocHandle, isInValueArea } from '../objects/valueArea'
 import { colorFrom16toRgba, getFillColorByLineColor, getFontColorByBgColor } from '../paint/colours'
 import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
-import type { _PanelParam, KLinePoint, Point } from '../state/records'
-import type { MarketProfile, TpoRangeData, TpoRows, ValueArea } from '../state/volumeProfiles'
+import { panelPointsMap } from '../state/engine'
+import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
+import { marketProfileOf, type TpoRangeData, type TpoRows, type ValueArea } from '../state/volumeProfiles'
 import { findBarSpan, findHighAndLow, isPriceRangeVisible } from './barSpans'
 import {
   boxBetweenPrices,
@@ -24,7 +25,7 @@ import {
 import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
 
-export interface MarketStyle
+interface MarketStyle
   extends Pick<
     ProfileStyle,
     | 'showPOC'
@@ -273,15 +274,13 @@ class MarketPicture {
     const hasBottomMark = row.isAreaBottom && style.showVAL
     if (hasBottomMark) {
       const pen = { color: style.valLineColor, width: style.valLineWidth, dash: style.valLineStyle }
-      this.markPrice('VAL', layout, row.lowerPrice, pen.color)
-      this.addEdgeLine(layout, row.lowerPrice, pen, style.extendVAL)
+      this.addAreaEdge('VAL', layout, row.lowerPrice, pen, style.extendVAL)
     }
     // A row with a single cell has no room for the marks of both edges.
     const hasRoom = !hasBottomMark || row.cellCount > 1
     if (row.isAreaTop && style.showVAH && hasRoom) {
       const pen = { color: style.vahLineColor, width: style.vahLineWidth, dash: style.vahLineStyle }
-      this.markPrice('VAH', layout, row.upperPrice, pen.color)
-      this.addEdgeLine(layout, row.upperPrice, pen, style.extendVAH)
+      this.addAreaEdge('VAH', layout, row.upperPrice, pen, style.extendVAH)
     }
   }
 
@@ -310,8 +309,9 @@ class MarketPicture {
     return barIndex === undefined ? this.plotRight : getXValueByIdx(barIndex, this.panel)
   }
 
-  /** Adds the line at an edge of the value area. */
-  private addEdgeLine(layout: RangeLayout, price: number, pen: Pen, isExtended?: boolean): void {
+  /** Marks an edge of the value area, and adds the line at this edge. */
+  private addAreaEdge(label: string, layout: RangeLayout, price: number, pen: Pen, isExtended?: boolean): void {
+    this.markPrice(label, layout, price, pen.color)
     const endX = isExtended ? this.extendedEndX(layout, price) : layout.cellsRight
     const line = horizontalLine(layout.left, endX, getYaxisValue(price, this.panel))
     this.frontShapes.addLine(pen, line)
@@ -411,15 +411,9 @@ function paintMark(ctx: CanvasRenderingContext2D, { x, y, label, color, side }: 
   if (withLabel) ctx.fillText(label, x + 13 * direction, y + 1)
 }
 
-/** Paints a market profile and returns its shapes for hit tests. */
-export function paintMarketProfile(
-  ctx: CanvasRenderingContext2D,
-  panel: _PanelParam,
-  bars: readonly KLinePoint[],
-  { tRdata }: MarketProfile,
-  style: MarketStyle,
-): HitShape[] {
-  const picture = new MarketPicture(panel, bars, style)
-  for (const range of tRdata) picture.addRange(range)
+/** Paints the market profile of an indicator, and returns its shapes for hit tests. */
+export function paintMarketProfile(ctx: CanvasRenderingContext2D, panel: _PanelParam, obj: DrawObj): HitShape[] {
+  const picture = new MarketPicture(panel, panelPointsMap[panel.name], obj.strandOption as MarketStyle)
+  for (const range of marketProfileOf(obj)?.tRdata ?? []) picture.addRange(range)
   return picture.paint(ctx)
 }

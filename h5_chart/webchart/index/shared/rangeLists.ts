@@ -69,13 +69,10 @@ export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, para
  * Writes the title into the legend. If the crosshair is visible, pass its `time` and `price` to add the
  * volume at that position.
  */
-export function writePeriodicLegend(obj: DrawObj, title: string, time?: number, price?: number): void {
-  const range = time === undefined ? undefined : findRangeAt(time, obj)
+export function writePeriodicLegend(obj: DrawObj, title: string, time = Number.NaN, price?: number): void {
+  const range = periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
   writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
 }
-
-const findRangeAt = (time: number, obj: DrawObj): ProfileRangeItem | undefined =>
-  periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
 
 /** Writes the title into the legend, and a message that the chart's bars are too long for the profile. */
 export function writeErrorLegend(obj: DrawObj, title: string): void {
@@ -118,7 +115,7 @@ export function paintProfiles(
     if (range.t < oldestLoadedTime || range.t >= newestVisibleBar.te) continue
     const hasVisibleBars = range.te > oldestVisibleBar.t
     const isVisible = hasVisibleBars || (keepsLines && hasLineAfter(oldestVisibleBar.t, range, panel, options))
-    if (isVisible) addRange(shapes, panel, options, range, layout)
+    if (isVisible) addRange(shapes, range, options, layout)
   }
   shapes.paint(ctx)
   objSelAssistMap[obj.name] = { list: shapes.hits, begin: 0, end: 0 }
@@ -130,7 +127,11 @@ function hasLineAfter(time: number, range: ProfileRangeItem, panel: _PanelParam,
   // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
   // of them at other prices.
   if (!isPriceRangeVisible(highestPrice, Number(range.low), panel)) return false
-  return extendedLinesEndTime(range, barsOfPanel(panel), options.volumnPoint) > time
+  const cachedArea = getValueArea(range, options.volumnPoint)
+  if (!cachedArea.area) return false
+  // The cached time stays right, because new bars can only make the lines shorter.
+  cachedArea.lastLineEndTime ??= findLastLineEnd(range, cachedArea.area, barsOfPanel(panel))
+  return cachedArea.lastLineEndTime > time
 }
 
 interface CachedArea {
@@ -158,17 +159,6 @@ function getValueArea({ volume = [], volumeRate = [] }: ProfileRangeItem, volumn
   return entry
 }
 
-/**
- * Returns a time by which all extended lines of a range have ended. It is cached and stays right, because new bars can
- * only make the lines shorter.
- */
-function extendedLinesEndTime(range: ProfileRangeItem, bars: readonly KLinePoint[], volumnPoint: number): number {
-  const cachedArea = getValueArea(range, volumnPoint)
-  if (!cachedArea.area) return 0
-  cachedArea.lastLineEndTime ??= findLastLineEnd(range, cachedArea.area, bars)
-  return cachedArea.lastLineEndTime
-}
-
 /** Returns the time at which the last extended line ends, or infinity if a line hasn't ended. */
 function findLastLineEnd(
   { te, price = [], priceOffset = 0 }: ProfileRangeItem,
@@ -186,13 +176,8 @@ function findLastLineEnd(
   return lastEndTime
 }
 
-function addRange(
-  shapes: ProfileShapes,
-  panel: _PanelParam,
-  options: ListOptions,
-  range: ProfileRangeItem,
-  layout: ListLayout,
-): void {
+function addRange(shapes: ProfileShapes, range: ProfileRangeItem, options: ListOptions, layout: ListLayout): void {
+  const { panel } = shapes
   if (!hasRows(range) || !range.volume.some((rowVolume) => rowVolume > 0)) return
   const span = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
   const { startXIdx, endXIdx } = span

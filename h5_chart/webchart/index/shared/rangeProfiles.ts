@@ -12,7 +12,7 @@ import {
 } from '../../profiles/histogram'
 import { objSelAssistMap } from '../../state/engine'
 import type { _PanelParam, DrawObj } from '../../state/records'
-import type { RangeProfile } from '../../state/volumeProfiles'
+import { type RangeProfile, rangeProfileOf } from '../../state/volumeProfiles'
 import { rowLayoutOf } from './profileIndicators'
 
 interface RangeOptions extends ProfileStyle {
@@ -38,13 +38,9 @@ function currentBarSpan(profile: RangeProfile, panel: _PanelParam): BarSpan {
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
 
-export function paintRangeProfile(
-  ctx: CanvasRenderingContext2D,
-  panel: _PanelParam,
-  obj: DrawObj,
-  profile: RangeProfile,
-  layout: Layout,
-): void {
+export function paintRangeProfile(ctx: CanvasRenderingContext2D, panel: _PanelParam, obj: DrawObj, layout: Layout) {
+  const profile = rangeProfileOf(obj)
+  if (!profile) return
   const span = currentBarSpan(profile, panel)
   profile.startXIdx = span.startXIdx
   profile.endXIdx = span.endXIdx

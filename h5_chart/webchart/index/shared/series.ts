@@ -68,14 +68,6 @@ export const positionOf = ({ x, y }: IndexBar, panel: _PanelParam, yAxisPanel: _
 export const segmentsBetween = (positions: readonly Point[]): [Point, Point][] =>
   positions.slice(1).map((position, k) => [positions[k], position])
 
-/** Returns a text that changes when the chart is moved or scaled, even by less than a bar. */
-function viewKeyOf(panel: _PanelParam, yAxisPanel: _PanelParam): string {
-  const newestBarX = getXValueByIdx(0, panel)
-  const zeroY = getYaxisValue(0, yAxisPanel)
-  const oneY = getYaxisValue(1, yAxisPanel)
-  return [newestBarX, panel.wItem, zeroY, oneY].join()
-}
-
 /** Whether a point of the panel hits an indicator. The shapes are in panel pixels, and cached until the view changes. */
 export function hitTestShapes(
   x: number,
@@ -88,7 +80,9 @@ export function hitTestShapes(
   if (!yAxisPanel) return false
 
   const { first_element_idx: begin, last_element_idx: end } = panel
-  const view = viewKeyOf(panel, yAxisPanel)
+  // Changes when the chart is moved or scaled, even by less than a bar.
+  const priceScale = [getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)]
+  const view = [getXValueByIdx(0, panel), panel.wItem, ...priceScale].join()
   const cached = objSelAssistMap[obj.name]
   const isCurrent = cached?.view === view && cached.begin === begin && cached.end === end
   if (!isCurrent) objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view }
