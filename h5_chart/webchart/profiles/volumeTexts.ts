@@ -2,65 +2,21 @@
 import { getFontSize2, type TextStyle } from '../paint/textBox'
 import { engine } from '../state/engine'
 
-type Unit = readonly [size: number, suffix: string]
+/** Sizes of units by their suffix, largest first. */
+type Units = Readonly<Record<string, number>>
 
-const internationalUnits: readonly Unit[] = [
-  [1e12, 'T'],
-  [1e9, 'B'],
-  [1e6, 'M'],
-  [1e3, 'K'],
-]
+const internationalUnits: Units = { T: 1e12, B: 1e9, M: 1e6, K: 1e3 }
 
-/** Units by language, largest first. All other languages use `internationalUnits`. */
-const unitsByLanguage: Readonly<Record<string, readonly Unit[]>> = {
-  id: [
-    [1e12, 'Bn'],
-    [1e9, 'Mlr'],
-    [1e6, 'Jt'],
-    [1e3, 'Rb'],
-  ],
-  es: [
-    [1e12, 'T'],
-    [1e9, 'MM'],
-    [1e6, 'M'],
-    [1e3, 'K'],
-  ],
-  ru: [
-    [1e12, 'трлн'],
-    [1e9, 'млрд'],
-    [1e6, 'млн'],
-    [1e3, 'тыс'],
-  ],
-  it: [
-    [1e12, 'Tln'],
-    [1e9, 'Mld'],
-    [1e6, 'M'],
-    [1e3, 'K'],
-  ],
-  fr: [
-    [1e12, 'Bn'],
-    [1e9, 'Md'],
-    [1e6, 'M'],
-    [1e3, 'K'],
-  ],
-  cn: [
-    [1e12, '万亿'],
-    [1e8, '亿'],
-    [1e4, '万'],
-  ],
-  tw: [
-    [1e12, '萬億'],
-    [1e8, '億'],
-    [1e4, '萬'],
-  ],
-  th: [
-    [1e12, 'ล้านล้าน'],
-    [1e9, 'พันล้าน'],
-    [1e8, 'ร้อยล้าน'],
-    [1e6, 'ล้าน'],
-    [1e4, 'หมื่น'],
-    [1e3, 'พัน'],
-  ],
+/** Units by language. All other languages use `internationalUnits`. */
+const unitsByLanguage: Readonly<Record<string, Units>> = {
+  id: { Bn: 1e12, Mlr: 1e9, Jt: 1e6, Rb: 1e3 },
+  es: { T: 1e12, MM: 1e9, M: 1e6, K: 1e3 },
+  ru: { трлн: 1e12, млрд: 1e9, млн: 1e6, тыс: 1e3 },
+  it: { Tln: 1e12, Mld: 1e9, M: 1e6, K: 1e3 },
+  fr: { Bn: 1e12, Md: 1e9, M: 1e6, K: 1e3 },
+  cn: { 万亿: 1e12, 亿: 1e8, 万: 1e4 },
+  tw: { 萬億: 1e12, 億: 1e8, 萬: 1e4 },
+  th: { ล้านล้าน: 1e12, พันล้าน: 1e9, ร้อยล้าน: 1e8, ล้าน: 1e6, หมื่น: 1e4, พัน: 1e3 },
 }
 
 /** If a profile has a volume of at least this size, its large volumes are abbreviated, and its small ones rounded. */
@@ -74,10 +30,10 @@ export function transFormNum(num: number, mayAbbreviate: boolean, { digits = 2, 
   if (!mayAbbreviate) return String(num)
   if (num < largeVolume) return num.toFixed(digits)
   const units = unitsByLanguage[engine.webchart_current_lang] ?? internationalUnits
-  const unit = units.find(([size]) => num >= size)
-  if (!unit) return String(num)
-  const [size, suffix] = unit
-  return (num / size).toFixed(bigDigits) + suffix
+  for (const suffix in units) {
+    if (num >= units[suffix]) return (num / units[suffix]).toFixed(bigDigits) + suffix
+  }
+  return String(num)
 }
 
 /** Maximum font size of a label in px. */
